@@ -1,0 +1,57 @@
+// Builds everything that runs: the application, its pages, and the stand-ins for what this machine lacks.
+// dist/application/main-process  the main process and the page-bridge scripts
+// dist/application/out           the pages, one HTML file a route
+// dist/stand-ins                 the desktop runtime, the system tools and the local cloud
+import { existsSync } from 'node:fs';
+import path from 'node:path';
+import { build as bundle } from 'esbuild';
+import { build as buildPages } from 'vite';
+
+const root = path.resolve(import.meta.dirname, '..');
+const inRoot = (relativePath) => path.join(root, relativePath);
+const present = (entries) => entries.map(inRoot).filter(existsSync);
+
+const shared = { absWorkingDir: root, bundle: true, sourcemap: true, logLevel: 'warning' };
+const forNode = {
+  ...shared,
+  platform: 'node',
+  target: 'node20',
+  format: 'esm',
+  packages: 'external',
+  splitting: true,
+  outExtension: { '.js': '.js' },
+};
+
+/** One self-contained script a bridge: a sandboxed page can load nothing else. */
+const forBridges = {
+  ...shared,
+  platform: 'browser',
+  target: 'chrome130',
+  format: 'cjs',
+  external: ['electron', 'electron/renderer'],
+  outExtension: { '.js': '.cjs' },
+};
+
+export async function build({ pages = true } = {}) {
+  await Promise.all([
+    bundle({
+      ...forNode,
+      entryPoints: present(['src/main-process/main.ts']),
+      outdir: inRoot('dist/application/main-process'),
+    }),
+    bundle({
+      ...forBridges,
+      entryPoints: present(['main', 'auth', 'permissions', 'export'].map((name) => `src/bridges/${name}-bridge.ts`)),
+      outdir: inRoot('dist/application/main-process'),
+    }),
+    bundle({
+      ...forNode,
+      entryPoints: present(['stand-ins/desktop/run.ts', 'stand-ins/desktop/electron.ts', 'stand-ins/cloud/run.ts']),
+      outbase: inRoot('stand-ins'),
+      outdir: inRoot('dist/stand-ins'),
+    }),
+    pages && buildPages({ configFile: inRoot('vite.config.ts'), logLevel: 'warn' }),
+  ]);
+}
+
+if (process.argv[1] === import.meta.filename) await build();

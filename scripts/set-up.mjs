@@ -1,0 +1,57 @@
+// Makes a fresh machine ready: the packages of the lock file and the system's programs. Uses only Node.js itself,
+// since nothing else may be there yet.
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+
+const root = path.resolve(import.meta.dirname, '..');
+
+/** The program that must be found, and the Debian package that brings it. */
+const SYSTEM_PROGRAMS = {
+  chromium: 'chromium',
+  Xvfb: 'xvfb',
+  openbox: 'openbox',
+  ffmpeg: 'ffmpeg',
+  xdotool: 'xdotool',
+  xprop: 'x11-utils',
+  xterm: 'xterm',
+  tesseract: 'tesseract-ocr',
+};
+
+function run(command, args) {
+  const { status, error } = spawnSync(command, args, { cwd: root, stdio: ['ignore', process.stderr, 'inherit'] });
+  if (error || status !== 0) throw new Error(`"${command} ${args.join(' ')}" failed: ${error?.message ?? status}`);
+}
+
+const isOnPath = (program) =>
+  (process.env.PATH ?? '').split(path.delimiter).some((folder) => existsSync(path.join(folder, program)));
+
+function installNodePackages() {
+  const lockFile = readFileSync(path.join(root, 'package-lock.json'), 'utf8');
+  const installedMark = path.join(root, 'node_modules', '.installed-lock');
+  if (existsSync(installedMark) && readFileSync(installedMark, 'utf8') === lockFile) return;
+  console.error('Installing the packages of the lock file.');
+  run('npm', ['ci', '--no-audit', '--no-fund']);
+  writeFileSync(installedMark, lockFile);
+}
+
+function installSystemPackages() {
+  const missing = Object.keys(SYSTEM_PROGRAMS).filter((program) => !isOnPath(program));
+  if (missing.length === 0) return;
+  const packages = [...new Set(missing.map((program) => SYSTEM_PROGRAMS[program]))];
+  const isRoot = process.getuid?.() === 0;
+  if (!isOnPath('apt-get') || !isRoot) {
+    throw new Error(
+      `These programs are missing: ${missing.join(', ')}. Install them with: sudo apt-get install ${packages.join(' ')}`,
+    );
+  }
+  console.error(`Installing ${packages.join(', ')}.`);
+  process.env.DEBIAN_FRONTEND = 'noninteractive';
+  run('apt-get', ['update', '-qq']);
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages]);
+}
+
+export function setUp() {
+  installNodePackages();
+  installSystemPackages();
+}

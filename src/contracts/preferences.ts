@@ -1,0 +1,54 @@
+export type GlobalShortcutStyle = 'option' | 'command';
+export type ShortcutOnboardingStage = 'none' | 'prompt' | 'setup';
+export type RecordingResolution = '720p' | '1080p' | '1440p' | '4k';
+
+/** Everything the user chooses for the application as a whole: one record a machine. */
+export interface AppPreferences {
+  alwaysOpenExportTelemetryDevTools: boolean;
+  showAppDocksInScreenCaptures: boolean;
+  customShortcuts: Record<string, string>;
+  globalShortcutStyle: GlobalShortcutStyle;
+  shortcutOnboardingSeen: boolean;
+  shortcutOnboardingStage: ShortcutOnboardingStage;
+  mediaPermissionsVerified: boolean;
+  accessibilityPromptSeen: boolean;
+  defaultLaunchView: 'mode-picker' | 'recorder' | 'capture';
+  startAtLogin: boolean;
+  showDockIcon: boolean;
+  showMenuBarIcon: boolean;
+  autoGenerateZooms: boolean;
+  autoGenerateTranscript: boolean;
+  optimizedPlaybackEnabled: boolean;
+  microphoneEnabledByDefault: boolean;
+  cameraEnabledByDefault: boolean;
+  lastMicrophoneDeviceId: string | null;
+  lastCameraDeviceId: string | null;
+  askBeforeClosingUnsavedRecordings: boolean;
+  recordingProjectFolder: string | null;
+  playRecordingCountdownTicks: boolean;
+  copyCapturesToClipboard: boolean;
+  playCaptureSoundEffect: boolean;
+  capturePreviewPosition: 'right' | 'left';
+  preserveLatestAreaSelection: boolean;
+  areaSelectionShortcutsDismissed: boolean;
+  startCaptureProjectsWithSystemWallpaper: boolean;
+  askBeforeClosingUnsavedCaptures: boolean;
+  replaceOriginalOnCopy: boolean;
+  captureFolder: string | null;
+  captureEditorExportFolder: string | null;
+  revealExportsAfterSave: boolean;
+  autoSaveProjectAfterExport: boolean;
+  autoSaveProjectPromptSeen: boolean;
+  notifyWhenRecordingExportComplete: boolean;
+  exportPerformanceMode: 'auto' | 'off';
+  exportWorkerJobMode: 'auto' | 'off';
+  exportDecoderMode: 'auto' | 'force-html-seek-capture';
+  exportShowDevSettings: boolean;
+  previewUncappedResolution: boolean;
+  autoplayAfterSeeking: boolean;
+  loopPlayback: boolean;
+  keepCaptureDrawingToolActive: boolean;
+  dockDisplayId: number | null;
+  recordingResolution: RecordingResolution;
+  analyticsEnabled: boolean;
+}

@@ -1,0 +1,9 @@
+/**
+ * The system that the application runs on. The only place that answers this: the desktop stand-in and
+ * the tests name another system than Node.js would.
+ */
+export function platform(): NodeJS.Platform {
+  return (process.env.LUMAREK_PLATFORM as NodeJS.Platform | undefined) ?? process.platform;
+}
+
+export const isMac = () => platform() === 'darwin';

@@ -1,0 +1,29 @@
+import type { BrowserWindow, IpcMainEvent, IpcMainInvokeEvent, WebContents } from 'electron';
+import type { TrustedWindowRole } from '#contracts/channels/define';
+
+const roleByPageId = new Map<number, TrustedWindowRole>();
+
+/** Lets the window's page call the main process in this role until the page is destroyed. */
+export function markTrustedWindow(window: BrowserWindow, role: TrustedWindowRole = 'app'): void {
+  const page = window.webContents;
+  const pageId = page.id;
+  roleByPageId.set(pageId, role);
+  page.once('destroyed', () => roleByPageId.delete(pageId));
+}
+
+export function isTrustedWebContents(page: WebContents | null | undefined): boolean {
+  return page != null && roleByPageId.has(page.id);
+}
+
+export function assertTrustedSender(
+  event: IpcMainInvokeEvent | IpcMainEvent,
+  allowedRoles?: readonly TrustedWindowRole[],
+): void {
+  const role = roleByPageId.get(event.sender.id);
+  if (role === undefined) throw new Error('IPC call from untrusted sender.');
+  if (allowedRoles && !allowedRoles.includes(role)) throw new Error(`IPC call from disallowed ${role} window.`);
+  // The frame is unknown once it has gone away; its page was checked above.
+  if (event.senderFrame && event.senderFrame !== event.sender.mainFrame) {
+    throw new Error('IPC call from non-main frame.');
+  }
+}

@@ -1,0 +1,111 @@
+/**
+ * Stands in for the desktop runtime in the unit tests of the main process: it opens nothing, remembers what it
+ * was asked and answers dialogs from a script. Tests import their controls from this module; the code under test
+ * imports it as 'electron'. It holds what tests needed so far, with the runtime's names and its order of events.
+ */
+import { EventEmitter } from 'node:events';
+import { mkdtempSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+
+const home = mkdtempSync(path.join(os.tmpdir(), 'lumarek-unit-'));
+
+class App extends EventEmitter {
+  isPackaged = true;
+  name = 'Lumarek';
+  paths: Record<string, string> = {};
+  /** What was asked of the application, in order: `['quit']`, `['exit', 1]`. */
+  readonly asked: unknown[][] = [];
+  private ready = true;
+
+  getPath(name: string) {
+    return this.paths[name] ?? path.join(home, name);
+  }
+  setPath(name: string, value: string) {
+    this.paths[name] = value;
+  }
+  getAppPath = () => home;
+  getName = () => this.name;
+  setName(name: string) {
+    this.name = name;
+  }
+  getVersion = () => '1.0.0';
+  isReady = () => this.ready;
+  setReady(ready: boolean) {
+    this.ready = ready;
+  }
+  whenReady = async () => {};
+  quit = () => this.asked.push(['quit']);
+  exit = (code: number) => this.asked.push(['exit', code]);
+  focus = (options?: object) => this.asked.push(['focus', options]);
+}
+
+export const app = new App();
+
+let lastPageId = 0;
+
+export class WebContents extends EventEmitter {
+  readonly id = ++lastPageId;
+  readonly mainFrame = {};
+  /** Every push to this page: the channel, then its payload. */
+  readonly sent: unknown[][] = [];
+  private destroyed = false;
+
+  send(channel: string, ...payload: unknown[]) {
+    this.sent.push([channel, ...payload]);
+  }
+  isDestroyed = () => this.destroyed;
+  destroy() {
+    this.destroyed = true;
+    this.emit('destroyed');
+  }
+}
+
+export class BrowserWindow extends EventEmitter {
+  private static readonly open = new Set<BrowserWindow>();
+  static getAllWindows = () => [...BrowserWindow.open];
+  static fromWebContents = (page: WebContents) =>
+    BrowserWindow.getAllWindows().find(({ webContents }) => webContents === page) ?? null;
+
+  readonly webContents = new WebContents();
+  private destroyed = false;
+
+  constructor(readonly options: object = {}) {
+    super();
+    BrowserWindow.open.add(this);
+  }
+  isDestroyed = () => this.destroyed;
+  destroy() {
+    if (this.destroyed) return;
+    this.destroyed = true;
+    BrowserWindow.open.delete(this);
+    this.webContents.destroy();
+    this.emit('closed');
+  }
+}
+
+type Handler = (event: object, ...args: unknown[]) => unknown;
+
+class IpcMain extends EventEmitter {
+  private readonly handlers = new Map<string, Handler>();
+
+  handle(channel: string, handler: Handler) {
+    if (this.handlers.has(channel)) throw new Error(`Attempted to register a second handler for '${channel}'`);
+    this.handlers.set(channel, handler);
+  }
+  removeHandler(channel: string) {
+    this.handlers.delete(channel);
+  }
+  /** Calls a request as the page of this window would; a sub-frame is any other object than the main frame. */
+  async request(sender: WebContents, channel: string, args: unknown[] = [], senderFrame: object = sender.mainFrame) {
+    const handler = this.handlers.get(channel);
+    if (!handler) throw new Error(`No handler registered for '${channel}'`);
+    return handler({ sender, senderFrame }, ...args);
+  }
+  /** Sends a one-way message as the page of this window would. */
+  message(sender: WebContents, channel: string, ...args: unknown[]) {
+    this.emit(channel, { sender, senderFrame: sender.mainFrame }, ...args);
+  }
+}
+
+export const ipcMain = new IpcMain();
