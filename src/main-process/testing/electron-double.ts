@@ -37,6 +37,8 @@ class App extends EventEmitter {
   whenReady = async () => {};
   quit = () => this.asked.push(['quit']);
   exit = (code: number) => this.asked.push(['exit', code]);
+  gpuFeatureStatus: Record<string, string> = {};
+  getGPUFeatureStatus = () => this.gpuFeatureStatus;
   focus = (options?: object) => this.asked.push(['focus', options]);
 }
 

@@ -1,0 +1,110 @@
+/** One line of the error log. */
+export interface ErrorLogRecord {
+  /** Where the error arose; never empty. */
+  scope: string;
+  message: string;
+  stack?: string;
+  extra?: string;
+  /** When it happened, in milliseconds since the Unix epoch. */
+  at: number;
+}
+
+/** One line of the media diagnostics journal. */
+export interface DiagnosticEntry {
+  atIso: string;
+  category: string;
+  event: string;
+  details: Record<string, unknown>;
+}
+
+export type AnalyticsExceptionSource = 'renderer_crash' | 'js_error' | 'unhandled_rejection';
+
+/** An error that a page reports to product analytics. */
+export interface AnalyticsExceptionPayload {
+  source: AnalyticsExceptionSource;
+  name: string;
+  message: string;
+  stack?: string;
+  /** The component tree of the page at a render failure. */
+  componentStack?: string;
+}
+
+export type CrashReportStatus = { available: false } | { available: true; createdAtIso: string; expiresAtIso: string };
+
+/** How long one phase of a recording took. */
+export interface RecorderPerformanceSample {
+  /** Begins with "record-". */
+  metric: string;
+  /** Set by the main process: unique in one run of the application. */
+  sampleId: number;
+  /** Set by the main process, in milliseconds since the Unix epoch. */
+  capturedAtMs: number;
+  durationMs?: number;
+  count?: number;
+  details?: Record<string, unknown>;
+}
+
+export interface ProcessRecord {
+  pid: number;
+  type: string;
+  name?: string;
+  serviceName?: string;
+  creationTime: number;
+  cpuPercent: number;
+  idleWakeupsPerSecond: number;
+  workingSetSizeKb: number;
+  peakWorkingSetSizeKb: number;
+  /** Not every platform tells it. */
+  privateBytesKb?: number;
+  swappedOutKb: number | null;
+}
+
+/** Memory figures are in kilobytes. */
+export interface ProcessPerformanceMetrics {
+  main: { residentSet?: number; private: number; shared: number };
+  system: {
+    total: number;
+    free: number;
+    fileBacked: number | null;
+    purgeable: number | null;
+    swapTotal: number | null;
+    swapFree: number | null;
+  };
+  processes: ProcessRecord[];
+}
+
+export type GpuDiagnosticEvent =
+  { atIso: string; kind: 'info-update' } | { atIso: string; kind: 'process-gone'; reason: string; exitCode: number };
+
+/** The state of each graphics feature, by its name. */
+export type GpuFeatureStatus = Record<string, string>;
+
+/** The application and the machine at one moment of a performance capture. */
+export interface PerformanceDiagnosisSnapshot {
+  capturedAtIso: string;
+  environment: {
+    appVersion: string;
+    runtimeVersion: string | null;
+    webEngineVersion: string | null;
+    macOSVersion: string | null;
+    platform: string;
+    architecture: string;
+    cpuModel: string | null;
+    logicalCoreCount: number;
+  };
+  gpu: { hardwareAccelerationEnabled: boolean; infoUpdateReceived: boolean; featureStatus: GpuFeatureStatus };
+  system: {
+    /** Since the snapshot before; null for the first. */
+    cpuPercent: number | null;
+    thermalState: string | null;
+    cpuSpeedLimitPercent: number | null;
+    cpuSpeedLimitEvents: { atIso: string; limitPercent: number }[];
+    onBatteryPower: boolean | null;
+    memory: { totalKb: number; freeKb: number; fileBackedKb: number | null; purgeableKb: number | null };
+    displays: { width: number; height: number; scaleFactor: number; refreshRate: number }[];
+  };
+  mainProcess: { privateKb: number; residentSetKb?: number };
+  processes: ProcessRecord[];
+  gpuEvents: GpuDiagnosticEvent[];
+  localDiagnostics: DiagnosticEntry[];
+}
