@@ -58,6 +58,8 @@ export interface GlobalShortcutService {
 export interface PermissionService {
   getPermissionStatuses(): PermissionStatuses;
   createPermissionsWindow(): void;
+  /** Keeps whether the screen could be recorded at launch: a later grant counts only after a restart. */
+  captureScreenRecordingLaunchStatus(): void;
 }
 
 export interface CaptureService {
@@ -106,6 +108,8 @@ export interface DerivedMediaService {
 export interface EditorWindowService {
   getPreferredEditorWindow(): BrowserWindow | null;
   openProjectBundle(projectDir: string): Promise<void>;
+  /** True when an editor was opened. */
+  continueRecoverySession(sessionId: string): Promise<boolean>;
   createLibraryWindow(): void;
 }
 
@@ -118,7 +122,9 @@ export interface MaintenanceService {
   sweepProjectSaveStaging(): Promise<void>;
   sweepStaleExportTempRoots(): Promise<void>;
   sweepCaptureManifestStore(): Promise<void>;
-  getNativeExportCapabilities(): Promise<unknown>;
+}
+
+export interface TranscriptService {
   cancelActiveTranscriptJob(): Promise<void>;
   terminateIdleTranscriptWorker(): void;
 }
@@ -126,6 +132,7 @@ export interface MaintenanceService {
 export interface ExportService {
   /** The page is the runner window of that job. */
   isRunnerSender(jobId: string, sender: WebContents): boolean;
+  getNativeExportCapabilities(): Promise<unknown>;
 }
 
 export interface AccountService {
@@ -134,15 +141,45 @@ export interface AccountService {
   getVerifiedUserId(): string;
   loadFreshestSession(): StoredSession | null;
   restoreAuthenticatedApp(): Promise<void>;
+}
+
+export interface SignInService {
+  /** Opens the sign-in window, or brings the open one forward. */
   createAuthWindow(): void;
+  /** Accepts the state of a sign-in callback once. */
   consumeAuthFlowState(state: string | null): boolean;
   forwardAuthCode(code: string): void;
+  /** The sign-in window shows the notice when it opens, or at once; null takes back a notice not yet seen. */
+  setPendingAuthNotice(message: string | null): void;
 }
 
 export interface SharingService {
-  initializeShareThumbnailCacheForVerifiedUser(): void;
+  openShareThumbnailCache(userId: string): Promise<void>;
+  clearShareThumbnailCache(userId: string): Promise<void>;
+  ensureShareExportTempRoot(): Promise<void>;
   resumePendingJobsOnLaunch(): void;
-  handleRefreshCompleted(nudgeId: string, succeeded: boolean, senderId: number): void;
+  /** Asks one page for a new access token; false when none brings it within 15 seconds. */
+  requestTokenRefresh(): Promise<boolean>;
+}
+
+/** What the shell does for the other areas. */
+export interface ShellService {
+  /** Signed in, and on macOS with every permission granted and the onboarding done: the main app may be used. */
+  isFullyAuthorized(): boolean;
+  /** Opens the onboarding window or the main app. Needs a verified session. */
+  bootAuthenticatedApp(): void;
+  buildApplicationMenu(): void;
+  /** Creates the status icon if there is none, and gives it a fresh menu. */
+  createStatusMenu(): void;
+  removeStatusMenu(): void;
+  /** Brings the Dock icon in line with the preferences and the visible windows. */
+  ensureDockIcon(reason?: string): void;
+  /** The same at once and twice more, for the system changes the icon on its own shortly after a window does. */
+  reinforceDockIcon(reason: string): void;
+  rememberActiveEditorWindow(kind: EditorKind): void;
+  clearActiveEditorWindow(kind: EditorKind): void;
+  /** True when a check was started or a dialog answered in its place. */
+  checkForAppUpdates(options?: { force?: boolean; interactive?: boolean }): boolean;
 }
 
 /**
@@ -163,6 +200,9 @@ export interface Services {
   permissions: PermissionService;
   receipts: ReceiptService;
   sharing: SharingService;
+  shell: ShellService;
+  signIn: SignInService;
+  transcripts: TranscriptService;
 }
 
 export const services = new Proxy({} as Services, {
