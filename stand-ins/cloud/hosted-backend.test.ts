@@ -1,0 +1,85 @@
+import { createClient, type SupabaseClient } from '@supabase/supabase-js';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import WebSocket from 'ws';
+import { type Cloud, startCloud } from './cloud';
+
+let cloud: Cloud;
+let client: SupabaseClient;
+
+/** The client that the application uses, so that a wire form it can't read fails here. */
+const connect = (accessToken?: string) =>
+  createClient(cloud.backend.origin, cloud.backend.publishableKey, {
+    auth: { persistSession: false, autoRefreshToken: false },
+    realtime: { transport: WebSocket as never },
+    ...(accessToken && { global: { headers: { Authorization: `Bearer ${accessToken}` } } }),
+  });
+
+beforeEach(async () => {
+  cloud = await startCloud();
+  client = connect();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await cloud.close();
+});
+
+const signIn = () => {
+  const { accounts } = cloud.backend;
+  return accounts.signIn(accounts.ensure('ada@example.com', { first_name: 'Ada' }).id);
+};
+
+test('a signed-in client reads its user and its access', async () => {
+  const session = signIn();
+  const { data } = await client.auth.getUser(session.access_token);
+  expect(data.user).toMatchObject({ id: session.user.id, user_metadata: { first_name: 'Ada' } });
+
+  const account = connect(session.access_token);
+  expect((await account.rpc('get_account_access')).data).toEqual({ status: 'active' });
+  cloud.backend.accounts.setAccess(session.user.id, 'locked');
+  expect((await account.rpc('get_account_access')).data).toEqual({ status: 'locked' });
+});
+
+test('each refresh gives a new pair, and a stolen token ends the sign-in', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const first = signIn();
+  const refresh = async (refresh_token: string) => client.auth.refreshSession({ refresh_token });
+
+  const second = (await refresh(first.refresh_token)).data.session!;
+  expect(second.refresh_token).not.toBe(first.refresh_token);
+
+  vi.advanceTimersByTime(9_000);
+  expect((await refresh(first.refresh_token)).data.session?.refresh_token).toBe(second.refresh_token);
+
+  vi.advanceTimersByTime(2_000);
+  expect((await refresh(first.refresh_token)).error).toMatchObject({ status: 400, code: 'refresh_token_already_used' });
+  expect((await refresh(second.refresh_token)).error).toMatchObject({ status: 400, code: 'refresh_token_not_found' });
+  expect((await client.auth.getUser(second.access_token)).error?.status).toBe(401);
+});
+
+test('an access token is refused when it is out of date or changed', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { access_token } = signIn();
+  const [head, , signature] = access_token.split('.');
+  const forged = Buffer.from(JSON.stringify({ sub: 'someone', exp: 9e9 })).toString('base64url');
+  expect((await client.auth.getUser(`${head}.${forged}.${signature}`)).error?.status).toBe(401);
+
+  expect((await client.auth.getUser(access_token)).error).toBeNull();
+  vi.advanceTimersByTime(3_600_000);
+  expect((await client.auth.getUser(access_token)).error?.status).toBe(401);
+});
+
+test('a fault replaces one call or all of them', async () => {
+  const { access_token } = signIn();
+  const { faults } = cloud.backend;
+  const status = async () => (await client.auth.getUser(access_token)).error?.status;
+
+  faults.set('GET /auth/v1/user', { status: 403, body: '<h1>Proxy</h1>' });
+  expect((await client.auth.getUser(access_token)).error).not.toBeNull();
+  faults.set('GET /auth/v1/user', { status: 500, body: {} });
+  expect(await status()).toBe(500);
+  faults.clear();
+  faults.set('*', 'cut');
+  expect(await status()).toBe(0);
+  faults.clear();
+  expect(await status()).toBeUndefined();
+});

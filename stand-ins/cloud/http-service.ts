@@ -1,0 +1,92 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+export interface Call {
+  /** Method and path, as in `GET /auth/v1/user`. */
+  readonly name: string;
+  readonly query: URLSearchParams;
+  readonly headers: IncomingMessage['headers'];
+  /** The parsed JSON body; undefined without one. */
+  readonly body: unknown;
+}
+
+export interface Answer {
+  status: number;
+  /** Text is sent as an HTML page, everything else as JSON. */
+  body?: unknown;
+}
+
+/** What a call gets in place of its answer: a whole answer, or a connection that breaks. */
+export type Fault = Answer | 'cut';
+
+export interface HttpService {
+  readonly origin: string;
+  /** Faults by the call's name; `*` stands for every call. They last until they are removed. */
+  readonly faults: Map<string, Fault>;
+  close(): Promise<void>;
+}
+
+const MAX_BODY_BYTES = 1024 * 1024;
+
+async function readJson(request: IncomingMessage): Promise<unknown> {
+  const chunks: Buffer[] = [];
+  let bytes = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    bytes += chunk.length;
+    if (bytes > MAX_BODY_BYTES) throw new RangeError(`The body is larger than ${MAX_BODY_BYTES} bytes.`);
+    chunks.push(chunk);
+  }
+  return bytes === 0 ? undefined : JSON.parse(Buffer.concat(chunks).toString());
+}
+
+/** Pages call the services from origins of their own. A `*` for the headers would not cover `Authorization`. */
+function allowEveryOrigin(request: IncomingMessage, response: ServerResponse): void {
+  response.setHeader('Access-Control-Allow-Origin', '*');
+  response.setHeader('Access-Control-Allow-Methods', 'GET, HEAD, POST, PUT, PATCH, DELETE');
+  const asked = request.headers['access-control-request-headers'];
+  if (asked) response.setHeader('Access-Control-Allow-Headers', asked);
+}
+
+function send(response: ServerResponse, { status, body }: Answer): void {
+  response.statusCode = status;
+  if (body === undefined) response.end();
+  else if (typeof body === 'string') response.setHeader('Content-Type', 'text/html').end(body);
+  else response.setHeader('Content-Type', 'application/json').end(JSON.stringify(body));
+}
+
+/** Serves calls on the loopback address; port 0 lets the system choose. */
+export async function startHttpService(answer: (call: Call) => Answer, port = 0): Promise<HttpService> {
+  const faults = new Map<string, Fault>();
+
+  const server = createServer(async (request, response) => {
+    allowEveryOrigin(request, response);
+    if (request.method === 'OPTIONS') return send(response, { status: 204 });
+
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost');
+    const name = `${request.method} ${pathname}`;
+    const fault = faults.get(name) ?? faults.get('*');
+    if (fault === 'cut') return void request.socket.destroy();
+    if (fault) return send(response, fault);
+
+    try {
+      const body = await readJson(request);
+      send(response, answer({ name, query: searchParams, headers: request.headers, body }));
+    } catch (error) {
+      send(response, { status: 400, body: { code: 400, error_code: 'bad_json', msg: (error as Error).message } });
+    }
+  });
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, '127.0.0.1', resolve);
+  });
+  return {
+    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    faults,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
