@@ -1,25 +1,89 @@
+import { accountIncoming, accountPushes } from './channels/account';
 import { analyticsIncoming } from './channels/analytics';
+import { applicationIncoming, applicationPushes } from './channels/application';
+import { areaSelectionIncoming, areaSelectionPushes } from './channels/area-selection';
+import { dashboardIncoming, dashboardPushes } from './channels/dashboard';
+import type { Call, IncomingChannel, TrustedWindowRole } from './channels/define';
+import { diagnosticsIncoming, diagnosticsPushes } from './channels/diagnostics';
+import { dockIncoming, dockPushes } from './channels/dock';
+import { drawOverlayIncoming, drawOverlayPushes } from './channels/draw-overlay';
+import { editorsIncoming, editorsPushes } from './channels/editors';
+import { exportIncoming, exportPushes } from './channels/export';
+import { mediaIncoming, mediaPushes } from './channels/media';
+import { permissionsIncoming, permissionsPushes } from './channels/permissions';
+import { pickersIncoming, pickersPushes } from './channels/pickers';
 import { preferencesIncoming, preferencesPushes } from './channels/preferences';
+import { presetsIncoming, presetsPushes } from './channels/presets';
+import { projectsIncoming } from './channels/projects';
+import { recordingIncoming, recordingPushes } from './channels/recording';
+import { screenshotsIncoming, screenshotsPushes } from './channels/screenshots';
+import { sharingIncoming, sharingPushes } from './channels/sharing';
 
 /** Every message that a page can send. */
-export const incomingChannels = { ...analyticsIncoming, ...preferencesIncoming };
+export const incomingChannels = {
+  ...accountIncoming,
+  ...analyticsIncoming,
+  ...applicationIncoming,
+  ...areaSelectionIncoming,
+  ...dashboardIncoming,
+  ...diagnosticsIncoming,
+  ...dockIncoming,
+  ...drawOverlayIncoming,
+  ...editorsIncoming,
+  ...exportIncoming,
+  ...mediaIncoming,
+  ...permissionsIncoming,
+  ...pickersIncoming,
+  ...preferencesIncoming,
+  ...presetsIncoming,
+  ...projectsIncoming,
+  ...recordingIncoming,
+  ...screenshotsIncoming,
+  ...sharingIncoming,
+};
 
 /** Every message that the main process pushes to pages. */
-export const pushChannels = { ...preferencesPushes };
+export const pushChannels = {
+  ...accountPushes,
+  ...applicationPushes,
+  ...areaSelectionPushes,
+  ...dashboardPushes,
+  ...diagnosticsPushes,
+  ...dockPushes,
+  ...drawOverlayPushes,
+  ...editorsPushes,
+  ...exportPushes,
+  ...mediaPushes,
+  ...permissionsPushes,
+  ...pickersPushes,
+  ...preferencesPushes,
+  ...presetsPushes,
+  ...recordingPushes,
+  ...screenshotsPushes,
+  ...sharingPushes,
+};
 
 export type IncomingChannels = typeof incomingChannels;
 export type PushChannels = typeof pushChannels;
 export type IncomingChannelName = keyof IncomingChannels;
 export type PushChannelName = keyof PushChannels;
 
-type OneWayName = {
+/** One-way messages. */
+export type EventChannelName = {
   [Name in IncomingChannelName]: IncomingChannels[Name] extends { oneWay: true } ? Name : never;
 }[IncomingChannelName];
+export type RequestChannelName = Exclude<IncomingChannelName, EventChannelName>;
 
-export type EventChannelName = OneWayName;
-export type RequestChannelName = Exclude<IncomingChannelName, OneWayName>;
-
+/** The signature that a channel's `call` states. */
+export type SignatureOf<Channel extends { call: Call }> = NonNullable<Channel['call']['signature']>;
 /** What the handler of a request gives back. */
-export type AnswerOf<Name extends RequestChannelName> = ReturnType<IncomingChannels[Name]['call']>;
+export type AnswerOf<Name extends RequestChannelName> = ReturnType<SignatureOf<IncomingChannels[Name]>>;
 /** What travels with a push. */
-export type PayloadOf<Name extends PushChannelName> = Parameters<PushChannels[Name]['call']>;
+export type PayloadOf<Name extends PushChannelName> = Parameters<SignatureOf<PushChannels[Name]>>;
+
+export const isOneWay = (name: IncomingChannelName): name is EventChannelName =>
+  (incomingChannels[name] as IncomingChannel).oneWay === true;
+
+/** The roles whose windows may send this message. */
+export const rolesOf = (name: IncomingChannelName): readonly TrustedWindowRole[] =>
+  (incomingChannels[name] as IncomingChannel).roles ?? ['app'];

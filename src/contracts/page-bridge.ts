@@ -1,18 +1,58 @@
-import type { IncomingChannels, PushChannels } from './channels';
+import type { IncomingChannels, PushChannels, SignatureOf } from './channels';
+import type { BridgeName, Call } from './channels/define';
 
-type Member<Channel> = Channel extends { call: (...args: infer Arguments) => infer Answer; oneWay?: infer OneWay }
-  ? OneWay extends true
-    ? (...args: Arguments) => void
-    : (...args: Arguments) => Promise<Awaited<Answer>>
-  : never;
+type BridgesOf<Channel> = Channel extends { bridges: readonly (infer Name)[] } ? Name : 'main';
 
-type Requests = {
-  [Name in keyof IncomingChannels as IncomingChannels[Name]['member']]: Member<IncomingChannels[Name]>;
+type Method<Channel extends { call: Call }> = Channel extends { oneWay: true }
+  ? (...args: Parameters<SignatureOf<Channel>>) => void
+  : (...args: Parameters<SignatureOf<Channel>>) => Promise<Awaited<ReturnType<SignatureOf<Channel>>>>;
+
+/** The key of a channel in a bridge's record: its member, if that bridge carries it. */
+type MemberOn<Bridge extends BridgeName, Channel> =
+  Bridge extends BridgesOf<Channel>
+    ? Channel extends { member: infer Member extends string }
+      ? Member
+      : never
+    : never;
+
+type Requests<Bridge extends BridgeName> = {
+  [Name in keyof IncomingChannels as MemberOn<Bridge, IncomingChannels[Name]>]: Method<IncomingChannels[Name]>;
 };
 
-type Subscriptions = {
-  [Name in keyof PushChannels as PushChannels[Name]['member']]: (callback: PushChannels[Name]['call']) => () => void;
+type Subscriptions<Bridge extends BridgeName> = {
+  [Name in keyof PushChannels as MemberOn<Bridge, PushChannels[Name]>]: (
+    callback: SignatureOf<PushChannels[Name]>,
+  ) => () => void;
 };
 
-/** The one global through which a page reaches the main process. */
-export type PageBridge = Requests & Subscriptions;
+/** What the main bridge carries beside the channel table. */
+export interface MainBridgeExtras {
+  readonly isDesktopApp: true;
+  /** The path of a file that was dropped or picked; null if nothing on disk is behind it. */
+  getPathForFile(file: unknown): string | null;
+  /** The capture source of a window, null if there is none or the system doesn't say. Never rejects. */
+  findWindowSourceId(windowId: number): Promise<string | null>;
+  /** The editor is about to close: the callback writes what is still pending. */
+  onCaptureEditorFlushRequest(callback: () => unknown): () => void;
+  /** The editor is asked to close; only `false` keeps it open. */
+  onEditorCloseRequest(callback: () => boolean | undefined | Promise<boolean | undefined>): () => void;
+  removeAreaListeners(): void;
+  removeWindowSelectListeners(): void;
+  removeCursorPositionListener(): void;
+}
+
+/** The record that a window's bridge script publishes to its page as `pageBridge`. */
+export type BridgeMembers<Bridge extends BridgeName> = Requests<Bridge> &
+  Subscriptions<Bridge> &
+  (Bridge extends 'main' ? MainBridgeExtras : unknown);
+
+export type MainBridge = BridgeMembers<'main'>;
+export type SignInBridge = BridgeMembers<'auth'>;
+export type OnboardingBridge = BridgeMembers<'permissions'>;
+export type ExportRunnerBridge = BridgeMembers<'export'>;
+
+/**
+ * Every member of any bridge. Code that pages of several windows share sees them as optional, since a narrow bridge
+ * lacks most of them.
+ */
+export type PageBridge = MainBridge & OnboardingBridge;

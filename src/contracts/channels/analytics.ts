@@ -1,13 +1,20 @@
-import { defineIncoming, everyRole, typed } from './define';
+import { defineIncoming, everyRole, signature } from './define';
 
 export type AnalyticsProperties = Record<string, string | number | boolean | null>;
 
 export const analyticsIncoming = defineIncoming({
   'analytics:capture': {
     member: 'trackEvent',
-    roles: everyRole,
+    ...everyRole,
+    bridges: ['main', 'permissions'],
     oneWay: true,
-    alsoOn: ['permissions'],
-    call: typed<(event: string, properties?: AnalyticsProperties) => void>(),
+    call: signature<(event: string, properties?: AnalyticsProperties) => void>(2),
+  },
+  'analytics:exception': {
+    member: 'trackException',
+    ...everyRole,
+    bridges: ['main', 'permissions'],
+    oneWay: true,
+    call: signature<(payload: unknown) => void>(1),
   },
 });

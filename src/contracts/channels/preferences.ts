@@ -1,23 +1,41 @@
 import type { AppPreferences, GlobalShortcutStyle } from '../preferences';
-import { defineIncoming, definePushes, everyRole, typed } from './define';
+import { defineIncoming, definePushes, everyRole, signature } from './define';
+
+/** A choice that a page kept for itself before the main process owned the preferences. */
+export interface LegacyPreference {
+  importId: string;
+  key: string;
+  value: unknown;
+}
 
 export const preferencesIncoming = defineIncoming({
-  'app-preferences:get': { member: 'getAppPreferences', roles: everyRole, call: typed<() => AppPreferences>() },
+  'app-preferences:get': { member: 'getAppPreferences', call: signature<() => AppPreferences>() },
   'app-preferences:update': {
     member: 'updateAppPreferences',
-    roles: everyRole,
-    call: typed<(patch: Partial<AppPreferences>) => AppPreferences>(),
+    call: signature<(patch: Partial<AppPreferences>) => AppPreferences>(1),
+  },
+  'app-preferences:import-legacy': {
+    member: 'importLegacyAppPreferences',
+    ...everyRole,
+    call: signature<(entries: LegacyPreference[]) => unknown>(1),
+  },
+  'app-preferences:set-always-open-export-telemetry-devtools': {
+    member: 'setAlwaysOpenExportTelemetryDevTools',
+    call: signature<(enabled: boolean) => AppPreferences>(1),
+  },
+  'app-preferences:set-custom-shortcut': {
+    member: 'setCustomShortcut',
+    call: signature<(shortcutId: string, accelerator: string) => AppPreferences>(2),
   },
   'app-preferences:set-global-shortcut-style': {
     member: 'setGlobalShortcutStyle',
-    roles: everyRole,
-    call: typed<(style: GlobalShortcutStyle) => AppPreferences>(),
+    call: signature<(style: GlobalShortcutStyle) => AppPreferences>(1),
   },
 });
 
 export const preferencesPushes = definePushes({
   'app-preferences:updated': {
     member: 'onAppPreferencesChanged',
-    call: typed<(preferences: AppPreferences) => void>(),
+    call: signature<(preferences: AppPreferences) => void>(1),
   },
 });

@@ -6,7 +6,9 @@ import {
   type PayloadOf,
   type PushChannelName,
   type RequestChannelName,
+  rolesOf,
 } from '#contracts/channels';
+import type { IncomingChannel } from '#contracts/channels/define';
 import { assertTrustedSender } from './trusted-senders';
 
 /** The arguments are whatever the page sent: a handler checks each before it uses it. */
@@ -21,7 +23,7 @@ const answeredRequests = new Set<string>();
 export function registerIpc<Name extends RequestChannelName>(channel: Name, handler: RequestHandler<Name>): void {
   answeredRequests.add(channel);
   ipcMain.handle(channel, async (event, ...args) => {
-    assertTrustedSender(event, incomingChannels[channel].roles);
+    assertTrustedSender(event, rolesOf(channel));
     return handler(event, ...args);
   });
 }
@@ -32,7 +34,7 @@ export function registerIpcEvent(
   listener: (event: IpcMainEvent, ...args: unknown[]) => void,
 ): () => void {
   const checked = (event: IpcMainEvent, ...args: unknown[]) => {
-    assertTrustedSender(event, incomingChannels[channel].roles);
+    assertTrustedSender(event, rolesOf(channel));
     listener(event, ...args);
   };
   ipcMain.on(channel, checked);
@@ -41,9 +43,8 @@ export function registerIpcEvent(
 
 /** Makes a request that nothing answers yet fail with a message that names it. */
 export function refuseUnansweredRequests(): void {
-  for (const [channel, { member }] of Object.entries(incomingChannels)) {
-    if ('oneWay' in incomingChannels[channel as keyof typeof incomingChannels] || answeredRequests.has(channel))
-      continue;
+  for (const [channel, { member, oneWay }] of Object.entries<IncomingChannel>(incomingChannels)) {
+    if (oneWay || answeredRequests.has(channel)) continue;
     ipcMain.handle(channel, (event) => {
       assertTrustedSender(event);
       throw new Error(`"${member}" is not available: no service answers "${channel}".`);

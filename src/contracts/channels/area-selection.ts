@@ -1,0 +1,53 @@
+import { defineIncoming, definePushes, signature } from './define';
+
+export const areaSelectionIncoming = defineIncoming({
+  'get-area-display': { member: 'getAreaDisplay', call: signature<() => unknown>() },
+  'open-area-overlay': { member: 'openAreaOverlay', call: signature<(options: unknown) => unknown>(1) },
+  'begin-capture-area-selection': {
+    member: 'beginCaptureAreaSelection',
+    call: signature<(options: unknown) => unknown>(1),
+  },
+  'close-area-overlay': { member: 'closeAreaOverlay', call: signature<() => unknown>() },
+  'hide-area-overlay': { member: 'hideAreaOverlay', call: signature<() => unknown>() },
+  'lock-area-overlay': { member: 'lockAreaOverlay', call: signature<() => unknown>() },
+  'unlock-area-overlay': { member: 'unlockAreaOverlay', call: signature<() => unknown>() },
+  'get-area-rect': { member: 'getAreaRect', call: signature<() => unknown>() },
+  'apply-area-preset': { member: 'applyAreaPreset', call: signature<(payload: unknown) => unknown>(1) },
+  'get-area-grid': { member: 'getAreaGrid', call: signature<() => unknown>() },
+  'get-loupe-screenshot': { member: 'getLoupeScreenshot', call: signature<() => unknown>() },
+  'area-capture:renderer-entered': {
+    member: 'markAreaCaptureRendererEntered',
+    oneWay: true,
+    call: signature<() => void>(),
+  },
+  'area-selection-result': { member: 'sendAreaSelection', oneWay: true, call: signature<(rect: unknown) => void>(1) },
+  'area-selection-preview': {
+    member: 'sendAreaSelectionPreview',
+    oneWay: true,
+    call: signature<(rect: unknown) => void>(1),
+  },
+  'area-selection-confirm': { member: 'confirmAreaSelection', oneWay: true, call: signature<() => void>() },
+  'area-selection-cancel': { member: 'cancelAreaSelection', oneWay: true, call: signature<() => void>() },
+  'area-overlay-ready': { member: 'areaOverlayReady', oneWay: true, call: signature<() => void>() },
+  'area-reset-applied': { member: 'areaResetApplied', oneWay: true, call: signature<(token: string) => void>(1) },
+  'area-preset-applied': { member: 'areaPresetApplied', oneWay: true, call: signature<(token: string) => void>(1) },
+  'set-area-grid': { member: 'setAreaGrid', oneWay: true, call: signature<(show: boolean) => void>(1) },
+  'area-drawing-active': {
+    member: 'sendAreaDrawingActive',
+    oneWay: true,
+    call: signature<(active: boolean) => void>(1),
+  },
+});
+
+export const areaSelectionPushes = definePushes({
+  'area-rect-updated': { member: 'onAreaRectUpdated', call: signature<(rect: unknown) => void>(1) },
+  'area-rect-preview-updated': { member: 'onAreaRectPreviewUpdated', call: signature<(rect: unknown) => void>(1) },
+  'area-selection-confirmed': { member: 'onAreaSelectionConfirmed', call: signature<() => void>() },
+  'area-cancelled': { member: 'onAreaCancelled', call: signature<() => void>() },
+  'overlay-bounds': { member: 'onOverlayBounds', call: signature<(bounds: unknown) => void>(1) },
+  'area-message': { member: 'onAreaMessage', call: signature<(message: string) => void>(1) },
+  'loupe-screenshot': { member: 'onLoupeScreenshot', call: signature<(data: unknown) => void>(1) },
+  'loupe-screenshot-cleared': { member: 'onLoupeScreenshotCleared', call: signature<(generation: unknown) => void>(1) },
+  'area-grid': { member: 'onAreaGrid', call: signature<(show: boolean) => void>(1) },
+  'area-drawing-active': { member: 'onAreaDrawingActive', call: signature<(active: boolean) => void>(1) },
+});

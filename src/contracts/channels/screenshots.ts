@@ -1,0 +1,35 @@
+import { defineIncoming, definePushes, signature } from './define';
+
+export const screenshotsIncoming = defineIncoming({
+  'capture:take': { member: 'captureTake', call: signature<(opts: unknown) => unknown>(1) },
+  'capture-preview:extend': { member: 'capturePreviewExtend', call: signature<(payload: unknown) => unknown>(1) },
+  'capture-preview:release': { member: 'capturePreviewRelease', call: signature<(payload: unknown) => unknown>(1) },
+  'capture-preview:close': { member: 'capturePreviewClose', call: signature<(payload: unknown) => unknown>(1) },
+  'capture-preview:copy': { member: 'capturePreviewCopy', call: signature<(payload: unknown) => unknown>(1) },
+  'capture-preview:edit': { member: 'capturePreviewEdit', call: signature<(payload: unknown) => unknown>(1) },
+  'capture-preview:delete': { member: 'capturePreviewDelete', call: signature<(payload: unknown) => unknown>(1) },
+  'capture:select-ocr-image': { member: 'captureSelectOcrImage', call: signature<() => unknown>() },
+  'capture:recognize-text': { member: 'captureRecognizeText', call: signature<(pngPath: string) => unknown>(1) },
+  'capture-preview:start-drag': {
+    member: 'capturePreviewStartDrag',
+    oneWay: true,
+    call: signature<(payload: unknown) => void>(1),
+  },
+  'capture-preview:renderer-ready': {
+    member: 'capturePreviewRendererReady',
+    oneWay: true,
+    call: signature<() => void>(),
+  },
+  'capture-preview:ready': {
+    member: 'capturePreviewReady',
+    oneWay: true,
+    call: signature<(payload: unknown) => void>(1),
+  },
+});
+
+export const screenshotsPushes = definePushes({
+  'capture-preview:show': { member: 'onCapturePreviewShow', call: signature<(payload: unknown) => void>(1) },
+  'capture-preview:reset': { member: 'onCapturePreviewReset', call: signature<() => void>() },
+  'capture-preview:drag-finished': { member: 'onCapturePreviewDragFinished', call: signature<() => void>() },
+  'capture-preview:will-close': { member: 'onCapturePreviewWillClose', call: signature<() => void>() },
+});
