@@ -1,0 +1,16 @@
+/** Drawing works alike on a page's canvas and on an offscreen one in a worker. */
+export type DrawingContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+export type DrawingCanvas = HTMLCanvasElement | OffscreenCanvas;
+
+/** A canvas to work on, or null where the platform has none, as in Node.js. */
+export const createScratchCanvas = (width: number, height: number): DrawingCanvas | null => {
+  if (typeof OffscreenCanvas !== 'undefined') return new OffscreenCanvas(width, height);
+  if (typeof document === 'undefined') return null;
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = height;
+  return canvas;
+};
+
+export const getDrawingContext = (canvas: DrawingCanvas): DrawingContext | null =>
+  canvas.getContext('2d') as DrawingContext | null;

@@ -1,0 +1,16 @@
+import { clamp } from './numbers';
+
+/** The colour as "#" and six upper-case digits; what is no colour gives the fallback as it is. */
+export const normalizeHexColor = (value: string | null | undefined, fallback = '#161616'): string => {
+  const digits = typeof value === 'string' ? value.trim().replace(/^#/, '') : '';
+  if (/^[\da-f]{6}$/i.test(digits)) return `#${digits.toUpperCase()}`;
+  if (/^[\da-f]{3}$/i.test(digits)) return `#${digits.replace(/./g, '$&$&').toUpperCase()}`;
+  return fallback;
+};
+
+/** A style-sheet colour with an opacity in percent. */
+export const hexToRgba = (value: string | null | undefined, opacity: number, fallback = '#FFFFFF'): string => {
+  const color = Number.parseInt(normalizeHexColor(value, fallback).slice(1), 16);
+  const alpha = clamp(opacity, 0, 100) / 100;
+  return `rgba(${color >> 16}, ${(color >> 8) & 255}, ${color & 255}, ${alpha})`;
+};
