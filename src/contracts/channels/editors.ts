@@ -35,7 +35,8 @@ export const editorsIncoming = defineIncoming({
   'editor:close-request-received': { oneWay: true, call: signature<(receipt: { token: string }) => void>(1) },
   'editor:close-decision': {
     oneWay: true,
-    call: signature<(decision: { token: string; confirmed: unknown }) => void>(1),
+    /** With an `error` nobody agreed to close: the editor could not ask, and what it holds must stay recoverable. */
+    call: signature<(decision: { token: string; confirmed: unknown; error?: string }) => void>(1),
   },
 });
 

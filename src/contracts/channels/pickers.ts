@@ -6,6 +6,8 @@ export const pickersIncoming = defineIncoming({
   'hide-window-select': { member: 'hideWindowSelect', call: signature<() => unknown>() },
   'get-window-bounds': { member: 'getWindowBounds', call: signature<() => unknown>() },
   'get-window-icons': { member: 'getWindowIcons', call: signature<() => unknown>() },
+  /** The capture sources of kind window; the main bridge looks one up in them. */
+  'get-window-source-ids': { call: signature<() => string[]>() },
   'open-display-select': { member: 'openDisplaySelect', call: signature<() => unknown>() },
   'close-display-select': { member: 'closeDisplaySelect', call: signature<() => unknown>() },
   'hide-display-select': { member: 'hideDisplaySelect', call: signature<() => unknown>() },

@@ -1,0 +1,4 @@
+import { contextBridge } from 'electron';
+import { channelMembers } from './channel-members';
+
+contextBridge.exposeInMainWorld('pageBridge', channelMembers('auth'));

@@ -1,0 +1,64 @@
+import { ipcRenderer } from 'electron';
+import { incomingChannels, pushChannels } from '#contracts/channels';
+import type { BridgeName, IncomingChannel, PushChannel } from '#contracts/channels/define';
+
+// biome-ignore lint/suspicious/noExplicitAny: the compiler checks each member's signature in the page bridge's types.
+type Member = (...args: any[]) => unknown;
+
+/** What travels for a call: as many arguments as the method has, the defaults for those left out, one record if named. */
+function outgoingArguments({ call, defaults = [], record }: IncomingChannel, args: unknown[]): unknown[] {
+  const given = args.slice(0, call.parameterCount);
+  for (const [index, value] of defaults.entries()) {
+    if (value !== undefined && given[index] === undefined) given[index] = value;
+  }
+  return record ? [Object.fromEntries(record.map((name, index) => [name, given[index]]))] : given;
+}
+
+/** The runtime puts its own words before the message of a handler that failed; people read this message. */
+function handlerError(channel: string, error: unknown): Error {
+  const message = error instanceof Error ? error.message : String(error);
+  const prefix = `Error invoking remote method '${channel}': `;
+  return new Error(message.startsWith(prefix) ? message.slice(prefix.length).replace(/^Error(: |$)/, '') : message);
+}
+
+function request(name: string, channel: IncomingChannel): Member {
+  return async (...args) => {
+    try {
+      return await ipcRenderer.invoke(name, ...outgoingArguments(channel, args));
+    } catch (error) {
+      throw handlerError(name, error);
+    }
+  };
+}
+
+function oneWay(name: string, channel: IncomingChannel): Member {
+  return (...args) => ipcRenderer.send(name, ...outgoingArguments(channel, args));
+}
+
+function subscription(name: string, { call }: PushChannel): Member {
+  return (callback) => subscribe(name, (...payload) => callback(...payload.slice(0, call.parameterCount)));
+}
+
+/** Listens to a push until the returned function is called. */
+export function subscribe(channel: string, callback: (...payload: unknown[]) => void): () => void {
+  const listener = (_event: unknown, ...payload: unknown[]) => callback(...payload);
+  ipcRenderer.on(channel, listener);
+  return () => {
+    ipcRenderer.off(channel, listener);
+  };
+}
+
+/** The members that a bridge takes from the channel table. */
+export function channelMembers(bridge: BridgeName): Record<string, Member> {
+  const members: Record<string, Member> = {};
+  const isListed = ({ bridges = ['main'] }: IncomingChannel | PushChannel) => bridges.includes(bridge);
+  for (const [name, channel] of Object.entries<IncomingChannel>(incomingChannels)) {
+    if (channel.member && isListed(channel)) {
+      members[channel.member] = channel.oneWay ? oneWay(name, channel) : request(name, channel);
+    }
+  }
+  for (const [name, channel] of Object.entries<PushChannel>(pushChannels)) {
+    if (channel.member && isListed(channel)) members[channel.member] = subscription(name, channel);
+  }
+  return members;
+}

@@ -1,0 +1,72 @@
+import { ipcRenderer, webUtils } from 'electron';
+import type { EventChannelName, IncomingChannels, PushChannelName, SignatureOf } from '#contracts/channels';
+import type { MainBridge, MainBridgeExtras } from '#contracts/page-bridge';
+import { subscribe } from './channel-members';
+
+const send = <Name extends EventChannelName>(name: Name, ...args: Parameters<SignatureOf<IncomingChannels[Name]>>) =>
+  ipcRenderer.send(name, ...args);
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+function clearListeners(...channels: PushChannelName[]): void {
+  for (const channel of channels) ipcRenderer.removeAllListeners(channel);
+}
+
+/** The members of the main bridge that do more than pass a message on. */
+export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDevice'> = {
+  isDesktopApp: true,
+
+  getPathForFile(file) {
+    try {
+      return webUtils.getPathForFile(file as File) || null;
+    } catch {
+      return null;
+    }
+  },
+
+  async findWindowSourceId(windowId) {
+    try {
+      const sourceIds: string[] = await ipcRenderer.invoke('get-window-source-ids');
+      const id = `window:${windowId}`;
+      return sourceIds.find((sourceId) => sourceId.startsWith(`${id}:`)) ?? sourceIds.find((it) => it === id) ?? null;
+    } catch {
+      return null;
+    }
+  },
+
+  // The main process answers the signal with the current device, so the listener must be there first.
+  onCameraPreviewDevice(callback) {
+    const unsubscribe = subscribe('camera-preview-device', (deviceId) => callback(deviceId as string | null));
+    send('camera-preview-ready');
+    return unsubscribe;
+  },
+
+  onCaptureEditorFlushRequest: (callback) =>
+    subscribe('capture-editor:flush-request', async (payload) => {
+      const token = payload as string;
+      try {
+        await callback();
+        send('capture-editor:flush-complete', { token, ok: true });
+      } catch (error) {
+        send('capture-editor:flush-complete', { token, ok: false, error: messageOf(error) });
+      }
+    }),
+
+  // The main process waits three seconds for the receipt and then, for as long as the user needs, for the decision.
+  onEditorCloseRequest: (callback) =>
+    subscribe('editor:close-request', async (payload) => {
+      const token = payload as string;
+      try {
+        send('editor:close-request-received', { token });
+        send('editor:close-decision', { token, confirmed: await callback() });
+      } catch (error) {
+        // An editor that can't answer doesn't hold its window open.
+        send('editor:close-decision', { token, confirmed: true, error: messageOf(error) });
+      }
+    }),
+
+  removeAreaListeners: () =>
+    clearListeners('area-rect-updated', 'area-rect-preview-updated', 'area-selection-confirmed', 'area-cancelled'),
+  removeWindowSelectListeners: () => clearListeners('window-selected', 'window-selection-cancelled'),
+  removeCursorPositionListener: () => clearListeners('cursor-position-batch'),
+};
