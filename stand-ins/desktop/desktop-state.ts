@@ -1,0 +1,301 @@
+/**
+ * The live state of the desktop and everything that a person can do with it. The runtime's modules write the state
+ * and answer the actions; the page that shows the desktop and the tests' remote read the one and call the others.
+ */
+import { EventEmitter } from 'node:events';
+import type {
+  DesktopDialog,
+  DesktopState,
+  DesktopWindow,
+  DialogAnswer,
+  KeyInput,
+  Point,
+  PointerInput,
+  Rectangle,
+  WindowPicture,
+} from './desktop-records';
+
+export interface DesktopEvents {
+  /** A section of the state was replaced. */
+  changed: [section: keyof DesktopState];
+  /** A window shows something new. Sent only while somebody watches. */
+  picture: [picture: WindowPicture];
+  /** A dialog opened; it may already be answered by `answerNextDialog`. */
+  dialog: [dialog: DesktopDialog];
+
+  // What the person did; the runtime's modules listen to these.
+  watched: [isWatched: boolean];
+  menuItemClicked: [itemId: number];
+  trayClicked: [trayId: number];
+  menuClosed: [];
+  notificationClicked: [notificationId: number, actionIndex: number | null];
+  notificationClosed: [notificationId: number];
+  shortcutPressed: [accelerator: string];
+  activated: [];
+  urlOpened: [url: string];
+  fileOpened: [path: string];
+  quitAsked: [];
+}
+
+/** What stands behind a window on the desktop. */
+export interface WindowContent {
+  /** x and y are points inside the window. Resolves once the page has handled it. */
+  pointer(input: PointerInput): Promise<void>;
+  key(input: KeyInput): Promise<void>;
+  dropFiles(paths: string[], at: Point): Promise<void>;
+  takePicture(): Promise<Uint8Array>;
+  /** The person pressed a button in a window that may take the focus. */
+  focus(): void;
+  close(): void;
+}
+
+const includes = ({ x, y, width, height }: Rectangle, point: Point) =>
+  point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
+
+const initialState = (): DesktopState => ({
+  application: { name: '', isActive: false, hasDockIcon: true, opensAtLogin: false },
+  displays: [],
+  pointer: { x: 0, y: 0 },
+  windows: [],
+  applicationMenu: [],
+  trays: [],
+  openMenu: null,
+  dialogs: [],
+  notifications: [],
+  clipboard: {},
+  shortcuts: [],
+  shortcutsOfOthers: [],
+  openedAddresses: [],
+  revealedFiles: [],
+  fileDrag: null,
+  permissions: {
+    microphone: 'granted',
+    camera: 'granted',
+    screen: 'granted',
+    accessibility: true,
+    grantsWhenAsked: true,
+  },
+  power: { thermalState: 'nominal', speedLimit: 100, isOnBattery: false, keepsDisplayAwake: false },
+});
+
+export class Desktop extends EventEmitter<DesktopEvents> {
+  /** Off for a person; a test turns it on, so that a dialog it did not foresee fails at once. */
+  refusesUnexpectedDialogs = false;
+
+  private readonly sections = initialState();
+  private readonly contents = new Map<number, WindowContent>();
+  private readonly waitingDialogs = new Map<number, (answer: DialogAnswer) => void>();
+  private readonly preparedAnswers: DialogAnswer[] = [];
+  private watchers = 0;
+  private lastId = 0;
+  /** The window that a button was pressed in keeps the pointer until all buttons are up. */
+  private pressedWindowId: number | null = null;
+
+  get state(): Readonly<DesktopState> {
+    return this.sections;
+  }
+
+  change<Section extends keyof DesktopState>(section: Section, value: DesktopState[Section]): void {
+    this.sections[section] = value;
+    this.emit('changed', section);
+  }
+
+  /** Changes some fields of a section that is a record. */
+  patch<Section extends 'application' | 'permissions' | 'power'>(
+    section: Section,
+    fields: Partial<DesktopState[Section]>,
+  ): void {
+    this.change(section, { ...this.sections[section], ...fields });
+  }
+
+  /** An id for a menu item, a dialog, a tray or a notification. */
+  nextId(): number {
+    this.lastId += 1;
+    return this.lastId;
+  }
+
+  // Windows
+
+  addWindow(window: DesktopWindow, content: WindowContent): void {
+    this.contents.set(window.id, content);
+    this.change('windows', [...this.sections.windows, window]);
+  }
+
+  changeWindow(id: number, fields: Partial<DesktopWindow>): void {
+    this.change(
+      'windows',
+      this.sections.windows.map((window) => (window.id === id ? { ...window, ...fields } : window)),
+    );
+  }
+
+  removeWindow(id: number): void {
+    this.contents.delete(id);
+    if (this.pressedWindowId === id) this.pressedWindowId = null;
+    this.change(
+      'windows',
+      this.sections.windows.filter((window) => window.id !== id),
+    );
+  }
+
+  /** The shown windows in the order in which they lie, the lowest first. */
+  shownWindows(): DesktopWindow[] {
+    return this.sections.windows
+      .filter(({ isShown, isMinimized }) => isShown && !isMinimized)
+      .sort((one, other) => one.level - other.level);
+  }
+
+  /** The top window that takes the mouse there; null where the pointer reaches the captured screen. */
+  windowAt(point: Point): DesktopWindow | null {
+    return this.shownWindows().findLast(({ bounds, takesMouse }) => takesMouse && includes(bounds, point)) ?? null;
+  }
+
+  private contentOf(windowId: number): WindowContent {
+    const content = this.contents.get(windowId);
+    if (!content) throw new Error(`There is no window ${windowId} on the desktop.`);
+    return content;
+  }
+
+  /**
+   * Gives the input to the window under the pointer and resolves once its page has handled it: with the window's
+   * id, or with null when no window took it, so that it belongs to the captured screen.
+   */
+  async sendPointer(input: PointerInput): Promise<number | null> {
+    this.change('pointer', { x: input.x, y: input.y });
+    const pressed = this.sections.windows.find(({ id }) => id === this.pressedWindowId);
+    const target = pressed ?? this.windowAt(input);
+    if (input.type === 'down') this.pressedWindowId = target?.id ?? null;
+    if (input.type === 'up' && !input.buttons) this.pressedWindowId = null;
+
+    const local = ({ bounds }: DesktopWindow) => ({ ...input, x: input.x - bounds.x, y: input.y - bounds.y });
+    const deliveries: Promise<void>[] = [];
+    if (input.type === 'move') {
+      for (const window of this.shownWindows()) {
+        const hearsMove = !window.takesMouse && window.forwardsMoves && includes(window.bounds, input);
+        if (hearsMove && window !== target) deliveries.push(this.contentOf(window.id).pointer(local(window)));
+      }
+    }
+    if (target) {
+      if (input.type === 'down' && target.isFocusable) this.contentOf(target.id).focus();
+      deliveries.push(this.contentOf(target.id).pointer(local(target)));
+    }
+    await Promise.all(deliveries);
+    return target?.id ?? null;
+  }
+
+  /** Gives the key to the focused window. Global shortcuts and menu accelerators take theirs first. */
+  async sendKey(input: KeyInput): Promise<number | 'shortcut' | null> {
+    const focused = this.sections.windows.find(({ isFocused }) => isFocused);
+    if (!focused) return null;
+    await this.contentOf(focused.id).key(input);
+    return focused.id;
+  }
+
+  async dropFiles(paths: string[], at: Point): Promise<number | null> {
+    const target = this.windowAt(at);
+    if (!target) return null;
+    await this.contentOf(target.id).dropFiles(paths, { x: at.x - target.bounds.x, y: at.y - target.bounds.y });
+    return target.id;
+  }
+
+  focusWindow(windowId: number): void {
+    this.contentOf(windowId).focus();
+  }
+
+  /** As its close button would: the application may refuse. */
+  closeWindow(windowId: number): void {
+    this.contentOf(windowId).close();
+  }
+
+  /** What the window shows now, as PNG with alpha. */
+  takePicture(windowId: number): Promise<Uint8Array> {
+    return this.contentOf(windowId).takePicture();
+  }
+
+  /** Asks for `picture` events until the returned function is called. Unwatched, no pictures are made. */
+  watch(): () => void {
+    this.watchers += 1;
+    if (this.watchers === 1) this.emit('watched', true);
+    let isWatching = true;
+    return () => {
+      if (!isWatching) return;
+      isWatching = false;
+      this.watchers -= 1;
+      if (this.watchers === 0) this.emit('watched', false);
+    };
+  }
+
+  get isWatched(): boolean {
+    return this.watchers > 0;
+  }
+
+  // Dialogs
+
+  /** Shows a dialog until the person, or an answer prepared by a test, settles it. */
+  ask(dialog: DesktopDialog): Promise<DialogAnswer> {
+    this.emit('dialog', dialog);
+    const prepared = this.preparedAnswers.shift();
+    if (prepared) return Promise.resolve(prepared);
+    if (this.refusesUnexpectedDialogs) {
+      const text = 'message' in dialog ? dialog.message : dialog.title;
+      return Promise.reject(new Error(`A ${dialog.kind} dialog opened that the test does not answer: "${text}"`));
+    }
+    return new Promise((resolve) => {
+      this.waitingDialogs.set(dialog.id, resolve);
+      this.change('dialogs', [...this.sections.dialogs, dialog]);
+    });
+  }
+
+  answerDialog(dialogId: number, answer: DialogAnswer): void {
+    const resolve = this.waitingDialogs.get(dialogId);
+    if (!resolve) throw new Error(`No dialog ${dialogId} waits for an answer.`);
+    this.waitingDialogs.delete(dialogId);
+    this.change(
+      'dialogs',
+      this.sections.dialogs.filter(({ id }) => id !== dialogId),
+    );
+    resolve(answer);
+  }
+
+  /** The next dialog that opens gets this answer at once; several answers are used in order. */
+  answerNextDialog(answer: DialogAnswer): void {
+    this.preparedAnswers.push(answer);
+  }
+
+  // The rest of what a person does
+
+  clickMenuItem(itemId: number): void {
+    this.emit('menuItemClicked', itemId);
+  }
+  clickTray(trayId: number): void {
+    this.emit('trayClicked', trayId);
+  }
+  closeMenu(): void {
+    this.emit('menuClosed');
+  }
+  clickNotification(notificationId: number, actionIndex: number | null = null): void {
+    this.emit('notificationClicked', notificationId, actionIndex);
+  }
+  closeNotification(notificationId: number): void {
+    this.emit('notificationClosed', notificationId);
+  }
+  /** As if its keys were pressed, whatever has the focus. */
+  pressShortcut(accelerator: string): void {
+    this.emit('shortcutPressed', accelerator);
+  }
+  /** A click on the application's Dock icon. */
+  activate(): void {
+    this.emit('activated');
+  }
+  openUrl(url: string): void {
+    this.emit('urlOpened', url);
+  }
+  openFile(path: string): void {
+    this.emit('fileOpened', path);
+  }
+  quit(): void {
+    this.emit('quitAsked');
+  }
+}
+
+/** The one desktop of this process. */
+export const desktop = new Desktop();
