@@ -116,6 +116,8 @@ export interface EditorWindowService {
 export interface ReceiptService {
   /** The recents, newest first, without those whose file is gone. */
   list(): DashboardReceipt[];
+  /** A recent names exactly this file or thumbnail. Asked at every file request, so it must not touch the disk. */
+  ownsFile(absolutePath: string): boolean;
 }
 
 export interface MaintenanceService {

@@ -1,11 +1,21 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { onTestFinished } from 'vitest';
+import { afterAll, onTestFinished } from 'vitest';
+
+const makeFolder = () => mkdtempSync(path.join(realpathSync(os.tmpdir()), 'lumarek-test-'));
+const remove = (folder: string) => rmSync(folder, { recursive: true, force: true });
 
 /** A folder of the running test alone, deleted after it. */
 export function temporaryFolder(): string {
-  const folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-test-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const folder = makeFolder();
+  onTestFinished(() => remove(folder));
+  return folder;
+}
+
+/** A folder for all tests of a file, deleted after the last one. */
+export function sharedTemporaryFolder(): string {
+  const folder = makeFolder();
+  afterAll(() => remove(folder));
   return folder;
 }

@@ -1,0 +1,62 @@
+import { mkdir } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { app } from 'electron';
+import { registerManagedRoot, registerManagedWritableRoot } from './managed-paths';
+
+const inTemporaryFolder = (name: string) => path.join(os.tmpdir(), name);
+const inUserData = (...names: string[]) => path.join(app.getPath('userData'), ...names);
+
+export const getRecordingsTempDir = () => inTemporaryFolder('lumarek-recordings');
+export const getExportManifestRoot = () => inTemporaryFolder('lumarek-export-manifests');
+export const getTempAssetRoot = () => inTemporaryFolder('lumarek-export-assets');
+/** Outputs of the native media helper. */
+export const getMediaTempRoot = () => inTemporaryFolder('lumarek-media-assets');
+export const getShareExportTempRoot = () => inTemporaryFolder('lumarek-share-exports');
+
+export const getPlaybackProxyDir = () => inUserData('derived-media', 'v1', 'proxies');
+export const getWaveformDir = () => inUserData('derived-media', 'v1', 'waveforms');
+export const getEditorRecoveryRoot = () => inUserData('editor-recovery', 'v1');
+export const getReceiptThumbnailDir = () => inUserData('receipt-thumbnails');
+export const getProjectThumbnailDir = () => inUserData('project-thumbnails');
+export const getCaptureManifestStore = () => inUserData('capture-manifests');
+
+/** Where screenshots go until the user chooses a folder. */
+export const getDefaultCaptureRoot = () => app.getPath('desktop');
+
+/** Opens the application's own working folders to pages. Nothing may serve or write files before this is done. */
+export async function registerManagedAppRoots(): Promise<void> {
+  const folders = [
+    getRecordingsTempDir(),
+    getExportManifestRoot(),
+    getTempAssetRoot(),
+    getMediaTempRoot(),
+    getShareExportTempRoot(),
+    getPlaybackProxyDir(),
+    getWaveformDir(),
+    getEditorRecoveryRoot(),
+    getReceiptThumbnailDir(),
+    getProjectThumbnailDir(),
+  ];
+  await Promise.all(folders.map(registerManagedRoot));
+}
+
+/**
+ * Opens a project bundle with everything in it. Its assets folder gets no root of its own: in a bundle from
+ * someone else it may be a link, and a root would open the place that it points to.
+ */
+export async function registerProjectRoots(projectDir: string): Promise<void> {
+  await registerManagedRoot(projectDir);
+}
+
+/** Covers the whole folder: an export first writes a hidden file beside its target. */
+export async function registerOutputPath(outputPath: string): Promise<void> {
+  await registerManagedWritableRoot(path.dirname(outputPath));
+}
+
+export async function ensureRecordingsTempDir(): Promise<string> {
+  const folder = getRecordingsTempDir();
+  await mkdir(folder, { recursive: true });
+  await registerManagedRoot(folder);
+  return folder;
+}

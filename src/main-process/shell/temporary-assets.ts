@@ -1,0 +1,33 @@
+import { constants } from 'node:fs';
+import { copyFile, mkdir } from 'node:fs/promises';
+import path from 'node:path';
+import { getTempAssetRoot } from './managed-folders';
+
+/** Leaves room for the prefix: file systems end a name at 255 bytes. */
+const MAX_NAME_LENGTH = 200;
+
+const randomText = () => Math.random().toString(36).slice(2, 10);
+
+const sanitizeFilename = (name: string) =>
+  path
+    .basename(name)
+    .trim()
+    .replace(/[^A-Za-z0-9._-]/g, '-')
+    .slice(-MAX_NAME_LENGTH) || 'asset.bin';
+
+/** A new path in the temporary assets folder, which exists afterwards. */
+export async function createTempAssetPath(suggestedName: string): Promise<string> {
+  const folder = getTempAssetRoot();
+  await mkdir(folder, { recursive: true });
+  return path.join(folder, `${Date.now()}-${randomText()}-${sanitizeFilename(suggestedName)}`);
+}
+
+export async function copyPathToTempAsset(
+  sourcePath: string,
+  suggestedName = path.basename(sourcePath),
+): Promise<string> {
+  const assetPath = await createTempAssetPath(suggestedName);
+  // A clone costs neither time nor space where the file system knows it.
+  await copyFile(sourcePath, assetPath, constants.COPYFILE_FICLONE);
+  return assetPath;
+}
