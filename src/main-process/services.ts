@@ -107,6 +107,8 @@ export interface DerivedMediaService {
 
 export interface EditorWindowService {
   getPreferredEditorWindow(): BrowserWindow | null;
+  /** The manifest of the screenshot that the capture editor has open. */
+  readonly captureManifestPath: string | null;
   openProjectBundle(projectDir: string): Promise<void>;
   /** True when an editor was opened. */
   continueRecoverySession(sessionId: string): Promise<boolean>;

@@ -3,6 +3,7 @@ import {
   type AnswerOf,
   type EventChannelName,
   incomingChannels,
+  isOneWay,
   type PayloadOf,
   type PushChannelName,
   type RequestChannelName,
@@ -21,11 +22,16 @@ const answeredRequests = new Set<string>();
 
 /** Installs the one handler of a request. It runs only for a window whose role the channel table admits. */
 export function registerIpc<Name extends RequestChannelName>(channel: Name, handler: RequestHandler<Name>): void {
-  answeredRequests.add(channel);
   ipcMain.handle(channel, async (event, ...args) => {
-    assertTrustedSender(event, rolesOf(channel));
-    return handler(event, ...args);
+    try {
+      assertTrustedSender(event, rolesOf(channel));
+      return await handler(event, ...args);
+    } catch (error) {
+      // The runtime sends a page the text form of what was thrown; of a plain error, the bridge finds the message in it.
+      throw new Error(error instanceof Error ? error.message : String(error), { cause: error });
+    }
   });
+  answeredRequests.add(channel);
 }
 
 /** Listens to a one-way message, under the same check. Returns the function that stops listening. */
@@ -41,17 +47,18 @@ export function registerIpcEvent(
   return () => ipcMain.off(channel, checked);
 }
 
-/** Makes a request that nothing answers yet fail with a message that names it. */
+/** Makes each request that nothing answers yet fail with a message that names it. To be called after all others. */
 export function refuseUnansweredRequests(): void {
-  for (const [channel, { member, oneWay }] of Object.entries<IncomingChannel>(incomingChannels)) {
-    if (oneWay || answeredRequests.has(channel)) continue;
-    ipcMain.handle(channel, (event) => {
-      assertTrustedSender(event);
-      throw new Error(`"${member}" is not available: no service answers "${channel}".`);
+  for (const channel of Object.keys(incomingChannels) as (keyof typeof incomingChannels)[]) {
+    if (isOneWay(channel) || answeredRequests.has(channel)) continue;
+    const { member = channel } = incomingChannels[channel] as IncomingChannel;
+    registerIpc(channel, () => {
+      throw new Error(`"${member}" is not available yet: nothing answers "${channel}".`);
     });
   }
 }
 
+/** Pushes to one page; a page that has gone away is passed over. */
 export function sendToPage<Name extends PushChannelName>(
   page: WebContents,
   channel: Name,
@@ -61,7 +68,16 @@ export function sendToPage<Name extends PushChannelName>(
 }
 
 export function sendToAllWindows<Name extends PushChannelName>(channel: Name, ...payload: PayloadOf<Name>): void {
+  sendToOtherWindows(null, channel, ...payload);
+}
+
+/** Pushes to every window but the one whose page caused the news. */
+export function sendToOtherWindows<Name extends PushChannelName>(
+  source: WebContents | null,
+  channel: Name,
+  ...payload: PayloadOf<Name>
+): void {
   for (const window of BrowserWindow.getAllWindows()) {
-    if (!window.isDestroyed()) sendToPage(window.webContents, channel, ...payload);
+    if (!window.isDestroyed() && window.webContents !== source) sendToPage(window.webContents, channel, ...payload);
   }
 }

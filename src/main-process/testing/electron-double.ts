@@ -52,9 +52,24 @@ export class WebContents extends EventEmitter {
   /** Every push to this page: the channel, then its payload. */
   readonly sent: unknown[][] = [];
   private destroyed = false;
+  private answerNewWindow = (): { action: string } => ({ action: 'allow' });
 
   send(channel: string, ...payload: unknown[]) {
     this.sent.push([channel, ...payload]);
+  }
+  setWindowOpenHandler(handler: () => { action: string }) {
+    this.answerNewWindow = handler;
+  }
+  /** What the page itself asks for, with the answer: a new window, a navigation, an embedded guest page. */
+  asks(what: 'new-window' | 'will-navigate' | 'will-attach-webview'): boolean {
+    if (what === 'new-window') return this.answerNewWindow().action === 'allow';
+    let allowed = true;
+    this.emit(what, {
+      preventDefault: () => {
+        allowed = false;
+      },
+    });
+    return allowed;
   }
   isDestroyed = () => this.destroyed;
   destroy() {
@@ -75,6 +90,7 @@ export class BrowserWindow extends EventEmitter {
   constructor(readonly options: object = {}) {
     super();
     BrowserWindow.open.add(this);
+    app.emit('web-contents-created', {}, this.webContents);
   }
   isDestroyed = () => this.destroyed;
   destroy() {
@@ -111,3 +127,28 @@ class IpcMain extends EventEmitter {
 }
 
 export const ipcMain = new IpcMain();
+
+type PermissionCheck = (page: WebContents | null, permission: string) => boolean;
+type PermissionRequest = (page: WebContents, permission: string, answer: (granted: boolean) => void) => void;
+
+class Session {
+  private onRequest: PermissionRequest = (_page, _permission, answer) => answer(true);
+  private onCheck: PermissionCheck = () => true;
+
+  setPermissionRequestHandler(handler: PermissionRequest) {
+    this.onRequest = handler;
+  }
+  setPermissionCheckHandler(handler: PermissionCheck) {
+    this.onCheck = handler;
+  }
+  /** Both answers to a page that wants a permission: to its request, and to its check of the state. */
+  permission(page: WebContents, permission: string): [requested: boolean, checked: boolean] {
+    let requested = false;
+    this.onRequest(page, permission, (granted) => {
+      requested = granted;
+    });
+    return [requested, this.onCheck(page, permission)];
+  }
+}
+
+export const session = { defaultSession: new Session() };
