@@ -1,0 +1,104 @@
+import type { ChildProcess } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { text } from 'node:stream/consumers';
+import { projectFolder } from '../../project-folder';
+import { endProgram, exitOf, startProgram } from '../../start-program';
+
+/** The X display that captures see. The application's own windows are never on it. */
+export interface CapturedScreen {
+  /** As in the variable DISPLAY. */
+  readonly display: string;
+  readonly width: number;
+  readonly height: number;
+  close(): Promise<void>;
+}
+
+export interface NewScreenOptions {
+  width: number;
+  height: number;
+  /** Opens a terminal and a document on it, so that a person finds something to capture. */
+  withWindows?: boolean;
+}
+
+const assets = path.join(projectFolder(), 'stand-ins/desktop/captured-screen');
+
+/** Xvfb picks a free number and writes it to the pipe once it takes connections. */
+async function startDisplayServer(width: number, height: number) {
+  const server = startProgram(
+    'Xvfb',
+    ['-displayfd', '3', '-screen', '0', `${width}x${height}x24`, '-nolisten', 'tcp', '-noreset'],
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe'] },
+  );
+  const errors = text(server.stderr!);
+  const number = await new Promise<string>((resolve) => {
+    server.stdio[3]!.once('data', (chunk) => resolve(String(chunk).trim()));
+    void exitOf(server).then(() => resolve(''));
+  });
+  if (number === '')
+    throw new Error(`Xvfb did not start: ${(await errors).trim() || 'is the package "xvfb" installed?'}`);
+  return { server, display: `:${number}` };
+}
+
+function openWindows(env: NodeJS.ProcessEnv, width: number, height: number, profile: string): ChildProcess[] {
+  const documentWidth = Math.min(680, Math.round(width * 0.42));
+  const documentHeight = Math.min(780, height - 190);
+  const terminalColours = ['-bg', '#14161d', '-fg', '#d5d9e3', '-cr', '#f2a65a', '-bd', '#14161d'];
+  return [
+    startProgram(
+      'xterm',
+      [
+        ...['-fa', 'DejaVu Sans Mono', '-fs', '11', '-b', '14', '+sb', '-title', 'Terminal', ...terminalColours],
+        ...['-geometry', `76x22+${Math.round(width * 0.05)}+${Math.round(height * 0.14)}`],
+        ...['-e', 'date; echo; df -h --output=target,size,avail,pcent /; echo; exec env PS1="$PROMPT" bash --norc'],
+      ],
+      { env: { ...env, PROMPT: '\\[\\e[38;5;215m\\]\\W\\[\\e[0m\\] \\$ ' }, cwd: os.homedir() },
+    ),
+    startProgram(
+      process.env.CHROMIUM ?? 'chromium',
+      [
+        `--app=file://${path.join(assets, 'document.html')}`,
+        `--user-data-dir=${profile}`,
+        `--window-size=${documentWidth},${documentHeight}`,
+        `--window-position=${Math.round(width * 0.93 - documentWidth)},${Math.round(height * 0.09)}`,
+        ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+        ...['--ozone-platform=x11', '--disable-gpu', '--no-first-run', '--disable-sync', '--disable-quic'],
+        ...['--disable-background-networking', '--disable-component-update', '--password-store=basic'],
+      ],
+      { env },
+    ),
+  ];
+}
+
+export async function openCapturedScreen({ width, height, withWindows }: NewScreenOptions): Promise<CapturedScreen> {
+  const { server, display } = await startDisplayServer(width, height);
+  const folder = mkdtempSync(path.join(os.tmpdir(), 'captured-screen-'));
+  const env = { ...process.env, DISPLAY: display, XDG_DATA_HOME: assets };
+  const programs = [
+    startProgram('openbox', ['--config-file', path.join(assets, 'openbox.xml')], { env }),
+    startProgram('hsetroot', ['-cover', path.join(assets, 'wallpaper.jpg')], { env }),
+    ...(withWindows ? openWindows({ ...process.env, DISPLAY: display }, width, height, folder) : []),
+  ];
+  return {
+    display,
+    width,
+    height,
+    close: async () => {
+      await Promise.all(programs.map((program) => endProgram(program)));
+      await endProgram(server);
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+/** A display that is already there, such as the one that a person sits at. */
+export async function existingScreen(display: string): Promise<CapturedScreen> {
+  const query = startProgram('xdotool', ['getdisplaygeometry'], {
+    env: { ...process.env, DISPLAY: display },
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  const [width, height] = (await text(query.stdout!)).split(' ').map(Number);
+  if (!width || !height) throw new Error(`The X display "${display}" can't be opened. Name one that is running.`);
+  return { display, width, height, close: async () => {} };
+}

@@ -1,0 +1,36 @@
+import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
+
+export interface ProgramOptions {
+  env?: NodeJS.ProcessEnv;
+  cwd?: string;
+  stdio?: StdioOptions;
+}
+
+/**
+ * Starts a program that can't outlive this process, not even one that is killed. A missing program is
+ * reported by `exitOf`.
+ */
+export function startProgram(command: string, args: readonly string[], options: ProgramOptions = {}): ChildProcess {
+  const child = spawn('setpriv', ['--pdeathsig', 'KILL', command, ...args], { stdio: 'ignore', ...options });
+  child.on('error', () => {});
+  return child;
+}
+
+export const hasEnded = (child: ChildProcess) => child.exitCode !== null || child.signalCode !== null;
+
+export function exitOf(child: ChildProcess): Promise<void> {
+  return new Promise((resolve) => {
+    if (hasEnded(child) || child.pid === undefined) resolve();
+    else child.once('exit', () => resolve());
+  });
+}
+
+/** Asks the program to end, and ends it when it hasn't after the grace period. */
+export async function endProgram(child: ChildProcess, graceMs = 3000): Promise<void> {
+  if (hasEnded(child) || child.pid === undefined) return;
+  const exit = exitOf(child);
+  child.kill('SIGTERM');
+  const timer = setTimeout(() => child.kill('SIGKILL'), graceMs);
+  await exit;
+  clearTimeout(timer);
+}
