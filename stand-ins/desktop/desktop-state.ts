@@ -44,6 +44,8 @@ export interface WindowContent {
   key(input: KeyInput): Promise<void>;
   dropFiles(paths: string[], at: Point): Promise<void>;
   takePicture(): Promise<Uint8Array>;
+  /** Sends a command of Chromium's debugging protocol to the page, so that a test can find what is on it. */
+  inspect(command: string, params?: object): Promise<unknown>;
   /** The person pressed a button in a window that may take the focus. */
   focus(): void;
   close(): void;
@@ -209,6 +211,10 @@ export class Desktop extends EventEmitter<DesktopEvents> {
   /** What the window shows now, as PNG with alpha. */
   takePicture(windowId: number): Promise<Uint8Array> {
     return this.contentOf(windowId).takePicture();
+  }
+
+  inspectWindow(windowId: number, command: string, params?: object): Promise<unknown> {
+    return this.contentOf(windowId).inspect(command, params);
   }
 
   /** Asks for `picture` events until the returned function is called. Unwatched, no pictures are made. */
