@@ -1,3 +1,4 @@
+import type { AnalyticsExceptionPayload } from '../diagnostics';
 import { defineIncoming, everyRole, signature } from './define';
 
 export type AnalyticsProperties = Record<string, string | number | boolean | null>;
@@ -15,6 +16,6 @@ export const analyticsIncoming = defineIncoming({
     ...everyRole,
     bridges: ['main', 'permissions'],
     oneWay: true,
-    call: signature<(payload: unknown) => void>(1),
+    call: signature<(payload: AnalyticsExceptionPayload) => void>(1),
   },
 });

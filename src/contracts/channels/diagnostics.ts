@@ -1,7 +1,8 @@
+import type { ErrorLogRecord } from '../diagnostics';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const diagnosticsIncoming = defineIncoming({
-  'log:report': { member: 'reportError', ...everyRole, call: signature<(record: unknown) => unknown>(1) },
+  'log:report': { member: 'reportError', ...everyRole, call: signature<(record: ErrorLogRecord) => void>(1) },
   'performance:consume-recorder-samples': {
     member: 'consumeRecorderPerformanceSamples',
     call: signature<() => unknown>(),

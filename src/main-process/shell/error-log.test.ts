@@ -2,8 +2,9 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, truncateSync, 
 import os from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { app } from '../testing/electron-double';
-import { logMainError, normalizeErrorLogRecord } from './error-log';
+import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
+import { logMainError, normalizeErrorLogRecord, registerErrorLogChannel } from './error-log';
+import { markTrustedWindow } from './trusted-senders';
 
 let folder: string;
 let logPath: string;
@@ -45,6 +46,15 @@ test('the log moves aside once it is larger than 5 MiB', () => {
   logMainError('third', 'starts afresh');
   expect(records()).toMatchObject([{ scope: 'third' }]);
   expect(statSync(`${logPath}.old`).size).toBeGreaterThan(limit);
+});
+
+test('pages report their errors, whatever their window is for', async () => {
+  registerErrorLogChannel();
+  const window = new BrowserWindow();
+  markTrustedWindow(window as never, 'auth');
+  expect(await ipcMain.request(window.webContents, 'log:report', ['no record'])).toBeUndefined();
+  await ipcMain.request(window.webContents, 'log:report', [{ scope: 'dock', message: 'm', at: 7 }]);
+  expect(records()).toEqual([{ scope: 'dock', message: 'm', at: 7 }]);
 });
 
 test('a log that can not be written loses the record quietly', () => {

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { inspect } from 'node:util';
 import { app } from 'electron';
 import type { ErrorLogRecord } from '#contracts/diagnostics';
+import { registerIpc } from './register-ipc';
 
 const MAX_LOG_BYTES = 5 * 1024 * 1024;
 const MAX_FIELD_LENGTH = 8000;
@@ -59,4 +60,12 @@ export function logMainError(scope: string, error: unknown): void {
   } else {
     appendErrorLog({ scope, message: textOf(error), at: Date.now() });
   }
+}
+
+/** Pages report their own errors too. */
+export function registerErrorLogChannel(): void {
+  registerIpc('log:report', (_event, payload) => {
+    const record = normalizeErrorLogRecord(payload);
+    if (record) appendErrorLog(record);
+  });
 }
