@@ -39,6 +39,10 @@ export interface DesktopWindow {
   isFocused: boolean;
   /** Left out of every capture of the screen. */
   isProtected: boolean;
+  /** Where the close, minimise and zoom buttons lie in the window; null for a window without a frame. */
+  buttonsAt: Point | null;
+  /** A person can pull its edges. */
+  isResizable: boolean;
   parentId: number | null;
   /** The CSS cursor that the page shows under the pointer. */
   cursor: string;

@@ -49,6 +49,11 @@ export interface WindowContent {
   /** The person pressed a button in a window that may take the focus. */
   focus(): void;
   close(): void;
+  minimize(): void;
+  /** Fills the work area, or goes back to the size before. */
+  zoom(): void;
+  /** The person moved the window or pulled one of its edges. */
+  setBounds(bounds: Rectangle): void;
 }
 
 const includes = ({ x, y, width, height }: Rectangle, point: Point) =>
@@ -206,6 +211,18 @@ export class Desktop extends EventEmitter<DesktopEvents> {
   /** As its close button would: the application may refuse. */
   closeWindow(windowId: number): void {
     this.contentOf(windowId).close();
+  }
+
+  minimizeWindow(windowId: number): void {
+    this.contentOf(windowId).minimize();
+  }
+
+  zoomWindow(windowId: number): void {
+    this.contentOf(windowId).zoom();
+  }
+
+  setWindowBounds(windowId: number, bounds: Rectangle): void {
+    this.contentOf(windowId).setBounds(bounds);
   }
 
   /** What the window shows now, as PNG with alpha. */
