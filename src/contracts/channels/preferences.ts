@@ -8,6 +8,12 @@ export interface LegacyPreference {
   value: unknown;
 }
 
+export interface LegacyPreferencesImport {
+  preferences: AppPreferences;
+  /** The page may delete its own copy of these. */
+  importedIds: string[];
+}
+
 export const preferencesIncoming = defineIncoming({
   'app-preferences:get': { member: 'getAppPreferences', call: signature<() => AppPreferences>() },
   'app-preferences:update': {
@@ -17,7 +23,7 @@ export const preferencesIncoming = defineIncoming({
   'app-preferences:import-legacy': {
     member: 'importLegacyAppPreferences',
     ...everyRole,
-    call: signature<(entries: LegacyPreference[]) => unknown>(1),
+    call: signature<(entries: LegacyPreference[]) => LegacyPreferencesImport>(1),
   },
   'app-preferences:set-always-open-export-telemetry-devtools': {
     member: 'setAlwaysOpenExportTelemetryDevTools',

@@ -35,6 +35,7 @@ class App extends EventEmitter {
     this.ready = ready;
   }
   whenReady = async () => {};
+  setLoginItemSettings = (settings: object) => this.asked.push(['setLoginItemSettings', settings]);
   quit = () => this.asked.push(['quit']);
   exit = (code: number) => this.asked.push(['exit', code]);
   gpuFeatureStatus: Record<string, string> = {};
@@ -43,6 +44,14 @@ class App extends EventEmitter {
 }
 
 export const app = new App();
+
+export const dialog = {
+  /** Title and text of each error box. */
+  errorBoxes: [] as [string, string][],
+  showErrorBox(title: string, content: string) {
+    this.errorBoxes.push([title, content]);
+  },
+};
 
 let lastPageId = 0;
 
