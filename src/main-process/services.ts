@@ -1,5 +1,4 @@
 import type { BrowserWindow, Display, WebContents } from 'electron';
-import type { AnalyticsProperties } from '#contracts/channels/analytics';
 
 export type EditorKind = 'recording' | 'capture';
 export type PermissionStatus = 'granted' | 'denied' | 'not-determined';
@@ -35,18 +34,6 @@ export interface RecoverySummary {
   title: string;
   crashedAtIso: string;
   expiresAtIso: string;
-}
-
-export interface AnalyticsService {
-  /** While it is off, every event is dropped. */
-  setAnalyticsEnabled(enabled: boolean): void;
-  /** Never fails. The last record becomes properties of the user instead of the event. */
-  captureAnalyticsEvent(
-    userId: string,
-    event: string,
-    properties?: AnalyticsProperties,
-    userProperties?: AnalyticsProperties,
-  ): void;
 }
 
 export interface CaptureDockService {
@@ -205,7 +192,6 @@ export interface ShellService {
  */
 export interface Services {
   account: AccountService;
-  analytics: AnalyticsService;
   captureDock: CaptureDockService;
   capture: CaptureService;
   derivedMedia: DerivedMediaService;

@@ -1,6 +1,6 @@
-import type { AnalyticsProperties } from '#contracts/channels/analytics';
 import type { AppPreferences } from '#contracts/preferences';
 import { services } from '../services';
+import { captureAnalyticsEvent, setAnalyticsEnabled } from './analytics';
 
 /** Only whether a folder is set is reported, never which. */
 const ANALYTICS_REDACTED_PATH_FIELDS: ReadonlySet<string> = new Set<keyof AppPreferences>([
@@ -31,24 +31,24 @@ const SETTINGS_CHANGED = 'settings_changed';
 
 /** Opens or closes the gate of all analytics. Opting out is the last event that passes. */
 export function trackAnalyticsPreference(enabled: boolean): void {
-  const { account, analytics } = services;
+  const { account } = services;
   if (!enabled && account.hasVerifiedActiveSession()) {
-    analytics.captureAnalyticsEvent(account.getVerifiedUserId(), SETTINGS_CHANGED, {
+    captureAnalyticsEvent(account.getVerifiedUserId(), SETTINGS_CHANGED, {
       field: 'analyticsEnabled',
       value: false,
     });
   }
-  analytics.setAnalyticsEnabled(enabled);
+  setAnalyticsEnabled(enabled);
 }
 
 /** Reports each choice that differs between the two records. */
 export function trackChangedSettingsFields(previous: AppPreferences, next: AppPreferences): void {
-  const { account, analytics } = services;
+  const { account } = services;
   if (!account.hasVerifiedActiveSession()) return;
   const userId = account.getVerifiedUserId();
-  for (const [field, value] of Object.entries(next as unknown as AnalyticsProperties)) {
+  for (const [field, value] of Object.entries(next)) {
     if (ANALYTICS_EXCLUDED_SETTINGS_FIELDS.has(field) || value === previous[field as keyof AppPreferences]) continue;
-    analytics.captureAnalyticsEvent(
+    captureAnalyticsEvent(
       userId,
       SETTINGS_CHANGED,
       { field, value: ANALYTICS_REDACTED_PATH_FIELDS.has(field) ? value !== null : value },

@@ -16,17 +16,18 @@ let signedIn: boolean;
 let filePath: string;
 const captureDock = { displayId: null as number | null, applyDockCaptureProtection: () => calls.push('protect dock') };
 
+vi.mock('./analytics', () => ({
+  setAnalyticsEnabled: (enabled: boolean) => calls.push(`analytics ${enabled}`),
+  captureAnalyticsEvent: (...event: unknown[]) => {
+    calls.push('event');
+    events.push(event);
+  },
+}));
+
 registerPreferencesService();
 
 providePartialServices({
   account: { hasVerifiedActiveSession: () => signedIn, getVerifiedUserId: () => 'ada' },
-  analytics: {
-    setAnalyticsEnabled: (enabled) => calls.push(`analytics ${enabled}`),
-    captureAnalyticsEvent: (...event) => {
-      calls.push('event');
-      events.push(event);
-    },
-  },
   captureDock,
   globalShortcuts: {
     registerDockGlobalShortcuts: () => calls.push('register shortcuts'),
