@@ -1,34 +1,45 @@
+import type { Rectangle } from '../geometry';
 import { defineIncoming, definePushes, signature } from './define';
 
+/** The pen of one stroke, in global points. */
+export interface PenPosition {
+  id: string;
+  screenX: number;
+  screenY: number;
+}
+
 export const drawOverlayIncoming = defineIncoming({
-  'open-draw-overlay': { member: 'openDrawOverlay', call: signature<() => unknown>() },
-  'prepare-draw-overlay': { member: 'prepareDrawOverlay', call: signature<() => unknown>() },
-  'close-draw-overlay': { member: 'closeDrawOverlay', call: signature<() => unknown>() },
-  'finish-draw-overlay': { member: 'finishDrawOverlay', call: signature<() => unknown>() },
-  'set-draw-color': { member: 'setDrawColor', call: signature<(color: string) => unknown>(1) },
-  'get-draw-color': { member: 'getDrawColor', call: signature<() => unknown>() },
-  'request-close-drawing': { member: 'requestCloseDrawing', call: signature<() => unknown>() },
-  'draw-forward-click': { member: 'forwardDrawClick', call: signature<() => unknown>() },
+  'open-draw-overlay': { member: 'openDrawOverlay', call: signature<() => void>() },
+  'prepare-draw-overlay': { member: 'prepareDrawOverlay', call: signature<() => void>() },
+  'close-draw-overlay': { member: 'closeDrawOverlay', call: signature<() => void>() },
+  'finish-draw-overlay': { member: 'finishDrawOverlay', call: signature<() => void>() },
+  'set-draw-color': { member: 'setDrawColor', call: signature<(color: string) => void>(1) },
+  'get-draw-color': { member: 'getDrawColor', call: signature<() => string>() },
+  'request-close-drawing': { member: 'requestCloseDrawing', call: signature<() => void>() },
+  'draw-forward-click': { member: 'forwardDrawClick', call: signature<() => void>() },
   'draw-forward-scroll': {
     member: 'forwardDrawScroll',
-    call: signature<(deltaX: number, deltaY: number) => unknown>(2),
+    call: signature<(deltaX: number, deltaY: number) => void>(2),
   },
-  'annotation:start': { member: 'startAnnotationRecording', call: signature<(config: unknown) => unknown>(1) },
-  'annotation:pause': { member: 'pauseAnnotationRecording', call: signature<() => unknown>() },
-  'annotation:resume': { member: 'resumeAnnotationRecording', call: signature<() => unknown>() },
-  'annotation:stop': { member: 'stopAnnotationRecording', call: signature<() => unknown>() },
-  'annotation:terminate': { member: 'terminateAnnotationRecording', call: signature<() => unknown>() },
-  'draw-annotation-finish': { member: 'drawAnnotationFinish', call: signature<() => unknown>() },
+  'annotation:start': {
+    member: 'startAnnotationRecording',
+    call: signature<(recorded: { windowId: number | null }) => null>(1),
+  },
+  'annotation:pause': { member: 'pauseAnnotationRecording', call: signature<() => void>() },
+  'annotation:resume': { member: 'resumeAnnotationRecording', call: signature<() => void>() },
+  'annotation:stop': { member: 'stopAnnotationRecording', call: signature<() => string | null>() },
+  'annotation:terminate': { member: 'terminateAnnotationRecording', call: signature<() => void>() },
+  'draw-annotation-finish': { member: 'drawAnnotationFinish', call: signature<() => void>() },
   'draw-overlay-ready': { member: 'drawOverlayReady', oneWay: true, call: signature<() => void>() },
   'draw-annotation-start': {
     member: 'drawAnnotationStart',
     oneWay: true,
-    call: signature<(payload: unknown) => void>(1),
+    call: signature<(start: PenPosition & { color: string }) => void>(1),
   },
   'draw-annotation-point': {
     member: 'drawAnnotationPoint',
     oneWay: true,
-    call: signature<(payload: unknown) => void>(1),
+    call: signature<(point: PenPosition) => void>(1),
   },
   'draw-annotation-end': { member: 'drawAnnotationEnd', oneWay: true, call: signature<(id: string) => void>(1) },
 });
@@ -38,5 +49,5 @@ export const drawOverlayPushes = definePushes({
   'draw-closed': { member: 'onDrawClosed', call: signature<() => void>() },
   'draw-close-requested': { member: 'onDrawCloseRequested', call: signature<() => void>() },
   'draw-finish': { member: 'onDrawFinish', call: signature<() => void>() },
-  'draw-target-bounds': { member: 'onDrawTargetBounds', call: signature<(bounds: unknown) => void>(1) },
+  'draw-target-bounds': { member: 'onDrawTargetBounds', call: signature<(bounds: Rectangle | null) => void>(1) },
 });

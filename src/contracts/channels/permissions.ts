@@ -1,10 +1,24 @@
+import type {
+  BlockedShortcuts,
+  GlobalShortcutStatus,
+  IgnoreMouseEventsOptions,
+  PermissionGateResult,
+  PermissionKey,
+  PermissionStatuses,
+  ShortcutOnboardingState,
+} from '../permissions';
+import type { GlobalShortcutStyle } from '../preferences';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 /** For the onboarding window; the main bridge lists them too, and their handlers refuse its windows. */
 const onboarding = { roles: ['app', 'permissions'], bridges: ['main', 'permissions'] } as const;
 
 export const permissionsIncoming = defineIncoming({
-  'permissions:get-status': { member: 'permissionsGetStatus', ...onboarding, call: signature<() => unknown>() },
+  'permissions:get-status': {
+    member: 'permissionsGetStatus',
+    ...onboarding,
+    call: signature<() => PermissionStatuses>(),
+  },
   'permissions:onboarding-entry': {
     member: 'permissionsGetOnboardingEntry',
     roles: ['permissions'],
@@ -14,94 +28,101 @@ export const permissionsIncoming = defineIncoming({
   'permissions:request': {
     member: 'permissionsRequest',
     ...onboarding,
-    call: signature<(key: string, options: unknown) => unknown>(2),
+    call: signature<(key: PermissionKey, options?: { openSettings?: boolean }) => PermissionStatuses>(2),
   },
   'permissions:verify-media': {
     member: 'permissionsVerifyMedia',
     ...onboarding,
-    call: signature<(verification: unknown) => unknown>(1),
+    call: signature<(verification: { microphone?: boolean; camera?: boolean }) => PermissionStatuses>(1),
   },
-  'permissions:continue': { member: 'permissionsContinue', ...onboarding, call: signature<() => unknown>() },
+  'permissions:continue': {
+    member: 'permissionsContinue',
+    ...onboarding,
+    call: signature<() => PermissionGateResult>(),
+  },
   'permissions:restart-state': {
     member: 'permissionsGetRestartState',
     ...onboarding,
-    call: signature<() => unknown>(),
+    call: signature<() => { restartPending: boolean }>(),
   },
-  'permissions:relaunch': { member: 'permissionsRelaunch', ...onboarding, call: signature<() => unknown>() },
+  'permissions:relaunch': { member: 'permissionsRelaunch', ...onboarding, call: signature<() => void>() },
   'permissions:shortcut-onboarding-state': {
     member: 'permissionsGetShortcutOnboardingState',
     ...onboarding,
-    call: signature<() => unknown>(),
+    call: signature<() => ShortcutOnboardingState>(),
   },
   'permissions:shortcut-onboarding-dismiss': {
     member: 'permissionsDismissShortcutOnboarding',
     ...onboarding,
-    call: signature<() => unknown>(),
+    call: signature<() => { ok: true; globalShortcutStyle: GlobalShortcutStyle }>(),
   },
   'permissions:shortcut-onboarding-begin': {
     member: 'permissionsBeginShortcutOnboarding',
     ...onboarding,
-    call: signature<() => unknown>(),
+    call: signature<() => BlockedShortcuts>(),
   },
   'permissions:shortcut-onboarding-back': {
     member: 'permissionsBackShortcutOnboarding',
     ...onboarding,
-    call: signature<() => unknown>(),
+    call: signature<() => void>(),
   },
   'permissions:shortcut-onboarding-status': {
     member: 'permissionsGetShortcutOnboardingStatus',
     ...onboarding,
-    call: signature<() => unknown>(),
+    call: signature<() => BlockedShortcuts>(),
   },
   'permissions:open-keyboard-shortcut-settings': {
     member: 'permissionsOpenKeyboardShortcutSettings',
     ...onboarding,
-    call: signature<() => unknown>(),
+    call: signature<() => void>(),
   },
   'permissions:shortcut-onboarding-complete': {
     member: 'permissionsCompleteShortcutOnboarding',
     ...onboarding,
-    call: signature<() => unknown>(),
+    call: signature<() => { ok: true; globalShortcutStyle: 'command' } | ({ ok: false } & BlockedShortcuts)>(),
   },
   'permissions:shortcut-onboarding-finish': {
     member: 'permissionsFinishShortcutOnboarding',
     ...onboarding,
-    call: signature<() => unknown>(),
+    call: signature<() => PermissionGateResult>(),
   },
   'permissions:set-ignore-mouse-events': {
     member: 'permissionsSetIgnoreMouseEvents',
     ...onboarding,
-    call: signature<(ignore: boolean, options: unknown) => unknown>(2),
+    call: signature<(ignore: boolean, options?: IgnoreMouseEventsOptions) => void>(2),
   },
   'permissions:fit-window-to-panel': {
     member: 'permissionsFitWindowToPanel',
     ...onboarding,
-    call: signature<(width: number, height: number) => unknown>(2),
+    call: signature<(width: number, height: number) => void>(2),
   },
-  'global-shortcut:get-status': { member: 'getGlobalShortcutStatus', call: signature<() => unknown>() },
-  'global-shortcut:recheck': { member: 'recheckGlobalShortcuts', call: signature<() => unknown>() },
+  'global-shortcut:get-status': { member: 'getGlobalShortcutStatus', call: signature<() => GlobalShortcutStatus>() },
+  'global-shortcut:recheck': { member: 'recheckGlobalShortcuts', call: signature<() => GlobalShortcutStatus>() },
   'system:open-keyboard-shortcut-settings': {
     member: 'openKeyboardShortcutSettings',
-    call: signature<() => unknown>(),
+    call: signature<() => void>(),
   },
-  'desktop-wallpaper:import-current': { member: 'importCurrentDesktopWallpaper', call: signature<() => unknown>() },
-  'desktop-wallpaper:warm-current': { member: 'warmCurrentDesktopWallpaper', call: signature<() => unknown>() },
+  'desktop-wallpaper:import-current': {
+    member: 'importCurrentDesktopWallpaper',
+    call: signature<() => { ok: true; path: string; assetUrl: string } | { ok: false; error: string }>(),
+  },
+  'desktop-wallpaper:warm-current': { member: 'warmCurrentDesktopWallpaper', call: signature<() => { ok: true }>() },
   'desktop-wallpaper:open-access-settings': {
     member: 'openDesktopWallpaperAccessSettings',
     ...everyRole,
-    call: signature<() => unknown>(),
+    call: signature<() => void>(),
   },
-  'hide-desktop-icons': { member: 'hideDesktopIcons', ...everyRole, call: signature<(hide: boolean) => unknown>(1) },
+  'hide-desktop-icons': { member: 'hideDesktopIcons', ...everyRole, call: signature<(hide: boolean) => void>(1) },
 });
 
 export const permissionsPushes = definePushes({
   'permissions:changed': {
     member: 'onPermissionsChanged',
     bridges: ['main', 'permissions'],
-    call: signature<(statuses: unknown) => void>(1),
+    call: signature<(statuses: PermissionStatuses) => void>(1),
   },
   'global-shortcut:status-updated': {
     member: 'onGlobalShortcutStatusChanged',
-    call: signature<(status: unknown) => void>(1),
+    call: signature<(status: GlobalShortcutStatus) => void>(1),
   },
 });

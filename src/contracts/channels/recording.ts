@@ -1,64 +1,89 @@
+import type { CursorPoint } from '../cursor-data';
+import type { Rectangle } from '../geometry';
+import type {
+  NativeCaptureCapabilities,
+  NativeMicrophoneDevice,
+  NativeRecordingConfig,
+  NativeRecordingResult,
+  RecordedStream,
+  RecordingStreamEnd,
+  RecordingStreamStart,
+  SCKStatusEvent,
+} from '../recording';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const recordingIncoming = defineIncoming({
-  'get-primary-screen-source-id': { member: 'getPrimaryScreenSourceId', call: signature<() => unknown>() },
-  'get-primary-display-bounds': { member: 'getPrimaryDisplayBounds', call: signature<() => unknown>() },
-  'get-display-id': { member: 'getDisplayId', call: signature<() => unknown>() },
+  'get-primary-screen-source-id': { member: 'getPrimaryScreenSourceId', call: signature<() => string | null>() },
+  'get-primary-display-bounds': { member: 'getPrimaryDisplayBounds', call: signature<() => Rectangle>() },
+  'get-display-id': { member: 'getDisplayId', call: signature<() => number>() },
   'recording-stream:begin': {
     member: 'recordingStreamBegin',
     ...everyRole,
-    call: signature<(data: unknown) => unknown>(1),
+    call: signature<(start: RecordingStreamStart) => string>(1),
   },
   'recording-stream:append': {
     member: 'recordingStreamAppend',
     ...everyRole,
-    call: signature<(token: string, chunk: unknown) => unknown>(2),
+    call: signature<(token: string, chunk: ArrayBuffer) => void>(2),
   },
   'recording-stream:finish': {
     member: 'recordingStreamFinish',
     ...everyRole,
-    call: signature<(data: unknown) => unknown>(1),
+    call: signature<(end: RecordingStreamEnd) => RecordedStream>(1),
   },
   'recording-stream:abort': {
     member: 'recordingStreamAbort',
     ...everyRole,
-    call: signature<(token: string) => unknown>(1),
+    call: signature<(token: string) => void>(1),
   },
-  'recording:play-sound': { member: 'playRecordingSound', ...everyRole, call: signature<() => unknown>() },
-  'start-cursor-tracking': { member: 'startCursorTracking', call: signature<(captureRect: unknown) => unknown>(1) },
-  'stop-cursor-tracking': { member: 'stopCursorTracking', call: signature<() => unknown>() },
-  'pause-cursor-tracking': { member: 'pauseCursorTracking', call: signature<() => unknown>() },
-  'resume-cursor-tracking': { member: 'resumeCursorTracking', call: signature<() => unknown>() },
+  'recording:play-sound': { member: 'playRecordingSound', ...everyRole, call: signature<() => void>() },
+  'start-cursor-tracking': {
+    member: 'startCursorTracking',
+    call: signature<(captureRect?: Rectangle | null) => void>(1),
+  },
+  'stop-cursor-tracking': { member: 'stopCursorTracking', call: signature<() => CursorPoint[]>() },
+  'pause-cursor-tracking': { member: 'pauseCursorTracking', call: signature<() => void>() },
+  'resume-cursor-tracking': { member: 'resumeCursorTracking', call: signature<() => void>() },
   'save-cursor-data': {
     member: 'saveCursorData',
     ...everyRole,
-    call: signature<(cursorDataJson: string) => unknown>(1),
+    call: signature<(cursorDataJson: string) => string>(1),
   },
-  'get-native-capture-capabilities': { member: 'getNativeCaptureCapabilities', call: signature<() => unknown>() },
-  'get-native-microphone-devices': { member: 'getNativeMicrophoneDevices', call: signature<() => unknown>() },
-  'ensure-microphone-access': { member: 'ensureMicrophoneAccess', call: signature<() => unknown>() },
+  'get-native-capture-capabilities': {
+    member: 'getNativeCaptureCapabilities',
+    call: signature<() => NativeCaptureCapabilities>(),
+  },
+  'get-native-microphone-devices': {
+    member: 'getNativeMicrophoneDevices',
+    call: signature<() => NativeMicrophoneDevice[]>(),
+  },
+  'ensure-microphone-access': { member: 'ensureMicrophoneAccess', call: signature<() => boolean>() },
   'ensure-screen-recording-access': {
     member: 'ensureScreenRecordingAccess',
     ...everyRole,
-    call: signature<() => unknown>(),
+    call: signature<() => boolean>(),
   },
-  'sck:available': { member: 'sckAvailable', call: signature<() => unknown>() },
-  'sck:start': { member: 'sckStart', ...everyRole, call: signature<(config: unknown) => unknown>(1) },
-  'sck:stop': { member: 'sckStop', ...everyRole, call: signature<() => unknown>() },
-  'sck:terminate': { member: 'sckTerminate', ...everyRole, call: signature<() => unknown>() },
-  'sck:pause': { member: 'sckPause', ...everyRole, call: signature<() => unknown>() },
-  'sck:resume': { member: 'sckResume', ...everyRole, call: signature<() => unknown>() },
+  'sck:available': { member: 'sckAvailable', call: signature<() => boolean>() },
+  'sck:start': {
+    member: 'sckStart',
+    ...everyRole,
+    call: signature<(config: NativeRecordingConfig) => { outputPath: string }>(1),
+  },
+  'sck:stop': { member: 'sckStop', ...everyRole, call: signature<() => NativeRecordingResult>() },
+  'sck:terminate': { member: 'sckTerminate', ...everyRole, call: signature<() => void>() },
+  'sck:pause': { member: 'sckPause', ...everyRole, call: signature<() => void>() },
+  'sck:resume': { member: 'sckResume', ...everyRole, call: signature<() => void>() },
   'prepare-camera-preview': {
     member: 'prepareCameraPreview',
-    call: signature<(deviceId: string | null) => unknown>(1),
+    call: signature<(deviceId: string | null) => void>(1),
   },
-  'show-camera-preview': { member: 'showCameraPreview', call: signature<(deviceId: string | null) => unknown>(1) },
-  'hide-camera-preview': { member: 'hideCameraPreview', call: signature<() => unknown>() },
+  'show-camera-preview': { member: 'showCameraPreview', call: signature<(deviceId: string | null) => void>(1) },
+  'hide-camera-preview': { member: 'hideCameraPreview', call: signature<() => void>() },
   'camera-preview-ready': { oneWay: true, call: signature<() => void>() },
 });
 
 export const recordingPushes = definePushes({
-  'cursor-position-batch': { member: 'onCursorPositionBatch', call: signature<(points: unknown) => void>(1) },
-  'sck:status': { member: 'onSckStatus', call: signature<(payload: unknown) => void>(1) },
+  'cursor-position-batch': { member: 'onCursorPositionBatch', call: signature<(points: CursorPoint[]) => void>(1) },
+  'sck:status': { member: 'onSckStatus', call: signature<(event: SCKStatusEvent) => void>(1) },
   'camera-preview-device': { member: 'onCameraPreviewDevice', call: signature<(deviceId: string | null) => void>(1) },
 });

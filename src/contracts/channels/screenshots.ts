@@ -1,19 +1,51 @@
+import type { ActionResult } from '../action-result';
+import type {
+  CapturePreviewAction,
+  CapturePreviewPayload,
+  CaptureTakeOptions,
+  CaptureTakeResult,
+  OcrTextRegion,
+} from '../screenshot';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const screenshotsIncoming = defineIncoming({
-  'capture:take': { member: 'captureTake', call: signature<(opts: unknown) => unknown>(1) },
-  'capture-preview:extend': { member: 'capturePreviewExtend', call: signature<(payload: unknown) => unknown>(1) },
-  'capture-preview:release': { member: 'capturePreviewRelease', call: signature<(payload: unknown) => unknown>(1) },
-  'capture-preview:close': { member: 'capturePreviewClose', call: signature<(payload: unknown) => unknown>(1) },
-  'capture-preview:copy': { member: 'capturePreviewCopy', call: signature<(payload: unknown) => unknown>(1) },
-  'capture-preview:edit': { member: 'capturePreviewEdit', call: signature<(payload: unknown) => unknown>(1) },
-  'capture-preview:delete': { member: 'capturePreviewDelete', call: signature<(payload: unknown) => unknown>(1) },
-  'capture:select-ocr-image': { member: 'captureSelectOcrImage', call: signature<() => unknown>() },
-  'capture:recognize-text': { member: 'captureRecognizeText', call: signature<(pngPath: string) => unknown>(1) },
+  'capture:take': { member: 'captureTake', call: signature<(options: CaptureTakeOptions) => CaptureTakeResult>(1) },
+  'capture-preview:extend': {
+    member: 'capturePreviewExtend',
+    call: signature<(action: CapturePreviewAction) => void>(1),
+  },
+  'capture-preview:release': {
+    member: 'capturePreviewRelease',
+    call: signature<(action: CapturePreviewAction) => void>(1),
+  },
+  'capture-preview:close': {
+    member: 'capturePreviewClose',
+    call: signature<(action: CapturePreviewAction) => void>(1),
+  },
+  'capture-preview:copy': {
+    member: 'capturePreviewCopy',
+    call: signature<(action: CapturePreviewAction & { path: string }) => ActionResult>(1),
+  },
+  'capture-preview:edit': {
+    member: 'capturePreviewEdit',
+    call: signature<(action: CapturePreviewAction) => ActionResult>(1),
+  },
+  'capture-preview:delete': {
+    member: 'capturePreviewDelete',
+    call: signature<(action: CapturePreviewAction) => ActionResult>(1),
+  },
+  'capture:select-ocr-image': {
+    member: 'captureSelectOcrImage',
+    call: signature<() => { ok: true; path: string } | { ok: false; cancelled: true } | { ok: false; error: string }>(),
+  },
+  'capture:recognize-text': {
+    member: 'captureRecognizeText',
+    call: signature<(pngPath: string) => { ok: true; regions: OcrTextRegion[] } | { ok: false; error: string }>(1),
+  },
   'capture-preview:start-drag': {
     member: 'capturePreviewStartDrag',
     oneWay: true,
-    call: signature<(payload: unknown) => void>(1),
+    call: signature<(action: CapturePreviewAction) => void>(1),
   },
   'capture-preview:renderer-ready': {
     member: 'capturePreviewRendererReady',
@@ -23,12 +55,15 @@ export const screenshotsIncoming = defineIncoming({
   'capture-preview:ready': {
     member: 'capturePreviewReady',
     oneWay: true,
-    call: signature<(payload: unknown) => void>(1),
+    call: signature<(action: CapturePreviewAction) => void>(1),
   },
 });
 
 export const screenshotsPushes = definePushes({
-  'capture-preview:show': { member: 'onCapturePreviewShow', call: signature<(payload: unknown) => void>(1) },
+  'capture-preview:show': {
+    member: 'onCapturePreviewShow',
+    call: signature<(payload: CapturePreviewPayload) => void>(1),
+  },
   'capture-preview:reset': { member: 'onCapturePreviewReset', call: signature<() => void>() },
   'capture-preview:drag-finished': { member: 'onCapturePreviewDragFinished', call: signature<() => void>() },
   'capture-preview:will-close': { member: 'onCapturePreviewWillClose', call: signature<() => void>() },

@@ -1,0 +1,64 @@
+import type { Rectangle } from './geometry';
+import type { RecordingResolution } from './preferences';
+
+/** What the system's recorder is to record. */
+export interface NativeRecordingConfig {
+  type: 'display' | 'window';
+  windowId?: number;
+  displayId?: number;
+  /** In points from the display's top-left corner. */
+  cropRect?: Rectangle;
+  fps: number;
+  resolution: RecordingResolution;
+  microphoneDeviceId?: string;
+}
+
+export interface NativeRecordingResult {
+  videoPath: string;
+  /** Present when the recording has several files. */
+  videoPaths?: string[];
+  duration: number;
+  backend: string;
+  telemetry?: unknown;
+}
+
+/** News of the running recorder. */
+export interface SCKStatusEvent {
+  status: 'paused' | 'resumed' | 'error' | 'firstSample';
+  message?: string;
+  error?: string;
+  /** When the first picture was taken, in milliseconds since the Unix epoch. */
+  firstSampleWallClock?: number;
+}
+
+export interface NativeCaptureCapabilities {
+  sckAvailable: boolean;
+  sckMicrophoneAvailable: boolean;
+}
+
+export interface NativeMicrophoneDevice {
+  id: string;
+  label: string;
+  isDefault: boolean;
+}
+
+export type RecordingStreamKind = 'screen' | 'camera' | 'voiceover';
+
+export interface RecordingStreamStart {
+  kind: RecordingStreamKind;
+  mimeType: string;
+}
+
+export interface RecordingStreamEnd {
+  token: string;
+  /** Screen: the JSON text of the cursor track. */
+  cursorData?: string;
+  /** Camera: how long it really ran, without pauses. */
+  wallDurationSeconds?: number;
+}
+
+export interface RecordedStream {
+  videoPath: string;
+  filePath: string;
+  cursorPath?: string;
+}
