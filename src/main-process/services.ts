@@ -1,15 +1,9 @@
 import type { BrowserWindow, Display, WebContents } from 'electron';
+import type { PermissionStatuses } from '#contracts/permissions';
+
+export type { PermissionStatus, PermissionStatuses } from '#contracts/permissions';
 
 export type EditorKind = 'recording' | 'capture';
-export type PermissionStatus = 'granted' | 'denied' | 'not-determined';
-
-export interface PermissionStatuses {
-  screenRecording: PermissionStatus;
-  accessibility: PermissionStatus;
-  microphone: PermissionStatus;
-  camera: PermissionStatus;
-}
-
 export interface StoredSession {
   access_token: string;
   refresh_token: string;
