@@ -41,7 +41,7 @@ test('a call becomes one message on its channel', () => {
     [() => pageBridge.authGetRuntimeConfig(), ['auth:get-runtime-config', false]],
     [() => pageBridge.authGetRuntimeConfig(true), ['auth:get-runtime-config', true]],
     [() => pageBridge.authGetRuntimeConfig(null as never), ['auth:get-runtime-config', null]],
-    [() => pageBridge.getDefaultProjectPath('recording'), ['get-default-project-path', 'recording', null]],
+    [() => pageBridge.getDefaultProjectPath('Recording'), ['get-default-project-path', 'Recording', null]],
     // A member may be handed to a control that calls it with its own event.
     [() => (pageBridge.minimizeDock as (event: unknown) => unknown)({ click: () => {} }), ['minimize-dock']],
   ];

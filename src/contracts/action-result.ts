@@ -1,2 +1,11 @@
-/** The answer of an action whose failure is told to the user. */
-export type ActionResult = { ok: true } | { ok: false; error: string };
+/** The answer of an action whose failure is told to the user. `Given` is what a success brings. */
+export type ActionResult<Given = unknown> = ({ ok: true } & Given) | { ok: false; error: string };
+
+/** The same for an action that begins with a dialog. */
+export type DialogResult<Given = unknown> = ActionResult<Given> | { ok: false; cancelled: true };
+
+/** What a file dialog of the system gave; null or absent when nothing was chosen. */
+export interface ChosenFile {
+  canceled: boolean;
+  filePath?: string | null;
+}

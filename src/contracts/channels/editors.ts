@@ -1,33 +1,73 @@
+import type { ActionResult, DialogResult } from '../action-result';
+import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '../editor-launch';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const editorsIncoming = defineIncoming({
-  'open-editor-window': { member: 'openEditorWindow', call: signature<(recordingDataPath: unknown) => unknown>(1) },
-  'consume-pending-editor-data': { member: 'consumePendingEditorData', call: signature<() => unknown>() },
-  'show-editor-window': { member: 'showEditorWindow', call: signature<() => unknown>() },
-  'consume-pending-capture-data': { member: 'consumePendingCaptureData', call: signature<() => unknown>() },
-  'capture-editor:save-manifest': { member: 'saveCaptureManifest', call: signature<(payload: unknown) => unknown>(1) },
-  'capture-editor:save-image': { member: 'saveCaptureImage', call: signature<(payload: unknown) => unknown>(1) },
-  'capture-editor:save-project': { member: 'saveCaptureProject', call: signature<(payload: unknown) => unknown>(1) },
-  'capture-editor:open-project': { member: 'openCaptureProject', call: signature<() => unknown>() },
+  'open-editor-window': { member: 'openEditorWindow', call: signature<(recordingDataJson: string) => void>(1) },
+  'consume-pending-editor-data': { member: 'consumePendingEditorData', call: signature<() => string | null>() },
+  'show-editor-window': { member: 'showEditorWindow', call: signature<() => void>() },
+  'consume-pending-capture-data': {
+    member: 'consumePendingCaptureData',
+    call: signature<() => CaptureEditorLaunchData | null>(),
+  },
+  'capture-editor:save-manifest': {
+    member: 'saveCaptureManifest',
+    call: signature<(save: { manifestJson: string }) => ActionResult<{ path: string }>>(1),
+  },
+  'capture-editor:save-image': {
+    member: 'saveCaptureImage',
+    call: signature<(save: { pngData: Uint8Array }) => ActionResult>(1),
+  },
+  'capture-editor:save-project': {
+    member: 'saveCaptureProject',
+    call: signature<
+      (save: {
+        manifestJson: string;
+        projectDir?: string;
+        autoSave?: boolean;
+        exportedFilePath?: string;
+        saveAs?: boolean;
+      }) => DialogResult<{ projectDir: string }>
+    >(1),
+  },
+  'capture-editor:open-project': {
+    member: 'openCaptureProject',
+    call: signature<() => DialogResult<{ projectDir: string }>>(),
+  },
   'capture-editor:copy-to-clipboard': {
     member: 'captureEditorCopyToClipboard',
-    call: signature<(payload: unknown) => unknown>(1),
+    call: signature<(copy: { pngData: Uint8Array }) => ActionResult>(1),
   },
-  'capture-editor:export': { member: 'captureEditorExport', call: signature<(payload: unknown) => unknown>(1) },
+  'capture-editor:export': {
+    member: 'captureEditorExport',
+    call: signature<
+      (picture: {
+        imageData: Uint8Array;
+        format: 'png' | 'jpg';
+        suggestedName?: string;
+      }) => DialogResult<{ path: string }>
+    >(1),
+  },
   'editor-recovery:begin': {
     member: 'beginEditorRecovery',
     record: ['kind'],
-    call: signature<(kind: unknown) => unknown>(1),
+    call: signature<(kind: EditorKind) => { sessionId: string }>(1),
   },
   'editor-recovery:checkpoint': {
     member: 'writeEditorRecoveryCheckpoint',
-    call: signature<(input: unknown) => unknown>(1),
+    call: signature<(checkpoint: { sessionId: string; checkpointJson: string }) => { changed: boolean }>(1),
   },
-  'editor-recovery:sidecar': { member: 'writeEditorRecoverySidecar', call: signature<(input: unknown) => unknown>(1) },
-  'editor-recovery:rebase': { member: 'rebaseEditorRecovery', call: signature<(input: unknown) => unknown>(1) },
-  'editor-recovery:get-status': { member: 'getEditorRecoveryStatus', call: signature<() => unknown>() },
-  'editor-recovery:continue': { member: 'continueEditorRecovery', call: signature<(sessionId: string) => unknown>(1) },
-  'editor-recovery:discard': { member: 'discardEditorRecovery', call: signature<(sessionId: string) => unknown>(1) },
+  'editor-recovery:sidecar': {
+    member: 'writeEditorRecoverySidecar',
+    call: signature<(sidecar: { sessionId: string; data: ArrayBuffer; extension: string }) => { filePath: string }>(1),
+  },
+  'editor-recovery:rebase': {
+    member: 'rebaseEditorRecovery',
+    call: signature<(base: { sessionId: string; launchPayload: string }) => { ok: true }>(1),
+  },
+  'editor-recovery:get-status': { member: 'getEditorRecoveryStatus', call: signature<() => RecoverySummary | null>() },
+  'editor-recovery:continue': { member: 'continueEditorRecovery', call: signature<(sessionId?: string) => boolean>(1) },
+  'editor-recovery:discard': { member: 'discardEditorRecovery', call: signature<(sessionId: string) => boolean>(1) },
   'capture-editor:flush-complete': {
     oneWay: true,
     call: signature<(completion: { token: string; ok: true } | { token: string; ok: false; error: string }) => void>(1),
@@ -41,10 +81,10 @@ export const editorsIncoming = defineIncoming({
 });
 
 export const editorsPushes = definePushes({
-  'open-editor': { member: 'onOpenEditor', call: signature<(dataPath: unknown) => void>(1) },
+  'open-editor': { member: 'onOpenEditor', call: signature<(recordingDataJson: string) => void>(1) },
   'editor-recovery:status-changed': {
     member: 'onEditorRecoveryStatusChange',
-    call: signature<(status: unknown) => void>(1),
+    call: signature<(summary: RecoverySummary | null) => void>(1),
   },
   'editor-recovery:fallback-notice': {
     member: 'onEditorRecoveryFallbackNotice',

@@ -1,27 +1,45 @@
+import type {
+  DerivedMediaCacheInfo,
+  DerivedMediaProgress,
+  PlaybackProxy,
+  PlaybackProxyRequest,
+  Waveform,
+  WaveformRequest,
+} from '../derived-media';
+import type { TranscriptProgress, TranscriptResult } from '../transcript';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const mediaIncoming = defineIncoming({
-  'media:ensure-audio-waveform': { member: 'ensureAudioWaveform', call: signature<(input: unknown) => unknown>(1) },
-  'media:ensure-playback-proxy': { member: 'ensurePlaybackProxy', call: signature<(input: unknown) => unknown>(1) },
-  'media:cancel-derived-job': { member: 'cancelDerivedMediaJob', call: signature<(requestId: string) => unknown>(1) },
-  'media:derived-cache-info': { member: 'getDerivedMediaCacheInfo', call: signature<() => unknown>() },
-  'media:clear-derived-cache': { member: 'clearDerivedMediaCache', call: signature<() => unknown>() },
+  'media:ensure-audio-waveform': {
+    member: 'ensureAudioWaveform',
+    call: signature<(request: WaveformRequest) => Waveform>(1),
+  },
+  'media:ensure-playback-proxy': {
+    member: 'ensurePlaybackProxy',
+    call: signature<(request: PlaybackProxyRequest) => PlaybackProxy>(1),
+  },
+  'media:cancel-derived-job': { member: 'cancelDerivedMediaJob', call: signature<(requestId: string) => void>(1) },
+  'media:derived-cache-info': { member: 'getDerivedMediaCacheInfo', call: signature<() => DerivedMediaCacheInfo>() },
+  'media:clear-derived-cache': { member: 'clearDerivedMediaCache', call: signature<() => void>() },
   'media-server:get-origin': { member: 'getMediaServerOrigin', call: signature<() => unknown>() },
   'media:extract-transcript-audio': {
     member: 'extractTranscriptAudio',
     ...everyRole,
-    call: signature<(inputPath: string) => unknown>(1),
+    call: signature<(inputPath: string) => string>(1),
   },
   'transcript:generate': {
     member: 'transcriptGenerate',
     ...everyRole,
-    call: signature<(wavPaths: string[]) => unknown>(1),
+    call: signature<(wavPaths: string[]) => TranscriptResult>(1),
   },
-  'transcript:cancel': { member: 'transcriptCancel', call: signature<() => unknown>() },
-  'transcript:installed': { member: 'transcriptInstalled', call: signature<() => unknown>() },
+  'transcript:cancel': { member: 'transcriptCancel', call: signature<() => void>() },
+  'transcript:installed': { member: 'transcriptInstalled', call: signature<() => boolean>() },
 });
 
 export const mediaPushes = definePushes({
-  'media:derived-progress': { member: 'onDerivedMediaProgress', call: signature<(progress: unknown) => void>(1) },
-  'transcript:progress': { member: 'onTranscriptProgress', call: signature<(progress: unknown) => void>(1) },
+  'media:derived-progress': {
+    member: 'onDerivedMediaProgress',
+    call: signature<(progress: DerivedMediaProgress) => void>(1),
+  },
+  'transcript:progress': { member: 'onTranscriptProgress', call: signature<(progress: TranscriptProgress) => void>(1) },
 });

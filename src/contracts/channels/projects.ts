@@ -1,3 +1,4 @@
+import type { ChosenProject, ProjectSaveRequest, SavedProject } from '../project-bundle';
 import { defineIncoming, everyRole, signature } from './define';
 
 export const projectsIncoming = defineIncoming({
@@ -5,17 +6,29 @@ export const projectsIncoming = defineIncoming({
     member: 'getDefaultProjectPath',
     ...everyRole,
     defaults: [undefined, null],
-    call: signature<(kind: unknown, exportedFilePath?: string | null) => unknown>(2),
+    call: signature<(kind: 'Screenshot' | 'Recording', exportedFilePath?: string | null) => string>(2),
   },
-  'save-project-dialog': { member: 'saveProjectDialog', call: signature<() => unknown>() },
-  'save-project': { member: 'saveProject', ...everyRole, call: signature<(data: unknown) => unknown>(1) },
-  'save-project-asset': { member: 'saveProjectAsset', ...everyRole, call: signature<(data: unknown) => unknown>(1) },
+  'save-project-dialog': { member: 'saveProjectDialog', call: signature<() => ChosenProject>() },
+  'save-project': {
+    member: 'saveProject',
+    ...everyRole,
+    call: signature<(save: ProjectSaveRequest) => SavedProject>(1),
+  },
+  'save-project-asset': {
+    member: 'saveProjectAsset',
+    ...everyRole,
+    call: signature<(asset: { projectDir: string; filename: string; data: ArrayBuffer }) => void>(1),
+  },
   'project-save:abort': {
     member: 'abortProjectSave',
     ...everyRole,
-    call: signature<(projectDir: string) => unknown>(1),
+    call: signature<(projectDir: string) => void>(1),
   },
-  'open-project-dialog': { member: 'openProjectDialog', call: signature<() => unknown>() },
-  'open-project-clip-dialog': { member: 'openProjectClipDialog', call: signature<() => unknown>() },
-  'open-project': { member: 'openProject', ...everyRole, call: signature<(projectDir: string) => unknown>(1) },
+  'open-project-dialog': { member: 'openProjectDialog', call: signature<() => ChosenProject>() },
+  'open-project-clip-dialog': { member: 'openProjectClipDialog', call: signature<() => ChosenProject>() },
+  'open-project': {
+    member: 'openProject',
+    ...everyRole,
+    call: signature<(projectDir: string) => { projectJson: string; projectDir: string }>(1),
+  },
 });

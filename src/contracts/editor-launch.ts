@@ -1,0 +1,63 @@
+import type { CaptureManifest } from './capture-manifest';
+import type { Size } from './geometry';
+import type { RecordingResolution } from './preferences';
+import type { CaptureMode } from './screenshot';
+
+export type EditorKind = 'recording' | 'capture';
+
+/** Which of the two kept checkpoints an editor is reopened from. */
+export type RecoveryGeneration = 'current' | 'previous';
+
+export interface InitialFrameStyle {
+  padding?: number;
+  borderRadius?: number;
+}
+
+interface RecoveryLaunchData {
+  recoveryMode: true;
+  recoverySessionId: string | null;
+  recoveryGeneration: RecoveryGeneration | null;
+  /** The editor's own document, as it wrote it. */
+  recoveryCheckpoint: unknown;
+}
+
+/** A fresh recording, ready to be opened. Paths are absolute and readable by the page. */
+export interface RecordingLaunchData {
+  videoFilePath: string;
+  /** Present when the recording has several files. */
+  videoFilePaths?: string[];
+  cursorDataPath: string | null;
+  annotationDataPath: string | null;
+  hasMicAudio: boolean;
+  cameraFilePath: string | null;
+  /** From the start of the screen's recording to the first picture of the camera. */
+  cameraStartOffsetSeconds?: number;
+  recordingResolution?: RecordingResolution | null;
+  displayDimensions?: Size | null;
+  initialFrameStyle?: InitialFrameStyle;
+}
+
+/** What the recording editor opens: a saved project or a fresh recording. It travels as JSON text. */
+export type RecordingEditorLaunchPayload = ({ projectDir: string } | RecordingLaunchData) &
+  (RecoveryLaunchData | { recoveryMode?: never });
+
+export interface CaptureEditorLaunchData {
+  pngPath: string;
+  pngDimensions: Size | null;
+  captureTimestamp?: number;
+  manifest: CaptureManifest | null;
+  captureMode?: CaptureMode;
+  displayDimensions?: Size;
+  defaultSource?: 'area-capture-edit';
+  initialFrameStyle?: InitialFrameStyle;
+  startWithSystemWallpaper: boolean;
+}
+
+/** An editor that was lost with its work, as the dock and the status menu offer it. */
+export interface RecoverySummary {
+  sessionId: string;
+  kind: EditorKind;
+  title: string;
+  crashedAtIso: string;
+  expiresAtIso: string;
+}
