@@ -1,9 +1,14 @@
 import type { BrowserWindow, Display, WebContents } from 'electron';
+import type { DashboardReceipt } from '#contracts/dashboard';
+import type { DockShortcutCommand } from '#contracts/dock';
+import type { EditorKind, RecoverySummary } from '#contracts/editor-launch';
+import type { NativeExportCapabilities } from '#contracts/export-job';
 import type { PermissionStatuses } from '#contracts/permissions';
 
+export type { DashboardReceipt } from '#contracts/dashboard';
+export type { EditorKind } from '#contracts/editor-launch';
 export type { PermissionStatus, PermissionStatuses } from '#contracts/permissions';
 
-export type EditorKind = 'recording' | 'capture';
 export interface StoredSession {
   access_token: string;
   refresh_token: string;
@@ -11,31 +16,12 @@ export interface StoredSession {
   user_id?: string;
 }
 
-export interface DashboardReceipt {
-  id: string;
-  kind: EditorKind;
-  /** Absolute path of the captured or exported file. */
-  filePath: string;
-  thumbnailPath: string | null;
-  durationMs: number | null;
-  title: string;
-  createdAtIso: string;
-}
-
-export interface RecoverySummary {
-  sessionId: string;
-  kind: EditorKind;
-  title: string;
-  crashedAtIso: string;
-  expiresAtIso: string;
-}
-
 export interface CaptureDockService {
   /** The display that the dock lives on; null is the primary display. */
   displayId: number | null;
   createDockWindow(options?: { showOnReady?: boolean }): void;
   showDefaultDockViewForActivation(): void;
-  sendDockShortcutCommand(command: string): void;
+  sendDockShortcutCommand(command: DockShortcutCommand): void;
   completePendingDockActivation(source: string, options?: { afterNativeShow?: boolean }): void;
   positionDockOnDisplay(display: Display): void;
   handleDisplayRemoved(display: Display): void;
@@ -130,7 +116,7 @@ export interface TranscriptService {
 export interface ExportService {
   /** The page is the runner window of that job. */
   isRunnerSender(jobId: string, sender: WebContents): boolean;
-  getNativeExportCapabilities(): Promise<unknown>;
+  getNativeExportCapabilities(): Promise<NativeExportCapabilities>;
 }
 
 export interface AccountService {
