@@ -27,6 +27,10 @@ export interface CaptureDockService {
   handleDisplayRemoved(display: Display): void;
   applyDockCaptureProtection(): void;
   startDockActivationTrace(source: string): void;
+  /** False makes the dock click-through, for a dialog that it could cover. */
+  applyDockMouseInteractive(interactive: boolean): void;
+  /** Lets the dock take the mouse again where the cursor is over its content. */
+  evaluateDockMouseInteractive(): void;
 }
 
 export interface GlobalShortcutService {

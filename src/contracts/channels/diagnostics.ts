@@ -1,4 +1,4 @@
-import type { ErrorLogRecord } from '../diagnostics';
+import type { CrashReportStatus, ErrorLogRecord } from '../diagnostics';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const diagnosticsIncoming = defineIncoming({
@@ -24,9 +24,9 @@ export const diagnosticsIncoming = defineIncoming({
     oneWay: true,
     call: signature<(active: boolean) => void>(1),
   },
-  'crash-report:get-status': { member: 'getCrashReportStatus', call: signature<() => unknown>() },
-  'crash-report:open': { member: 'openCrashReport', call: signature<() => unknown>() },
-  'crash-report:dismiss': { member: 'dismissCrashReport', call: signature<() => unknown>() },
+  'crash-report:get-status': { member: 'getCrashReportStatus', call: signature<() => CrashReportStatus>() },
+  'crash-report:open': { member: 'openCrashReport', call: signature<() => boolean>() },
+  'crash-report:dismiss': { member: 'dismissCrashReport', call: signature<() => boolean>() },
 });
 
 export const diagnosticsPushes = definePushes({
@@ -34,5 +34,8 @@ export const diagnosticsPushes = definePushes({
     member: 'onRecorderPerformanceSample',
     call: signature<(payload: unknown) => void>(1),
   },
-  'crash-report:status-changed': { member: 'onCrashReportStatusChange', call: signature<(status: unknown) => void>(1) },
+  'crash-report:status-changed': {
+    member: 'onCrashReportStatusChange',
+    call: signature<(status: CrashReportStatus) => void>(1),
+  },
 });

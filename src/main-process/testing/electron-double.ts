@@ -45,12 +45,30 @@ class App extends EventEmitter {
 
 export const app = new App();
 
-export const dialog = {
+class Dialog {
   /** Title and text of each error box. */
-  errorBoxes: [] as [string, string][],
-  showErrorBox(title: string, content: string) {
-    this.errorBoxes.push([title, content]);
-  },
+  readonly errorBoxes: [string, string][] = [];
+  /** The options of each dialog shown so far. */
+  readonly shown: Record<string, unknown>[] = [];
+  /** What the user will answer, in order. A dialog without an answer fails. */
+  readonly answers: object[] = [];
+
+  private readonly ask = async (...args: unknown[]) => {
+    this.shown.push(args.at(-1) as Record<string, unknown>);
+    const answer = this.answers.shift();
+    if (!answer) throw new Error(`Nobody answers the dialog ${JSON.stringify(args.at(-1))}`);
+    return answer;
+  };
+  showErrorBox = (title: string, content: string) => this.errorBoxes.push([title, content]);
+  showMessageBox = this.ask;
+  showSaveDialog = this.ask;
+}
+
+export const dialog = new Dialog();
+
+export const crashReporter = {
+  lastCrash: null as { id: string; date: Date } | null,
+  getLastCrashReport: () => crashReporter.lastCrash,
 };
 
 let lastPageId = 0;
