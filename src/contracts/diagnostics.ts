@@ -108,3 +108,14 @@ export interface PerformanceDiagnosisSnapshot {
   gpuEvents: GpuDiagnosticEvent[];
   localDiagnostics: DiagnosticEntry[];
 }
+
+/** What the application has served from local files since the counters were last reset. */
+export interface FileRangeMetrics {
+  requests: number;
+  headRequests: number;
+  rangeRequests: number;
+  bytesServed: number;
+  largestResponseBytes: number;
+  /** Answers by their status code. */
+  statusCounts: Record<string, number>;
+}

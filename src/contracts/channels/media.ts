@@ -6,6 +6,7 @@ import type {
   Waveform,
   WaveformRequest,
 } from '../derived-media';
+import type { LocalMediaServerInfo } from '../media-server';
 import type { TranscriptProgress, TranscriptResult } from '../transcript';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
@@ -21,7 +22,7 @@ export const mediaIncoming = defineIncoming({
   'media:cancel-derived-job': { member: 'cancelDerivedMediaJob', call: signature<(requestId: string) => void>(1) },
   'media:derived-cache-info': { member: 'getDerivedMediaCacheInfo', call: signature<() => DerivedMediaCacheInfo>() },
   'media:clear-derived-cache': { member: 'clearDerivedMediaCache', call: signature<() => void>() },
-  'media-server:get-origin': { member: 'getMediaServerOrigin', call: signature<() => unknown>() },
+  'media-server:get-origin': { member: 'getMediaServerOrigin', call: signature<() => LocalMediaServerInfo>() },
   'media:extract-transcript-audio': {
     member: 'extractTranscriptAudio',
     ...everyRole,

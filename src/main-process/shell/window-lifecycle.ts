@@ -15,10 +15,15 @@ export const getAuthBridgeScriptPath = () => bridgeScriptPath('auth');
 export const getPermissionsBridgeScriptPath = () => bridgeScriptPath('permissions');
 export const getExportBridgeScriptPath = () => bridgeScriptPath('export');
 
+/** The server that gives an unpackaged application its pages. */
+export function getDevelopmentPageOrigin(): string {
+  const { PORT, CONDUCTOR_PORT } = process.env;
+  return `http://localhost:${PORT || CONDUCTOR_PORT || 3000}`;
+}
+
 /** The address of a page: `getAppUrl('/export-runner', { jobId })`. */
 export function getAppUrl(route: string, query: Record<string, string> = {}): string {
-  const { PORT, CONDUCTOR_PORT } = process.env;
-  const origin = app.isPackaged ? APP_SCHEME_ORIGIN : `http://localhost:${PORT || CONDUCTOR_PORT || 3000}`;
+  const origin = app.isPackaged ? APP_SCHEME_ORIGIN : getDevelopmentPageOrigin();
   const search = new URLSearchParams(query).toString();
   return `${origin}${route}${search && `?${search}`}`;
 }

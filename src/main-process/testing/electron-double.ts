@@ -179,3 +179,21 @@ class Session {
 }
 
 export const session = { defaultSession: new Session() };
+
+class Protocol {
+  private readonly handlers = new Map<string, (request: Request) => Response | Promise<Response>>();
+
+  registerSchemesAsPrivileged() {}
+  handle(scheme: string, handler: (request: Request) => Response | Promise<Response>) {
+    this.handlers.set(scheme, handler);
+  }
+  /** Asks for an address of a handled scheme as a page would. */
+  async fetch(url: string, init?: RequestInit) {
+    const scheme = url.slice(0, url.indexOf(':'));
+    const handler = this.handlers.get(scheme);
+    if (!handler) throw new Error(`Nothing handles the scheme "${scheme}"`);
+    return handler(new Request(url, init));
+  }
+}
+
+export const protocol = new Protocol();

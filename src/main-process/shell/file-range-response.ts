@@ -1,0 +1,161 @@
+/** Answers requests for local files, whole or one range of bytes, without ever holding a file in memory. */
+import { constants } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { contentTypeForPath } from './content-types';
+import { recordFileRangeResponse } from './file-range-metrics';
+
+/** Both ends belong to the range. */
+export interface ByteRange {
+  start: number;
+  end: number;
+}
+
+const CHUNK_BYTES = 256 * 1024;
+
+/** Null when the whole file is asked for. Several ranges at once are never served. */
+export function parseSingleByteRange(header: string | null | undefined, size: number): ByteRange | null | 'invalid' {
+  if (!header) return null;
+  const [, first, second] = /^bytes=(\d*)-(\d*)\s*$/.exec(header) ?? [];
+  if (!Number.isSafeInteger(size) || size <= 0 || (!first && !second)) return 'invalid';
+
+  if (!first) {
+    const length = Number(second);
+    return Number.isSafeInteger(length) && length > 0
+      ? { start: Math.max(0, size - length), end: size - 1 }
+      : 'invalid';
+  }
+  const start = Number(first);
+  const end = second ? Number(second) : size - 1;
+  if (!Number.isSafeInteger(start) || !Number.isSafeInteger(end) || end < start || start >= size) return 'invalid';
+  return { start, end: Math.min(end, size - 1) };
+}
+
+/** Reads one chunk ahead at most, and fails when the file has become shorter than the range. */
+function readRange(file: FileHandle, { start, end }: ByteRange): Readable {
+  let position = start;
+  return new Readable({
+    highWaterMark: CHUNK_BYTES,
+    read() {
+      if (position > end) {
+        this.push(null);
+        return;
+      }
+      const length = Math.min(CHUNK_BYTES, end - position + 1);
+      file.read(Buffer.allocUnsafe(length), 0, length, position).then(
+        ({ bytesRead, buffer }) => {
+          if (this.destroyed) return;
+          position += bytesRead;
+          if (bytesRead > 0) this.push(buffer.subarray(0, bytesRead));
+          else this.destroy(new Error(`The file ended at byte ${position}; ${end + 1} were announced.`));
+        },
+        (error) => this.destroy(error),
+      );
+    },
+    destroy(error, done) {
+      file.close().then(
+        () => done(error),
+        (closeError) => done(error ?? closeError),
+      );
+    },
+  });
+}
+
+/** Opening without blocking keeps a named pipe from holding the request for ever. */
+async function openRegularFile(filePath: string) {
+  const file = await open(filePath, constants.O_RDONLY | constants.O_NONBLOCK).catch(() => null);
+  if (!file) return null;
+  const facts = await file.stat();
+  if (facts.isFile()) return { file, facts };
+  await file.close();
+  return null;
+}
+
+export interface FileRequest {
+  method: string;
+  range: string | null | undefined;
+}
+
+interface FileAnswer {
+  status: number;
+  headers: Record<string, string>;
+  /** A stream holds the file open until it has ended or is destroyed. */
+  body: Readable | string | null;
+  bodyBytes: number;
+}
+
+async function answerWithFile(
+  filePath: string,
+  { method, range: rangeHeader }: FileRequest,
+  contentType: string,
+): Promise<FileAnswer> {
+  const opened = await openRegularFile(filePath);
+  if (!opened) return { status: 404, headers: {}, body: 'File not found', bodyBytes: 0 };
+  const { file, facts } = opened;
+  const size = facts.size;
+  const headers: Record<string, string> = {
+    'Accept-Ranges': 'bytes',
+    'Content-Type': contentType,
+    'Last-Modified': facts.mtime.toUTCString(),
+  };
+
+  const range = parseSingleByteRange(rangeHeader, size);
+  if (range === 'invalid') {
+    await file.close();
+    Object.assign(headers, { 'Content-Range': `bytes */${size}`, 'Content-Length': '0' });
+    return { status: 416, headers, body: null, bodyBytes: 0 };
+  }
+
+  const served = range ?? { start: 0, end: size - 1 };
+  const length = served.end - served.start + 1;
+  headers['Content-Length'] = String(length);
+  if (range) headers['Content-Range'] = `bytes ${range.start}-${range.end}/${size}`;
+  const status = range ? 206 : 200;
+  if (method === 'HEAD' || length === 0) {
+    await file.close();
+    return { status, headers, body: null, bodyBytes: 0 };
+  }
+  return { status, headers, body: readRange(file, served), bodyBytes: length };
+}
+
+/** Completes when the answer is written, or cannot be written any further. */
+export async function serveFileRange(
+  filePath: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+  extraHeaders: Record<string, string>,
+): Promise<void> {
+  const method = request.method ?? 'GET';
+  const { range } = request.headers;
+  const { status, headers, body, bodyBytes } = await answerWithFile(
+    filePath,
+    { method, range },
+    contentTypeForPath(filePath),
+  );
+  recordFileRangeResponse(status, bodyBytes, method, status !== 404 && Boolean(range));
+  response.writeHead(status, { ...extraHeaders, ...headers });
+  if (!(body instanceof Readable)) {
+    response.end(body);
+    return;
+  }
+  // A failure here is a page that went away or a file that could not be read to its end. Either way the connection
+  // is destroyed: after a short answer on a connection that stays open, the page would wait for the rest.
+  await pipeline(body, response).catch(() => {});
+}
+
+/** The same answer for a request that came through one of the application's own URL schemes. */
+export async function respondWithFile(
+  filePath: string,
+  request: Request,
+  contentType = contentTypeForPath(filePath),
+): Promise<Response> {
+  const { status, headers, body } = await answerWithFile(
+    filePath,
+    { method: request.method, range: request.headers.get('Range') },
+    contentType,
+  );
+  const stream = body instanceof Readable ? (Readable.toWeb(body) as ReadableStream<Uint8Array>) : body;
+  return new Response(stream, { status, headers });
+}
