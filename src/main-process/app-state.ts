@@ -13,6 +13,8 @@ export interface AppState {
   pendingDockActivationFocus: boolean;
   /** Every step of the start has run. */
   hasStarted: boolean;
+  /** Without them a sweep could delete what a recovery session needs, so none runs. */
+  areRecoveryLeasesKnown: boolean;
 }
 
 export const appState = {
@@ -21,6 +23,7 @@ export const appState = {
   isAppQuitting: false,
   pendingDockActivationFocus: false,
   hasStarted: false,
+  areRecoveryLeasesKnown: false,
 } as AppState;
 
 /** The windows of which only one exists at a time. A reference may hold a destroyed window: see `isLiveWindow`. */

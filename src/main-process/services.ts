@@ -1,29 +1,20 @@
-import type { BrowserWindow, Display, WebContents } from 'electron';
+import type { Display, WebContents } from 'electron';
 import type { DashboardReceipt } from '#contracts/dashboard';
 import type { DockShortcutCommand } from '#contracts/dock';
 import type { EditorKind, RecoverySummary } from '#contracts/editor-launch';
 import type { NativeExportCapabilities } from '#contracts/export-job';
 import type { PermissionStatuses } from '#contracts/permissions';
+import type { SCKStatusEvent } from '#contracts/recording';
 
 export type { DashboardReceipt } from '#contracts/dashboard';
 export type { EditorKind } from '#contracts/editor-launch';
 export type { PermissionStatus, PermissionStatuses } from '#contracts/permissions';
 
-/** The account that the application runs for, as the backend last confirmed it. */
 export interface StoredSession {
   access_token: string;
   refresh_token: string;
-  /** When the access token runs out, in Unix seconds. */
-  expires_at?: number | undefined;
-  email?: string | undefined;
-  /** Always written; the access token names the user too. */
-  user_id?: string | undefined;
-  first_name?: string | undefined;
-  last_name?: string | undefined;
-  /** ISO 8601, UTC. */
-  last_verified_at: string;
-  /** Any other value than "active" counts as no session. */
   access_status: string;
+  user_id?: string;
 }
 
 export interface CaptureDockService {
@@ -54,6 +45,7 @@ export interface PermissionService {
   createPermissionsWindow(): void;
   /** Keeps whether the screen could be recorded at launch: a later grant counts only after a restart. */
   captureScreenRecordingLaunchStatus(): void;
+  isScreenRecordingRestartPending(): boolean;
 }
 
 export interface CaptureService {
@@ -63,11 +55,10 @@ export interface CaptureService {
   readonly capturePreviewGeneration: number;
   /** PNG bytes of the card's thumbnail; null when no preview is shown. */
   readonly capturePreviewThumbnail: Buffer | null;
-  clearAreaSelectionIdleTeardown(): void;
   cleanupRecordingsDir(): Promise<void>;
   warmMacOSMajorVersion(): Promise<void>;
   setSCKStatusCallback(callback: (status: string, message?: string) => void): void;
-  broadcastSCKStatus(status: string, message?: string): void;
+  broadcastSCKStatus(status: SCKStatusEvent['status'], message?: string): void;
 }
 
 export interface DesktopIconService {
@@ -86,7 +77,9 @@ export interface EditorRecoveryService {
   /** Paths that no sweep may delete. */
   getLeasedPaths(): Set<string>;
   closeAllActiveCleanlySync(): void;
-  /** Keeps what the editors hold although their windows are closed without the user's say. */
+  /** Keeps what an editor holds, though its window closes without the user's say. False when it held nothing. */
+  keepRecoverable(editor: EditorKind): boolean;
+  /** The same for every open editor. */
   markAllActiveRecoverable(): void;
 }
 
@@ -100,7 +93,6 @@ export interface DerivedMediaService {
 }
 
 export interface EditorWindowService {
-  getPreferredEditorWindow(): BrowserWindow | null;
   /** The manifest of the screenshot that the capture editor has open. */
   readonly captureManifestPath: string | null;
   openProjectBundle(projectDir: string): Promise<void>;
@@ -166,6 +158,8 @@ export interface ShellService {
   isFullyAuthorized(): boolean;
   /** Opens the onboarding window or the main app. Needs a verified session. */
   bootAuthenticatedApp(): void;
+  /** To be called when the user keeps an editor open: everything that the quit has stopped starts again. */
+  cancelQuit(): void;
   buildApplicationMenu(): void;
   /** Creates the status icon if there is none, and gives it a fresh menu. */
   createStatusMenu(): void;
@@ -174,8 +168,6 @@ export interface ShellService {
   ensureDockIcon(reason?: string): void;
   /** The same at once and twice more, for the system changes the icon on its own shortly after a window does. */
   reinforceDockIcon(reason: string): void;
-  rememberActiveEditorWindow(kind: EditorKind): void;
-  clearActiveEditorWindow(kind: EditorKind): void;
   /** True when a check was started or a dialog answered in its place. */
   checkForAppUpdates(options?: { force?: boolean; interactive?: boolean }): boolean;
 }

@@ -1,0 +1,77 @@
+import { randomInt } from 'node:crypto';
+import type { BrowserWindow, WebContents } from 'electron';
+import { registerIpcEvent, sendToPage } from '../shell/register-ipc';
+
+const ACKNOWLEDGE_TIMEOUT_MS = 3000;
+const FLUSH_TIMEOUT_MS = 1000;
+
+/** What became of a question to an editor's page. Only `close` says that its work may be forgotten. */
+export type CloseDecision = 'close' | 'keep-open' | 'unanswered';
+
+const createToken = () =>
+  `${Date.now().toString(36)}-${randomInt(36 ** 8)
+    .toString(36)
+    .padStart(8, '0')}`;
+
+/** Hears one kind of message, from this page and about this question alone. */
+function hearAnswer(
+  page: WebContents,
+  token: string,
+  channel: Parameters<typeof registerIpcEvent>[0],
+  listener: (answer: Record<string, unknown>) => void,
+): () => void {
+  return registerIpcEvent(channel, (event, answer) => {
+    if (event.sender !== page || typeof answer !== 'object' || answer === null) return;
+    if ('token' in answer && answer.token === token) listener(answer as Record<string, unknown>);
+  });
+}
+
+/** Asks an editor whether its window may close. The user has all the time in the world; the page hasn't. */
+export function requestEditorCloseConfirmation(window: BrowserWindow): Promise<CloseDecision> {
+  if (window.isDestroyed()) return Promise.resolve('close');
+  const page = window.webContents;
+  const token = createToken();
+
+  return new Promise((resolve) => {
+    const settle = (decision: CloseDecision) => {
+      clearTimeout(silence);
+      stopHearingReceipt();
+      stopHearingDecision();
+      window.off('closed', handleGone);
+      page.off('render-process-gone', handleGone);
+      resolve(decision);
+    };
+    const handleGone = () => settle('unanswered');
+    const silence = setTimeout(handleGone, ACKNOWLEDGE_TIMEOUT_MS);
+    const stopHearingReceipt = hearAnswer(page, token, 'editor:close-request-received', () => clearTimeout(silence));
+    const stopHearingDecision = hearAnswer(page, token, 'editor:close-decision', ({ confirmed, error }) => {
+      if (error !== undefined) settle('unanswered');
+      else settle(confirmed === false ? 'keep-open' : 'close');
+    });
+    window.once('closed', handleGone);
+    page.once('render-process-gone', handleGone);
+    sendToPage(page, 'editor:close-request', token);
+  });
+}
+
+/** Lets the capture editor save its last changes before it closes. False when it didn't say that it has. */
+export function requestCaptureEditorFlush(window: BrowserWindow): Promise<boolean> {
+  if (window.isDestroyed()) return Promise.resolve(false);
+  const page = window.webContents;
+  const token = createToken();
+
+  return new Promise((resolve) => {
+    const settle = (isSaved: boolean, problem?: unknown) => {
+      clearTimeout(silence);
+      stopHearing();
+      if (problem) console.warn('[capture-editor] the last changes were not saved before closing:', problem);
+      resolve(isSaved);
+    };
+    const silence = setTimeout(() => settle(false, `no answer within ${FLUSH_TIMEOUT_MS} ms`), FLUSH_TIMEOUT_MS);
+    const stopHearing = hearAnswer(page, token, 'capture-editor:flush-complete', ({ ok, error }) => {
+      if (ok === false) settle(false, error ?? 'no reason given');
+      else settle(true);
+    });
+    sendToPage(page, 'capture-editor:flush-request', token);
+  });
+}

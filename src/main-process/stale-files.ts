@@ -1,0 +1,25 @@
+import { readdir, realpath, rm, stat } from 'node:fs/promises';
+import path from 'node:path';
+import { services } from './services';
+
+const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
+
+/**
+ * Deletes what has lain in a temporary folder for a day, except what a recovery session still needs. A missing
+ * folder has nothing to delete, and an entry that can't be deleted waits for the next sweep.
+ */
+export async function deleteStaleEntries(temporaryFolder: string): Promise<void> {
+  const folder = await realpath(temporaryFolder).catch(() => null);
+  if (folder === null) return;
+  const leasedPaths = [...services.editorRecovery.getLeasedPaths()];
+  const holdsLeasedPath = (entryPath: string) =>
+    leasedPaths.some((leased) => leased === entryPath || leased.startsWith(entryPath + path.sep));
+
+  const deleteIfStale = async (entryPath: string) => {
+    const { mtimeMs } = await stat(entryPath);
+    if (Date.now() - mtimeMs < STALE_AFTER_MS || holdsLeasedPath(entryPath)) return;
+    await rm(entryPath, { recursive: true, force: true });
+  };
+  const names = await readdir(folder);
+  await Promise.allSettled(names.map((name) => deleteIfStale(path.join(folder, name))));
+}
