@@ -1,0 +1,11 @@
+import { app } from 'electron';
+import { identifyApplication } from './shell/application-identity';
+import { loadApplication } from './shell/load-application';
+
+// The lock belongs to the user-data folder, which is chosen first.
+identifyApplication();
+
+// A second launch has handed over its arguments by asking for the lock. It leaves before it has anything to clean up:
+// its own quit would mark the running application's state as cleanly ended.
+if (app.requestSingleInstanceLock()) loadApplication();
+else app.exit(0);

@@ -1,0 +1,71 @@
+import { registerSignInWindow, signIn } from './account/sign-in-window';
+import { capture } from './capture/capture';
+import { desktopIcons } from './capture/desktop-icons';
+import { captureDock, registerCaptureDock } from './capture/dock-window';
+import { globalShortcuts, registerGlobalShortcutStatus } from './capture/global-shortcuts';
+import { permissions, registerPermissionsGate } from './capture/permissions-gate';
+import { derivedMedia } from './editing/derived-media';
+import { editorRecovery } from './editing/editor-recovery';
+import { registerEditorWindows } from './editing/editor-windows';
+import { openProjectBundle } from './editing/project-bundle';
+import { maintenance } from './editing/sweeps';
+import { transcripts } from './editing/transcripts';
+import { exports } from './export/exports';
+import { createLibraryWindow } from './library/library-window';
+import { receipts } from './library/receipts';
+import { provideServices } from './services';
+import { sharing } from './sharing/sharing';
+import { registerTokenRefresh } from './sharing/token-refresh';
+import { registerAppUpdateChannels } from './shell/app-updater';
+import { registerCrashReportChannels } from './shell/crash-reports';
+import { registerErrorLogChannel } from './shell/error-log';
+import { registerMediaServerHandlers } from './shell/local-media-server';
+import { registerAnalyticsChannels } from './shell/page-analytics';
+import { registerPreferencesService } from './shell/preferences-service';
+import { registerPresetCacheService } from './shell/preset-cache-service';
+import { refuseUnansweredRequests } from './shell/register-ipc';
+import { shell } from './shell/shell';
+import { registerWindowSources } from './shell/window-sources';
+
+/** Fills the record of services and answers the pages. */
+export function provideAreas(): void {
+  provideServices({
+    capture,
+    captureDock,
+    derivedMedia,
+    desktopIcons,
+    editorRecovery,
+    editorWindows: {
+      openProjectBundle,
+      createLibraryWindow,
+      // There are no recovery sessions yet, and captures have no manifest.
+      continueRecoverySession: async () => false,
+      captureManifestPath: null,
+    },
+    exports,
+    globalShortcuts,
+    maintenance,
+    permissions,
+    receipts,
+    sharing,
+    shell,
+    signIn,
+    transcripts,
+  });
+
+  registerPreferencesService();
+  registerPresetCacheService();
+  registerAnalyticsChannels();
+  registerErrorLogChannel();
+  registerCrashReportChannels();
+  registerAppUpdateChannels();
+  registerMediaServerHandlers();
+  registerWindowSources();
+  registerCaptureDock();
+  registerGlobalShortcutStatus();
+  registerPermissionsGate();
+  registerEditorWindows();
+  registerSignInWindow();
+  registerTokenRefresh();
+  refuseUnansweredRequests();
+}

@@ -1,0 +1,79 @@
+import type { BrowserWindow } from 'electron';
+import { appState, appWindows, isLiveWindow } from '../app-state';
+import { isMac } from '../platform';
+import { services } from '../services';
+import { getPreferredEditorWindow } from './active-editor-window';
+import { isPermissionGatePending } from './authorization';
+import { hasVisiblePrimaryAppWindow, reinforceDockIcon } from './dock-icon';
+import { restoreSession } from './restore-session';
+
+/** Links that asked for the application before it had started. */
+let deferredActivations = 0;
+
+function focusPrimaryWindow(window: BrowserWindow): void {
+  if (window.isMinimized()) window.restore();
+  if (!window.isVisible()) window.show();
+  window.moveTop();
+  window.focus();
+}
+
+/** Brings the editor or the library forward; false when neither is open. */
+function focusPreferredWindow(): boolean {
+  const editor = getPreferredEditorWindow();
+  if (editor) {
+    focusPrimaryWindow(editor);
+    reinforceDockIcon('editor-window-focused');
+    return true;
+  }
+  if (isLiveWindow(appWindows.library)) {
+    focusPrimaryWindow(appWindows.library);
+    reinforceDockIcon('dashboard-window-focused');
+    return true;
+  }
+  return false;
+}
+
+/** Opens the window of the gate that the user still has to pass; false when there is none. */
+function openPendingGate(): boolean {
+  if (!services.account.hasVerifiedActiveSession()) {
+    void restoreSession();
+    return true;
+  }
+  if (isPermissionGatePending()) {
+    services.permissions.createPermissionsWindow();
+    return true;
+  }
+  return false;
+}
+
+function bringApplicationForward(): void {
+  appState.pendingDockActivationFocus = isMac();
+  if (focusPreferredWindow()) appState.pendingDockActivationFocus = false;
+  else services.captureDock.showDefaultDockViewForActivation();
+}
+
+/** Answers a link that asks for the application. */
+export function openLumarekApp(): void {
+  if (!appState.hasStarted) {
+    deferredActivations += 1;
+    return;
+  }
+  if (!openPendingGate()) bringApplicationForward();
+}
+
+/** Answers a click on the application's icon, or a second opening of the running application. */
+export function handleActivation(): void {
+  services.captureDock.startDockActivationTrace('activate');
+  // A click on the preview card activates the application too; nothing else must come forward for it.
+  const onlyTheCardIsVisible =
+    isLiveWindow(appWindows.capturePreview) && appWindows.capturePreview.isVisible() && !hasVisiblePrimaryAppWindow();
+  if (onlyTheCardIsVisible || openPendingGate()) return;
+  reinforceDockIcon('app-activate');
+  bringApplicationForward();
+}
+
+/** Ends the start-up: from here on activations are answered, those that came early first. */
+export function acceptActivations(): void {
+  appState.hasStarted = true;
+  for (; deferredActivations > 0; deferredActivations -= 1) openLumarekApp();
+}

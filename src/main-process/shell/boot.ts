@@ -1,0 +1,87 @@
+import { app } from 'electron';
+import { appState, appWindows, isLiveWindow } from '../app-state';
+import { isMac } from '../platform';
+import { services } from '../services';
+import { captureAnalyticsEvent, initializeAnalyticsForVerifiedSession } from './analytics';
+import { initializeAppUpdater, onAppUpdateStatusChange } from './app-updater';
+import { buildApplicationMenu } from './application-menu';
+import { attemptEach } from './attempt';
+import { isPermissionGatePending } from './authorization';
+import { reinforceDockIcon } from './dock-icon';
+import { flushPendingProjectOpen } from './opened-projects';
+import { applyStartAtLoginPreference, applyStatusMenuPreference } from './preferences-service';
+import { sendToPage } from './register-ipc';
+
+let haveShareJobsResumed = false;
+let stopPushingUpdateStatus: (() => void) | null = null;
+
+/** Goes on with the shares that the last run left unfinished; once a run, and only for a signed-in user. */
+export function resumePendingShareJobsOnce(): void {
+  if (haveShareJobsResumed || !services.account.hasVerifiedActiveSession()) return;
+  haveShareJobsResumed = true;
+  services.sharing.resumePendingJobsOnLaunch();
+}
+
+export function pushUpdateStatusToDock(): void {
+  stopPushingUpdateStatus ??= onAppUpdateStatusChange((status) => {
+    if (isLiveWindow(appWindows.dock)) sendToPage(appWindows.dock.webContents, 'app:update-status', status);
+  });
+}
+
+export function stopPushingUpdateStatusToDock(): void {
+  stopPushingUpdateStatus?.();
+  stopPushingUpdateStatus = null;
+}
+
+const wasOpenedAtLogin = () => appState.preferences.startAtLogin && app.getLoginItemSettings().wasOpenedAtLogin;
+
+function openDock(): void {
+  const isLoginLaunch = wasOpenedAtLogin();
+  if (!isLoginLaunch) services.captureDock.startDockActivationTrace('launch');
+  // A launch at login leaves the focus where it is and the dock out of sight.
+  appState.pendingDockActivationFocus = isMac() && !isLoginLaunch;
+  services.captureDock.createDockWindow({ showOnReady: !isLoginLaunch });
+}
+
+function warmCapturePreviewPool(): void {
+  try {
+    services.capture.ensureCapturePreviewWindow();
+    services.capture.scheduleCapturePreviewIdleTeardown();
+  } catch (error) {
+    console.error('[capture-preview] warmup failed:', error);
+  }
+}
+
+/** Starts what a signed-in and onboarded user works with. It also runs again after the next sign-in. */
+function startMainApp(): void {
+  attemptEach('main app', {
+    'open analytics': initializeAnalyticsForVerifiedSession,
+    'report the launch': () =>
+      captureAnalyticsEvent(
+        services.account.getVerifiedUserId(),
+        'app_launched',
+        {},
+        {
+          shortcut_style: appState.preferences.globalShortcutStyle,
+        },
+      ),
+    'open the dock': openDock,
+    'show the status menu': applyStatusMenuPreference,
+    'set the login item': applyStartAtLoginPreference,
+    'register the shortcuts': () => services.globalShortcuts.registerDockGlobalShortcuts(),
+    'show the Dock icon': () => reinforceDockIcon('app-ready'),
+    'warm the preview card': warmCapturePreviewPool,
+    'follow the updater': pushUpdateStatusToDock,
+    'start the updater': initializeAppUpdater,
+    'build the menu': buildApplicationMenu,
+    'open the waiting project': () => void flushPendingProjectOpen(),
+  });
+}
+
+/** Opens the onboarding window while something is missing there, and the main application otherwise. */
+export function bootAuthenticatedApp(): void {
+  initializeAnalyticsForVerifiedSession();
+  resumePendingShareJobsOnce();
+  if (isPermissionGatePending()) services.permissions.createPermissionsWindow();
+  else startMainApp();
+}

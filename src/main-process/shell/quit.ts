@@ -1,0 +1,70 @@
+import { app, globalShortcut } from 'electron';
+import { appState } from '../app-state';
+import { isMac } from '../platform';
+import { services } from '../services';
+import { captureAnalyticsEvent, initializeAnalyticsForVerifiedSession, shutdownAnalytics } from './analytics';
+import { recordDownloadedUpdateForNextLaunch, stopAppUpdater } from './app-updater';
+import { attemptEach } from './attempt';
+import { pushUpdateStatusToDock, stopPushingUpdateStatusToDock } from './boot';
+import { crashReportStore } from './crash-reports';
+import { restoreDesktopIconsBeforeQuit } from './restore-desktop-icons';
+
+function reportQuit(): void {
+  const { account } = services;
+  if (account.hasVerifiedActiveSession()) captureAnalyticsEvent(account.getVerifiedUserId(), 'app_quit');
+  void shutdownAnalytics();
+}
+
+function stopTranscripts(): void {
+  void services.transcripts.cancelActiveTranscriptJob();
+  services.transcripts.terminateIdleTranscriptWorker();
+}
+
+/** What runs here may still be called off by an editor: `cancelQuit` takes it up again. */
+function prepareToQuit(): void {
+  // The quit goes on by itself once an editor that had to be asked has closed.
+  if (appState.isAppQuitting) return;
+  appState.isAppQuitting = true;
+  attemptEach('quit', {
+    'report the quit': reportQuit,
+    'record the downloaded update': recordDownloadedUpdateForNextLaunch,
+    'stop the updater': () => {
+      stopPushingUpdateStatusToDock();
+      stopAppUpdater();
+    },
+    'unregister the shortcuts': () => globalShortcut.unregisterAll(),
+    'stop transcripts': stopTranscripts,
+    'clean the recordings folder': () => {
+      if (appState.areRecoveryLeasesKnown) void services.capture.cleanupRecordingsDir();
+    },
+    'show the desktop icons': restoreDesktopIconsBeforeQuit,
+  });
+}
+
+/** The user keeps an editor open: the application goes on as before the quit. */
+export function cancelQuit(): void {
+  if (!appState.isAppQuitting) return;
+  appState.isAppQuitting = false;
+  if (!services.account.hasVerifiedActiveSession()) return;
+  attemptEach('cancelled quit', {
+    'open analytics': initializeAnalyticsForVerifiedSession,
+    'follow the updater': pushUpdateStatusToDock,
+    'register the shortcuts': () => services.globalShortcuts.registerDockGlobalShortcuts(),
+  });
+}
+
+/** Every window has closed, so the quit can't be called off any more. The process ends right after this. */
+function finishQuit(): void {
+  attemptEach('quit', {
+    'mark the clean exit': () => crashReportStore.markCleanExitSync(),
+    'close the recovery sessions': () => services.editorRecovery.closeAllActiveCleanlySync(),
+  });
+}
+
+export function installQuitHandlers(): void {
+  app.on('before-quit', prepareToQuit);
+  app.on('will-quit', finishQuit);
+  app.on('window-all-closed', () => {
+    if (appState.isAppQuitting || !isMac()) app.quit();
+  });
+}

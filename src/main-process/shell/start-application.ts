@@ -1,0 +1,122 @@
+import { app, screen } from 'electron';
+import type { SCKStatusEvent } from '#contracts/recording';
+import { appState } from '../app-state';
+import { services } from '../services';
+import { acceptActivations, handleActivation } from './activation';
+import { registerAppProtocolHandler } from './app-protocol';
+import { initializeAppUpdater } from './app-updater';
+import { buildApplicationMenu } from './application-menu';
+import { startCrashReports } from './crash-reports';
+import { findDeepLink, handleLumarekDeepLink } from './deep-links';
+import { reinforceDockIcon } from './dock-icon';
+import { registerLocalFileProtocolHandlers } from './local-file-protocols';
+import { startLocalMediaServer } from './local-media-server';
+import { registerManagedAppRoots } from './managed-folders';
+import { loadAppPreferences } from './preferences-service';
+import { sendToAllWindows } from './register-ipc';
+import { restoreDesktopIconsAfterCrash } from './restore-desktop-icons';
+import { restoreSession } from './restore-session';
+import { background, essential, optional, runStartSteps, sweep } from './start-steps';
+import { refreshStatusMenu } from './status-menu';
+import { installPagePermissionHandlers } from './window-lifecycle';
+
+const CACHE_EVICTION_INTERVAL_MS = 60 * 60 * 1000;
+
+/** What the native recorder says that the dock has to know. */
+const dockStatuses: readonly string[] = ['paused', 'resumed', 'error', 'firstSample'];
+const isForTheDock = (status: string): status is SCKStatusEvent['status'] => dockStatuses.includes(status);
+
+async function openEditorRecovery(): Promise<void> {
+  const { editorRecovery } = services;
+  await editorRecovery.initialize();
+  appState.areRecoveryLeasesKnown = true;
+  editorRecovery.subscribe(() => {
+    sendToAllWindows('editor-recovery:status-changed', editorRecovery.getLatestSummary());
+    refreshStatusMenu();
+  });
+}
+
+async function openDerivedMedia(): Promise<void> {
+  const { derivedMedia } = services;
+  await derivedMedia.initialize();
+  setInterval(() => {
+    derivedMedia
+      .evictExpiredCache()
+      .catch((error) => console.error('[derived-media] failed to evict expired cache:', error));
+  }, CACHE_EVICTION_INTERVAL_MS).unref();
+}
+
+function followWindowsAndDisplays(): void {
+  app.on('browser-window-created', () => reinforceDockIcon('browser-window-created'));
+  screen.on('display-added', buildApplicationMenu);
+  screen.on('display-removed', (_event, display) => {
+    services.captureDock.handleDisplayRemoved(display);
+    buildApplicationMenu();
+  });
+}
+
+function followNativeRecorder(): void {
+  services.capture.setSCKStatusCallback((status, message) => {
+    if (isForTheDock(status)) services.capture.broadcastSCKStatus(status, message);
+  });
+}
+
+function servePages(): void {
+  registerAppProtocolHandler();
+  registerLocalFileProtocolHandlers();
+}
+
+function answerLaunchLink(): void {
+  const link = findDeepLink(process.argv);
+  if (link) handleLumarekDeepLink(link);
+}
+
+/**
+ * The order matters: recovery tells which files the sweeps must leave alone, and no window opens before pages can be
+ * served and their files are confined.
+ */
+const steps = [
+  essential('load the settings', loadAppPreferences),
+  optional('open editor recovery', openEditorRecovery),
+  optional('open the crash reports', startCrashReports),
+  optional('open the derived media', openDerivedMedia),
+  essential('open its working folders', registerManagedAppRoots),
+  essential('start the media server', startLocalMediaServer),
+  optional(
+    'clean up interrupted saves',
+    sweep(() => services.maintenance.sweepProjectSaveStaging()),
+  ),
+  background(
+    'clean up old exports',
+    sweep(() => services.maintenance.sweepStaleExportTempRoots()),
+  ),
+  background(
+    'clean up old capture manifests',
+    sweep(() => services.maintenance.sweepCaptureManifestStore()),
+  ),
+  essential('guard the permissions of pages', installPagePermissionHandlers),
+  essential('follow windows and displays', followWindowsAndDisplays),
+  optional('open the folder of shared exports', () => services.sharing.ensureShareExportTempRoot()),
+  // Before the sign-in: a release that can no longer sign in can still be updated.
+  optional('start the updater', initializeAppUpdater),
+  essential('build the menu', buildApplicationMenu),
+  optional('show the desktop icons again', restoreDesktopIconsAfterCrash),
+  optional('follow the screen recorder', followNativeRecorder),
+  essential('serve its pages', servePages),
+  optional('read the screen permission', () => services.permissions.captureScreenRecordingLaunchStatus()),
+  background('restore the session', restoreSession),
+  optional('answer the link of this launch', answerLaunchLink),
+  background(
+    'clean up old recordings',
+    sweep(() => services.capture.cleanupRecordingsDir()),
+  ),
+  background('read the version of the system', () => services.capture.warmMacOSMajorVersion()),
+  background('ask for the native exporter', () => services.exports.getNativeExportCapabilities()),
+];
+
+/** Runs once, when the platform is ready. */
+export async function startApplication(): Promise<void> {
+  if (!(await runStartSteps(steps))) return;
+  app.on('activate', handleActivation);
+  acceptActivations();
+}

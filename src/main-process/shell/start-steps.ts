@@ -1,0 +1,64 @@
+import { app, dialog } from 'electron';
+import { appState } from '../app-state';
+import { logMainError } from './error-log';
+import { FuturePreferencesVersionError } from './preferences-store';
+
+/** One step of the start. It gives false when the start must end with it. */
+export type StartStep = () => Promise<boolean>;
+
+type Action = () => unknown;
+
+function reportFailure(name: string, error: unknown): void {
+  console.error(`[start] failed to ${name}:`, error);
+  logMainError(`start.${name}`, error);
+}
+
+/** Without this the application is of no use: a failure is shown, and the program ends. */
+export const essential =
+  (name: string, run: Action): StartStep =>
+  async () => {
+    try {
+      await run();
+      return true;
+    } catch (error) {
+      // The user has been told to update, and the program is about to end.
+      if (error instanceof FuturePreferencesVersionError) return false;
+      reportFailure(name, error);
+      const reason = error instanceof Error ? error.message : String(error);
+      dialog.showErrorBox('Lumarek can’t start', `It failed to ${name}.\n\n${reason}`);
+      app.exit(1);
+      return false;
+    }
+  };
+
+/** The application is of use without this: a failure is logged. */
+export const optional =
+  (name: string, run: Action): StartStep =>
+  async () => {
+    try {
+      await run();
+    } catch (error) {
+      reportFailure(name, error);
+    }
+    return true;
+  };
+
+/** Begun here and left to run: no window waits for it. */
+export const background =
+  (name: string, run: Action): StartStep =>
+  async () => {
+    void optional(name, run)();
+    return true;
+  };
+
+/** Deletes old files, unless nobody knows which of them recovery sessions need. */
+export const sweep =
+  (run: Action): Action =>
+  () =>
+    appState.areRecoveryLeasesKnown ? run() : undefined;
+
+/** Runs the steps one after another. False when one of them ended the start. */
+export async function runStartSteps(steps: readonly StartStep[]): Promise<boolean> {
+  for (const step of steps) if (!(await step())) return false;
+  return true;
+}
