@@ -9,6 +9,7 @@ import type { CrashContext } from './crash-report-package';
 import { CrashReportStore } from './crash-report-store';
 
 const MiB = 1024 * 1024;
+const randomText = () => randomBytes(180).toString('base64');
 const none = { available: false };
 const pending = expect.objectContaining({ available: true });
 
@@ -84,8 +85,9 @@ test.each([
 test('reports that are made at once, and a dismissal meanwhile, never mix', async () => {
   const store = await startRun();
   await store.create({ crashKind: 'main' });
+  const slowToCompress = Array.from({ length: 100 }, () => Array.from({ length: 24 }, randomText));
   await Promise.all([
-    store.create({ crashKind: 'renderer', editorKind: 'recording' }),
+    store.create({ crashKind: 'renderer', editorKind: 'recording', diagnostics: slowToCompress }),
     store.dismiss(),
     store.create({ crashKind: 'renderer', editorKind: 'capture' }),
     store.dismiss(),
@@ -164,8 +166,7 @@ test.each([
 test('a context that is too large shrinks to what happened', async () => {
   const record = (entry: () => unknown) =>
     Object.fromEntries(Array.from({ length: 24 }, (_, index) => [index, entry()]));
-  const text = () => randomBytes(180).toString('base64');
-  const diagnostics = Array.from({ length: 100 }, () => record(() => record(text)));
+  const diagnostics = Array.from({ length: 100 }, () => record(() => record(randomText)));
   await (await startRun()).create({ crashKind: 'renderer', reason: 'oom', exitCode: 5, diagnostics });
   expect(storedReport().crash).toEqual({ crashKind: 'renderer', reason: 'oom', exitCode: 5 });
 });
