@@ -47,15 +47,15 @@ export interface RecorderPerformanceSample {
 export interface ProcessRecord {
   pid: number;
   type: string;
-  name?: string;
-  serviceName?: string;
+  name?: string | undefined;
+  serviceName?: string | undefined;
   creationTime: number;
   cpuPercent: number;
   idleWakeupsPerSecond: number;
   workingSetSizeKb: number;
   peakWorkingSetSizeKb: number;
   /** Not every platform tells it. */
-  privateBytesKb?: number;
+  privateBytesKb?: number | undefined;
   swappedOutKb: number | null;
 }
 
@@ -103,7 +103,7 @@ export interface PerformanceDiagnosisSnapshot {
     memory: { totalKb: number; freeKb: number; fileBackedKb: number | null; purgeableKb: number | null };
     displays: { width: number; height: number; scaleFactor: number; refreshRate: number }[];
   };
-  mainProcess: { privateKb: number; residentSetKb?: number };
+  mainProcess: { privateKb: number; residentSetKb?: number | undefined };
   processes: ProcessRecord[];
   gpuEvents: GpuDiagnosticEvent[];
   localDiagnostics: DiagnosticEntry[];

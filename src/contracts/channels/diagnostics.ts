@@ -1,23 +1,39 @@
-import type { CrashReportStatus, ErrorLogRecord } from '../diagnostics';
+import type {
+  CrashReportStatus,
+  ErrorLogRecord,
+  FileRangeMetrics,
+  PerformanceDiagnosisSnapshot,
+  ProcessPerformanceMetrics,
+  RecorderPerformanceSample,
+} from '../diagnostics';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const diagnosticsIncoming = defineIncoming({
   'log:report': { member: 'reportError', ...everyRole, call: signature<(record: ErrorLogRecord) => void>(1) },
   'performance:consume-recorder-samples': {
     member: 'consumeRecorderPerformanceSamples',
-    call: signature<() => unknown>(),
+    call: signature<() => RecorderPerformanceSample[]>(),
   },
-  'performance:file-range-metrics': { member: 'getFileRangePerformanceMetrics', call: signature<() => unknown>() },
-  'performance:process-metrics': { member: 'getProcessPerformanceMetrics', call: signature<() => unknown>() },
-  'performance:diagnosis-snapshot': { member: 'getPerformanceDiagnosisSnapshot', call: signature<() => unknown>() },
+  'performance:file-range-metrics': {
+    member: 'getFileRangePerformanceMetrics',
+    call: signature<() => FileRangeMetrics>(),
+  },
+  'performance:process-metrics': {
+    member: 'getProcessPerformanceMetrics',
+    call: signature<() => ProcessPerformanceMetrics>(),
+  },
+  'performance:diagnosis-snapshot': {
+    member: 'getPerformanceDiagnosisSnapshot',
+    call: signature<() => PerformanceDiagnosisSnapshot>(),
+  },
   'performance:diagnosis-default-path': {
     member: 'getPerformanceDiagnosisDefaultPath',
-    call: signature<() => unknown>(),
+    call: signature<() => string>(),
   },
   'performance:recorder-sample': {
     member: 'reportRecorderPerformanceSample',
     oneWay: true,
-    call: signature<(payload: unknown) => void>(1),
+    call: signature<(sample: Omit<RecorderPerformanceSample, 'sampleId' | 'capturedAtMs'>) => void>(1),
   },
   'performance:editor-capture-active': {
     member: 'setEditorPerformanceCaptureActive',
@@ -32,7 +48,7 @@ export const diagnosticsIncoming = defineIncoming({
 export const diagnosticsPushes = definePushes({
   'performance:recorder-sample': {
     member: 'onRecorderPerformanceSample',
-    call: signature<(payload: unknown) => void>(1),
+    call: signature<(sample: RecorderPerformanceSample) => void>(1),
   },
   'crash-report:status-changed': {
     member: 'onCrashReportStatusChange',

@@ -40,6 +40,16 @@ class App extends EventEmitter {
   exit = (code: number) => this.asked.push(['exit', code]);
   gpuFeatureStatus: Record<string, string> = {};
   getGPUFeatureStatus = () => this.gpuFeatureStatus;
+  isHardwareAccelerationEnabled = () => true;
+  getAppMetrics = () => [
+    {
+      pid: process.pid,
+      type: 'Browser',
+      creationTime: 7,
+      cpu: { percentCPUUsage: 2, idleWakeupsPerSecond: 3 },
+      memory: { workingSetSize: 4, peakWorkingSetSize: 5 },
+    },
+  ];
   focus = (options?: object) => this.asked.push(['focus', options]);
 }
 
@@ -69,6 +79,17 @@ export const dialog = new Dialog();
 export const crashReporter = {
   lastCrash: null as { id: string; date: Date } | null,
   getLastCrashReport: () => crashReporter.lastCrash,
+};
+
+class PowerMonitor extends EventEmitter {
+  isOnBatteryPower = () => false;
+  getCurrentThermalState = () => 'nominal';
+}
+
+export const powerMonitor = new PowerMonitor();
+
+export const screen = {
+  getAllDisplays: () => [{ size: { width: 1600, height: 1000 }, scaleFactor: 2, displayFrequency: 60 }],
 };
 
 let lastPageId = 0;
