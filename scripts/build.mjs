@@ -1,11 +1,13 @@
 // Builds everything that runs: the application, its pages, and the stand-ins for what this machine lacks.
 // dist/application/main-process  the main process and the page-bridge scripts
 // dist/application/out           the pages, one HTML file a route
+// dist/application/legal         the licences of what the application contains
 // dist/stand-ins                 the desktop runtime, the system tools and the local cloud
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle } from 'esbuild';
 import { build as buildPages } from 'vite';
+import { writeLegalNotices } from './legal-notices.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const inRoot = (relativePath) => path.join(root, relativePath);
@@ -33,6 +35,7 @@ const forBridges = {
 };
 
 export async function build({ pages = true } = {}) {
+  writeLegalNotices(inRoot('dist/application/legal'));
   await Promise.all([
     bundle({
       ...forNode,

@@ -72,6 +72,7 @@ class Dialog {
   showErrorBox = (title: string, content: string) => this.errorBoxes.push([title, content]);
   showMessageBox = this.ask;
   showSaveDialog = this.ask;
+  showOpenDialog = this.ask;
 }
 
 export const dialog = new Dialog();
@@ -218,3 +219,18 @@ class Protocol {
 }
 
 export const protocol = new Protocol();
+
+export const clipboard = {
+  text: '',
+  writeText(text: string) {
+    clipboard.text = text;
+  },
+};
+
+export const shell = {
+  /** The links that were handed to the system. */
+  opened: [] as string[],
+  openExternal: async (url: string) => {
+    shell.opened.push(url);
+  },
+};
