@@ -21,6 +21,7 @@ import { registerCrashReportChannels } from './shell/crash-reports';
 import { registerErrorLogChannel } from './shell/error-log';
 import { registerMediaServerHandlers } from './shell/local-media-server';
 import { registerAnalyticsChannels } from './shell/page-analytics';
+import { registerPerformanceChannels } from './shell/performance-diagnostics';
 import { registerPreferencesService } from './shell/preferences-service';
 import { registerPresetCacheService } from './shell/preset-cache-service';
 import { refuseUnansweredRequests } from './shell/register-ipc';
@@ -58,6 +59,7 @@ export function provideAreas(): void {
   registerAnalyticsChannels();
   registerErrorLogChannel();
   registerCrashReportChannels();
+  registerPerformanceChannels();
   registerAppUpdateChannels();
   registerMediaServerHandlers();
   registerWindowSources();
