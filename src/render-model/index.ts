@@ -1,4 +1,23 @@
 /* Everything that pages, workers and the main process take from the render model, a line for each module. */
+export { resolveAutoZoomCenter } from './auto-zoom-follow';
+export * from './camera-bubble-transitions';
+export * from './camera-controller';
+export * from './camera-tuning';
+export * from './canvas-reference';
 export * from './colors';
+export type { CursorEndEffectTiming } from './cursor-end-effects';
+export type { CursorFrameState } from './cursor-frame-state';
+export * from './cursor-interpolation';
+export * from './cursor-segment-visibility';
+export * from './cursor-settings';
+export { buildSpringSmoothedCursorData } from './cursor-smoothing';
+export { getDiscontinuityTimestamps } from './cursor-track';
 export * from './easing';
+export * from './export-resolutions';
+export * from './filler-blocks';
+export * from './segment-sources';
+export * from './segment-style';
 export { analyticalSpringStep, type SpringConfig, type SpringState } from './spring';
+export * from './timeline-projection';
+export * from './zoom-settings';
+export * from './zoom-state';

@@ -1,0 +1,89 @@
+import type { CursorData, CursorPoint } from '#contracts/cursor-data';
+import type { CursorSettings } from '#contracts/cursor-settings';
+import type { Point } from '#contracts/geometry';
+import type { RecordingTimeMs } from '#contracts/time-axes';
+import { type CursorEndEffectTiming, getCursorEndEffect } from './cursor-end-effects';
+import { fadeCursorAtBoundary, fadeRestingCursor } from './cursor-fades';
+import { type CursorFrameState, HIDDEN_CURSOR } from './cursor-frame-state';
+import { getClickScale } from './cursor-presses';
+import { getSmoothedTrack } from './cursor-smoothing';
+import { findCutBetween, getCursorPositions, getDiscontinuityTimestamps, readCursorPath } from './cursor-track';
+import { lerp } from './numbers';
+
+/** The index of the first sample at or after a time, or the number of samples. */
+const findFirstAtOrAfter = (positions: readonly CursorPoint[], timeMs: RecordingTimeMs): number => {
+  let lowest = 0;
+  let highest = positions.length;
+  while (lowest < highest) {
+    const middle = (lowest + highest) >>> 1;
+    if (positions[middle]!.timestamp < timeMs) lowest = middle + 1;
+    else highest = middle;
+  }
+  return lowest;
+};
+
+/** What the track says about a moment, and which sample its shape and button come from. */
+const readTrack = (
+  cursorData: CursorData,
+  timeMs: RecordingTimeMs,
+  settings: CursorSettings,
+): { state: CursorFrameState; sampleIndex: number } => {
+  const positions = getCursorPositions(cursorData);
+  const toMoment = (sampleIndex: number, place: Point = positions[sampleIndex]!) => ({
+    state: {
+      x: place.x,
+      y: place.y,
+      pressed: Boolean(positions[sampleIndex]!.pressed),
+      visible: true,
+      cursorType: positions[sampleIndex]!.cursorType ?? 'default',
+      opacity: 1,
+      scale: settings.clickEffect ? getClickScale(cursorData, timeMs) : 1,
+    },
+    sampleIndex,
+  });
+
+  const next = findFirstAtOrAfter(positions, timeMs);
+  const after = positions[next];
+  const before = positions[next - 1];
+  if (!after) return toMoment(positions.length - 1);
+  if (!before || after.timestamp === timeMs) return toMoment(next);
+  const cut = findCutBetween(getDiscontinuityTimestamps(cursorData), before.timestamp, after.timestamp);
+  if (cut !== undefined) return timeMs < cut ? toMoment(next - 1) : { ...toMoment(next), sampleIndex: next - 1 };
+
+  const smoothed = settings.smoothing > 0 ? getSmoothedTrack(cursorData, settings) : null;
+  if (smoothed) return toMoment(next - 1, readCursorPath(smoothed.path, timeMs));
+  const share = (timeMs - before.timestamp) / (after.timestamp - before.timestamp);
+  return toMoment(next - 1, { x: lerp(before.x, after.x, share), y: lerp(before.y, after.y, share) });
+};
+
+/**
+ * The cursor at a moment of its track. `loopTargetTimeMs` is where the loop at the end returns to; without a
+ * `cursorEndEffectTiming` the end effects count from the end of the track.
+ */
+export const getCursorAtTime = (
+  cursorData: CursorData,
+  timeMs: RecordingTimeMs,
+  settings: CursorSettings,
+  loopTargetTimeMs?: RecordingTimeMs,
+  cursorEndEffectTiming?: CursorEndEffectTiming,
+): CursorFrameState => {
+  const positions = getCursorPositions(cursorData);
+  const first = positions[0];
+  const last = positions.at(-1);
+  if (settings.mode === 'disable' || !first || !last) return { ...HIDDEN_CURSOR };
+
+  const endEffect = getCursorEndEffect({
+    timeMs,
+    firstTimeMs: first.timestamp,
+    lastTimeMs: last.timestamp,
+    loopTargetTimeMs,
+    timing: cursorEndEffectTiming,
+    settings,
+    readTrack: (time) => readTrack(cursorData, time, settings).state,
+  });
+  if (endEffect) return endEffect;
+
+  const { state, sampleIndex } = readTrack(cursorData, timeMs, settings);
+  const resting = fadeRestingCursor(state, cursorData, sampleIndex, timeMs, settings);
+  return fadeCursorAtBoundary(resting, cursorData, timeMs);
+};
