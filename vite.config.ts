@@ -1,14 +1,57 @@
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 
 const pagesFolder = path.resolve(import.meta.dirname, 'src/pages');
+
+const CAPTCHA_ORIGIN = 'https://challenges.cloudflare.com';
+const LOOPBACK = 'http://127.0.0.1:*';
+
+/** The hosted backend that this build is for. A local one is reached over the loopback address. */
+function backendSources(): string[] {
+  const address = process.env.SUPABASE_URL;
+  if (!address?.startsWith('https:')) return [];
+  const { origin, host } = new URL(address);
+  return [origin, `wss://${host}`];
+}
+
+/** What a page may load and reach. */
+const contentSecurityPolicy = {
+  'default-src': ["'self'", 'blob:', 'data:', 'lumarek-file:', 'lumarek-thumb:'],
+  // Time-stretching and the AAC encoder are WebAssembly.
+  'script-src': ["'self'", "'unsafe-inline'", "'wasm-unsafe-eval'", CAPTCHA_ORIGIN],
+  'style-src': ["'self'", "'unsafe-inline'"],
+  'img-src': ["'self'", 'blob:', 'data:', 'lumarek-file:', 'lumarek-thumb:'],
+  'media-src': ["'self'", 'blob:', 'data:', 'lumarek-file:', LOOPBACK],
+  'connect-src': ["'self'", 'blob:', 'data:', 'lumarek-file:', LOOPBACK, ...backendSources()],
+  'font-src': ["'self'", 'data:'],
+  'worker-src': ["'self'", 'blob:'],
+  'frame-src': [CAPTCHA_ORIGIN],
+  'object-src': ["'none'"],
+  'base-uri': ["'self'"],
+};
+
+const declareContentSecurityPolicy: Plugin = {
+  name: 'declare-content-security-policy',
+  transformIndexHtml: () => [
+    {
+      tag: 'meta',
+      attrs: {
+        'http-equiv': 'Content-Security-Policy',
+        content: Object.entries(contentSecurityPolicy)
+          .map(([directive, sources]) => [directive, ...sources].join(' '))
+          .join('; '),
+      },
+      injectTo: 'head-prepend',
+    },
+  ],
+};
 
 /** One HTML file a route: `dock.html` is served as `/dock`. */
 export default defineConfig({
   root: pagesFolder,
-  plugins: [react()],
+  plugins: [react(), declareContentSecurityPolicy],
   worker: { format: 'es' },
   build: {
     outDir: path.resolve(import.meta.dirname, 'dist/application/out'),
