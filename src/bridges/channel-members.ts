@@ -1,6 +1,6 @@
 import { ipcRenderer } from 'electron';
 import { incomingChannels, pushChannels } from '#contracts/channels';
-import type { BridgeName, IncomingChannel, PushChannel } from '#contracts/channels/define';
+import { type BridgeName, type IncomingChannel, isOnBridge, type PushChannel } from '#contracts/channels/define';
 
 // biome-ignore lint/suspicious/noExplicitAny: the compiler checks each member's signature in the page bridge's types.
 type Member = (...args: any[]) => unknown;
@@ -51,14 +51,13 @@ export function subscribe(channel: string, callback: (...payload: unknown[]) => 
 /** The members that a bridge takes from the channel table. */
 export function channelMembers(bridge: BridgeName): Record<string, Member> {
   const members: Record<string, Member> = {};
-  const isListed = ({ bridges = ['main'] }: IncomingChannel | PushChannel) => bridges.includes(bridge);
   for (const [name, channel] of Object.entries<IncomingChannel>(incomingChannels)) {
-    if (channel.member && isListed(channel)) {
+    if (channel.member && isOnBridge(channel, bridge)) {
       members[channel.member] = channel.oneWay ? oneWay(name, channel) : request(name, channel);
     }
   }
   for (const [name, channel] of Object.entries<PushChannel>(pushChannels)) {
-    if (channel.member && isListed(channel)) members[channel.member] = subscription(name, channel);
+    if (channel.member && isOnBridge(channel, bridge)) members[channel.member] = subscription(name, channel);
   }
   return members;
 }

@@ -1,5 +1,17 @@
-import { contextBridge } from 'electron';
+import { contextBridge, ipcRenderer } from 'electron';
+import { listenerClears } from '#contracts/page-bridge';
 import { channelMembers } from './channel-members';
 import { mainMembers } from './main-members';
 
-contextBridge.exposeInMainWorld('pageBridge', { ...channelMembers('main'), ...mainMembers });
+const clears = Object.entries(listenerClears).map(([member, channels]) => [
+  member,
+  () => {
+    for (const channel of channels) ipcRenderer.removeAllListeners(channel);
+  },
+]);
+
+contextBridge.exposeInMainWorld('pageBridge', {
+  ...channelMembers('main'),
+  ...mainMembers,
+  ...Object.fromEntries(clears),
+});

@@ -1,5 +1,5 @@
 import { ipcRenderer, webUtils } from 'electron';
-import type { EventChannelName, IncomingChannels, PushChannelName, SignatureOf } from '#contracts/channels';
+import type { EventChannelName, IncomingChannels, SignatureOf } from '#contracts/channels';
 import type { MainBridge, MainBridgeExtras } from '#contracts/page-bridge';
 import { subscribe } from './channel-members';
 
@@ -7,10 +7,6 @@ const send = <Name extends EventChannelName>(name: Name, ...args: Parameters<Sig
   ipcRenderer.send(name, ...args);
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
-function clearListeners(...channels: PushChannelName[]): void {
-  for (const channel of channels) ipcRenderer.removeAllListeners(channel);
-}
 
 /** The members of the main bridge that do more than pass a message on. */
 export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDevice'> = {
@@ -64,9 +60,4 @@ export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDe
         send('editor:close-decision', { token, confirmed: true, error: messageOf(error) });
       }
     }),
-
-  removeAreaListeners: () =>
-    clearListeners('area-rect-updated', 'area-rect-preview-updated', 'area-selection-confirmed', 'area-cancelled'),
-  removeWindowSelectListeners: () => clearListeners('window-selected', 'window-selection-cancelled'),
-  removeCursorPositionListener: () => clearListeners('cursor-position-batch'),
 };

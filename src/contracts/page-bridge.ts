@@ -1,4 +1,4 @@
-import type { IncomingChannels, PushChannels, SignatureOf } from './channels';
+import type { IncomingChannels, PushChannelName, PushChannels, SignatureOf } from './channels';
 import type { BridgeName, Call } from './channels/define';
 
 type BridgesOf<Channel> = Channel extends { bridges: readonly (infer Name)[] } ? Name : 'main';
@@ -36,15 +36,21 @@ export interface MainBridgeExtras {
   onCaptureEditorFlushRequest(callback: () => unknown): () => void;
   /** The editor is asked to close; only `false` keeps it open. */
   onEditorCloseRequest(callback: () => boolean | undefined | Promise<boolean | undefined>): () => void;
-  removeAreaListeners(): void;
-  removeWindowSelectListeners(): void;
-  removeCursorPositionListener(): void;
 }
+
+/** Members that remove every listener of some pushes, whoever added it. */
+export const listenerClears = {
+  removeAreaListeners: ['area-rect-updated', 'area-rect-preview-updated', 'area-selection-confirmed', 'area-cancelled'],
+  removeWindowSelectListeners: ['window-selected', 'window-selection-cancelled'],
+  removeCursorPositionListener: ['cursor-position-batch'],
+} satisfies Record<string, PushChannelName[]>;
+
+type ListenerClears = Record<keyof typeof listenerClears, () => void>;
 
 /** The record that a window's bridge script publishes to its page as `pageBridge`. */
 export type BridgeMembers<Bridge extends BridgeName> = Requests<Bridge> &
   Subscriptions<Bridge> &
-  (Bridge extends 'main' ? MainBridgeExtras : unknown);
+  (Bridge extends 'main' ? MainBridgeExtras & ListenerClears : unknown);
 
 export type MainBridge = BridgeMembers<'main'>;
 export type SignInBridge = BridgeMembers<'auth'>;

@@ -50,5 +50,8 @@ export interface PushChannel {
   readonly bridges?: readonly BridgeName[];
 }
 
+export const isOnBridge = ({ bridges = ['main'] }: IncomingChannel | PushChannel, bridge: BridgeName): boolean =>
+  bridges.includes(bridge);
+
 export const defineIncoming = <const Table extends Record<string, IncomingChannel>>(table: Table): Table => table;
 export const definePushes = <const Table extends Record<string, PushChannel>>(table: Table): Table => table;
