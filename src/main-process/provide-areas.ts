@@ -19,6 +19,7 @@ import { registerTokenRefresh } from './sharing/token-refresh';
 import { registerAppUpdateChannels } from './shell/app-updater';
 import { registerCrashReportChannels } from './shell/crash-reports';
 import { registerErrorLogChannel } from './shell/error-log';
+import { registerFileDialogHandlers } from './shell/file-dialogs';
 import { registerMediaServerHandlers } from './shell/local-media-server';
 import { registerAnalyticsChannels } from './shell/page-analytics';
 import { registerPerformanceChannels } from './shell/performance-diagnostics';
@@ -26,6 +27,7 @@ import { registerPreferencesService } from './shell/preferences-service';
 import { registerPresetCacheService } from './shell/preset-cache-service';
 import { refuseUnansweredRequests } from './shell/register-ipc';
 import { shell } from './shell/shell';
+import { registerShellUtilityHandlers } from './shell/shell-utilities';
 import { registerWindowSources } from './shell/window-sources';
 
 /** Fills the record of services and answers the pages. */
@@ -62,6 +64,8 @@ export function provideAreas(): void {
   registerPerformanceChannels();
   registerAppUpdateChannels();
   registerMediaServerHandlers();
+  registerFileDialogHandlers();
+  registerShellUtilityHandlers();
   registerWindowSources();
   registerCaptureDock();
   registerGlobalShortcutStatus();
