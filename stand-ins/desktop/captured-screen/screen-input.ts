@@ -1,0 +1,77 @@
+import { startProgram } from '../../start-program';
+import type { KeyInput, Modifiers, PointerInput } from '../desktop-records';
+
+export interface ScreenInput {
+  pointer(input: PointerInput): void;
+  key(input: KeyInput): void;
+  close(): void;
+}
+
+const BUTTONS = { left: 1, middle: 2, right: 3 };
+const PIXELS_A_NOTCH = 100;
+
+const KEY_NAMES: Record<string, string> = {
+  ArrowDown: 'Down',
+  ArrowLeft: 'Left',
+  ArrowRight: 'Right',
+  ArrowUp: 'Up',
+  Backspace: 'BackSpace',
+  Delete: 'Delete',
+  End: 'End',
+  Enter: 'Return',
+  Escape: 'Escape',
+  Home: 'Home',
+  Insert: 'Insert',
+  PageDown: 'Next',
+  PageUp: 'Prior',
+  Tab: 'Tab',
+};
+
+function keyName(key: string): string | null {
+  if (/^F\d{1,2}$/.test(key)) return key;
+  const [character, ...others] = key;
+  if (character === undefined || others.length > 0) return KEY_NAMES[key] ?? null;
+  return `U${character.codePointAt(0)!.toString(16).padStart(4, '0')}`;
+}
+
+/** Shift is already in the character of a printing key. */
+const modifierNames = ({ control, alt, meta, shift }: Modifiers, isPrinting: boolean) =>
+  [control && 'ctrl', alt && 'alt', meta && 'super', shift && !isPrinting && 'shift'].filter(Boolean);
+
+/** Mouse and keys for the programs on an X display. */
+export function screenInput(display: string): ScreenInput {
+  const xdotool = startProgram('xdotool', ['-'], {
+    env: { ...process.env, DISPLAY: display },
+    stdio: ['pipe', 'ignore', 'ignore'],
+  });
+  const commands = xdotool.stdin!;
+  commands.on('error', () => {});
+  const run = (command: string) => void commands.write(`${command}\n`);
+
+  /** The wheel turns in whole notches; smaller moves add up. */
+  const turned = { x: 0, y: 0 };
+  const turnWheel = (axis: 'x' | 'y', pixels: number, [back, forward]: [number, number]) => {
+    turned[axis] += pixels;
+    const notches = Math.trunc(turned[axis] / PIXELS_A_NOTCH);
+    turned[axis] -= notches * PIXELS_A_NOTCH;
+    if (notches !== 0) run(`click --delay 0 --repeat ${Math.abs(notches)} ${notches < 0 ? back : forward}`);
+  };
+
+  return {
+    pointer({ type, x, y, button = 'left', deltaX = 0, deltaY = 0 }) {
+      run(`mousemove ${Math.round(x)} ${Math.round(y)}`);
+      if (type === 'down') run(`mousedown ${BUTTONS[button]}`);
+      if (type === 'up') run(`mouseup ${BUTTONS[button]}`);
+      if (type === 'wheel') {
+        turnWheel('y', deltaY, [4, 5]);
+        turnWheel('x', deltaX, [6, 7]);
+      }
+    },
+    key({ type, key, modifiers = {} }) {
+      const name = keyName(key);
+      if (type === 'down' && name)
+        run(`key --delay 0 ${[...modifierNames(modifiers, key.length === 1), name].join('+')}`);
+    },
+    close: () => xdotool.kill(),
+  };
+}

@@ -1,0 +1,60 @@
+import { startProgram } from '../../start-program';
+import type { CapturedScreen } from './captured-screen';
+
+const FRAMES_A_SECOND = 20;
+/**
+ * Drops a frame when no block of 8 × 8 pixels differs by more than one step a pixel. ffmpeg holds each frame back until
+ * the next one passes, so every fifth passes in any case.
+ */
+const MOSTLY_CHANGES = 'mpdecimate=hi=64:lo=64:frac=0:max=4';
+
+/** Calls back with each whole JPEG of a stream that names the length of each. */
+function pictureReader(receive: (jpeg: Buffer) => void) {
+  let waiting = Buffer.alloc(0);
+  return (chunk: Buffer) => {
+    waiting = Buffer.concat([waiting, chunk]);
+    while (true) {
+      const headEnd = waiting.indexOf('\r\n\r\n');
+      const length = Number(/content-length: (\d+)/i.exec(waiting.toString('latin1', 0, Math.max(0, headEnd)))?.[1]);
+      const start = headEnd + 4;
+      if (headEnd < 0 || waiting.length < start + length) return;
+      receive(waiting.subarray(start, start + length));
+      waiting = waiting.subarray(start + length);
+    }
+  };
+}
+
+/** Sends the screen as JPEG pictures, the first at once and then one for each change. Returns the way to stop it. */
+export function watchScreen(
+  screen: Pick<CapturedScreen, 'display' | 'width' | 'height'>,
+  receive: (jpeg: Buffer) => void,
+) {
+  const grabber = startProgram(
+    'ffmpeg',
+    [
+      ...['-v', 'error', '-f', 'x11grab', '-draw_mouse', '0', '-framerate', String(FRAMES_A_SECOND)],
+      ...['-video_size', `${screen.width}x${screen.height}`, '-i', screen.display],
+      ...[
+        '-vf',
+        MOSTLY_CHANGES,
+        '-fps_mode',
+        'passthrough',
+        '-pix_fmt',
+        'yuvj444p',
+        '-q:v',
+        '3',
+        '-flush_packets',
+        '1',
+      ],
+      ...['-f', 'mpjpeg', '-'],
+    ],
+    { stdio: ['ignore', 'pipe', 'inherit'] },
+  );
+  let last: Buffer = Buffer.alloc(0);
+  const receiveChanged = (jpeg: Buffer) => {
+    if (!jpeg.equals(last)) receive(jpeg);
+    last = jpeg;
+  };
+  grabber.stdout!.on('data', pictureReader(receiveChanged));
+  return () => void grabber.kill('SIGKILL');
+}

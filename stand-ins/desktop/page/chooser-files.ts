@@ -1,0 +1,63 @@
+import { mkdir, readdir, stat } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+
+export interface FileEntry {
+  name: string;
+  path: string;
+  isFolder: boolean;
+  bytes: number;
+  modifiedMs: number;
+}
+
+export interface FolderListing {
+  path: string;
+  /** Null at the top. */
+  parent: string | null;
+  entries: FileEntry[];
+}
+
+const byName = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
+
+/** Project bundles are folders that a person sees as one file. */
+const isBundle = (name: string) => name.endsWith('.lumarek');
+
+async function describe(folder: string, name: string): Promise<FileEntry | null> {
+  const filePath = path.join(folder, name);
+  const stats = await stat(filePath).catch(() => null);
+  if (!stats) return null;
+  const isFolder = stats.isDirectory() && !isBundle(name);
+  return { name, path: filePath, isFolder, bytes: stats.size, modifiedMs: stats.mtimeMs };
+}
+
+/** Lists the folder itself, or the one that a file lies in; a path that doesn't exist leads to its nearest parent. */
+export async function listFolder(startPath: string): Promise<FolderListing> {
+  let folder = path.resolve(startPath || os.homedir());
+  while (!(await stat(folder).catch(() => null))?.isDirectory() || isBundle(folder)) folder = path.dirname(folder);
+  const names = await readdir(folder);
+  const entries = (await Promise.all(names.map((name) => describe(folder, name)))).filter((entry) => entry !== null);
+  entries.sort((one, other) => Number(other.isFolder) - Number(one.isFolder) || byName.compare(one.name, other.name));
+  return { path: folder, parent: folder === path.dirname(folder) ? null : path.dirname(folder), entries };
+}
+
+export async function makeFolder(parent: string, name: string): Promise<string> {
+  if (name === '' || name !== path.basename(name)) throw new Error(`"${name}" can't be the name of a folder.`);
+  const folder = path.join(parent, name);
+  await mkdir(folder);
+  return folder;
+}
+
+/** The places that a chooser offers at its side, as far as they exist. */
+export async function usualFolders(): Promise<{ name: string; path: string }[]> {
+  const home = os.homedir();
+  const candidates = [
+    { name: 'Home', path: home },
+    ...['Desktop', 'Documents', 'Downloads', 'Pictures', 'Movies'].map((name) => ({
+      name,
+      path: path.join(home, name),
+    })),
+    { name: 'Temporary', path: os.tmpdir() },
+  ];
+  const exists = await Promise.all(candidates.map(({ path }) => stat(path).then(Boolean, () => false)));
+  return candidates.filter((_, index) => exists[index]);
+}

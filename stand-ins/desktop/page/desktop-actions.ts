@@ -1,0 +1,50 @@
+import type { Desktop } from '../desktop-state';
+import { listFolder, makeFolder, usualFolders } from './chooser-files';
+import type { InputRouter } from './input-router';
+
+/** What the desktop's page and the tests' remote can ask for, under the names of the desktop's own methods. */
+const desktopMethods = [
+  'activate',
+  'answerDialog',
+  'answerNextDialog',
+  'clickMenuItem',
+  'clickNotification',
+  'clickTray',
+  'closeMenu',
+  'closeNotification',
+  'closeWindow',
+  'dropFiles',
+  'focusWindow',
+  'inspectWindow',
+  'minimizeWindow',
+  'openFile',
+  'openUrl',
+  'patch',
+  'pressShortcut',
+  'quit',
+  'setWindowBounds',
+  'zoomWindow',
+] as const;
+
+type DesktopMethods = Pick<Desktop, (typeof desktopMethods)[number]>;
+
+export function desktopActions(desktop: Desktop, input: InputRouter) {
+  const methods = Object.fromEntries(desktopMethods.map((name) => [name, desktop[name].bind(desktop)]));
+  return {
+    ...(methods as unknown as DesktopMethods),
+    sendPointer: input.pointer,
+    sendKey: input.key,
+    /** PNG in base64. */
+    takePicture: async (windowId: number) => Buffer.from(await desktop.takePicture(windowId)).toString('base64'),
+    setClipboard: (content: Desktop['state']['clipboard']) => desktop.change('clipboard', content),
+    setShortcutsOfOthers: (accelerators: string[]) => desktop.change('shortcutsOfOthers', accelerators),
+    refuseUnexpectedDialogs: (refuses: boolean) => {
+      desktop.refusesUnexpectedDialogs = refuses;
+    },
+    listFolder,
+    makeFolder,
+    usualFolders,
+  };
+}
+
+export type DesktopActions = ReturnType<typeof desktopActions>;

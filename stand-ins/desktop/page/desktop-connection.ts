@@ -1,0 +1,103 @@
+import type { DesktopState } from '../desktop-records';
+import type { DesktopActions } from './desktop-actions';
+
+export type ActionName = keyof DesktopActions;
+type Arguments<Name extends ActionName> = Parameters<DesktopActions[Name]>;
+type Answer<Name extends ActionName> = Awaited<ReturnType<DesktopActions[Name]>>;
+
+export interface ActionCall {
+  id: number;
+  action: string;
+  args: unknown[];
+}
+
+/** Text messages; a binary one is a picture: the window's id in four bytes, 0 for the captured screen, then the file. */
+export type ServerMessage =
+  | { kind: 'state'; state: DesktopState }
+  | { kind: 'changed'; section: keyof DesktopState; value: never }
+  | { kind: 'answer'; id: number; value?: unknown; error?: string };
+
+interface Waiting {
+  resolve: (value: never) => void;
+  reject: (error: Error) => void;
+}
+
+/** The desktop seen over a socket: by its page in a browser, and by tests in Node.js. */
+export class DesktopConnection {
+  private readonly waiting = new Map<number, Waiting>();
+  private readonly listeners = new Set<() => void>();
+  private lastId = 0;
+  private current: DesktopState;
+  onPicture: (windowId: number, picture: Uint8Array<ArrayBuffer>) => void = () => {};
+
+  /** Resolves once the whole state is here. */
+  static open(socket: WebSocket): Promise<DesktopConnection> {
+    socket.binaryType = 'arraybuffer';
+    return new Promise((resolve, reject) => {
+      socket.onclose = ({ reason }) => reject(new Error(`The desktop refused the connection. ${reason}`));
+      socket.onmessage = ({ data }) => {
+        const message: ServerMessage = JSON.parse(data);
+        if (message.kind === 'state') resolve(new DesktopConnection(socket, message.state));
+      };
+    });
+  }
+
+  private constructor(
+    private readonly socket: WebSocket,
+    state: DesktopState,
+  ) {
+    this.current = state;
+    socket.onmessage = ({ data }) => (typeof data === 'string' ? this.receive(JSON.parse(data)) : this.show(data));
+    socket.onclose = () => {
+      for (const { reject } of this.waiting.values()) reject(new Error('The desktop has closed.'));
+      this.waiting.clear();
+      this.announce();
+    };
+  }
+
+  get isOpen(): boolean {
+    return this.socket.readyState === this.socket.OPEN;
+  }
+
+  /** A new record after each change, with the sections that stayed the same. */
+  readonly state = (): DesktopState => this.current;
+
+  /** Calls back after each change and when the connection ends. */
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  };
+
+  call<Name extends ActionName>(action: Name, ...args: Arguments<Name>): Promise<Answer<Name>> {
+    if (!this.isOpen) return Promise.reject(new Error(`"${action}" can't be sent: the desktop has closed.`));
+    this.lastId += 1;
+    const call: ActionCall = { id: this.lastId, action, args };
+    this.socket.send(JSON.stringify(call));
+    return new Promise((resolve, reject) => this.waiting.set(call.id, { resolve, reject }));
+  }
+
+  close(): void {
+    this.socket.close();
+  }
+
+  private receive(message: ServerMessage): void {
+    if (message.kind === 'changed') {
+      this.current = { ...this.current, [message.section]: message.value };
+      this.announce();
+    }
+    if (message.kind === 'answer') {
+      const waiting = this.waiting.get(message.id);
+      this.waiting.delete(message.id);
+      if (message.error === undefined) waiting?.resolve(message.value as never);
+      else waiting?.reject(new Error(message.error));
+    }
+  }
+
+  private show(data: ArrayBuffer): void {
+    this.onPicture(new DataView(data).getUint32(0), new Uint8Array(data, 4));
+  }
+
+  private announce(): void {
+    for (const listener of this.listeners) listener();
+  }
+}

@@ -1,0 +1,33 @@
+import type { ScreenInput } from '../captured-screen/screen-input';
+import type { KeyInput, PointerInput } from '../desktop-records';
+import type { Desktop } from '../desktop-state';
+
+export type InputRouter = ReturnType<typeof routeInput>;
+
+/** Gives what a person does to the application's windows, and what none of them takes to the captured screen. */
+export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
+  /** A drag that began on the captured screen stays there until the button is up. */
+  let isScreenPressed = false;
+  /** Keys follow the last press. */
+  let hasScreenKeys = false;
+
+  return {
+    /** Resolves with the id of the window that took it, or null. */
+    async pointer(input: PointerInput): Promise<number | null> {
+      if (isScreenPressed) desktop.change('pointer', { x: input.x, y: input.y });
+      const windowId = isScreenPressed ? null : await desktop.sendPointer(input);
+      if (input.type === 'down') {
+        isScreenPressed = windowId === null;
+        hasScreenKeys = isScreenPressed;
+      }
+      if (input.type === 'up' && !input.buttons) isScreenPressed = false;
+      if (windowId === null) screen?.pointer(input);
+      return windowId;
+    },
+    async key(input: KeyInput): Promise<number | 'shortcut' | null> {
+      const taken = hasScreenKeys ? null : await desktop.sendKey(input);
+      if (taken === null) screen?.key(input);
+      return taken;
+    },
+  };
+}

@@ -1,0 +1,18 @@
+import { createHash, timingSafeEqual } from 'node:crypto';
+import type { IncomingMessage } from 'node:http';
+
+const LOOPBACK_HOST = /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/;
+
+const digest = (text: string) => createHash('sha256').update(text).digest();
+
+/**
+ * The page controls this machine's application, so a request needs the token as the first part of its path. A foreign
+ * page that reaches the port, by its own name or by a link, is refused whatever it knows.
+ */
+export function pathBehindToken(request: IncomingMessage, token: string): string | null {
+  const { host = '', origin } = request.headers;
+  if (!LOOPBACK_HOST.test(host)) return null;
+  if (origin !== undefined && origin !== `http://${host}`) return null;
+  const [, given = '', ...rest] = new URL(request.url ?? '/', 'http://localhost').pathname.split('/');
+  return timingSafeEqual(digest(given), digest(token)) && rest.length > 0 ? rest.join('/') : null;
+}

@@ -1,0 +1,111 @@
+import { readFile } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { projectFolder } from '../../project-folder';
+import type { CapturedScreen } from '../captured-screen/captured-screen';
+import { screenInput } from '../captured-screen/screen-input';
+import type { Desktop } from '../desktop-state';
+import { desktopActions } from './desktop-actions';
+import type { ActionCall, ServerMessage } from './desktop-connection';
+import { routeInput } from './input-router';
+import { pathBehindToken } from './page-guard';
+import { PictureFeed } from './picture-feed';
+
+export interface DesktopPageOptions {
+  /** 0 lets the system choose. */
+  port: number;
+  token: string;
+  /** Shown behind the windows; null shows a wallpaper. */
+  screen: Pick<CapturedScreen, 'display' | 'width' | 'height'> | null;
+}
+
+export interface DesktopPage {
+  /** Opened in a browser, it shows the desktop. */
+  readonly address: string;
+  close(): Promise<void>;
+}
+
+const CONTENT_TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.jpg': 'image/jpeg',
+  '.woff2': 'font/woff2',
+};
+
+const HEADERS = {
+  'Cache-Control': 'no-store',
+  'Content-Security-Policy':
+    "default-src 'self'; img-src 'self' data: blob:; style-src 'self' 'unsafe-inline'; frame-ancestors 'none'",
+  'Cross-Origin-Resource-Policy': 'same-origin',
+  'Referrer-Policy': 'no-referrer',
+  'X-Content-Type-Options': 'nosniff',
+};
+
+const REFUSAL = 'This address shows a desktop only with the token that "npm start" prints.\n';
+
+async function sendFile(name: string, response: ServerResponse): Promise<void> {
+  const type = CONTENT_TYPES[path.extname(name)];
+  const content = type && (await readFile(path.join(projectFolder(), 'dist/desktop-page', name)).catch(() => null));
+  if (!type || !content) return void response.writeHead(404, HEADERS).end();
+  response.writeHead(200, { ...HEADERS, 'Content-Type': type }).end(content);
+}
+
+/** Serves the page that shows the desktop, and the socket through which the page and the tests work with it. */
+export async function serveDesktopPage(desktop: Desktop, options: DesktopPageOptions): Promise<DesktopPage> {
+  const input = options.screen && screenInput(options.screen.display);
+  const pictures = new PictureFeed(desktop, options.screen);
+  const actions: Record<string, (...args: never[]) => unknown> = desktopActions(desktop, routeInput(desktop, input));
+
+  const answer = async (socket: WebSocket, { id, action, args }: ActionCall) => {
+    const send = (outcome: object) => socket.send(JSON.stringify({ kind: 'answer', id, ...outcome }));
+    try {
+      if (!Object.hasOwn(actions, action)) throw new Error(`The desktop has no action "${action}".`);
+      send({ value: await actions[action]!(...(args as never[])) });
+    } catch (error) {
+      send({ error: (error as Error).message });
+    }
+  };
+
+  const connect = (socket: WebSocket, request: IncomingMessage) => {
+    const send = (message: ServerMessage) => socket.send(JSON.stringify(message));
+    const sendSection = (section: keyof Desktop['state']) =>
+      send({ kind: 'changed', section, value: desktop.state[section] as never });
+    desktop.on('changed', sendSection);
+    const stopPictures = request.url?.endsWith('?pictures') ? pictures.sendTo(socket) : () => {};
+    socket.on('message', (data) => void answer(socket, JSON.parse(String(data))));
+    socket.on('close', () => {
+      desktop.off('changed', sendSection);
+      stopPictures();
+    });
+    send({ kind: 'state', state: desktop.state });
+  };
+
+  const server = createServer((request, response) => {
+    const name = pathBehindToken(request, options.token);
+    if (name === null) response.writeHead(403, { ...HEADERS, 'Content-Type': 'text/plain' }).end(REFUSAL);
+    else void sendFile(path.basename(name) || 'index.html', response);
+  });
+  const sockets = new WebSocketServer({ noServer: true });
+  server.on('upgrade', (request, socket, head) => {
+    if (pathBehindToken(request, options.token) !== 'socket') return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+    sockets.handleUpgrade(request, socket, head, (webSocket) => connect(webSocket, request));
+  });
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(options.port, '127.0.0.1', resolve);
+  });
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/${options.token}/`,
+    close: () =>
+      new Promise((resolve) => {
+        input?.close();
+        for (const socket of sockets.clients) socket.terminate();
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
