@@ -67,15 +67,13 @@ export class PictureFeed {
   /** One picture at a time, so that a slow viewer skips pictures and always gets the newest. */
   private send(socket: WebSocket): void {
     const viewer = this.viewers.get(socket);
-    const [id] = viewer?.due ?? [];
+    const id = [...(viewer?.due ?? [])].find((id) => this.newest.has(id));
     if (!viewer || viewer.isSending || id === undefined) return;
     viewer.due.delete(id);
-    const picture = this.newest.get(id);
-    if (!picture) return this.send(socket);
     viewer.isSending = true;
     const head = Buffer.alloc(4);
     head.writeUInt32BE(id);
-    socket.send(Buffer.concat([head, picture]), () => {
+    socket.send(Buffer.concat([head, this.newest.get(id)!]), () => {
       viewer.isSending = false;
       this.send(socket);
     });
