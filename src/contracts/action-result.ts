@@ -3,9 +3,3 @@ export type ActionResult<Given = unknown> = ({ ok: true } & Given) | { ok: false
 
 /** The same for an action that begins with a dialog. */
 export type DialogResult<Given = unknown> = ActionResult<Given> | { ok: false; cancelled: true };
-
-/** What a file dialog of the system gave; null or absent when nothing was chosen. */
-export interface ChosenFile {
-  canceled: boolean;
-  filePath?: string | null;
-}

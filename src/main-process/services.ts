@@ -10,11 +10,21 @@ export type { DashboardReceipt } from '#contracts/dashboard';
 export type { EditorKind } from '#contracts/editor-launch';
 export type { PermissionStatus, PermissionStatuses } from '#contracts/permissions';
 
+/** The account that the application runs for, as the backend last confirmed it. */
 export interface StoredSession {
   access_token: string;
   refresh_token: string;
+  /** When the access token runs out, in Unix seconds. */
+  expires_at?: number | undefined;
+  email?: string | undefined;
+  /** Always written; the access token names the user too. */
+  user_id?: string | undefined;
+  first_name?: string | undefined;
+  last_name?: string | undefined;
+  /** ISO 8601, UTC. */
+  last_verified_at: string;
+  /** Any other value than "active" counts as no session. */
   access_status: string;
-  user_id?: string;
 }
 
 export interface CaptureDockService {

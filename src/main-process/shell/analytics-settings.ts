@@ -1,25 +1,10 @@
-import { existsSync, readFileSync } from 'node:fs';
-import path from 'node:path';
-import { appState } from '../app-state';
+import { readBuildSettings } from '../build-settings';
 import { readDevelopmentSettings } from '../development-settings';
 
-/** What the build left beside the main-process scripts. */
-function readBuildSettings(scriptsFolder: string): Record<string, unknown> {
-  const folders = [scriptsFolder, ...(appState.isDev ? [path.resolve('src/main-process')] : [])];
-  const filePath = folders.map((folder) => path.join(folder, 'posthog-runtime-config.json')).find(existsSync);
-  try {
-    return (filePath && JSON.parse(readFileSync(filePath, 'utf8'))) || {};
-  } catch {
-    return {};
-  }
-}
-
 /** The project key and the address of the analytics service; null when one is missing, which switches analytics off. */
-export function readAnalyticsSettings(
-  scriptsFolder = import.meta.dirname,
-): { projectKey: string; serviceUrl: string } | null {
+export function readAnalyticsSettings(scriptsFolder?: string): { projectKey: string; serviceUrl: string } | null {
   const development = readDevelopmentSettings();
-  const build = readBuildSettings(scriptsFolder);
+  const build = readBuildSettings('posthog-runtime-config.json', scriptsFolder);
   // An empty value is a value too: it wins over the sources after it.
   const projectKey =
     process.env.POSTHOG_PROJECT_API_KEY ?? development.POSTHOG_PROJECT_API_KEY ?? build.posthogProjectApiKey;

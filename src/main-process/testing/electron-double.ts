@@ -234,3 +234,17 @@ export const shell = {
     shell.opened.push(url);
   },
 };
+
+/** Encrypts by turning the text around: enough to tell whether something was written plain. */
+export const safeStorage = {
+  available: true,
+  /** The system has another key than the one that the files were written with. */
+  keyLost: false,
+  isEncryptionAvailable: () => safeStorage.available,
+  encryptString: (text: string) => Buffer.from(`sealed ${Buffer.from(text).reverse().toString('base64')}`),
+  decryptString(bytes: Buffer) {
+    const content = bytes.toString();
+    if (this.keyLost || !content.startsWith('sealed ')) throw new Error('Error while decrypting the ciphertext.');
+    return Buffer.from(content.slice('sealed '.length), 'base64').reverse().toString();
+  },
+};
