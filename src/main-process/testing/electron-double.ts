@@ -142,6 +142,14 @@ export class BrowserWindow extends EventEmitter {
     app.emit('web-contents-created', {}, this.webContents);
   }
   isDestroyed = () => this.destroyed;
+  close() {
+    let refused = false;
+    const preventDefault = () => {
+      refused = true;
+    };
+    this.emit('close', { preventDefault });
+    if (!refused) this.destroy();
+  }
   destroy() {
     if (this.destroyed) return;
     this.destroyed = true;

@@ -1,0 +1,225 @@
+import { BrowserWindow } from 'electron';
+import { appWindows } from '../app-state';
+import { type AccountService, type StoredSession, services } from '../services';
+import { applyStatusMenuPreference } from '../shell/preferences-service';
+import { type AuthStore, isAuthStorageUnlockError } from './auth-store';
+import { decodeJwtSubject } from './jwt-claims';
+import { verifySessionAccess } from './verify-session-access';
+
+const AUTH_STORAGE_UNLOCK_NOTICE = "We couldn't unlock your saved session. Sign in again to continue.";
+
+/** How long an expired access token may wait for the pages' next rotation. */
+const DEFERRED_REVALIDATION_FALLBACK_MS = 5 * 60 * 1000;
+
+type UsableSession = StoredSession & { access_status: 'active' };
+
+const isUsable = (session: StoredSession | null): session is UsableSession =>
+  session?.access_status === 'active' && Boolean(session.access_token && session.refresh_token);
+
+/**
+ * Holds the session that the application runs with, and decides between the application and the sign-in window. A
+ * stored session counts at once, also without a network; only a definite answer of the backend ends it later.
+ */
+export class AccountGate implements AccountService {
+  private verifiedAuthSession: StoredSession | null = null;
+  /** Grows whenever the session ends. Work that has waited drops its result if this has changed meanwhile. */
+  private authGeneration = 0;
+  private isRevalidating = false;
+  private pendingRevalidationAfterRefresh = false;
+  private deferredRevalidationTimer: NodeJS.Timeout | null = null;
+
+  constructor(
+    private readonly store: AuthStore,
+    private readonly verify = verifySessionAccess,
+  ) {}
+
+  hasVerifiedActiveSession(): boolean {
+    return this.verifiedAuthSession?.access_status === 'active';
+  }
+
+  requireVerifiedActiveSession(): void {
+    if (!this.hasVerifiedActiveSession()) throw new Error('Authentication required.');
+  }
+
+  getVerifiedUserId(): string {
+    this.requireVerifiedActiveSession();
+    const userId = this.findVerifiedUserId();
+    if (!userId) throw new Error('Verified account is missing its user id.');
+    return userId;
+  }
+
+  private findVerifiedUserId(): string | null {
+    const session = this.verifiedAuthSession;
+    return session && (session.user_id || decodeJwtSubject(session.access_token));
+  }
+
+  loadFreshestSession(): StoredSession | null {
+    return this.store.loadFreshestSession();
+  }
+
+  /** The pages' storage stays untouched: a page may be writing newer tokens there at this moment. */
+  persistVerifiedSession(session: StoredSession): void {
+    services.signIn.setPendingAuthNotice(null);
+    this.verifiedAuthSession = session;
+    this.store.saveSession(session);
+  }
+
+  private clearVerifiedAuthSession(): void {
+    this.authGeneration += 1;
+    this.verifiedAuthSession = null;
+  }
+
+  async restoreAuthenticatedApp(): Promise<void> {
+    let session: StoredSession | null;
+    try {
+      session = this.loadFreshestSession();
+    } catch (error) {
+      if (!isAuthStorageUnlockError(error)) throw error;
+      this.returnToAuthGateAfterStorageUnlockFailure(error);
+      return;
+    }
+    if (!isUsable(session)) {
+      this.clearVerifiedAuthSession();
+      services.signIn.createAuthWindow();
+      return;
+    }
+    this.verifiedAuthSession = session;
+    this.initializeShareThumbnailCacheForVerifiedUser();
+    services.shell.bootAuthenticatedApp();
+    this.revalidateStoredSessionInBackground(session);
+  }
+
+  /** Its maintenance never holds up the sign-in. */
+  private initializeShareThumbnailCacheForVerifiedUser(): void {
+    const userId = this.findVerifiedUserId();
+    if (!userId) return;
+    services.sharing
+      .openShareThumbnailCache(userId)
+      .catch((error) => console.warn('[share-thumbnail-cache] startup cleanup failed:', error));
+  }
+
+  /** Asks the backend about the session, one at a time. */
+  private revalidateStoredSessionInBackground(session: StoredSession): void {
+    if (this.isRevalidating) return;
+    this.isRevalidating = true;
+    void this.revalidate(session);
+  }
+
+  private async revalidate(session: StoredSession): Promise<void> {
+    const generation = this.authGeneration;
+    try {
+      const result = await this.verify(session);
+      if (generation !== this.authGeneration) return;
+      if (result.ok) this.adoptVerification(result.session);
+      else if (result.reason === 'locked' || result.reason === 'invalid') {
+        this.returnToAuthGateFromRevokedSession(result.reason);
+      } else if (result.reason === 'expired') {
+        this.revalidateAfterRefresh();
+      } else {
+        const skipped = `[auth] keeping local session after background revalidation skipped: ${result.reason}`;
+        console.warn(skipped, result.message);
+      }
+    } finally {
+      this.isRevalidating = false;
+      // The next start must find a pair that was checked.
+      const newer = generation === this.authGeneration ? this.findNewerTokens(session) : null;
+      if (newer) this.revalidateStoredSessionInBackground(newer);
+    }
+  }
+
+  /** Takes over what the backend said of the account, unless another one is signed in by now. */
+  private adoptVerification(verified: StoredSession): void {
+    if (this.verifiedAuthSession?.user_id !== verified.user_id) return;
+    const { access_token, refresh_token, expires_at } = this.findNewerTokens(verified) ?? verified;
+    this.persistVerifiedSession({ ...verified, access_token, refresh_token, expires_at });
+  }
+
+  /** The session with the tokens that a page has stored while these were checked; null when it has stored none. */
+  private findNewerTokens(checked: StoredSession): StoredSession | null {
+    try {
+      const freshest = this.loadFreshestSession();
+      const isSameUser = freshest !== null && freshest.user_id === this.verifiedAuthSession?.user_id;
+      return isSameUser && freshest.refresh_token !== checked.refresh_token ? freshest : null;
+    } catch (error) {
+      console.warn('[auth] could not read the session again after its verification:', error);
+      return null;
+    }
+  }
+
+  private revalidateAfterRefresh(): void {
+    this.pendingRevalidationAfterRefresh = true;
+    void this.requestSessionRefresh();
+    this.deferredRevalidationTimer ??= setTimeout(
+      () => this.runDeferredRevalidationIfPending(),
+      DEFERRED_REVALIDATION_FALLBACK_MS,
+    ).unref();
+    console.info('[auth] access token expired; deferring revalidation until renderer refresh');
+  }
+
+  private async requestSessionRefresh(): Promise<void> {
+    const generation = this.authGeneration;
+    const succeeded = await services.sharing.requestTokenRefresh();
+    if (succeeded && generation === this.authGeneration) this.runDeferredRevalidationIfPending();
+  }
+
+  /** Checks the session that waits for new tokens. To be called whenever a page has stored some. */
+  runDeferredRevalidationIfPending(): void {
+    if (this.deferredRevalidationTimer) clearTimeout(this.deferredRevalidationTimer);
+    this.deferredRevalidationTimer = null;
+    if (!this.pendingRevalidationAfterRefresh) return;
+    this.pendingRevalidationAfterRefresh = false;
+    try {
+      const session = this.loadFreshestSession();
+      if (isUsable(session)) this.revalidateStoredSessionInBackground(session);
+    } catch (error) {
+      if (!isAuthStorageUnlockError(error)) throw error;
+      this.returnToAuthGateAfterStorageUnlockFailure(error);
+    }
+  }
+
+  private returnToAuthGateFromRevokedSession(reason: string): void {
+    console.warn(`[auth] stored session rejected during background revalidation: ${reason}`);
+    // The user hasn't asked for this: what the editors hold must be there after the next sign-in.
+    services.editorRecovery.markAllActiveRecoverable();
+    this.tearDownToAuthGate();
+  }
+
+  private clearAuthAfterStorageUnlockFailure(error: unknown): void {
+    console.error('[auth] could not unlock stored auth session; clearing local auth state', error);
+    this.clearVerifiedAuthSession();
+    this.store.clearSession();
+    services.signIn.setPendingAuthNotice(AUTH_STORAGE_UNLOCK_NOTICE);
+  }
+
+  private returnToAuthGateAfterStorageUnlockFailure(error: unknown): void {
+    this.clearAuthAfterStorageUnlockFailure(error);
+    services.editorRecovery.markAllActiveRecoverable();
+    this.tearDownToAuthGate();
+  }
+
+  /** Signs out on this machine and shows the sign-in window in place of everything else. */
+  tearDownToAuthGate(): void {
+    const userId = this.findVerifiedUserId();
+    if (userId) {
+      services.sharing
+        .clearShareThumbnailCache(userId)
+        .catch((error) => console.warn('[share-thumbnail-cache] could not be cleared:', error));
+    }
+    this.clearVerifiedAuthSession();
+    this.store.clearSession();
+
+    // Without a session each of these takes away what it gave the user.
+    services.globalShortcuts.registerDockGlobalShortcuts();
+    applyStatusMenuPreference();
+    services.shell.buildApplicationMenu();
+
+    for (const window of BrowserWindow.getAllWindows()) {
+      // An open sign-in window is what the user needs next.
+      if (!window.isDestroyed() && window !== appWindows.auth) window.close();
+    }
+    appWindows.dock = null;
+    appWindows.recordingEditor = null;
+    appWindows.permissions = null;
+    services.signIn.createAuthWindow();
+  }
+}
