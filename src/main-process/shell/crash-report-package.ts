@@ -2,6 +2,7 @@ import os from 'node:os';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { app } from 'electron';
+import { isJsonObject } from '#contracts/json';
 import { platform } from '../platform';
 import type { EditorKind } from '../services';
 import { type CrashDump, readLastCrashDump } from './crash-dump';
@@ -35,7 +36,7 @@ const clearedText = (text: string, maxLength: number): string =>
 const finiteNumber = (value: unknown) => (Number.isFinite(value) ? (value as number) : null);
 
 function clearedRecord(record: unknown, clear: (value: unknown) => unknown): Record<string, unknown> {
-  if (typeof record !== 'object' || record === null || Array.isArray(record)) return {};
+  if (!isJsonObject(record)) return {};
   const entries = Object.entries(record).slice(0, MAX_RECORD_ENTRIES);
   return Object.fromEntries(entries.map(([name, value]) => [name, clear(value)]));
 }
@@ -46,9 +47,7 @@ function clearedValue(value: unknown, depth: number): unknown {
   if (typeof value === 'number') return finiteNumber(value);
   if (typeof value === 'boolean') return value;
   if (Array.isArray(value)) return value.slice(-MAX_LIST_ITEMS).map((item) => clearedValue(item, depth + 1));
-  if (typeof value === 'object' && value !== null)
-    return clearedRecord(value, (entry) => clearedValue(entry, depth + 1));
-  return null;
+  return isJsonObject(value) ? clearedRecord(value, (entry) => clearedValue(entry, depth + 1)) : null;
 }
 
 const clearedContext = ({ crashKind, editorKind, reason, exitCode, memory, gpu, diagnostics }: CrashContext) => ({

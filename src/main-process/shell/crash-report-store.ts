@@ -3,6 +3,7 @@ import { lstat, mkdir, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
 import type { CrashReportStatus } from '#contracts/diagnostics';
+import { isJsonObject } from '#contracts/json';
 import { buildCrashReportPackage, type CrashContext, MAX_CRASH_REPORT_BYTES } from './crash-report-package';
 import { writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';
 
@@ -29,7 +30,7 @@ const runMarker = (cleanExit: boolean) =>
 async function readRecord(filePath: string): Promise<Record<string, unknown> | null> {
   try {
     const record = JSON.parse(await readFile(filePath, 'utf8'));
-    return typeof record === 'object' ? record : null;
+    return isJsonObject(record) ? record : null;
   } catch {
     return null;
   }

@@ -1,8 +1,8 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs';
-import os from 'node:os';
+import { existsSync, readFileSync, statSync, truncateSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
+import { temporaryFolder } from '../testing/temporary-folder';
 import { logMainError, normalizeErrorLogRecord, registerErrorLogChannel } from './error-log';
 import { markTrustedWindow } from './trusted-senders';
 
@@ -10,11 +10,10 @@ let folder: string;
 let logPath: string;
 
 beforeEach(() => {
-  folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-error-log-'));
+  folder = temporaryFolder();
   app.setPath('logs', path.join(folder, 'not', 'made', 'yet'));
   logPath = path.join(app.getPath('logs'), 'app-errors.log');
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 const records = () =>
   readFileSync(logPath, 'utf8')

@@ -1,15 +1,13 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import os from 'node:os';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { build } from 'esbuild';
-import { afterAll, expect, test } from 'vitest';
-
-const folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-last-resort-'));
-afterAll(() => rmSync(folder, { recursive: true }));
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../testing/temporary-folder';
 
 test('the process outlives stray errors, also when nobody reads its output any more', async () => {
+  const folder = temporaryFolder();
   const program = path.join(folder, 'program.mjs');
   await build({
     stdin: {

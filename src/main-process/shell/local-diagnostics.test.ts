@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import os from 'node:os';
+import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../testing/temporary-folder';
 
 let userData: string;
 let live: string;
@@ -17,15 +17,12 @@ const startRun = async () => {
 };
 
 beforeEach(async () => {
-  userData = mkdtempSync(path.join(os.tmpdir(), 'lumarek-diagnostics-'));
+  userData = temporaryFolder();
   live = path.join(userData, 'logs/media-diagnostics.jsonl');
   previous = path.join(userData, 'logs/media-diagnostics.previous.jsonl');
   diagnostics = await startRun();
 });
-afterEach(() => {
-  vi.restoreAllMocks();
-  rmSync(userData, { recursive: true });
-});
+afterEach(() => vi.restoreAllMocks());
 
 const lines = (from: number, to: number) =>
   Array.from(

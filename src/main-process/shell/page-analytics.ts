@@ -1,6 +1,7 @@
 import { app } from 'electron';
 import type { AnalyticsProperties } from '#contracts/channels/analytics';
 import type { AnalyticsExceptionPayload, AnalyticsExceptionSource } from '#contracts/diagnostics';
+import { isJsonObject } from '#contracts/json';
 import { services } from '../services';
 import { captureAnalyticsEvent, captureAnalyticsException } from './analytics';
 import { redactExceptionText } from './redact-exception-text';
@@ -17,14 +18,11 @@ const MAX_EXCEPTION_MESSAGE_LENGTH = 4000;
 const MAX_EXCEPTION_STACK_LENGTH = 16_000;
 const MAX_COMPONENT_STACK_LENGTH = 8000;
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 export const isValidAnalyticsEventName = (name: string): boolean => ANALYTICS_EVENT_NAME_PATTERN.test(name);
 
 /** Keeps the entries of a flat record: texts, numbers, booleans and null. */
 export function sanitizeAnalyticsProperties(value: unknown): AnalyticsProperties {
-  if (!isRecord(value)) return {};
+  if (!isJsonObject(value)) return {};
   const flat = Object.entries(value).filter(
     ([, entry]) => entry === null || ['string', 'number', 'boolean'].includes(typeof entry),
   );
@@ -33,7 +31,7 @@ export function sanitizeAnalyticsProperties(value: unknown): AnalyticsProperties
 
 /** The report without anything that names a person, a place or a secret; null when it isn't one. */
 export function sanitizeAnalyticsException(value: unknown): AnalyticsExceptionPayload | null {
-  if (!isRecord(value) || !EXCEPTION_SOURCES.includes(value.source)) return null;
+  if (!isJsonObject(value) || !EXCEPTION_SOURCES.includes(value.source)) return null;
   const redacted = (text: unknown, maxLength: number) =>
     (typeof text === 'string' && redactExceptionText(text, maxLength)) || undefined;
   const stack = redacted(value.stack, MAX_EXCEPTION_STACK_LENGTH);

@@ -1,4 +1,5 @@
 import type { RecorderPerformanceSample } from '#contracts/diagnostics';
+import { isJsonObject } from '#contracts/json';
 import { hasActiveEditorPerformanceCapture } from './performance-captures';
 import { sendToAllWindows } from './register-ipc';
 
@@ -7,15 +8,12 @@ const MAX_BUFFERED_RECORDER_PERFORMANCE_SAMPLES = 200;
 let nextSampleId = 1;
 let bufferedSamples: RecorderPerformanceSample[] = [];
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 function isRecorderPerformanceSamplePayload(value: unknown): value is { metric: string } {
-  if (!isRecord(value) || typeof value.metric !== 'string' || !value.metric.startsWith('record-')) return false;
+  if (!isJsonObject(value) || typeof value.metric !== 'string' || !value.metric.startsWith('record-')) return false;
   const { sampleId, capturedAtMs, durationMs, count, details } = value;
   return (
     [sampleId, capturedAtMs, durationMs, count].every((entry) => entry === undefined || typeof entry === 'number') &&
-    (details === undefined || isRecord(details))
+    (details === undefined || isJsonObject(details))
   );
 }
 

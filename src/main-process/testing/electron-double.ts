@@ -3,12 +3,13 @@
  * was asked and answers dialogs from a script. Tests import their controls from this module; the code under test
  * imports it as 'electron'. It holds what tests needed so far, with the runtime's names and its order of events.
  */
+import { randomUUID } from 'node:crypto';
 import { EventEmitter } from 'node:events';
-import { mkdtempSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 
-const home = mkdtempSync(path.join(os.tmpdir(), 'lumarek-unit-'));
+/** Nobody makes or deletes this folder: a test whose code writes files sets the paths to a folder of its own. */
+const home = path.join(os.tmpdir(), `lumarek-unit-${randomUUID()}`);
 
 class App extends EventEmitter {
   isPackaged = true;
