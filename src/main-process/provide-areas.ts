@@ -1,3 +1,4 @@
+import { account } from './account/account';
 import { registerSignInWindow, signIn } from './account/sign-in-window';
 import { capture } from './capture/capture';
 import { desktopIcons } from './capture/desktop-icons';
@@ -33,6 +34,7 @@ import { registerWindowSources } from './shell/window-sources';
 /** Fills the record of services and answers the pages. */
 export function provideAreas(): void {
   provideServices({
+    account,
     capture,
     captureDock,
     derivedMedia,
