@@ -1,4 +1,5 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { sharedTemporaryFolder } from '../testing/temporary-folder';
@@ -93,4 +94,21 @@ test('a path can be confined to one folder, other writable roots excluded', asyn
   await expect(assertPathWithinRoot(at('root/a.json'), at('exports'), 'manifestPath')).rejects.toThrow(
     'manifestPath is outside its required root.',
   );
+});
+
+test('a file that comes and goes during the check does not confuse it', async () => {
+  const filePath = at('root/flickering.json');
+  let isChecking = true;
+  const flicker = async () => {
+    while (isChecking) {
+      await writeFile(filePath, '');
+      await rm(filePath);
+    }
+  };
+  const flickering = flicker();
+  for (let round = 0; round < 500; round++) {
+    expect(await assertManagedWritePath(filePath, 'filePath')).toBe(filePath);
+  }
+  isChecking = false;
+  await flickering;
 });
