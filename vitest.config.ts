@@ -14,6 +14,7 @@ export default defineConfig({
         test: {
           name: 'node',
           environment: 'node',
+          globalSetup: 'scripts/test-folder.mjs',
           include: ['{src,stand-ins,roads,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
         },
