@@ -172,6 +172,7 @@ class IpcMain extends EventEmitter {
   removeHandler(channel: string) {
     this.handlers.delete(channel);
   }
+  handledChannels = () => [...this.handlers.keys()];
   /** Calls a request as the page of this window would; a sub-frame is any other object than the main frame. */
   async request(sender: WebContents, channel: string, args: unknown[] = [], senderFrame: object = sender.mainFrame) {
     const handler = this.handlers.get(channel);

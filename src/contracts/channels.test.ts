@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { type IncomingChannelName, incomingChannels, pushChannels, rolesOf } from './channels';
+import {
+  type BridgeName,
+  type IncomingChannel,
+  isOnBridge,
+  type PushChannel,
+  type TrustedWindowRole,
+} from './channels/define';
+
+const roleOfBridge: Record<BridgeName, TrustedWindowRole> = {
+  main: 'app',
+  auth: 'auth',
+  permissions: 'permissions',
+  export: 'export',
+};
+
+test('no two channels share a member of a bridge', () => {
+  const channels = [...Object.values<IncomingChannel>(incomingChannels), ...Object.values<PushChannel>(pushChannels)];
+  const members = channels.map(({ member }) => member).filter(Boolean);
+  expect(members.filter((member, index) => members.indexOf(member) !== index)).toEqual([]);
+});
+
+test('a window may call what its bridge lists', () => {
+  const refused = Object.entries<IncomingChannel>(incomingChannels).flatMap(([name, channel]) =>
+    (Object.keys(roleOfBridge) as BridgeName[])
+      .filter((bridge) => isOnBridge(channel, bridge))
+      .filter((bridge) => !rolesOf(name as IncomingChannelName).includes(roleOfBridge[bridge]))
+      .map((bridge) => `${bridge}: ${name}`),
+  );
+  // The main bridge lists these for completeness; they belong to the sign-in page and to the export runner.
+  expect(refused.sort()).toEqual([
+    'main: auth:check-email-domain',
+    'main: auth:get-runtime-config',
+    'main: export:consume-pending-job',
+    'main: export:report-update',
+  ]);
+});
