@@ -6,10 +6,6 @@ import type { NativeExportCapabilities } from '#contracts/export-job';
 import type { PermissionStatuses } from '#contracts/permissions';
 import type { SCKStatusEvent } from '#contracts/recording';
 
-export type { DashboardReceipt } from '#contracts/dashboard';
-export type { EditorKind } from '#contracts/editor-launch';
-export type { PermissionStatus, PermissionStatuses } from '#contracts/permissions';
-
 /** The account that the application runs for, as the backend last confirmed it. */
 export interface StoredSession {
   access_token: string;

@@ -1,7 +1,8 @@
 import { type IpcMainInvokeEvent, systemPreferences } from 'electron';
+import type { PermissionStatus, PermissionStatuses } from '#contracts/permissions';
 import { appState, appWindows } from '../app-state';
 import { isMac } from '../platform';
-import { type PermissionService, type PermissionStatus, type PermissionStatuses, services } from '../services';
+import { type PermissionService, services } from '../services';
 import { captureAnalyticsEvent } from '../shell/analytics';
 import { bringGateForward, openGateWindow } from '../shell/gate-window';
 import { updateAppPreferences } from '../shell/preferences-service';

@@ -1,7 +1,7 @@
 import type { BrowserWindow, RenderProcessGoneDetails } from 'electron';
-import type { CaptureEditorLaunchData } from '#contracts/editor-launch';
+import type { CaptureEditorLaunchData, EditorKind } from '#contracts/editor-launch';
 import { appState, appWindows, isLiveWindow } from '../app-state';
-import { type EditorKind, services } from '../services';
+import { services } from '../services';
 import { clearActiveEditorWindow, getEditorWindow, rememberActiveEditorWindow } from '../shell/active-editor-window';
 import { createAppWindow } from '../shell/app-window';
 import { createCrashReportForRenderer } from '../shell/crash-reports';

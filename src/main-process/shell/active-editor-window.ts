@@ -1,6 +1,6 @@
 import type { BrowserWindow } from 'electron';
+import type { EditorKind } from '#contracts/editor-launch';
 import { appWindows, isLiveWindow } from '../app-state';
-import type { EditorKind } from '../services';
 
 let activeEditorKind: EditorKind | null = null;
 

@@ -2,9 +2,9 @@ import os from 'node:os';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { app } from 'electron';
+import type { EditorKind } from '#contracts/editor-launch';
 import { isJsonObject } from '#contracts/json';
 import { platform } from '../platform';
-import type { EditorKind } from '../services';
 import { type CrashDump, readLastCrashDump } from './crash-dump';
 import { replaceEmailAddresses } from './email-addresses';
 

@@ -1,7 +1,8 @@
 import { app, dialog } from 'electron';
 import type { CrashReportStatus } from '#contracts/diagnostics';
+import type { EditorKind } from '#contracts/editor-launch';
 import { isMac } from '../platform';
-import { type EditorKind, services } from '../services';
+import { services } from '../services';
 import type { CrashContext } from './crash-report-package';
 import { CrashReportStore } from './crash-report-store';
 import { latestGpuFeatureStatus } from './gpu-diagnostics';

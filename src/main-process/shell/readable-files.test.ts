@@ -1,7 +1,8 @@
 import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
-import { type DashboardReceipt, provideServices } from '../services';
+import type { DashboardReceipt } from '#contracts/dashboard';
+import { provideServices } from '../services';
 import { sharedTemporaryFolder } from '../testing/temporary-folder';
 import { getTempAssetRoot } from './managed-folders';
 import { registerManagedRoot } from './managed-paths';
