@@ -36,3 +36,10 @@ test('a window may call what its bridge lists', () => {
     'main: export:report-update',
   ]);
 });
+
+test('a record names each argument that travels in it', () => {
+  const misnamed = Object.entries<IncomingChannel>(incomingChannels).filter(
+    ([, { call, record }]) => record && record.length !== call.parameterCount,
+  );
+  expect(misnamed).toEqual([]);
+});

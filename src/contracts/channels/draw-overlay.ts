@@ -16,6 +16,7 @@ export const drawOverlayIncoming = defineIncoming({
   'set-draw-color': { member: 'setDrawColor', call: signature<(color: string) => void>(1) },
   'get-draw-color': { member: 'getDrawColor', call: signature<() => string>() },
   'request-close-drawing': { member: 'requestCloseDrawing', call: signature<() => void>() },
+  /** These two make the system click and scroll, so their handlers serve the draw overlay alone. */
   'draw-forward-click': { member: 'forwardDrawClick', call: signature<() => void>() },
   'draw-forward-scroll': {
     member: 'forwardDrawScroll',
