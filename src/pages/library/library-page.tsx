@@ -1,0 +1,8 @@
+import { EmptyPage } from '#ui-kit/empty-page';
+import { showPage } from '#ui-kit/show-page';
+
+showPage(
+  <EmptyPage title="Dashboard">
+    <p className="quiet">Your screenshots, recordings and shared links will be listed here.</p>
+  </EmptyPage>,
+);

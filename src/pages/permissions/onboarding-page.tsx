@@ -1,0 +1,51 @@
+import './onboarding-page.css';
+import { useEffect, useState } from 'react';
+import type { PermissionKey, PermissionStatuses } from '#contracts/permissions';
+import { getPageBridge } from '#page-services/page-bridge';
+import { GatePanel } from '#ui-kit/gate-panel';
+import { showPage } from '#ui-kit/show-page';
+
+const labels: Record<PermissionKey, string> = {
+  screenRecording: 'Screen recording',
+  accessibility: 'Accessibility',
+  microphone: 'Microphone',
+  camera: 'Camera',
+};
+
+function OnboardingPage() {
+  const [statuses, setStatuses] = useState<PermissionStatuses>();
+
+  useEffect(() => {
+    const bridge = getPageBridge();
+    bridge.permissionsGetStatus().then(setStatuses);
+    return bridge.onPermissionsChanged(setStatuses);
+  }, []);
+
+  const isEverythingAllowed = statuses && Object.values(statuses).every((status) => status === 'granted');
+
+  const finish = async () => {
+    await getPageBridge().permissionsDismissShortcutOnboarding();
+    const result = await getPageBridge().permissionsContinue();
+    if (!result.ok) setStatuses(result.statuses);
+  };
+
+  return (
+    <GatePanel title="Welcome to Lumarek">
+      <p className="quiet">To capture your screen and your voice, Lumarek needs these permissions.</p>
+      <ul className="permissions">
+        {statuses &&
+          (Object.keys(labels) as PermissionKey[]).map((key) => (
+            <li key={key}>
+              {labels[key]}
+              <span className={statuses[key]}>{statuses[key] === 'granted' ? 'Allowed' : 'Missing'}</span>
+            </li>
+          ))}
+      </ul>
+      <button type="button" disabled={!isEverythingAllowed} onClick={finish}>
+        Continue
+      </button>
+    </GatePanel>
+  );
+}
+
+showPage(<OnboardingPage />);
