@@ -77,7 +77,7 @@ const absolutePath: FieldRule<string | null> = (value) => {
 const finiteNumber: FieldRule<number | null> = (value) => (Number.isFinite(value) ? (value as number) : null);
 
 /** The accelerators that a stored value holds, by shortcut id, without blank or foreign entries. */
-export function sanitizeCustomShortcuts(value: unknown): Record<string, string> {
+function sanitizeCustomShortcuts(value: unknown): Record<string, string> {
   const entries = Object.entries(isJsonObject(value) ? value : {}).flatMap(([id, accelerator]) => {
     const shortcut = filledText(accelerator);
     return id.trim() && shortcut ? [[id.trim(), shortcut] as const] : [];

@@ -10,7 +10,7 @@ import { SUPABASE_STORAGE_KEY } from './supabase-config';
 export const AUTH_STORAGE_KEY = SUPABASE_STORAGE_KEY;
 
 /** A file is there, but the system no longer has the key that it was written with. */
-export class AuthStorageUnlockError extends Error {
+class AuthStorageUnlockError extends Error {
   override readonly name = 'AuthStorageUnlockError';
 
   constructor(

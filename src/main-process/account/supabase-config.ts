@@ -4,7 +4,7 @@ import { readDevelopmentSettings } from '../development-settings';
 /** Under this name the pages' backend client keeps its session. */
 export const SUPABASE_STORAGE_KEY = 'pelmo-supabase-auth';
 
-export interface SupabaseConfig {
+interface SupabaseConfig {
   url: string;
   /** Sent with every call. It names the project and protects nothing. */
   anonKey: string;

@@ -8,7 +8,7 @@ import { readSupabaseConfig } from './supabase-config';
  * "expired": the backend refused the access token. "locked": the account exists, but has no access.
  * "unavailable": no definite answer, so that the session may well be good.
  */
-export type SessionVerificationFailure = 'unconfigured' | 'invalid' | 'expired' | 'unavailable' | 'locked';
+type SessionVerificationFailure = 'unconfigured' | 'invalid' | 'expired' | 'unavailable' | 'locked';
 
 export type SessionVerificationResult =
   { ok: true; session: StoredSession } | { ok: false; reason: SessionVerificationFailure; message: string };

@@ -105,7 +105,7 @@ export function applyStatusMenuPreference(): void {
   else shell.removeStatusMenu();
 }
 
-export function setCustomShortcut(shortcutId: string, accelerator: string | null): void {
+function setCustomShortcut(shortcutId: string, accelerator: string | null): void {
   const id = shortcutId.trim();
   if (!id) return;
   const { [id]: _replaced, ...others } = appState.preferences.customShortcuts;
@@ -120,7 +120,7 @@ export function setCustomShortcut(shortcutId: string, accelerator: string | null
   broadcastAppPreferencesChanged();
 }
 
-export function setGlobalShortcutStyle(globalShortcutStyle: GlobalShortcutStyle): void {
+function setGlobalShortcutStyle(globalShortcutStyle: GlobalShortcutStyle): void {
   updateAppPreferences({ globalShortcutStyle });
 }
 

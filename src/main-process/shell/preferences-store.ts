@@ -4,7 +4,7 @@ import { type AppPreferences, createDefaultAppPreferences, normalizeAppPreferenc
 import { setAsideCorruptFile } from './set-aside-corrupt-file';
 import { writeFileAtomicSync } from './write-file-atomic';
 
-export const PREFERENCES_DOCUMENT_VERSION = 1.2;
+const PREFERENCES_DOCUMENT_VERSION = 1.2;
 
 /** Ids of settings that were taken over from the pages' own storage: each is imported once. */
 export type LegacyImports = Record<string, true>;
@@ -24,10 +24,7 @@ export class FuturePreferencesVersionError extends Error {
 }
 
 /** Reads a document of this version or an older one, or a bare record of values from before documents had one. */
-export function decodePreferencesDocument(
-  text: string,
-  isDev: boolean,
-): { document: PreferencesDocument; migrated: boolean } {
+function decodePreferencesDocument(text: string, isDev: boolean): { document: PreferencesDocument; migrated: boolean } {
   const parsed: unknown = JSON.parse(text);
   const versioned = isJsonObject(parsed) && typeof parsed.version === 'number' ? parsed : null;
   const storedVersion = versioned?.version as number | undefined;
