@@ -1,0 +1,150 @@
+import type { RecordingTime } from '#contracts/time-axes';
+import type { DrawingCanvas, DrawingContext } from './canvas';
+import { clamp } from './numbers';
+
+/** Frames further apart than this don't follow each other. */
+const LONGEST_FRAME_SECONDS = 0.2;
+const SAME_TIME_SECONDS = 0.00001;
+const COPIES = 4;
+const STRONGEST_ZOOM_STEP = 0.12;
+
+/** The camera of one drawn frame. */
+export interface MotionBlurSnapshot {
+  time: RecordingTime;
+  /** The canvas point at the centre of the view, in canvas pixels. */
+  zoomCenterX: number;
+  zoomCenterY: number;
+  zoomLevel: number;
+  cameraCenterX?: number | null;
+  cameraCenterY?: number | null;
+  cameraSize?: number | null;
+  cursorX?: number | null;
+  cursorY?: number | null;
+}
+
+export interface MotionBlurComponents {
+  /** The smear in canvas pixels, along the motion on screen. */
+  panX: number;
+  panY: number;
+  panIntensity: number;
+  /** Positive when zooming in. */
+  zoomScale: number;
+  zoomIntensity: number;
+  /** The point that the zoom's smear scales about. */
+  screenFocalX: number;
+  screenFocalY: number;
+}
+
+/** A part of the canvas that the smear leaves alone. */
+export interface MotionBlurRect {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+/** The smear between two frames that follow each other. */
+export const computeMotionBlurComponents = (
+  previous: MotionBlurSnapshot | null,
+  current: MotionBlurSnapshot,
+  canvasWidth: number,
+  canvasHeight: number,
+): MotionBlurComponents => {
+  const still: MotionBlurComponents = {
+    panX: 0,
+    panY: 0,
+    panIntensity: 0,
+    zoomScale: 0,
+    zoomIntensity: 0,
+    screenFocalX: canvasWidth / 2,
+    screenFocalY: canvasHeight / 2,
+  };
+  const elapsed = previous ? Math.abs(current.time - previous.time) : 0;
+  if (!previous || !(elapsed > SAME_TIME_SECONDS && elapsed <= LONGEST_FRAME_SECONDS)) return still;
+
+  const shortSide = Math.min(canvasWidth, canvasHeight);
+  const panX = (current.zoomCenterX - previous.zoomCenterX) * current.zoomLevel;
+  const panY = (current.zoomCenterY - previous.zoomCenterY) * current.zoomLevel;
+  const distance = Math.hypot(panX, panY);
+  const panIntensity = distance > 0.5 ? clamp((distance - 0.5) / (0.07 * shortSide), 0, 1) : 0;
+  const smear = distance > 0 ? (panIntensity * Math.min(0.04 * shortSide, 40)) / distance : 0;
+  const growth = current.zoomLevel - previous.zoomLevel;
+  const zoomIntensity = Math.abs(growth) > 0.001 ? clamp((Math.abs(growth) - 0.001) / 0.02, 0, 1) : 0;
+  return {
+    ...still,
+    panX: panX * smear,
+    panY: panY * smear,
+    panIntensity,
+    zoomScale: STRONGEST_ZOOM_STEP * zoomIntensity * Math.sign(growth),
+    zoomIntensity,
+  };
+};
+
+const clipAround = (
+  context: DrawingContext,
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  holes: readonly MotionBlurRect[],
+): void => {
+  context.beginPath();
+  context.rect(x, y, w, h);
+  for (const hole of holes) if (hole.w > 0 && hole.h > 0) context.rect(hole.x, hole.y, hole.w, hole.h);
+  context.clip('evenodd');
+};
+
+/** Smears a drawn frame: draws copies of it over itself, along the motion, everywhere but in the protected areas. */
+export const applyCurrentFrameMotionBlur = (
+  context: DrawingContext,
+  frame: DrawingCanvas | ImageBitmap,
+  { panX, panY, panIntensity, zoomScale, zoomIntensity, screenFocalX, screenFocalY }: MotionBlurComponents,
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  protectionRects: readonly MotionBlurRect[] = [],
+): void => {
+  const intensity = Math.max(panIntensity, zoomIntensity);
+  if (!(w > 0 && h > 0 && intensity > 0)) return;
+  context.save();
+  clipAround(context, x, y, w, h, protectionRects);
+
+  // A copy less than a pixel off is softened like one under a blur filter of that size, which costs five times as much.
+  const softness = (0.25 + 0.75 * intensity) / 2;
+  context.globalAlpha = 0.08 + 0.08 * intensity;
+  context.drawImage(frame, softness, softness);
+
+  for (let copy = 1; copy <= COPIES && panIntensity > 0; copy++) {
+    const reach = copy / COPIES;
+    context.globalAlpha = 0.25 * panIntensity * (1 - 0.35 * reach);
+    // Between pixels a copy takes five times as long to draw, and nobody sees the difference in a smear.
+    context.drawImage(frame, Math.round(panX * reach), Math.round(panY * reach));
+  }
+  for (let copy = 1; copy <= COPIES && zoomIntensity > 0; copy++) {
+    const reach = copy / COPIES;
+    const scale = 1 - zoomScale * reach;
+    context.globalAlpha = 0.28 * zoomIntensity * (1 - 0.3 * reach);
+    context.drawImage(
+      frame,
+      screenFocalX * (1 - scale),
+      screenFocalY * (1 - scale),
+      frame.width * scale,
+      frame.height * scale,
+    );
+  }
+  context.restore();
+};
+
+/** A page's canvas of a size, the given one when there is one. */
+export const ensureBufferCanvas = (
+  existing: HTMLCanvasElement | null,
+  width: number,
+  height: number,
+): HTMLCanvasElement => {
+  const canvas = existing ?? document.createElement('canvas');
+  // Setting a size clears the canvas and costs a new buffer, even when it is the same.
+  if (canvas.width !== width) canvas.width = width;
+  if (canvas.height !== height) canvas.height = height;
+  return canvas;
+};
