@@ -48,17 +48,20 @@ async function askAndClose(kind: EditorKind, window: BrowserWindow): Promise<boo
   const isSaved = decision === 'close' && (kind === 'recording' || (await requestCaptureEditorFlush(window)));
   // A page that is busy has agreed to nothing: its window closes, its work stays recoverable.
   if (!isSaved) services.editorRecovery.keepRecoverable(kind);
-  window.destroy();
+  if (!window.isDestroyed()) window.destroy();
   return true;
 }
 
-/** Closes an editor if its page, and the user, agree. False when it stays open. */
-export function closeEditorWindow(kind: EditorKind): Promise<boolean> {
-  const window = getEditorWindow(kind);
-  if (!isLiveWindow(window)) return Promise.resolve(true);
+function closeWindow(kind: EditorKind, window: BrowserWindow): Promise<boolean> {
   const asked = closing.get(window) ?? askAndClose(kind, window);
   closing.set(window, asked);
   return asked;
+}
+
+/** Closes the open editor of a kind if its page, and the user, agree. False when it stays open. */
+export async function closeEditorWindow(kind: EditorKind): Promise<boolean> {
+  const window = getEditorWindow(kind);
+  return !isLiveWindow(window) || closeWindow(kind, window);
 }
 
 function handleLostPage(kind: EditorKind, window: BrowserWindow, { reason, exitCode }: RenderProcessGoneDetails): void {
@@ -83,7 +86,7 @@ export function openEditorWindow<Kind extends EditorKind>(kind: Kind, data: Laun
   window.webContents.on('render-process-gone', (_event, details) => handleLostPage(kind, window, details));
   window.on('close', (event) => {
     event.preventDefault();
-    void closeEditorWindow(kind);
+    void closeWindow(kind, window);
   });
   window.once('closed', () => {
     if (appWindows[slot] !== window) return;

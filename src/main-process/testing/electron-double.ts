@@ -36,7 +36,25 @@ class App extends EventEmitter {
     this.ready = ready;
   }
   whenReady = async () => {};
+  hasSingleInstanceLock = true;
+  requestSingleInstanceLock() {
+    this.asked.push(['requestSingleInstanceLock']);
+    return this.hasSingleInstanceLock;
+  }
   setLoginItemSettings = (settings: object) => this.asked.push(['setLoginItemSettings', settings]);
+  wasOpenedAtLogin = false;
+  getLoginItemSettings = () => ({ wasOpenedAtLogin: this.wasOpenedAtLogin });
+  setActivationPolicy = (policy: string) => this.asked.push(['setActivationPolicy', policy]);
+  /** Whether the system's Dock shows the icon. */
+  isDockIconVisible = true;
+  readonly dock = {
+    show: async () => {
+      this.isDockIconVisible = true;
+    },
+    hide: () => {
+      this.isDockIconVisible = false;
+    },
+  };
   quit = () => this.asked.push(['quit']);
   exit = (code: number) => this.asked.push(['exit', code]);
   gpuFeatureStatus: Record<string, string> = {};
@@ -90,8 +108,78 @@ class PowerMonitor extends EventEmitter {
 
 export const powerMonitor = new PowerMonitor();
 
-export const screen = {
-  getAllDisplays: () => [{ size: { width: 1600, height: 1000 }, scaleFactor: 2, displayFrequency: 60 }],
+class Screen extends EventEmitter {
+  displays: object[] = [
+    {
+      id: 1,
+      label: 'Display',
+      size: { width: 1600, height: 1000 },
+      workArea: { x: 0, y: 0, width: 1600, height: 1000 },
+      scaleFactor: 2,
+      displayFrequency: 60,
+    },
+  ];
+  getAllDisplays = () => this.displays;
+  getPrimaryDisplay = () => this.displays[0];
+}
+
+export const screen = new Screen();
+
+interface MenuItem {
+  label?: string;
+  role?: string;
+  type?: string;
+  enabled?: boolean;
+  submenu?: MenuItem[];
+  click?: (item?: object) => void;
+}
+
+/** Keeps the template that a menu was built from. */
+export class Menu {
+  static application: Menu | null = null;
+  static buildFromTemplate = (items: MenuItem[]) => new Menu(items);
+  static setApplicationMenu(menu: Menu) {
+    Menu.application = menu;
+  }
+
+  constructor(readonly items: MenuItem[]) {}
+
+  /** The labels, or else the roles, of a menu and its submenus, without separators. */
+  static labels = (items: MenuItem[]): string[] =>
+    items.flatMap(({ type, label, role, submenu }) =>
+      type === 'separator' ? [] : [label ?? role ?? '', ...(submenu ? Menu.labels(submenu) : [])],
+    );
+  static find = (items: MenuItem[], label: string): MenuItem | undefined =>
+    items
+      .map((item) => (item.label === label ? item : Menu.find(item.submenu ?? [], label)))
+      .find((item) => item !== undefined);
+}
+
+export class Tray {
+  static readonly open = new Set<Tray>();
+  menu: Menu | null = null;
+
+  constructor() {
+    Tray.open.add(this);
+  }
+  setToolTip() {}
+  setContextMenu(menu: Menu) {
+    this.menu = menu;
+  }
+  destroy = () => Tray.open.delete(this);
+}
+
+export const nativeImage = {
+  /** False stands for a picture that is missing or damaged. */
+  canLoad: true,
+  createFromPath: () => ({ isEmpty: () => !nativeImage.canLoad, setTemplateImage() {} }),
+};
+
+export const globalShortcut = {
+  registered: new Set<string>(),
+  register: (accelerator: string) => Boolean(globalShortcut.registered.add(accelerator)),
+  unregister: (accelerator: string) => globalShortcut.registered.delete(accelerator),
+  unregisterAll: () => globalShortcut.registered.clear(),
 };
 
 let lastPageId = 0;
@@ -122,6 +210,9 @@ export class WebContents extends EventEmitter {
     return allowed;
   }
   isDestroyed = () => this.destroyed;
+  isLoading = () => false;
+  getOSProcessId = () => 4321;
+  setZoomFactor() {}
   destroy() {
     this.destroyed = true;
     this.emit('destroyed');
@@ -134,14 +225,54 @@ export class BrowserWindow extends EventEmitter {
   static fromWebContents = (page: WebContents) =>
     BrowserWindow.getAllWindows().find(({ webContents }) => webContents === page) ?? null;
 
+  static focused: BrowserWindow | null = null;
+  static getFocusedWindow = () => BrowserWindow.focused;
+
   readonly webContents = new WebContents();
+  /** What was asked of the window, in order: `['show']`, `['loadURL', address]`. */
+  readonly asked: unknown[][] = [];
   private destroyed = false;
+  private visible = false;
+  private minimized = false;
+  private bounds: object;
 
   constructor(readonly options: object = {}) {
     super();
+    this.bounds = options;
     BrowserWindow.open.add(this);
     app.emit('web-contents-created', {}, this.webContents);
   }
+  private readonly ask =
+    (name: string, act: (...args: never[]) => void = () => {}) =>
+    (...args: unknown[]) => {
+      this.asked.push([name, ...args]);
+      act(...(args as never[]));
+    };
+  private setVisible = (visible: boolean) => () => {
+    this.visible = visible;
+  };
+  loadURL = async (address: string) => this.ask('loadURL')(address);
+  show = this.ask('show', this.setVisible(true));
+  showInactive = this.ask('showInactive', this.setVisible(true));
+  hide = this.ask('hide', this.setVisible(false));
+  minimize = this.ask('minimize', () => {
+    this.minimized = true;
+  });
+  restore = this.ask('restore', () => {
+    this.minimized = false;
+  });
+  focus = this.ask('focus');
+  moveTop = this.ask('moveTop');
+  setBounds = this.ask('setBounds', (bounds: object) => {
+    this.bounds = { ...this.bounds, ...bounds };
+  });
+  setAlwaysOnTop = this.ask('setAlwaysOnTop');
+  setVisibleOnAllWorkspaces = this.ask('setVisibleOnAllWorkspaces');
+  setIgnoreMouseEvents = this.ask('setIgnoreMouseEvents');
+  setContentProtection = this.ask('setContentProtection');
+  getBounds = () => this.bounds;
+  isVisible = () => this.visible;
+  isMinimized = () => this.minimized;
   isDestroyed = () => this.destroyed;
   close() {
     let refused = false;

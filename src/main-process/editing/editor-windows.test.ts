@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { appState, appWindows } from '../app-state';
+import { type BrowserWindow, ipcMain } from '../testing/electron-double';
+import { providePartialServices } from '../testing/provide-partial-services';
+import { openEditorWindow } from './editor-windows';
+
+const cancelQuit = vi.fn();
+const keepRecoverable = vi.fn(() => false);
+providePartialServices({
+  shell: { cancelQuit, ensureDockIcon: () => {} },
+  editorRecovery: { keepRecoverable },
+});
+
+let editor: BrowserWindow;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  openEditorWindow('capture', null);
+  editor = appWindows.captureEditor as unknown as BrowserWindow;
+});
+afterEach(async () => {
+  editor.destroy();
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  vi.clearAllMocks();
+});
+
+const tokenOf = (channel: string) => editor.webContents.sent.find(([name]) => name === channel)?.[1];
+const answer = async (channel: string, fields: object, question = 'editor:close-request') => {
+  ipcMain.message(editor.webContents, channel, { token: tokenOf(question), ...fields });
+  await vi.advanceTimersByTimeAsync(0);
+};
+const flushed = (fields: object) => answer('capture-editor:flush-complete', fields, 'capture-editor:flush-request');
+
+test('the user may think for an hour, and keep the editor and the application open', async () => {
+  editor.close();
+  await answer('editor:close-request-received', {});
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(editor.isDestroyed()).toBe(false);
+
+  await answer('editor:close-decision', { confirmed: false });
+  expect(editor.isDestroyed()).toBe(false);
+  expect(cancelQuit).toHaveBeenCalledOnce();
+
+  editor.close();
+  expect(editor.webContents.sent.filter(([name]) => name === 'editor:close-request')).toHaveLength(2);
+});
+
+test('an editor that agrees saves its last changes and is gone, with nothing to recover', async () => {
+  editor.close();
+  await answer('editor:close-decision', { confirmed: true });
+  expect(editor.isDestroyed()).toBe(false);
+  await flushed({ ok: true });
+  expect(editor.isDestroyed()).toBe(true);
+  expect(keepRecoverable).not.toHaveBeenCalled();
+});
+
+test.each<[string, () => Promise<unknown>]>([
+  ['a page that is too busy to answer', () => vi.advanceTimersByTimeAsync(3000)],
+  ['a page that fails to ask', () => answer('editor:close-decision', { confirmed: true, error: 'broken' })],
+  [
+    'a page that cannot save',
+    async () => {
+      await answer('editor:close-decision', { confirmed: true });
+      await flushed({ ok: false, error: 'disk full' });
+    },
+  ],
+  [
+    'a page that is slow to save',
+    async () => {
+      await answer('editor:close-decision', { confirmed: true });
+      await vi.advanceTimersByTimeAsync(1000);
+    },
+  ],
+])('%s closes, and its work stays recoverable', async (_name, happen) => {
+  editor.close();
+  await happen();
+  expect(editor.isDestroyed()).toBe(true);
+  expect(keepRecoverable).toHaveBeenCalledWith('capture');
+});
+
+test('an answer from another page, or to an older question, decides nothing', async () => {
+  openEditorWindow('recording', null);
+  const other = appWindows.recordingEditor as unknown as BrowserWindow;
+  editor.close();
+  ipcMain.message(other.webContents, 'editor:close-decision', { token: tokenOf('editor:close-request') });
+  ipcMain.message(editor.webContents, 'editor:close-decision', { token: 'older' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(tokenOf('capture-editor:flush-request')).toBeUndefined();
+  other.destroy();
+});

@@ -1,0 +1,154 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createDefaultAppPreferences } from '#contracts/preferences';
+import { appState, appWindows } from '../app-state';
+import { app, BrowserWindow, globalShortcut } from '../testing/electron-double';
+import { providePartialServices } from '../testing/provide-partial-services';
+import { temporaryFolder } from '../testing/temporary-folder';
+import { bootAuthenticatedApp } from './boot';
+import { crashReportStore } from './crash-reports';
+import { cancelQuit, installQuitHandlers } from './quit';
+import type { UpdateClientListeners } from './update-client';
+
+/** What happened, in order. */
+const events = vi.hoisted(() => [] as string[]);
+const updateFeed = vi.hoisted(() => ({}) as { listeners: UpdateClientListeners });
+
+vi.mock('./analytics', () => ({
+  initializeAnalyticsForVerifiedSession: () => events.push('open analytics'),
+  shutdownAnalytics: async () => events.push('close analytics'),
+  captureAnalyticsEvent: (_user: string, event: string) => events.push(event),
+}));
+vi.mock('./update-client', () => ({
+  createUpdateClient: (listeners: UpdateClientListeners) => {
+    updateFeed.listeners = listeners;
+    return {};
+  },
+}));
+
+const isSignedIn = true;
+const note = (event: string) => () => void events.push(event);
+const granted = { screenRecording: 'granted', accessibility: 'granted', microphone: 'granted', camera: 'granted' };
+let permissions = granted as Record<keyof typeof granted, 'granted' | 'denied'>;
+
+providePartialServices({
+  account: {
+    hasVerifiedActiveSession: () => isSignedIn,
+    getVerifiedUserId: () => 'ada',
+    loadFreshestSession: () => null,
+  },
+  capture: {
+    ensureCapturePreviewWindow: note('warm the card'),
+    scheduleCapturePreviewIdleTeardown: () => {},
+    cleanupRecordingsDir: async () => note('sweep recordings')(),
+  },
+  captureDock: {
+    startDockActivationTrace: () => {},
+    createDockWindow: ({ showOnReady } = {}) => {
+      events.push(showOnReady ? 'open the dock' : 'open the dock out of sight');
+      appWindows.dock ??= new BrowserWindow() as never;
+    },
+  },
+  desktopIcons: { desktopIconsHidden: false, removeDesktopIconsLaunchAgent: note('remove the agent') },
+  editorRecovery: { closeAllActiveCleanlySync: note('close recovery'), getLatestSummary: () => null },
+  globalShortcuts: { registerDockGlobalShortcuts: () => void globalShortcut.register('Alt+Shift+1') },
+  permissions: { getPermissionStatuses: () => permissions, createPermissionsWindow: note('open onboarding') },
+  sharing: { resumePendingJobsOnLaunch: note('resume shares') },
+  shell: {
+    isFullyAuthorized: () => true,
+    createStatusMenu: () => {
+      throw new Error('Unable to load the Lumarek menu bar icon');
+    },
+  },
+  transcripts: { cancelActiveTranscriptJob: async () => {}, terminateIdleTranscriptWorker: note('stop transcripts') },
+});
+installQuitHandlers();
+
+const statesInDock = () =>
+  (appWindows.dock as unknown as BrowserWindow).webContents.sent.splice(0).map(([, status]) => status);
+
+beforeEach(() => {
+  vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
+  for (const method of ['error', 'log'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  app.paths.userData = temporaryFolder();
+  events.length = 0;
+  permissions = granted as typeof permissions;
+  appState.preferences = {
+    ...createDefaultAppPreferences(false),
+    mediaPermissionsVerified: true,
+    shortcutOnboardingSeen: true,
+  };
+  appState.areRecoveryLeasesKnown = true;
+  appState.isAppQuitting = false;
+  globalShortcut.unregisterAll();
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+test('a missing permission leads to the onboarding, and to nothing else', () => {
+  permissions = { ...permissions, camera: 'denied' };
+  bootAuthenticatedApp();
+  expect(events).toEqual(['open analytics', 'resume shares', 'open onboarding']);
+});
+
+test('the application starts although its status icon is missing, and follows the updater once', () => {
+  bootAuthenticatedApp();
+  bootAuthenticatedApp();
+  expect(events.filter((event) => event === 'open the dock')).toHaveLength(2);
+  expect(globalShortcut.registered.size).toBe(1);
+
+  updateFeed.listeners.downloaded('2.0.0', undefined);
+  expect(statesInDock()).toEqual([{ state: 'restart-required', version: '2.0.0' }]);
+});
+
+test.each([
+  [true, true, 'open the dock out of sight', false],
+  [true, false, 'open the dock', true],
+  [false, true, 'open the dock', true],
+])('start at login %s, opened at login %s: %s', (startAtLogin, wasOpenedAtLogin, outcome, takesFocus) => {
+  appState.preferences.startAtLogin = startAtLogin;
+  app.wasOpenedAtLogin = wasOpenedAtLogin;
+  bootAuthenticatedApp();
+  expect(events).toContain(outcome);
+  expect(appState.pendingDockActivationFocus).toBe(takesFocus);
+});
+
+test('a quit that the user takes back gives back what it had stopped', () => {
+  bootAuthenticatedApp();
+  events.length = 0;
+  app.emit('before-quit');
+  expect(events).toEqual(['app_quit', 'close analytics', 'stop transcripts', 'sweep recordings', 'remove the agent']);
+  expect(globalShortcut.registered.size).toBe(0);
+  updateFeed.listeners.downloaded('2.0.1', true);
+  expect(statesInDock()).toEqual([]);
+
+  events.length = 0;
+  cancelQuit();
+  expect(appState.isAppQuitting).toBe(false);
+  expect(events).toEqual(['open analytics']);
+  expect(globalShortcut.registered.size).toBe(1);
+  updateFeed.listeners.downloaded('2.0.2', true);
+  expect(statesInDock()).toEqual([{ state: 'restart-required', version: '2.0.2' }]);
+});
+
+test('a quit goes on once the last editor has closed, and then marks the clean end', () => {
+  vi.spyOn(crashReportStore, 'markCleanExitSync').mockImplementation(note('mark the clean exit'));
+  app.asked.length = 0;
+  app.emit('window-all-closed');
+  expect(app.asked).toEqual([]);
+
+  app.emit('before-quit');
+  app.emit('window-all-closed');
+  expect(app.asked).toEqual([['quit']]);
+  events.length = 0;
+  app.emit('before-quit');
+  app.emit('will-quit');
+  expect(events).toEqual(['mark the clean exit', 'close recovery']);
+});
+
+test('recordings are not swept while nobody knows what recovery needs', () => {
+  appState.areRecoveryLeasesKnown = false;
+  app.emit('before-quit');
+  expect(events).not.toContain('sweep recordings');
+});
