@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { appState, appWindows } from '../app-state';
+import { appWindows } from '../app-state';
 import { type BrowserWindow, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { openEditorWindow } from './editor-windows';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RecoverySummary } from '#contracts/editor-launch';
 import { createDefaultAppPreferences } from '#contracts/preferences';
 import { appState, appWindows } from '../app-state';
-import type { RecoverySummary } from '../services';
 import { app, BrowserWindow, dialog, Menu, nativeImage, screen, Tray } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';

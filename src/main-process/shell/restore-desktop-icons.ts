@@ -1,7 +1,6 @@
-import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { isMac } from '../platform';
-import { runTool } from '../run-tool';
+import { runTool, runToolSync } from '../run-tool';
 import { services } from '../services';
 
 /** The second command restarts the Finder, which reads the setting only when it starts. */
@@ -27,7 +26,13 @@ export function restoreDesktopIconsAfterCrash(): void {
 export function restoreDesktopIconsBeforeQuit(): void {
   const { desktopIcons } = services;
   if (isMac() && desktopIcons.desktopIconsHidden) {
-    for (const [program, args] of commandsThatShowTheIcons) spawnSync(program, args, { timeout: 3000 });
+    for (const [program, args] of commandsThatShowTheIcons) {
+      try {
+        runToolSync(program, args, { timeoutMs: 3000 });
+      } catch {
+        // The quit doesn't depend on it.
+      }
+    }
     desktopIcons.desktopIconsHidden = false;
   }
   desktopIcons.removeDesktopIconsLaunchAgent();
