@@ -3,6 +3,7 @@
 // dist/application/out           the pages, one HTML file a route
 // dist/application/legal         the licences of what the application contains
 // dist/stand-ins                 the desktop runtime, the system tools and the local cloud
+// dist/desktop-page              the page that shows the desktop in a browser
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle } from 'esbuild';
@@ -34,6 +35,18 @@ const forBridges = {
   outExtension: { '.js': '.cjs' },
 };
 
+/** The page that shows the desktop in any browser. */
+const forDesktopPage = {
+  ...shared,
+  platform: 'browser',
+  target: 'es2022',
+  format: 'esm',
+  minify: true,
+  jsx: 'automatic',
+  define: { 'process.env.NODE_ENV': '"production"' },
+  loader: { '.html': 'copy', '.jpg': 'file', '.woff2': 'file' },
+};
+
 export async function build({ pages = true } = {}) {
   writeLegalNotices(inRoot('dist/application/legal'));
   await Promise.all([
@@ -52,6 +65,13 @@ export async function build({ pages = true } = {}) {
       entryPoints: present(['stand-ins/desktop/run.ts', 'stand-ins/desktop/electron.ts', 'stand-ins/cloud/run.ts']),
       outbase: inRoot('stand-ins'),
       outdir: inRoot('dist/stand-ins'),
+    }),
+    bundle({
+      ...forDesktopPage,
+      entryPoints: ['index.html', 'desktop-page.tsx', 'desktop-page.css'].map((name) =>
+        inRoot(`stand-ins/desktop/page/client/${name}`),
+      ),
+      outdir: inRoot('dist/desktop-page'),
     }),
     pages && buildPages({ configFile: inRoot('vite.config.ts'), logLevel: 'warn' }),
   ]);

@@ -1,0 +1,126 @@
+import { Menu } from '@base-ui/react/menu';
+import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import type { DesktopDialog, DesktopState, OpenMenu, Rectangle } from '../../desktop-records';
+import type { DesktopConnection } from '../desktop-connection';
+import { DesktopDialogView } from './desktop-dialog';
+import { DesktopDock } from './desktop-dock';
+import { MenuPopup, PopupLayer } from './desktop-menu';
+import { DesktopWindowView } from './desktop-window';
+import { MenuBar } from './menu-bar';
+import { Notifications } from './notifications';
+import { passInput } from './pass-input';
+import { shareClipboard } from './share-clipboard';
+import { WindowPictures } from './window-pictures';
+
+const SCREEN = 0;
+/** Windows from this level on lie above the menu bar, such as the overlays that cover a whole display. */
+const MENU_BAR_LEVEL = 24;
+const EMPTY: Rectangle = { x: 0, y: 0, width: 1600, height: 1000 };
+
+function around(rectangles: Rectangle[]): Rectangle {
+  if (rectangles.length === 0) return EMPTY;
+  const x = Math.min(...rectangles.map((each) => each.x));
+  const y = Math.min(...rectangles.map((each) => each.y));
+  const right = Math.max(...rectangles.map((each) => each.x + each.width));
+  const bottom = Math.max(...rectangles.map((each) => each.y + each.height));
+  return { x, y, width: right - x, height: bottom - y };
+}
+
+/** Fits the desktop into the browser's window, and never enlarges it. */
+function useScale({ width, height }: Rectangle): number {
+  const measure = () => Math.min(1, innerWidth / width, innerHeight / height);
+  const [scale, setScale] = useState(measure);
+  useEffect(() => {
+    const update = () => setScale(measure());
+    update();
+    addEventListener('resize', update);
+    return () => removeEventListener('resize', update);
+  });
+  return scale;
+}
+
+function ContextMenu({ open, connection }: { open: OpenMenu; connection: DesktopConnection }) {
+  const anchor = useRef<HTMLSpanElement>(null);
+  return (
+    <>
+      <span ref={anchor} className="menu-anchor" style={{ left: open.at.x, top: open.at.y }} />
+      <Menu.Root open onOpenChange={(isOpen) => !isOpen && void connection.call('closeMenu')}>
+        <MenuPopup items={open.menu} onClick={(id) => void connection.call('clickMenuItem', id)} anchor={anchor} />
+      </Menu.Root>
+    </>
+  );
+}
+
+const placeOf = (dialog: DesktopDialog, state: DesktopState): Rectangle =>
+  state.windows.find(({ id, isShown }) => id === dialog.windowId && isShown)?.bounds ??
+  state.displays[0]?.workArea ??
+  EMPTY;
+
+export function DesktopView({ connection }: { connection: DesktopConnection }) {
+  const state = useSyncExternalStore(connection.subscribe, connection.state);
+  const pictures = useMemo(() => new WindowPictures(connection), [connection]);
+  const [layer, setLayer] = useState<HTMLElement | null>(null);
+  const area = around(state.displays.map(({ bounds }) => bounds));
+  const scale = useScale(area);
+
+  useEffect(() => {
+    if (!layer) return;
+    return passInput(connection, ({ clientX, clientY }) => {
+      const origin = layer.getBoundingClientRect();
+      const shown = origin.width / layer.offsetWidth;
+      return { x: Math.floor((clientX - origin.left) / shown), y: Math.floor((clientY - origin.top) / shown) };
+    });
+  }, [connection, layer]);
+  useEffect(() => shareClipboard(connection), [connection]);
+  useEffect(() => pictures.keepOnly([SCREEN, ...state.windows.map(({ id }) => id)]), [pictures, state.windows]);
+
+  const shown = state.windows
+    .filter(({ isShown, isMinimized }) => isShown && !isMinimized)
+    .sort((one, other) => one.level - other.level);
+  const draw = (windows: typeof shown) =>
+    windows.map((window) => (
+      <DesktopWindowView key={window.id} window={window} connection={connection} pictures={pictures} scale={scale} />
+    ));
+  const [display] = state.displays;
+
+  return (
+    <PopupLayer value={layer}>
+      <div className="stage" style={{ width: area.width * scale, height: area.height * scale }}>
+        <div className="desktop" style={{ width: area.width, height: area.height, scale: String(scale) }}>
+          {/* Its corner is the point 0, 0, wherever that lies among the displays. */}
+          <div ref={setLayer} className="points" style={{ left: -area.x, top: -area.y }}>
+            <canvas
+              ref={(canvas) => pictures.attach(SCREEN, canvas)}
+              data-surface
+              className="screen"
+              style={{ left: area.x, top: area.y, width: area.width, height: area.height }}
+            />
+            {draw(shown.filter(({ level }) => level < MENU_BAR_LEVEL))}
+            {display && <DesktopDock connection={connection} state={state} display={display} />}
+            {state.displays.map((each) => (
+              <MenuBar key={each.id} connection={connection} state={state} display={each} />
+            ))}
+            {draw(shown.filter(({ level }) => level >= MENU_BAR_LEVEL))}
+            {display && (
+              <div
+                className="banners"
+                style={{ left: display.bounds.x + display.bounds.width, top: display.workArea.y }}
+              >
+                <Notifications notifications={state.notifications} connection={connection} />
+              </div>
+            )}
+            {state.openMenu && <ContextMenu open={state.openMenu} connection={connection} />}
+            {state.dialogs.map((dialog) => (
+              <DesktopDialogView
+                key={dialog.id}
+                dialog={dialog}
+                connection={connection}
+                over={placeOf(dialog, state)}
+              />
+            ))}
+          </div>
+        </div>
+      </div>
+    </PopupLayer>
+  );
+}
