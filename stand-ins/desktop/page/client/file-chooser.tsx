@@ -96,7 +96,7 @@ function Entries({ entries, selected, canPick, picksMany, select, open }: Entrie
     event.preventDefault();
   };
   return (
-    <div ref={list} className="entries" role="listbox" tabIndex={0} onKeyDown={handleKey}>
+    <div ref={list} className="entries" role="listbox" data-default tabIndex={0} onKeyDown={handleKey}>
       {entries.map((entry) => (
         // biome-ignore lint/a11y/useKeyWithClickEvents: the list has the focus and moves through its options.
         <div
