@@ -1,13 +1,13 @@
-import './empty-page.css';
 import type { ReactNode } from 'react';
-import { Logo } from './logo';
+import styles from './empty-page.module.css';
+import { LumarekLogo } from './lumarek-logo';
 
 /** A whole window that has nothing to show yet, and says what it is for. */
 export function EmptyPage({ title, children }: { title: string; children?: ReactNode }) {
   return (
-    <section className="empty">
-      <Logo size={44} />
-      <h1>{title}</h1>
+    <section className={styles.page}>
+      <LumarekLogo size={44} />
+      <h1 className={styles.title}>{title}</h1>
       {children}
     </section>
   );

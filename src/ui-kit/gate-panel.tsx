@@ -1,14 +1,15 @@
-import './gate-panel.css';
 import type { ReactNode } from 'react';
-import { Logo } from './logo';
+import styles from './gate-panel.module.css';
+import { LumarekLogo } from './lumarek-logo';
+import { PanelSurface } from './panel-surface';
 
 /** The one panel of a window that stands before the application: sign-in and onboarding. */
 export function GatePanel({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <section className="gate panel">
-      <Logo size={52} />
-      <h1>{title}</h1>
+    <PanelSurface tone="floating" className={styles.panel}>
+      <LumarekLogo size={52} />
+      <h1 className={styles.title}>{title}</h1>
       {children}
-    </section>
+    </PanelSurface>
   );
 }

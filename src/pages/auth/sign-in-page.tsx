@@ -16,7 +16,7 @@ function SignInPage() {
 
   return (
     <GatePanel title="Sign in to Lumarek">
-      <p className="quiet">Your screenshots, recordings and shared links belong to your account.</p>
+      <p>Your screenshots, recordings and shared links belong to your account.</p>
       {notice && <p role="alert">{notice}</p>}
     </GatePanel>
   );

@@ -1,9 +1,10 @@
 import './capture-preview-page.css';
-import { Logo } from '#ui-kit/logo';
+import { LumarekLogo } from '#ui-kit/lumarek-logo';
+import { PanelSurface } from '#ui-kit/panel-surface';
 import { showPage } from '#ui-kit/show-page';
 
 showPage(
-  <div className="card panel">
-    <Logo size={32} />
-  </div>,
+  <PanelSurface tone="floating" className="card">
+    <LumarekLogo size={32} />
+  </PanelSurface>,
 );

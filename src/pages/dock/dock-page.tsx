@@ -2,7 +2,8 @@ import './dock-page.css';
 import { useEffect, useState } from 'react';
 import type { DockShortcutCommand } from '#contracts/dock';
 import { getPageBridge } from '#page-services/page-bridge';
-import { Logo } from '#ui-kit/logo';
+import { LumarekLogo } from '#ui-kit/lumarek-logo';
+import { PanelSurface } from '#ui-kit/panel-surface';
 import { showPage } from '#ui-kit/show-page';
 
 function DockPage() {
@@ -17,12 +18,12 @@ function DockPage() {
   }, []);
 
   return (
-    <div className="dock panel" role="status">
-      <Logo size={22} />
+    <PanelSurface tone="floating" className="dock" role="status">
+      <LumarekLogo size={22} />
       <strong>Lumarek {version}</strong>
       <span className={version ? 'connection connected' : 'connection'}>{version ? 'Connected' : 'Connecting…'}</span>
-      {command && <span className="quiet">{command.replaceAll('-', ' ')}</span>}
-    </div>
+      {command && <span className="command">{command.replaceAll('-', ' ')}</span>}
+    </PanelSurface>
   );
 }
 

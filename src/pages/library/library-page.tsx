@@ -3,6 +3,6 @@ import { showPage } from '#ui-kit/show-page';
 
 showPage(
   <EmptyPage title="Dashboard">
-    <p className="quiet">Your screenshots, recordings and shared links will be listed here.</p>
+    <p>Your screenshots, recordings and shared links will be listed here.</p>
   </EmptyPage>,
 );

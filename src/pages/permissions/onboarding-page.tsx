@@ -2,6 +2,7 @@ import './onboarding-page.css';
 import { useEffect, useState } from 'react';
 import type { PermissionKey, PermissionStatuses } from '#contracts/permissions';
 import { getPageBridge } from '#page-services/page-bridge';
+import { Button } from '#ui-kit/button';
 import { GatePanel } from '#ui-kit/gate-panel';
 import { showPage } from '#ui-kit/show-page';
 
@@ -31,7 +32,7 @@ function OnboardingPage() {
 
   return (
     <GatePanel title="Welcome to Lumarek">
-      <p className="quiet">To capture your screen and your voice, Lumarek needs these permissions.</p>
+      <p>To capture your screen and your voice, Lumarek needs these permissions.</p>
       <ul className="permissions">
         {statuses &&
           (Object.keys(labels) as PermissionKey[]).map((key) => (
@@ -41,9 +42,9 @@ function OnboardingPage() {
             </li>
           ))}
       </ul>
-      <button type="button" disabled={!isEverythingAllowed} onClick={finish}>
+      <Button disabled={!isEverythingAllowed} onClick={finish}>
         Continue
-      </button>
+      </Button>
     </GatePanel>
   );
 }

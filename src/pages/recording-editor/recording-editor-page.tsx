@@ -18,7 +18,7 @@ function RecordingEditorPage() {
 
   return (
     <EmptyPage title={openedPath?.split('/').at(-1) ?? 'Recording editor'}>
-      <p className="quiet">{openedPath}</p>
+      <p>{openedPath}</p>
     </EmptyPage>
   );
 }

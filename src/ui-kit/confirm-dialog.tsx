@@ -1,0 +1,47 @@
+import type { ReactNode } from 'react';
+import { AppDialog, AppDialogButton } from './app-dialog';
+
+export interface ConfirmDialogProps {
+  title: ReactNode;
+  description: ReactNode;
+  detail?: ReactNode;
+  confirmLabel: ReactNode;
+  cancelLabel?: ReactNode;
+  destructive?: boolean;
+  /** While set, nothing can be answered: the confirmed action is under way. */
+  disabled?: boolean;
+  onConfirm: () => void;
+  onCancel: () => void;
+  zIndex?: number | undefined;
+  container?: HTMLElement | null | undefined;
+}
+
+/** Asks before something is done. The keyboard starts on the button that changes nothing. */
+export function ConfirmDialog({
+  confirmLabel,
+  cancelLabel = 'Cancel',
+  destructive = false,
+  disabled = false,
+  onConfirm,
+  onCancel,
+  ...rest
+}: ConfirmDialogProps) {
+  return (
+    <AppDialog
+      {...rest}
+      isAlert
+      showCloseButton={false}
+      onClose={disabled ? undefined : onCancel}
+      footer={
+        <>
+          <AppDialogButton tone="secondary" disabled={disabled} onClick={onCancel}>
+            {cancelLabel}
+          </AppDialogButton>
+          <AppDialogButton tone={destructive ? 'destructive' : 'default'} disabled={disabled} onClick={onConfirm}>
+            {confirmLabel}
+          </AppDialogButton>
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,20 @@
+import { clsx } from 'clsx';
+import type { ComponentProps } from 'react';
+import styles from './divider.module.css';
+
+export interface DividerProps extends ComponentProps<'hr'> {
+  vertical?: boolean;
+  tone?: 'default' | 'soft';
+}
+
+/** A thin line. It brings no distance to its neighbours; a vertical one is as high as its row. */
+export function Divider({ vertical = false, tone = 'default', className, ...rest }: DividerProps) {
+  return (
+    <hr
+      className={clsx(styles.divider, className)}
+      data-tone={tone}
+      aria-orientation={vertical ? 'vertical' : undefined}
+      {...rest}
+    />
+  );
+}

@@ -1,0 +1,17 @@
+/** What lies above what in a window. Layers of the same number never meet. */
+export const stacking = {
+  dockTooltip: 20,
+  libraryMenu: 20,
+  topBar: 60,
+  appMenu: 180,
+  sideModal: 1000,
+  exportSuccess: 1200,
+  autoSaveQuestion: 1250,
+  editorError: 1300,
+  recordingError: 2000,
+  tooltip: 5000,
+  unsavedChanges: 10_000,
+  picker: 10_001,
+  dialogOverPicker: 10_002,
+  settings: 20_000,
+} as const;
