@@ -36,6 +36,7 @@ class App extends EventEmitter {
     this.ready = ready;
   }
   whenReady = async () => {};
+  setAsDefaultProtocolClient() {}
   hasSingleInstanceLock = true;
   requestSingleInstanceLock() {
     this.asked.push(['requestSingleInstanceLock']);
@@ -97,6 +98,7 @@ class Dialog {
 export const dialog = new Dialog();
 
 export const crashReporter = {
+  start() {},
   lastCrash: null as { id: string; date: Date } | null,
   getLastCrashReport: () => crashReporter.lastCrash,
 };
@@ -173,6 +175,11 @@ export const nativeImage = {
   /** False stands for a picture that is missing or damaged. */
   canLoad: true,
   createFromPath: () => ({ isEmpty: () => !nativeImage.canLoad, setTemplateImage() {} }),
+};
+
+export const systemPreferences = {
+  getMediaAccessStatus: () => 'granted',
+  isTrustedAccessibilityClient: () => true,
 };
 
 export const globalShortcut = {
