@@ -90,3 +90,11 @@ test('an answer from another page, or to an older question, decides nothing', as
   expect(tokenOf('capture-editor:flush-request')).toBeUndefined();
   other.destroy();
 });
+
+test('an editor whose page crashes is gone, and what it held stays recoverable', async () => {
+  editor.webContents.emit('render-process-gone', {}, { reason: 'killed', exitCode: 9 });
+  expect(editor.isDestroyed()).toBe(false);
+  editor.webContents.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 5 });
+  expect(editor.isDestroyed()).toBe(true);
+  expect(keepRecoverable).toHaveBeenCalledWith('capture');
+});

@@ -65,7 +65,7 @@ export async function closeEditorWindow(kind: EditorKind): Promise<boolean> {
 }
 
 function handleLostPage(kind: EditorKind, window: BrowserWindow, { reason, exitCode }: RenderProcessGoneDetails): void {
-  if (appState.isAppQuitting || reason === 'clean-exit' || reason === 'killed') return;
+  if (appState.isAppQuitting || reason === 'killed') return;
   const hasRecoverySession = services.editorRecovery.keepRecoverable(kind);
   appendLocalDiagnostic('renderer', editors[kind].lostEvent, { reason, exitCode, hasRecoverySession });
   void createCrashReportForRenderer(kind, reason, exitCode);
@@ -76,14 +76,21 @@ function handleLostPage(kind: EditorKind, window: BrowserWindow, { reason, exitC
 export function openEditorWindow<Kind extends EditorKind>(kind: Kind, data: LaunchData[Kind]): void {
   const { route, title, slot } = editors[kind];
   launchData[kind] = data;
-  const window = createAppWindow({ route, title, width: 1280, height: 820, minWidth: 900, minHeight: 600 });
+  const window = createAppWindow({
+    route,
+    title,
+    width: 1280,
+    height: 820,
+    minWidth: 900,
+    minHeight: 600,
+    onPageLost: (lostWindow, details) => handleLostPage(kind, lostWindow, details),
+  });
   appWindows[slot] = window;
   rememberActiveEditorWindow(kind);
 
   window.once('ready-to-show', () => window.show());
   window.on('focus', () => rememberActiveEditorWindow(kind));
   window.webContents.once('did-finish-load', () => window.webContents.setZoomFactor(APP_ZOOM_FACTOR));
-  window.webContents.on('render-process-gone', (_event, details) => handleLostPage(kind, window, details));
   window.on('close', (event) => {
     event.preventDefault();
     void closeWindow(kind, window);

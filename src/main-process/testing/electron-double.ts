@@ -258,7 +258,6 @@ export class BrowserWindow extends EventEmitter {
   private setVisible = (visible: boolean) => () => {
     this.visible = visible;
   };
-  loadURL = async (address: string) => this.ask('loadURL')(address);
   show = this.ask('show', this.setVisible(true));
   showInactive = this.ask('showInactive', this.setVisible(true));
   hide = this.ask('hide', this.setVisible(false));
@@ -280,6 +279,9 @@ export class BrowserWindow extends EventEmitter {
   getBounds = () => this.bounds;
   isVisible = () => this.visible;
   isMinimized = () => this.minimized;
+  async loadURL(address: string) {
+    this.ask('loadURL')(address);
+  }
   isDestroyed = () => this.destroyed;
   close() {
     let refused = false;
