@@ -3,13 +3,11 @@ import type { Point } from '#contracts/geometry';
 import type { DrawingContext } from './canvas';
 import { type CursorGlyphKey, type CursorShape, cursorShapes, GLYPH_BOX, softArrow } from './cursor-shapes';
 
-/** One coat of a glyph: the shape grown by some units, in one colour. The outermost comes first. */
+/** One coat of a glyph: the shape grown by some units, in one colour. */
 interface Coat {
   grow: number;
   color: string;
 }
-
-const isOpaque = ({ color }: Coat): boolean => color.startsWith('#');
 
 interface GlyphShadow {
   blur: number;
@@ -18,59 +16,50 @@ interface GlyphShadow {
 }
 
 interface GlyphStyle {
-  coats: readonly Coat[];
-  detailColor: string;
+  color: string;
+  /** Begins at the hotspot and casts the shadow. */
+  outline: Coat;
+  /** Sets the outline off from a background of its own colour. */
+  rim?: Coat;
   shadow?: GlyphShadow;
   shapes?: Partial<Record<CursorGlyphKey, CursorShape>>;
 }
 
-/** The dark rim keeps a white outline visible on a white page. */
-const darkCoats: readonly Coat[] = [
-  { grow: 1.35, color: 'rgba(0, 0, 0, 0.28)' },
-  { grow: 1.05, color: '#FFFFFF' },
-  { grow: 0, color: '#0B0B0D' },
-];
+const dark = {
+  color: '#0B0B0D',
+  outline: { grow: 1.05, color: '#FFFFFF' },
+  rim: { grow: 1.35, color: 'rgba(0, 0, 0, 0.28)' },
+};
 
 const glyphStyles: Readonly<Record<CursorStyle, GlyphStyle>> = {
-  default: {
-    coats: darkCoats,
-    detailColor: '#FFFFFF',
-    shadow: { blur: 1.2, offsetY: 0.5, color: 'rgba(0, 0, 0, 0.3)' },
-  },
-  shadow: {
-    coats: darkCoats,
-    detailColor: '#FFFFFF',
-    shadow: { blur: 4.5, offsetY: 2.4, color: 'rgba(0, 0, 0, 0.5)' },
-  },
+  default: { ...dark, shadow: { blur: 1.2, offsetY: 0.5, color: 'rgba(0, 0, 0, 0.3)' } },
+  shadow: { ...dark, shadow: { blur: 4.5, offsetY: 2.4, color: 'rgba(0, 0, 0, 0.5)' } },
   soft: {
-    coats: [
-      { grow: 0.55, color: '#7C869B' },
-      { grow: 0, color: '#FFFFFF' },
-    ],
-    detailColor: '#7C869B',
+    color: '#FFFFFF',
+    outline: { grow: 0.55, color: '#7C869B' },
     shadow: { blur: 3.2, offsetY: 1.3, color: 'rgba(28, 36, 58, 0.45)' },
     shapes: { default: softArrow },
   },
   contrast: {
-    coats: [
-      { grow: 2, color: '#FFFFFF' },
-      { grow: 1.45, color: '#000000' },
-      { grow: 0, color: '#FFFFFF' },
-    ],
-    detailColor: '#000000',
+    color: '#FFFFFF',
+    outline: { grow: 1.45, color: '#000000' },
+    rim: { grow: 2, color: '#FFFFFF' },
   },
 };
 
+const getCoats = ({ color, outline, rim }: GlyphStyle): Coat[] => [...(rim ? [rim] : []), outline, { grow: 0, color }];
+
 const DETAIL_WIDTH = 0.75;
 
-const cursorGlyphKeys: Readonly<Record<string, CursorGlyphKey>> = {
-  'all-scroll': 'move',
-  'col-resize': 'ew-resize',
-  'ne-resize': 'nesw-resize',
-  'sw-resize': 'nesw-resize',
-  'nw-resize': 'nwse-resize',
-  'se-resize': 'nwse-resize',
-};
+/** Cursor types that share the glyph of another. */
+const glyphKeys = new Map<string, CursorGlyphKey>([
+  ['all-scroll', 'move'],
+  ['col-resize', 'ew-resize'],
+  ['ne-resize', 'nesw-resize'],
+  ['sw-resize', 'nesw-resize'],
+  ['nw-resize', 'nwse-resize'],
+  ['se-resize', 'nwse-resize'],
+]);
 
 /** A cursor as it is drawn: its shape in one style. */
 export interface CursorGlyph {
@@ -83,13 +72,13 @@ const isGlyphKey = (type: string): type is CursorGlyphKey => Object.hasOwn(curso
 /** The glyph of a recorded cursor type. What has none of its own gets the arrow, an unknown style the default one. */
 export const getCursorGlyph = (styleId: string, cursorType = 'default'): CursorGlyph => {
   const style = Object.hasOwn(glyphStyles, styleId) ? glyphStyles[styleId as CursorStyle] : glyphStyles.default;
-  const key = isGlyphKey(cursorType) ? cursorType : (cursorGlyphKeys[cursorType] ?? 'default');
+  const key = isGlyphKey(cursorType) ? cursorType : (glyphKeys.get(cursorType) ?? 'default');
   return { style, shape: style.shapes?.[key] ?? cursorShapes[key] };
 };
 
-/** How far the shape lies from its hotspot, so that its outermost opaque coat begins there. */
+/** How far the shape lies from its hotspot, so that its outline begins there. */
 const getInset = ({ shape, style }: CursorGlyph): Point => {
-  const reach = shape.penWidth / 2 + (style.coats.find(isOpaque)?.grow ?? 0);
+  const reach = shape.penWidth / 2 + style.outline.grow;
   return { x: (shape.inset?.x ?? 0) * reach, y: (shape.inset?.y ?? 0) * reach };
 };
 
@@ -127,9 +116,8 @@ export const drawCursorGlyph = (context: DrawingContext, glyph: CursorGlyph): vo
   context.translate(inset.x, inset.y);
   context.lineJoin = 'round';
   context.lineCap = 'round';
-  const caster = style.coats.find(isOpaque);
-  for (const coat of style.coats) {
-    if (style.shadow && coat === caster) castShadow(context, style.shadow);
+  for (const coat of getCoats(style)) {
+    if (style.shadow && coat === style.outline) castShadow(context, style.shadow);
     context.strokeStyle = coat.color;
     context.lineWidth = getPenWidth(shape, coat);
     context.stroke(path);
@@ -139,7 +127,7 @@ export const drawCursorGlyph = (context: DrawingContext, glyph: CursorGlyph): vo
     context.fill(path);
   }
   if (shape.details) {
-    context.strokeStyle = style.detailColor;
+    context.strokeStyle = style.outline.color;
     context.lineWidth = DETAIL_WIDTH;
     context.stroke(getPath(shape.details));
   }
@@ -152,12 +140,12 @@ export const buildCursorGlyphSvg = (glyph: CursorGlyph): string => {
   const inset = getInset(glyph);
   const { hotspot, rotation = 0 } = shape;
   const place = `translate(${hotspot.x} ${hotspot.y}) rotate(${rotation}) translate(${inset.x} ${inset.y})`;
-  const coats = style.coats.map(
+  const coats = getCoats(style).map(
     (coat) =>
       `<path d="${shape.path}" fill="${shape.isOpen ? 'none' : coat.color}" stroke="${coat.color}" stroke-width="${getPenWidth(shape, coat)}"/>`,
   );
   const details = shape.details
-    ? `<path d="${shape.details}" fill="none" stroke="${style.detailColor}" stroke-width="${DETAIL_WIDTH}"/>`
+    ? `<path d="${shape.details}" fill="none" stroke="${style.outline.color}" stroke-width="${DETAIL_WIDTH}"/>`
     : '';
   const { blur = 0, offsetY = 0, color = 'none' } = style.shadow ?? {};
   const shadow = style.shadow
