@@ -25,6 +25,7 @@ const commandsThatShowTheDock = new Set<DockShortcutCommand>([
   'record-area-select',
   'show-mode-picker',
 ]);
+const isAreaPreset = (command: DockShortcutCommand) => command.startsWith('area-preset-');
 const surfacesWithAreaPresets = new Set<unknown>(['dock', 'capture-dock']);
 
 /** The display that the dock lives on; null is the primary display. */
@@ -135,7 +136,7 @@ function runDockCommand(command: DockShortcutCommand): void {
   if (!isLiveWindow(appWindows.dock)) createDockWindow({ showOnReady: false });
   const { dock } = appWindows;
   if (!isLiveWindow(dock)) return;
-  const reveal = commandsThatShowTheDock.has(command) || command.startsWith('area-preset-');
+  const reveal = commandsThatShowTheDock.has(command) || isAreaPreset(command);
   if (reveal) showDock(`command-${command}`);
   else dock.hide();
   sendCommandToPage(dock, command, reveal);
@@ -143,10 +144,8 @@ function runDockCommand(command: DockShortcutCommand): void {
 
 function sendDockShortcutCommand(command: DockShortcutCommand): void {
   const isRepeated = command === lastCommand.name && Date.now() - lastCommand.atMs < REPEATED_COMMAND_MS;
-  if (isRepeated) return;
-  if (command.startsWith('area-preset-') && !(isLiveWindow(appWindows.dock) && surfacesWithAreaPresets.has(surface))) {
-    return;
-  }
+  const offersPresets = isLiveWindow(appWindows.dock) && surfacesWithAreaPresets.has(surface);
+  if (isRepeated || (isAreaPreset(command) && !offersPresets)) return;
   lastCommand = { name: command, atMs: Date.now() };
   runDockCommand(command);
 }

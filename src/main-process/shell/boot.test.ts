@@ -103,12 +103,14 @@ test('the application starts although its status icon is missing, and follows th
 });
 
 test.each([
-  [true, true, 'open the dock out of sight', false],
-  [true, false, 'open the dock', true],
-  [false, true, 'open the dock', true],
-])('start at login %s, opened at login %s: %s', (startAtLogin, wasOpenedAtLogin, outcome, takesFocus) => {
+  ['a launch at login', { startAtLogin: true, atLogin: true, later: false }, 'open the dock out of sight', false],
+  ['a launch by the user', { startAtLogin: true, atLogin: false, later: false }, 'open the dock', true],
+  ['a launch at login that nobody set', { startAtLogin: false, atLogin: true, later: false }, 'open the dock', true],
+  ['a sign-in later in the run', { startAtLogin: true, atLogin: true, later: true }, 'open the dock', true],
+])('%s', (_name, { startAtLogin, atLogin, later }, outcome, takesFocus) => {
   appState.preferences.startAtLogin = startAtLogin;
-  app.wasOpenedAtLogin = wasOpenedAtLogin;
+  appState.hasStarted = later;
+  app.wasOpenedAtLogin = atLogin;
   bootAuthenticatedApp();
   expect(events).toContain(outcome);
   expect(appState.pendingDockActivationFocus).toBe(takesFocus);

@@ -33,14 +33,21 @@ export function stopPushingUpdateStatusToDock(): void {
   stopPushingUpdateStatus = null;
 }
 
-const wasOpenedAtLogin = () => appState.preferences.startAtLogin && app.getLoginItemSettings().wasOpenedAtLogin;
+/** Whoever signs in later in the same run is there, and wants to see the dock. */
+const isLaunchAtLogin = () =>
+  !appState.hasStarted && appState.preferences.startAtLogin && app.getLoginItemSettings().wasOpenedAtLogin;
 
 function openDock(): void {
-  const isLoginLaunch = wasOpenedAtLogin();
-  if (!isLoginLaunch) services.captureDock.startDockActivationTrace('launch');
   // A launch at login leaves the focus where it is and the dock out of sight.
-  appState.pendingDockActivationFocus = isMac() && !isLoginLaunch;
-  services.captureDock.createDockWindow({ showOnReady: !isLoginLaunch });
+  const isAskedFor = !isLaunchAtLogin();
+  if (isAskedFor) services.captureDock.startDockActivationTrace('launch');
+  appState.pendingDockActivationFocus = isMac() && isAskedFor;
+  services.captureDock.createDockWindow({ showOnReady: isAskedFor });
+}
+
+function reportLaunch(): void {
+  const userProperties = { shortcut_style: appState.preferences.globalShortcutStyle };
+  captureAnalyticsEvent(services.account.getVerifiedUserId(), 'app_launched', {}, userProperties);
 }
 
 function warmCapturePreviewPool(): void {
@@ -56,15 +63,7 @@ function warmCapturePreviewPool(): void {
 function startMainApp(): void {
   attemptEach('main app', {
     'open analytics': initializeAnalyticsForVerifiedSession,
-    'report the launch': () =>
-      captureAnalyticsEvent(
-        services.account.getVerifiedUserId(),
-        'app_launched',
-        {},
-        {
-          shortcut_style: appState.preferences.globalShortcutStyle,
-        },
-      ),
+    'report the launch': reportLaunch,
     'open the dock': openDock,
     'show the status menu': applyStatusMenuPreference,
     'set the login item': applyStartAtLoginPreference,

@@ -16,7 +16,7 @@ import { loadAppPreferences } from './preferences-service';
 import { sendToAllWindows } from './register-ipc';
 import { restoreDesktopIconsAfterCrash } from './restore-desktop-icons';
 import { restoreSession } from './restore-session';
-import { background, essential, optional, runStartSteps, sweep } from './start-steps';
+import { background, backgroundSweep, essential, optional, runStartSteps, sweep } from './start-steps';
 import { refreshStatusMenu } from './status-menu';
 import { installPagePermissionHandlers } from './window-lifecycle';
 
@@ -82,18 +82,9 @@ const steps = [
   optional('open the derived media', openDerivedMedia),
   essential('open its working folders', registerManagedAppRoots),
   essential('start the media server', startLocalMediaServer),
-  optional(
-    'clean up interrupted saves',
-    sweep(() => services.maintenance.sweepProjectSaveStaging()),
-  ),
-  background(
-    'clean up old exports',
-    sweep(() => services.maintenance.sweepStaleExportTempRoots()),
-  ),
-  background(
-    'clean up old capture manifests',
-    sweep(() => services.maintenance.sweepCaptureManifestStore()),
-  ),
+  sweep('clean up interrupted saves', () => services.maintenance.sweepProjectSaveStaging()),
+  backgroundSweep('clean up old exports', () => services.maintenance.sweepStaleExportTempRoots()),
+  backgroundSweep('clean up old capture manifests', () => services.maintenance.sweepCaptureManifestStore()),
   essential('guard the permissions of pages', installPagePermissionHandlers),
   essential('follow windows and displays', followWindowsAndDisplays),
   optional('open the folder of shared exports', () => services.sharing.ensureShareExportTempRoot()),
@@ -106,10 +97,7 @@ const steps = [
   optional('read the screen permission', () => services.permissions.captureScreenRecordingLaunchStatus()),
   background('restore the session', restoreSession),
   optional('answer the link of this launch', answerLaunchLink),
-  background(
-    'clean up old recordings',
-    sweep(() => services.capture.cleanupRecordingsDir()),
-  ),
+  backgroundSweep('clean up old recordings', () => services.capture.cleanupRecordingsDir()),
   background('read the version of the system', () => services.capture.warmMacOSMajorVersion()),
   background('ask for the native exporter', () => services.exports.getNativeExportCapabilities()),
 ];

@@ -42,12 +42,13 @@ test('settings of a newer version, which the user has been told about, are not r
   expect([dialog.errorBoxes, app.asked]).toEqual([[], []]);
 });
 
-test('nothing is swept while nobody knows what recovery needs', () => {
+test('nothing is swept while nobody knows what recovery needs', async () => {
   const deleteFiles = vi.fn();
+  const steps = [sweep('sweep', deleteFiles)];
   appState.areRecoveryLeasesKnown = false;
-  sweep(deleteFiles)();
+  await expect(runStartSteps(steps)).resolves.toBe(true);
   expect(deleteFiles).not.toHaveBeenCalled();
   appState.areRecoveryLeasesKnown = true;
-  sweep(deleteFiles)();
+  await runStartSteps(steps);
   expect(deleteFiles).toHaveBeenCalledOnce();
 });

@@ -52,10 +52,10 @@ export const background =
   };
 
 /** Deletes old files, unless nobody knows which of them recovery sessions need. */
-export const sweep =
-  (run: Action): Action =>
-  () =>
-    appState.areRecoveryLeasesKnown ? run() : undefined;
+export const sweep = (name: string, run: Action): StartStep =>
+  optional(name, () => appState.areRecoveryLeasesKnown && run());
+
+export const backgroundSweep = (name: string, run: Action): StartStep => background(name, sweep(name, run));
 
 /** Runs the steps one after another. False when one of them ended the start. */
 export async function runStartSteps(steps: readonly StartStep[]): Promise<boolean> {
