@@ -76,3 +76,11 @@ test('the smoothed record keeps the rest of its track, and is the same one each 
   expect(buildSpringSmoothedCursorData(cursorData, { ...settings, smoothing: 0 })).toBe(cursorData);
   expect(buildSpringSmoothedCursorData(cursorData, { ...settings, springPreset: 'unheard of' })).toBe(smoothed);
 });
+
+test('dragging the slider through many values keeps only the last few tracks', () => {
+  const cursorData = { positions: sampled(500, (time) => ({ x: time / 1000 })) };
+  const smoothedBy = (smoothing: number) => buildSpringSmoothedCursorData(cursorData, { ...settings, smoothing });
+  const tracks = Array.from({ length: 50 }, (_, index) => smoothedBy((index + 1) / 50));
+  expect(smoothedBy(1)).toBe(tracks.at(-1));
+  expect(smoothedBy(0.02)).not.toBe(tracks[0]);
+});

@@ -9,6 +9,7 @@ import {
   CursorPathReader,
   findCutBetween,
   findLastAtOrBefore,
+  getCursorPath,
   getCursorPositions,
   getDiscontinuityTimestamps,
   setCursorPath,
@@ -66,6 +67,12 @@ const thinOut = (positions: readonly CursorPoint[]): CursorPoint[] => {
   return kept;
 };
 
+/** What the spring follows: the track without tremors and repetitions. */
+const getSteadyPath = rememberFor((cursorData: CursorData): CursorPath => {
+  const steady = thinOut(dropJitter(getCursorPositions(cursorData)));
+  return toCursorPath(steady, getDiscontinuityTimestamps(cursorData));
+});
+
 /** Less smoothing makes the preset's spring faster; how much it swings stays the same. */
 const scaleSpring = ({ stiffness, damping, mass }: SpringConfig, smoothing: number): SpringConfig => {
   const factor = 1 + (1 - smoothing) * 19;
@@ -78,16 +85,16 @@ interface Aim {
 }
 
 /** Says at each step where the cursor is heading and how hard. Steps are asked for in the order of time. */
-const planAims = (cursorData: CursorData, thinned: CursorPath, defaultSpring: SpringStep) => {
+const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: SpringStep) => {
   const positions = getCursorPositions(cursorData);
-  const rawTimes = positions.map(({ timestamp }) => timestamp);
+  const rawTimes = getCursorPath(cursorData).times;
   const { starts, ends, lastHeldBeforeEnds } = getPressIndex(cursorData);
-  const { cuts } = thinned;
-  const lastTime = thinned.times.at(-1)!;
+  const { cuts } = steady;
+  const lastTime = steady.times.at(-1)!;
   const pressedSpring = planSpringStep(PRESSED_SPRING, STEP_MS / 1000);
   const snapSpring = planSpringStep(SNAP_SPRING, STEP_MS / 1000);
-  const here = new CursorPathReader(thinned);
-  const elsewhere = new CursorPathReader(thinned);
+  const here = new CursorPathReader(steady);
+  const elsewhere = new CursorPathReader(steady);
   let rawIndex = 0;
   let startIndex = 0;
   let endIndex = 0;
@@ -149,18 +156,18 @@ class SpringAxis {
 }
 
 const simulate = (cursorData: CursorData, spring: SpringConfig): CursorPath | null => {
-  const cuts = getDiscontinuityTimestamps(cursorData);
-  const thinned = toCursorPath(thinOut(dropJitter(getCursorPositions(cursorData))), cuts);
-  const firstTime = thinned.times[0];
-  const lastTime = thinned.times.at(-1);
+  const steady = getSteadyPath(cursorData);
+  const { cuts } = steady;
+  const firstTime = steady.times[0];
+  const lastTime = steady.times.at(-1);
   if (firstTime === undefined || lastTime === undefined) return null;
 
   const count = Math.floor((lastTime - firstTime) / STEP_MS) + 2;
   const [times, xs, ys] = [new Float64Array(count), new Float64Array(count), new Float64Array(count)];
-  const aimAt = planAims(cursorData, thinned, planSpringStep(spring, STEP_MS / 1000));
-  const cutReader = new CursorPathReader(thinned);
-  const x = new SpringAxis(thinned.xs[0]!);
-  const y = new SpringAxis(thinned.ys[0]!);
+  const aimAt = planAims(cursorData, steady, planSpringStep(spring, STEP_MS / 1000));
+  const cutReader = new CursorPathReader(steady);
+  const x = new SpringAxis(steady.xs[0]!);
+  const y = new SpringAxis(steady.ys[0]!);
   for (let step = 0; step < count; step++) {
     const time = firstTime + step * STEP_MS;
     const cut = findCutBetween(cuts, time - STEP_MS, time);

@@ -1,0 +1,47 @@
+/** One line of the bench table. */
+export interface BenchRow {
+  name: string;
+  /** How many times as long it takes as drawing one plain picture of the same size, unless the name says otherwise. */
+  ratio: number;
+  limit: number;
+}
+
+export const FRAME_WIDTH = 1920;
+export const FRAME_HEIGHT = 1080;
+
+/** A canvas in memory, which is what an export on a machine without graphics draws to. */
+export const createSoftwareCanvas = (): OffscreenCanvasRenderingContext2D =>
+  new OffscreenCanvas(FRAME_WIDTH, FRAME_HEIGHT).getContext('2d', { willReadFrequently: true })!;
+
+/** Something like a recorded screen: many edges and colours. */
+export const createPicture = (): OffscreenCanvas => {
+  const context = createSoftwareCanvas();
+  for (let index = 0; index < 300; index++) {
+    context.fillStyle = `hsl(${(index * 47) % 360} 60% ${30 + (index % 5) * 12}%)`;
+    context.fillRect((index * 197) % FRAME_WIDTH, (index * 131) % FRAME_HEIGHT, 220, 60);
+  }
+  return context.canvas;
+};
+
+/** The middle one of some runs, in milliseconds. `finish` waits for work that a canvas has put off. */
+export const measureMs = (run: () => void, runs: number, finish: () => void = () => undefined): number => {
+  run();
+  finish();
+  const durations = Array.from({ length: runs }, () => {
+    const start = performance.now();
+    run();
+    finish();
+    return performance.now() - start;
+  });
+  return durations.sort((a, b) => a - b)[runs >> 1]!;
+};
+
+/** What every ratio is measured against, taken anew in each run. */
+export const measurePlainPictureMs = (): number => {
+  const picture = createPicture();
+  const context = createSoftwareCanvas();
+  const drawTen = () => {
+    for (let index = 0; index < 10; index++) context.drawImage(picture, 0, 0);
+  };
+  return measureMs(drawTen, 15, () => context.getImageData(0, 0, 1, 1)) / 10;
+};

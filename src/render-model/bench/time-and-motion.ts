@@ -1,0 +1,126 @@
+import type { CursorData, CursorPoint } from '#contracts/cursor-data';
+import type { ZoomPoint } from '#contracts/zoom-point';
+import {
+  applyCurrentFrameMotionBlur,
+  buildSpringSmoothedCursorData,
+  computeMotionBlurComponents,
+  drawCursor,
+  getCursorAtTime,
+  getZoomStateAtTime,
+  type MotionBlurSnapshot,
+  normalizeCursorSettings,
+} from '../index';
+import {
+  type BenchRow,
+  createPicture,
+  createSoftwareCanvas,
+  FRAME_HEIGHT,
+  FRAME_WIDTH,
+  measureMs,
+  measurePlainPictureMs,
+} from './measure';
+
+const HOUR_MS = 60 * 60 * 1000;
+const SAMPLE_MS = 16;
+const settings = normalizeCursorSettings({ hideWhenIdle: true });
+
+/** An hour of moving from place to place, with rests and clicks. */
+const recordAnHour = (): CursorData => {
+  const positions: CursorPoint[] = [];
+  for (let timestamp = 0; timestamp <= HOUR_MS; timestamp += SAMPLE_MS) {
+    const stay = Math.floor(timestamp / 1700);
+    const share = Math.min(1, (timestamp % 1700) / 600);
+    const place = (step: number, stride: number) => ((step * stride) % 89) / 89;
+    const between = (stride: number) => place(stay, stride) + (place(stay + 1, stride) - place(stay, stride)) * share;
+    positions.push({ x: between(37), y: between(53), timestamp, pressed: stay % 2 === 0 && timestamp % 1700 > 1500 });
+  }
+  return { positions };
+};
+
+const createZoom = (index: number, startTime: number, endTime: number): ZoomPoint => ({
+  id: `${index}`,
+  startTime,
+  endTime,
+  zoomLevel: 2,
+  mode: 'auto',
+  centerX: 0.5,
+  centerY: 0.5,
+  animationDuration: 1,
+});
+
+const benchTracks = (plainMs: number): BenchRow[] => {
+  const hour = recordAnHour();
+  let smoothing = 0.1;
+  const smooth = () => {
+    smoothing += 0.01;
+    buildSpringSmoothedCursorData(hour, { ...settings, smoothing });
+  };
+  const atRest: CursorData = {
+    positions: hour.positions.map((sample) => ({ ...sample, x: 0.5, y: 0.5, pressed: false })),
+  };
+  const restingFrames = () => {
+    for (let frame = 0; frame < 1000; frame++) getCursorAtTime(atRest, HOUR_MS - 1 - frame, settings);
+  };
+  return [
+    { name: 'smoothing the cursor track of an hour', ratio: measureMs(smooth, 5) / plainMs, limit: 800 },
+    { name: 'the cursor after an hour at rest', ratio: measureMs(restingFrames, 5) / 1000 / plainMs, limit: 0.05 },
+  ];
+};
+
+const benchZooms = (plainMs: number): BenchRow[] => {
+  const hour = recordAnHour();
+  const zooms = Array.from({ length: 100 }, (_, index) => createZoom(index, index * 36, index * 36 + 20));
+  const stateAt = (time: number) => getZoomStateAtTime(zooms, time, hour, undefined, false, undefined, settings);
+  // As an editor does in idle time.
+  for (const { startTime, endTime } of zooms.slice(-10)) stateAt((startTime + endTime) / 2);
+  const lookUp = () => {
+    for (let frame = 0; frame < 1000; frame++) stateAt(3565 + frame / 100);
+  };
+
+  let longestFrameMs = 0;
+  for (const { startTime } of zooms.slice(-10)) {
+    for (let frame = -5; frame < 70; frame++) {
+      const start = performance.now();
+      stateAt(startTime + frame / 60);
+      longestFrameMs = Math.max(longestFrameMs, performance.now() - start);
+    }
+  }
+
+  let level = 1.5;
+  const plan = () => {
+    level += 0.01;
+    getZoomStateAtTime([{ ...createZoom(0, 0, 600), zoomLevel: level }], 300, hour);
+  };
+  return [
+    { name: 'the zoom among 100', ratio: measureMs(lookUp, 9) / 1000 / plainMs, limit: 0.05 },
+    { name: 'longest frame as a zoom begins, in 16 ms', ratio: longestFrameMs / 16, limit: 1 },
+    { name: 'planning the camera of a 10-minute zoom', ratio: measureMs(plan, 5) / plainMs, limit: 1500 },
+  ];
+};
+
+const benchDrawing = (plainMs: number): BenchRow[] => {
+  const context = createSoftwareCanvas();
+  const picture = createPicture();
+  const finish = () => context.getImageData(0, 0, 1, 1);
+  const current: MotionBlurSnapshot = { time: 1, zoomCenterX: 960, zoomCenterY: 540, zoomLevel: 1.5 };
+  const blurFrom = (previous: Partial<MotionBlurSnapshot>) => {
+    const from = { ...current, time: 0.97, ...previous };
+    const components = computeMotionBlurComponents(from, current, FRAME_WIDTH, FRAME_HEIGHT);
+    const draw = () => applyCurrentFrameMotionBlur(context, picture, components, 0, 0, FRAME_WIDTH, FRAME_HEIGHT);
+    return measureMs(draw, 7, finish) / plainMs;
+  };
+  const drawTenCursors = () => {
+    for (let index = 0; index < 10; index++) drawCursor(context, 300 + index * 100.3, 500, settings, false, 'default');
+  };
+  return [
+    { name: 'a cursor', ratio: measureMs(drawTenCursors, 15, finish) / 10 / plainMs, limit: 1.5 },
+    { name: 'motion blur of a fast pan', ratio: blurFrom({ zoomCenterX: 800 }), limit: 60 },
+    { name: 'motion blur of a fast pan and zoom', ratio: blurFrom({ zoomCenterX: 800, zoomLevel: 1.4 }), limit: 200 },
+  ];
+};
+
+/** Time, camera and cursor. Runs in a page, on a canvas in memory. */
+export const benchTimeAndMotion = (): BenchRow[] => {
+  const plainMs = measurePlainPictureMs();
+  return [...benchTracks(plainMs), ...benchZooms(plainMs), ...benchDrawing(plainMs)];
+};
