@@ -1,10 +1,15 @@
 import { account } from './account/account';
 import { registerSignInWindow, signIn } from './account/sign-in-window';
 import { capture } from './capture/capture';
+import { cursorTracker, registerCursorTracking } from './capture/cursor-tracking';
 import { desktopIcons } from './capture/desktop-icons';
 import { captureDock, registerCaptureDock } from './capture/dock-window';
 import { globalShortcuts, registerGlobalShortcutStatus } from './capture/global-shortcuts';
+import { registerNativeRecording, screenRecorder } from './capture/native-recording';
 import { permissions, registerPermissionsGate } from './capture/permissions-gate';
+import { registerPrimaryDisplay } from './capture/primary-display';
+import { registerRecordingStreams } from './capture/recording-streams';
+import { recordingsFolder } from './capture/recordings-folder';
 import { derivedMedia } from './editing/derived-media';
 import { editorRecovery } from './editing/editor-recovery';
 import { registerEditorWindows } from './editing/editor-windows';
@@ -37,6 +42,7 @@ export function provideAreas(): void {
     account,
     capture,
     captureDock,
+    cursorTracker,
     derivedMedia,
     desktopIcons,
     editorRecovery,
@@ -52,6 +58,8 @@ export function provideAreas(): void {
     maintenance,
     permissions,
     receipts,
+    recordingsFolder,
+    screenRecorder,
     sharing,
     shell,
     signIn,
@@ -72,6 +80,10 @@ export function provideAreas(): void {
   registerCaptureDock();
   registerGlobalShortcutStatus();
   registerPermissionsGate();
+  registerNativeRecording();
+  registerRecordingStreams();
+  registerPrimaryDisplay();
+  registerCursorTracking();
   registerEditorWindows();
   registerSignInWindow();
   registerTokenRefresh();

@@ -4,7 +4,14 @@ import type { DockShortcutCommand } from '#contracts/dock';
 import type { EditorKind, RecoverySummary } from '#contracts/editor-launch';
 import type { NativeExportCapabilities } from '#contracts/export-job';
 import type { PermissionStatuses } from '#contracts/permissions';
-import type { SCKStatusEvent } from '#contracts/recording';
+import type {
+  AnnotationRecordingService,
+  CursorTrackerService,
+  DrawOverlayService,
+  RecordingsFolderService,
+  ScreenRecorderService,
+  WindowBoundsService,
+} from './services/recording';
 
 /** The account that the application runs for, as the backend last confirmed it. */
 export interface StoredSession {
@@ -61,10 +68,6 @@ export interface CaptureService {
   readonly capturePreviewGeneration: number;
   /** PNG bytes of the card's thumbnail; null when no preview is shown. */
   readonly capturePreviewThumbnail: Buffer | null;
-  cleanupRecordingsDir(): Promise<void>;
-  warmMacOSMajorVersion(): Promise<void>;
-  setSCKStatusCallback(callback: (status: string, message?: string) => void): void;
-  broadcastSCKStatus(status: SCKStatusEvent['status'], message?: string): void;
 }
 
 export interface DesktopIconService {
@@ -184,10 +187,13 @@ export interface ShellService {
  */
 export interface Services {
   account: AccountService;
+  annotationRecording: AnnotationRecordingService;
   captureDock: CaptureDockService;
   capture: CaptureService;
+  cursorTracker: CursorTrackerService;
   derivedMedia: DerivedMediaService;
   desktopIcons: DesktopIconService;
+  drawOverlay: DrawOverlayService;
   editorRecovery: EditorRecoveryService;
   editorWindows: EditorWindowService;
   exports: ExportService;
@@ -195,10 +201,13 @@ export interface Services {
   maintenance: MaintenanceService;
   permissions: PermissionService;
   receipts: ReceiptService;
+  recordingsFolder: RecordingsFolderService;
+  screenRecorder: ScreenRecorderService;
   sharing: SharingService;
   shell: ShellService;
   signIn: SignInService;
   transcripts: TranscriptService;
+  windowBounds: WindowBoundsService;
 }
 
 export const services = new Proxy({} as Services, {

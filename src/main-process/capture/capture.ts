@@ -1,7 +1,4 @@
 import type { CaptureService } from '../services';
-import { getRecordingsTempDir } from '../shell/managed-folders';
-import { deleteStaleEntries } from '../stale-files';
-import { broadcastSCKStatus, setSCKStatusCallback, warmMacOSMajorVersion } from './native-recorder';
 import { ensureCapturePreviewWindow, scheduleCapturePreviewIdleTeardown } from './preview-card';
 
 export const capture: CaptureService = {
@@ -10,8 +7,4 @@ export const capture: CaptureService = {
   // No screenshot is taken yet, so the card has none to show.
   capturePreviewGeneration: 0,
   capturePreviewThumbnail: null,
-  cleanupRecordingsDir: () => deleteStaleEntries(getRecordingsTempDir()),
-  warmMacOSMajorVersion,
-  setSCKStatusCallback,
-  broadcastSCKStatus,
 };

@@ -39,7 +39,6 @@ providePartialServices({
   capture: {
     ensureCapturePreviewWindow: note('warm the card'),
     scheduleCapturePreviewIdleTeardown: () => {},
-    cleanupRecordingsDir: async () => note('sweep recordings')(),
   },
   captureDock: {
     startDockActivationTrace: () => {},
@@ -52,6 +51,8 @@ providePartialServices({
   editorRecovery: { closeAllActiveCleanlySync: note('close recovery'), getLatestSummary: () => null },
   globalShortcuts: { registerDockGlobalShortcuts: () => void globalShortcut.register('Alt+Shift+1') },
   permissions: { getPermissionStatuses: () => permissions, createPermissionsWindow: note('open onboarding') },
+  recordingsFolder: { cleanupRecordingsDir: async () => note('sweep recordings')() },
+  screenRecorder: { finishAbandonedRecording: async () => note('finish the recording')() },
   sharing: { resumePendingJobsOnLaunch: note('resume shares') },
   shell: {
     isFullyAuthorized: () => true,
@@ -146,7 +147,7 @@ test('a quit goes on once the last editor has closed, and then marks the clean e
   events.length = 0;
   app.emit('before-quit');
   app.emit('will-quit');
-  expect(events).toEqual(['mark the clean exit', 'close recovery']);
+  expect(events).toEqual(['finish the recording', 'mark the clean exit', 'close recovery']);
 });
 
 test('recordings are not swept while nobody knows what recovery needs', () => {

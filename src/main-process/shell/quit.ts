@@ -35,7 +35,7 @@ function prepareToQuit(): void {
     'unregister the shortcuts': () => globalShortcut.unregisterAll(),
     'stop transcripts': stopTranscripts,
     'clean the recordings folder': () => {
-      if (appState.areRecoveryLeasesKnown) void services.capture.cleanupRecordingsDir();
+      if (appState.areRecoveryLeasesKnown) void services.recordingsFolder.cleanupRecordingsDir();
     },
     'show the desktop icons': restoreDesktopIconsBeforeQuit,
   });
@@ -56,6 +56,7 @@ export function cancelQuit(): void {
 /** Every window has closed, so the quit can't be called off any more. The process ends right after this. */
 function finishQuit(): void {
   attemptEach('quit', {
+    'finish the recording': () => void services.screenRecorder.finishAbandonedRecording(),
     'mark the clean exit': () => crashReportStore.markCleanExitSync(),
     'close the recovery sessions': () => services.editorRecovery.closeAllActiveCleanlySync(),
   });

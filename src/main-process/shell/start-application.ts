@@ -1,5 +1,4 @@
 import { app, screen } from 'electron';
-import type { SCKStatusEvent } from '#contracts/recording';
 import { appState } from '../app-state';
 import { services } from '../services';
 import { acceptActivations, handleActivation } from './activation';
@@ -21,10 +20,6 @@ import { refreshStatusMenu } from './status-menu';
 import { installPagePermissionHandlers } from './window-lifecycle';
 
 const CACHE_EVICTION_INTERVAL_MS = 60 * 60 * 1000;
-
-/** What the native recorder says that the dock has to know. */
-const dockStatuses: readonly string[] = ['paused', 'resumed', 'error', 'firstSample'];
-const isForTheDock = (status: string): status is SCKStatusEvent['status'] => dockStatuses.includes(status);
 
 async function openEditorRecovery(): Promise<void> {
   const { editorRecovery } = services;
@@ -56,8 +51,9 @@ function followWindowsAndDisplays(): void {
 }
 
 function followNativeRecorder(): void {
-  services.capture.setSCKStatusCallback((status, message) => {
-    if (isForTheDock(status)) services.capture.broadcastSCKStatus(status, message);
+  services.screenRecorder.setSCKStatusCallback((event) => {
+    services.cursorTracker.followRecorder(event);
+    services.screenRecorder.broadcastSCKStatus(event);
   });
 }
 
@@ -97,8 +93,8 @@ const steps = [
   optional('read the screen permission', () => services.permissions.captureScreenRecordingLaunchStatus()),
   background('restore the session', restoreSession),
   optional('answer the link of this launch', answerLaunchLink),
-  backgroundSweep('clean up old recordings', () => services.capture.cleanupRecordingsDir()),
-  background('read the version of the system', () => services.capture.warmMacOSMajorVersion()),
+  backgroundSweep('clean up old recordings', () => services.recordingsFolder.cleanupRecordingsDir()),
+  background('read the version of the system', () => services.screenRecorder.warmMacOSMajorVersion()),
   background('ask for the native exporter', () => services.exports.getNativeExportCapabilities()),
 ];
 

@@ -1,0 +1,126 @@
+import { type BrowserWindow, screen } from 'electron';
+import type { CursorPoint } from '#contracts/cursor-data';
+import type { Rectangle } from '#contracts/geometry';
+import type { SCKStatusEvent } from '#contracts/recording';
+import { isLiveWindow } from '../app-state';
+import { services } from '../services';
+import { sendToPage } from '../shell/register-ipc';
+import { startCursorTypeTracking, stopCursorTypeTracking } from './cursor-type-tracker';
+import { type ButtonState, startMouseButtonTracking, stopMouseButtonTracking } from './mouse-button-tracker';
+import { RecordingClock } from './recording-clock';
+
+const POLL_INTERVAL_MS = 16;
+const BATCH_FLUSH_INTERVAL_MS = 250;
+/** A recorder that hasn't reported its first picture by then won't. */
+const FIRST_SAMPLE_LIMIT_MS = 1000;
+
+const clampToUnit = (value: number) => Math.min(1, Math.max(0, value));
+
+/** Samples the mouse while the screen is recorded, so that the editor can draw the cursor itself. */
+export class CursorTracker {
+  #target: BrowserWindow | null = null;
+  #timers: NodeJS.Timeout[] = [];
+  #pending: CursorPoint[] = [];
+  #clock = new RecordingClock();
+  #area: Rectangle = { x: 0, y: 0, width: 1, height: 1 };
+  #marksOutside = false;
+  #cursorType = 'default';
+  #buttons: ButtonState = { pressed: false };
+  /** Until the recorder has said when its first picture was taken, the samples have no final time. */
+  #awaitsFirstSample = false;
+
+  /** `captureRect` is in global points; without one the primary display is recorded. */
+  start(target: BrowserWindow, captureRect: Rectangle | null): void {
+    this.stop();
+    const { recording } = services.screenRecorder;
+    this.#target = target;
+    this.#clock = new RecordingClock(recording?.firstSampleWallClock ?? Date.now());
+    this.#awaitsFirstSample = recording?.firstSampleWallClock === null;
+    this.#area = captureRect ?? { x: 0, y: 0, ...screen.getPrimaryDisplay().size };
+    this.#marksOutside = captureRect !== null;
+    this.#cursorType = 'default';
+    startCursorTypeTracking((cursorType) => {
+      this.#cursorType = cursorType;
+    });
+    startMouseButtonTracking((buttons) => {
+      this.#buttons = buttons;
+    });
+    this.#timers = [
+      setInterval(() => this.#takeSample(), POLL_INTERVAL_MS),
+      setInterval(() => this.flushPendingPoints(), BATCH_FLUSH_INTERVAL_MS),
+    ];
+  }
+
+  #takeSample(): void {
+    if (!isLiveWindow(this.#target)) {
+      this.stop();
+      return;
+    }
+    if (this.#clock.isPaused) return;
+    const cursor = screen.getCursorScreenPoint();
+    const x = (cursor.x - this.#area.x) / this.#area.width;
+    const y = (cursor.y - this.#area.y) / this.#area.height;
+    const isOutside = x < 0 || x > 1 || y < 0 || y > 1;
+    this.#pending.push({
+      x: clampToUnit(x),
+      y: clampToUnit(y),
+      timestamp: this.#clock.now(),
+      ...this.#buttons,
+      cursorType: this.#cursorType,
+      ...(this.#marksOutside && isOutside && { outsideBounds: true }),
+    });
+  }
+
+  flushPendingPoints(): void {
+    if (this.#awaitsFirstSample && this.#clock.now() < FIRST_SAMPLE_LIMIT_MS) return;
+    this.#awaitsFirstSample = false;
+    const points = this.#pending;
+    this.#pending = [];
+    if (points.length > 0 && isLiveWindow(this.#target)) {
+      sendToPage(this.#target.webContents, 'cursor-position-batch', points);
+    }
+  }
+
+  /** Samples of the same moment as a picture get the picture's time, though they were started by different programs. */
+  #alignWithPictures(firstSampleWallClock: number): void {
+    if (!this.#awaitsFirstSample) return;
+    this.#awaitsFirstSample = false;
+    const shiftMs = this.#clock.startedAt - firstSampleWallClock;
+    this.#clock.startedAt = firstSampleWallClock;
+    this.#pending = this.#pending
+      .map((point) => ({ ...point, timestamp: point.timestamp + shiftMs }))
+      .filter(({ timestamp }) => timestamp >= 0);
+  }
+
+  followRecorder({ status, firstSampleWallClock }: SCKStatusEvent): void {
+    if (status === 'firstSample' && firstSampleWallClock !== undefined) this.#alignWithPictures(firstSampleWallClock);
+    if (status === 'paused') {
+      this.pause();
+      // The dock drops what arrives after it has heard of the pause.
+      this.#awaitsFirstSample = false;
+      this.flushPendingPoints();
+    }
+    if (status === 'resumed') this.resume();
+  }
+
+  pause(): void {
+    this.#clock.pause();
+  }
+
+  resume(): void {
+    this.#clock.resume();
+  }
+
+  /** Gives the samples that were not sent yet. */
+  stop(): CursorPoint[] {
+    for (const timer of this.#timers) clearInterval(timer);
+    this.#timers = [];
+    const tail = this.#pending;
+    this.#pending = [];
+    this.#target = null;
+    this.#buttons = { pressed: false };
+    stopCursorTypeTracking();
+    stopMouseButtonTracking();
+    return tail;
+  }
+}

@@ -1,0 +1,36 @@
+import { type DesktopCapturerSource, desktopCapturer, screen } from 'electron';
+import { appState } from '../app-state';
+import { registerIpc } from '../shell/register-ipc';
+
+/**
+ * Not every system says which display a capture source shows. Where one display and one source are left over, or where
+ * no source says anything, they go together.
+ */
+function findPrimarySource(sources: DesktopCapturerSource[], primaryId: string, displayCount: number): string | null {
+  const named = sources.find((source) => source.display_id === primaryId);
+  if (named) return named.id;
+  if (sources.length === 1) return sources[0]!.id;
+  if (appState.isDev) {
+    const candidates = sources.map(({ id, display_id }) => ({ id, display_id }));
+    console.warn(`[recording] No capture source names the primary display ${primaryId}:`, candidates);
+  }
+  if (sources.length !== displayCount) return null;
+  const unnamed = sources.filter((source) => !source.display_id);
+  const isFirstMeant = unnamed.length === 1 || unnamed.length === sources.length;
+  return (isFirstMeant && unnamed[0]?.id) || null;
+}
+
+async function getPrimaryScreenSourceId(): Promise<string | null> {
+  const primaryId = String(screen.getPrimaryDisplay().id);
+  const displayCount = screen.getAllDisplays().length;
+  // Without a size, no thumbnail is drawn.
+  const sources = await desktopCapturer.getSources({ types: ['screen'], thumbnailSize: { width: 0, height: 0 } });
+  const screens = sources.filter(({ id }) => id.startsWith('screen:'));
+  return findPrimarySource(screens, primaryId, displayCount);
+}
+
+export function registerPrimaryDisplay(): void {
+  registerIpc('get-primary-screen-source-id', getPrimaryScreenSourceId);
+  registerIpc('get-primary-display-bounds', () => screen.getPrimaryDisplay().bounds);
+  registerIpc('get-display-id', () => screen.getPrimaryDisplay().id);
+}

@@ -1,0 +1,252 @@
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import { isJsonObject } from '#contracts/json';
+import type { NativeRecordingConfig, NativeRecordingResult, SCKStatusEvent } from '#contracts/recording';
+import { hasHelper, spawnHelper } from '../helper-programs';
+import { readJsonLines } from '../json-lines';
+import { isMac } from '../platform';
+import { allowDisplaySleep, blockDisplaySleep } from './display-sleep-blocker';
+import { deleteRecording, holdRecording, listRecordingFiles } from './recordings-folder';
+
+const STOP_LIMIT_MS = 30_000;
+const DISCARD_LIMIT_MS = 1000;
+/** How long the last lines of a program that has ended may take to arrive. */
+const LAST_LINES_MS = 500;
+const DEFAULT_BACKEND = 'legacy-avassetwriter';
+
+/** What the recorder prints on each line. */
+interface StatusLine {
+  status?: SCKStatusEvent['status'] | 'started' | 'stopped' | 'telemetry';
+  backend?: string;
+  firstSampleWallClock?: number;
+  path?: string;
+  segmentPaths?: string[];
+  duration?: number;
+  telemetry?: unknown;
+  /** Its presence says that a start or a stop has failed. */
+  error?: string;
+  message?: string;
+}
+
+/** One run of the recorder program. */
+interface Run {
+  readonly program: ChildProcessWithoutNullStreams;
+  readonly outputPath: string;
+  /** Settles when the program has ended and its last lines are read. */
+  readonly ended: Promise<void>;
+  backend: string;
+  firstSampleWallClock: number | null;
+  hasStarted: boolean;
+  /** Its files were handed over or thrown away. */
+  isSettled: boolean;
+  /** Hears every line while a start or a stop waits for its answer. */
+  onLine: ((line: StatusLine) => void) | null;
+  /** Shared by everybody who asks for the stop. */
+  stopOutcome: Promise<NativeRecordingResult> | null;
+}
+
+let current: Run | null = null;
+/** The last recording, when it ended without a successful stop: the next stop gives what there is of it. */
+let unfinished: Run | null = null;
+let statusCallback: ((event: SCKStatusEvent) => void) | null = null;
+
+export function setSCKStatusCallback(callback: (event: SCKStatusEvent) => void): void {
+  statusCallback = callback;
+}
+
+export const isSCKAvailable = () => isMac() && hasHelper('lumarek-sck-recorder');
+
+export const getCurrentRecording = () => current && { firstSampleWallClock: current.firstSampleWallClock };
+
+const describeFailure = ({ error, message }: StatusLine) => [error, message].filter(Boolean).join(': ');
+
+function sendCommand({ program }: Run, command: 'stop' | 'pause' | 'resume' | 'discard'): boolean {
+  if (!program.stdin.writable) return false;
+  program.stdin.write(`${command}\n`);
+  return true;
+}
+
+const waitForEnd = (program: ChildProcessWithoutNullStreams) =>
+  new Promise<void>((resolve) => {
+    program.once('close', () => resolve());
+    // Whatever the recorder has left running may hold its output open.
+    program.once('exit', () => setTimeout(resolve, LAST_LINES_MS).unref());
+  });
+
+function reportStatus({ status, message, error, firstSampleWallClock }: StatusLine): void {
+  if (status !== 'paused' && status !== 'resumed' && status !== 'error' && status !== 'firstSample') return;
+  statusCallback?.({
+    status,
+    ...(message !== undefined && { message }),
+    ...(error !== undefined && { error }),
+    ...(firstSampleWallClock !== undefined && { firstSampleWallClock }),
+  });
+}
+
+function handleLine(run: Run, line: StatusLine): void {
+  if (line.status === 'telemetry') return;
+  if (line.status === 'started') {
+    run.hasStarted = true;
+    run.backend = line.backend ?? run.backend;
+  }
+  run.firstSampleWallClock ??= line.firstSampleWallClock ?? null;
+  reportStatus(line);
+  run.onLine?.(line);
+}
+
+function handleEnd(run: Run): void {
+  const endedByItself = run.hasStarted && !run.isSettled && !run.stopOutcome;
+  if (current === run) current = null;
+  // After a stop that took too long, another recording may run already.
+  if (current === null) {
+    allowDisplaySleep();
+    if (run.hasStarted && !run.isSettled) unfinished = run;
+  }
+  if (endedByItself) {
+    reportStatus({ status: 'error', error: 'recorder-ended', message: 'The screen recorder has ended by itself.' });
+  }
+}
+
+function spawnRecorder(config: NativeRecordingConfig & { outputPath: string }): Run {
+  const program = spawnHelper('lumarek-sck-recorder', [JSON.stringify(config)], 'sck-recorder');
+  const run: Run = {
+    program,
+    outputPath: config.outputPath,
+    ended: waitForEnd(program),
+    backend: DEFAULT_BACKEND,
+    firstSampleWallClock: null,
+    hasStarted: false,
+    isSettled: false,
+    onLine: null,
+    stopOutcome: null,
+  };
+  void run.ended.then(holdRecording(run.outputPath));
+  readJsonLines(program.stdout, (line) => {
+    if (isJsonObject(line)) handleLine(run, line);
+  });
+  return run;
+}
+
+/** Completes when the recorder has begun to capture. */
+export async function startSCKRecording(config: NativeRecordingConfig & { outputPath: string }): Promise<void> {
+  if (current) throw new Error('Native recording already in progress');
+  const run = spawnRecorder(config);
+  current = run;
+  unfinished = null;
+
+  await new Promise<void>((resolve, reject) => {
+    run.onLine = (line) => {
+      if (line.status === 'started') {
+        run.onLine = null;
+        blockDisplaySleep();
+        resolve();
+      } else if (line.error !== undefined) {
+        run.onLine = null;
+        reject(new Error(describeFailure(line)));
+      }
+    };
+    run.program.once('error', reject);
+    void run.ended.then(() => {
+      handleEnd(run);
+      const { exitCode, signalCode } = run.program;
+      reject(new Error(`SCK recorder exited with code ${exitCode ?? signalCode} before starting`));
+    });
+  });
+}
+
+function readResult({ segmentPaths, path, duration, backend, telemetry }: StatusLine, run: Run): NativeRecordingResult {
+  const videoPaths = segmentPaths?.length ? segmentPaths : path ? [path] : [];
+  return {
+    videoPath: videoPaths[0] ?? '',
+    ...(videoPaths.length > 1 && { videoPaths }),
+    duration: duration || 0,
+    backend: backend ?? run.backend,
+    telemetry,
+  };
+}
+
+function requestStop(run: Run): Promise<NativeRecordingResult> {
+  return new Promise((resolve, reject) => {
+    const settle = () => {
+      clearTimeout(timer);
+      run.onLine = null;
+    };
+    const fail = (message: string) => {
+      settle();
+      reject(new Error(message));
+    };
+    const timer = setTimeout(() => {
+      run.program.kill('SIGKILL');
+      current = null;
+      fail('SCK recorder stop timed out after 30 seconds');
+    }, STOP_LIMIT_MS);
+
+    run.onLine = (line) => {
+      if (line.status === 'stopped') {
+        run.isSettled = true;
+        settle();
+        resolve(readResult(line, run));
+      } else if (line.error !== undefined) {
+        fail(describeFailure(line));
+      }
+    };
+    void run.ended.then(() => fail('SCK recorder exited before sending stop confirmation'));
+    if (!sendCommand(run, 'stop')) {
+      current = null;
+      fail('Failed to send stop command');
+    }
+  });
+}
+
+/** Gives the finished recording. Without a running recorder, it gives what an earlier failure has left. */
+export async function stopSCKRecording(): Promise<NativeRecordingResult> {
+  if (current) {
+    current.stopOutcome ??= requestStop(current);
+    return current.stopOutcome;
+  }
+  const run = unfinished;
+  const segmentPaths = run ? await listRecordingFiles(run.outputPath) : [];
+  if (!run || segmentPaths.length === 0) throw new Error('No active native recording');
+  unfinished = null;
+  return readResult({ segmentPaths }, run);
+}
+
+async function endWithoutResult(run: Run): Promise<void> {
+  run.onLine = null;
+  const timer = setTimeout(() => run.program.kill('SIGKILL'), DISCARD_LIMIT_MS);
+  if (!sendCommand(run, 'discard')) run.program.kill('SIGKILL');
+  await run.ended;
+  clearTimeout(timer);
+}
+
+/** Throws the recording away, unless a stop has already handed it over. Never fails. */
+export async function terminateSCKRecording(): Promise<void> {
+  const run = current ?? unfinished;
+  if (!run) return;
+  const isHandedOver = run.isSettled;
+  run.isSettled = true;
+  if (run === current) await endWithoutResult(run);
+  else unfinished = null;
+  if (!isHandedOver) await deleteRecording(run.outputPath);
+}
+
+/**
+ * For a recording whose page or application goes away. It is never thrown away, not even when the stop fails: the
+ * files are then all that is left of it.
+ */
+export async function finishAbandonedRecording(): Promise<void> {
+  if (!current) return;
+  try {
+    const { videoPath } = await stopSCKRecording();
+    console.log(`[recording] Finished the recording of a page that is gone: ${videoPath}`);
+  } catch (error) {
+    console.error('[recording] The recording of a page that is gone was not finished; its files are kept:', error);
+  }
+}
+
+export function pauseSCKRecording(): void {
+  if (current && sendCommand(current, 'pause')) allowDisplaySleep();
+}
+
+export function resumeSCKRecording(): void {
+  if (current && sendCommand(current, 'resume')) blockDisplaySleep();
+}

@@ -1,0 +1,57 @@
+import type { CursorPoint } from '#contracts/cursor-data';
+import type { Rectangle } from '#contracts/geometry';
+import type { SCKStatusEvent } from '#contracts/recording';
+import type { WindowInfo } from '#contracts/screen-sources';
+
+/** The native program that records the screen, one recording at a time. */
+export interface ScreenRecorderService {
+  /** Null while nothing is recorded. */
+  readonly recording: {
+    /** When the first picture was taken, in milliseconds since the Unix epoch; null until the recorder has said so. */
+    readonly firstSampleWallClock: number | null;
+  } | null;
+  /** The one listener to what the recorder reports while it records. */
+  setSCKStatusCallback(callback: (event: SCKStatusEvent) => void): void;
+  /** Tells the dock. */
+  broadcastSCKStatus(event: SCKStatusEvent): void;
+  warmMacOSMajorVersion(): Promise<void>;
+  /** For a recording whose page or application is about to be gone: what was captured becomes a finished file. Never fails. */
+  finishAbandonedRecording(): Promise<void>;
+}
+
+/** The folder where recordings lie until an editor takes them over. */
+export interface RecordingsFolderService {
+  cleanupRecordingsDir(): Promise<void>;
+}
+
+/** Follows the mouse while the dock records. */
+export interface CursorTrackerService {
+  /** Gives the samples that the dock hasn't been sent yet. */
+  stop(): CursorPoint[];
+  /** Keeps the track's clock with the pictures of the native recorder. To be called before the dock hears the event. */
+  followRecorder(event: SCKStatusEvent): void;
+}
+
+/** The transparent window that a person draws on while the screen is recorded. */
+export interface DrawOverlayService {
+  closeDrawOverlayWindow(): void;
+  /** Moves the overlay to the display of the recorded window. */
+  updateDrawOverlayBounds(): void;
+}
+
+/** Keeps the strokes that are drawn while a window is recorded. */
+export interface AnnotationRecordingService {
+  /** The frame of the recorded window in global points; null when none is recorded or it is not on the screen. */
+  readonly recordedWindowBounds: Rectangle | null;
+  terminateAnnotationRecording(): void;
+  /** Tells the draw overlay where the recorded window is. */
+  sendDrawTargetBounds(): void;
+}
+
+/** Where the windows of all applications are. */
+export interface WindowBoundsService {
+  /** The windows as one picker session sees them, frontmost first. `forceRefresh` reads them anew. */
+  getWindowBoundsForSession(forceRefresh?: boolean): Promise<WindowInfo[]>;
+  /** Reports a window's frame now and at each change, null while it isn't on the screen. Null where nothing can watch. */
+  watchWindowBounds(windowId: number, onBounds: (bounds: Rectangle | null) => void): { kill(): unknown } | null;
+}
