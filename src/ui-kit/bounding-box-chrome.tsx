@@ -1,0 +1,77 @@
+import type { CSSProperties, PointerEvent, ReactNode } from 'react';
+import styles from './bounding-box-chrome.module.css';
+
+/** The blue of everything that is selected on an editor's canvas. */
+export const EDITOR_BOUNDING_BOX_ACCENT = '#0090FF';
+
+export type BoundingBoxCorner = 'nw' | 'ne' | 'sw' | 'se';
+export type BoundingBoxEdge = 'n' | 's' | 'e' | 'w';
+
+const allCorners: readonly BoundingBoxCorner[] = ['nw', 'ne', 'sw', 'se'];
+const allEdges: readonly BoundingBoxEdge[] = ['n', 's', 'e', 'w'];
+
+export interface BoundingBoxChromeProps {
+  /** The item itself. */
+  children?: ReactNode;
+  isSelected: boolean;
+  selectedOpacity?: number;
+  cornerRadius?: CSSProperties['borderRadius'];
+  outlineOffset?: number;
+  showHandles?: boolean;
+  handlesEnabled?: boolean;
+  corners?: readonly BoundingBoxCorner[];
+  edges?: readonly BoundingBoxEdge[];
+  onCornerPointerDown?: ((corner: BoundingBoxCorner, event: PointerEvent<HTMLElement>) => void) | undefined;
+  onEdgePointerDown?: ((edge: BoundingBoxEdge, event: PointerEvent<HTMLElement>) => void) | undefined;
+}
+
+/**
+ * The frame of a selected item, laid over its parent, which must be a positioned box. The canvas that owns the item
+ * does the resizing, and doesn't start to move an item when the press begins in an element marked `data-overlay-handle`.
+ */
+export function BoundingBoxChrome({
+  children,
+  isSelected,
+  selectedOpacity = 1,
+  cornerRadius,
+  outlineOffset = 0,
+  showHandles = false,
+  handlesEnabled = true,
+  corners = allCorners,
+  edges = allEdges,
+  onCornerPointerDown,
+  onEdgePointerDown,
+}: BoundingBoxChromeProps) {
+  return (
+    <>
+      {children}
+      <div
+        className={styles.frame}
+        data-selected={isSelected ? '' : undefined}
+        style={{ borderRadius: cornerRadius, opacity: selectedOpacity, outlineOffset }}
+      />
+      {showHandles && (
+        <>
+          {edges.map((edge) => (
+            <div
+              key={edge}
+              className={styles.edge}
+              data-overlay-handle={edge}
+              data-disabled={handlesEnabled ? undefined : ''}
+              onPointerDown={(event) => onEdgePointerDown?.(edge, event)}
+            />
+          ))}
+          {corners.map((corner) => (
+            <div
+              key={corner}
+              className={styles.corner}
+              data-overlay-handle={corner}
+              data-disabled={handlesEnabled ? undefined : ''}
+              onPointerDown={(event) => onCornerPointerDown?.(corner, event)}
+            />
+          ))}
+        </>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,50 @@
+import { clsx } from 'clsx';
+import styles from './option-list.module.css';
+
+export interface FieldOption<Value extends string | number> {
+  value: Value;
+  label: string;
+}
+
+export interface OptionListProps<Value extends string | number> {
+  /** What screen readers call it. */
+  name: string;
+  options: readonly FieldOption<Value>[];
+  value: Value | undefined;
+  onChange: (value: Value) => void;
+  disabled?: boolean;
+  className?: string | undefined;
+}
+
+/** An invisible list of choices over a field that is drawn by its owner: a press anywhere on it opens the menu. */
+export function OptionList<Value extends string | number>({
+  name,
+  options,
+  value,
+  onChange,
+  disabled = false,
+  className,
+}: OptionListProps<Value>) {
+  const current = String(value);
+  const isListed = options.some((option) => String(option.value) === current);
+  return (
+    <select
+      className={clsx(styles.list, className)}
+      aria-label={name}
+      value={current}
+      disabled={disabled}
+      onChange={({ target }) => {
+        const chosen = options.find((option) => String(option.value) === target.value);
+        if (chosen) onChange(chosen.value);
+      }}
+    >
+      {/* Without an entry of its own, the first option would count as chosen already and could not be picked. */}
+      {!isListed && <option value={current} hidden />}
+      {options.map((option) => (
+        <option key={option.value} value={String(option.value)}>
+          {option.label}
+        </option>
+      ))}
+    </select>
+  );
+}

@@ -1,0 +1,86 @@
+import { type ChangeEvent, type KeyboardEvent, useRef, useState } from 'react';
+
+export type Direction = 1 | -1;
+
+/** While stepping, the box has the focus for its arrow keys, but shows no caret and can't be typed in. */
+type EditMode = 'none' | 'typing' | 'stepping';
+
+export interface NumberEditingOptions {
+  value: number;
+  onChange: (value: number) => void;
+  /** The number that a typed text stands for, or null. */
+  read: (text: string) => number | null;
+  /** What is reported for a typed number. */
+  settle: (typed: number) => number;
+  /** The number that follows another in a direction. */
+  step: (from: number, direction: Direction) => number;
+  /** What stands in the box after an edit. */
+  filter?: (text: string, before: string) => string;
+}
+
+export type NumberEditing = ReturnType<typeof useNumberEditing>;
+
+/** A number in a text box: typed text counts when the box is left, arrow keys and buttons count at once. */
+export function useNumberEditing({ value, onChange, read, settle, step, filter }: NumberEditingOptions) {
+  const inputRef = useRef<HTMLInputElement>(null);
+  const modeOfNextFocus = useRef<EditMode>('typing');
+  const [mode, setMode] = useState<EditMode>('none');
+  const [text, setText] = useState('');
+  const isTyping = mode === 'typing';
+
+  const startTyping = () => {
+    setText(String(value));
+    setMode('typing');
+  };
+
+  const focus = (nextMode: 'typing' | 'stepping') => {
+    if (document.activeElement === inputRef.current) {
+      if (nextMode === 'stepping') setMode(nextMode);
+      return;
+    }
+    modeOfNextFocus.current = nextMode;
+    inputRef.current?.focus({ preventScroll: true });
+  };
+
+  const report = (next: number) => {
+    onChange(next);
+    setText(String(next));
+  };
+
+  const stepBy = (direction: Direction) => report(step((isTyping ? read(text) : null) ?? value, direction));
+
+  return {
+    focus,
+    report,
+    stepBy,
+    inputProps: {
+      ref: inputRef,
+      value: isTyping ? text : String(value),
+      readOnly: mode === 'stepping',
+      'data-mode': mode,
+      autoComplete: 'off',
+      spellCheck: false,
+      onFocus: () => {
+        if (modeOfNextFocus.current === 'typing') startTyping();
+        else setMode(modeOfNextFocus.current);
+        modeOfNextFocus.current = 'typing';
+      },
+      onPointerDown: () => {
+        if (!isTyping) startTyping();
+      },
+      onBlur: () => {
+        const typed = isTyping ? read(text) : null;
+        if (typed !== null) onChange(settle(typed));
+        setMode('none');
+      },
+      onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
+        setText((before) => (filter ? filter(target.value, before) : target.value)),
+      onKeyDown: (event: KeyboardEvent<HTMLInputElement>) => {
+        if (event.key === 'Enter') event.currentTarget.blur();
+        if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
+        event.preventDefault();
+        stepBy(event.key === 'ArrowUp' ? 1 : -1);
+      },
+    },
+  };
+}
