@@ -6,6 +6,7 @@ export * from './camera-projection';
 export * from './camera-tuning';
 export * from './canvas-reference';
 export * from './colors';
+export * from './contain-fit-layout';
 export * from './cursor-drawing';
 export type { CursorEndEffectTiming } from './cursor-end-effects';
 export type { CursorFrameState } from './cursor-frame-state';
