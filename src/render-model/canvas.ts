@@ -14,3 +14,9 @@ export const createScratchCanvas = (width: number, height: number): DrawingCanva
 
 export const getDrawingContext = (canvas: DrawingCanvas): DrawingContext | null =>
   canvas.getContext('2d') as DrawingContext | null;
+
+/** How many of the canvas's pixels a unit takes under the current transform. */
+export const getTransformScale = (context: DrawingContext): number => {
+  const { a, b, c, d } = context.getTransform();
+  return Math.max(Math.hypot(a, b), Math.hypot(c, d));
+};

@@ -1,0 +1,43 @@
+interface CachedBitmap {
+  bitmap: ImageBitmap;
+  bytes: number;
+}
+
+/** Keeps bitmaps up to a number of bytes and closes what it drops. The last one added stays, whatever its size. */
+export class BitmapCache {
+  /** In the order of their last use. */
+  readonly #entries = new Map<string, CachedBitmap>();
+  readonly #mostBytes: number;
+  #bytes = 0;
+
+  constructor(mostBytes: number) {
+    this.#mostBytes = mostBytes;
+  }
+
+  get(key: string): ImageBitmap | null {
+    const entry = this.#entries.get(key);
+    if (!entry) return null;
+    this.#entries.delete(key);
+    this.#entries.set(key, entry);
+    return entry.bitmap;
+  }
+
+  add(key: string, bitmap: ImageBitmap): void {
+    this.#drop(key);
+    const bytes = bitmap.width * bitmap.height * 4;
+    this.#entries.set(key, { bitmap, bytes });
+    this.#bytes += bytes;
+    for (const oldest of this.#entries.keys()) {
+      if (this.#bytes <= this.#mostBytes || this.#entries.size === 1) return;
+      this.#drop(oldest);
+    }
+  }
+
+  #drop(key: string): void {
+    const entry = this.#entries.get(key);
+    if (!entry) return;
+    this.#entries.delete(key);
+    this.#bytes -= entry.bytes;
+    entry.bitmap.close();
+  }
+}

@@ -1,0 +1,36 @@
+/** A canvas of one colour to draw on, and the means to look at what was drawn. */
+export const createTestCanvas = (width: number, height: number, color = '#FFFFFF') => {
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d', { willReadFrequently: true })!;
+  context.fillStyle = color;
+  context.fillRect(0, 0, width, height);
+  return {
+    canvas,
+    context,
+    /** Red, green and blue of a pixel. */
+    pixel: (x: number, y: number): number[] => [...context.getImageData(x, y, 1, 1).data.slice(0, 3)],
+    /** The box around all pixels that differ from the canvas's first colour. */
+    drawnBox: () => {
+      const { data } = context.getImageData(0, 0, width, height);
+      const background = createPixel(color);
+      let [left, top, right, bottom] = [width, height, -1, -1];
+      for (let index = 0; index < data.length; index += 4) {
+        if (background.every((level, channel) => data[index + channel] === level)) continue;
+        const x = (index / 4) % width;
+        const y = Math.floor(index / 4 / width);
+        left = Math.min(left, x);
+        right = Math.max(right, x);
+        top = Math.min(top, y);
+        bottom = Math.max(bottom, y);
+      }
+      return right < 0 ? null : { left, top, right, bottom };
+    },
+  };
+};
+
+const createPixel = (color: string): number[] => {
+  const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+  context.fillStyle = color;
+  context.fillRect(0, 0, 1, 1);
+  return [...context.getImageData(0, 0, 1, 1).data.slice(0, 3)];
+};
