@@ -73,6 +73,16 @@ export async function build({ pages = true } = {}) {
       ),
       outdir: inRoot('dist/desktop-page'),
     }),
+    bundle({
+      ...shared,
+      entryPoints: present(['stand-ins/desktop/page-side/prelude.ts']),
+      outbase: inRoot('stand-ins'),
+      outdir: inRoot('dist/stand-ins'),
+      platform: 'browser',
+      target: 'chrome130',
+      format: 'cjs',
+      sourcemap: false,
+    }),
     pages && buildPages({ configFile: inRoot('vite.config.ts'), logLevel: 'warn' }),
   ]);
 }

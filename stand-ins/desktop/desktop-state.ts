@@ -32,6 +32,8 @@ export interface DesktopEvents {
   notificationClosed: [notificationId: number];
   shortcutPressed: [accelerator: string];
   activated: [];
+  /** A press that no window took: another application has the person's attention. */
+  screenPressed: [];
   urlOpened: [url: string];
   fileOpened: [path: string];
   quitAsked: [];
@@ -135,6 +137,14 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     );
   }
 
+  /** Lays the window over the others of its level. */
+  raiseWindow(id: number): void {
+    const { windows } = this.sections;
+    const raised = windows.find((window) => window.id === id);
+    if (!raised || windows.at(-1) === raised) return;
+    this.change('windows', [...windows.filter((window) => window !== raised), raised]);
+  }
+
   removeWindow(id: number): void {
     this.contents.delete(id);
     if (this.pressedWindowId === id) this.pressedWindowId = null;
@@ -170,7 +180,10 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.change('pointer', { x: input.x, y: input.y });
     const pressed = this.sections.windows.find(({ id }) => id === this.pressedWindowId);
     const target = pressed ?? this.windowAt(input);
-    if (input.type === 'down') this.pressedWindowId = target?.id ?? null;
+    if (input.type === 'down') {
+      this.pressedWindowId = target?.id ?? null;
+      if (!target) this.emit('screenPressed');
+    }
     if (input.type === 'up' && !input.buttons) this.pressedWindowId = null;
 
     const local = ({ bounds }: DesktopWindow) => ({ ...input, x: input.x - bounds.x, y: input.y - bounds.y });

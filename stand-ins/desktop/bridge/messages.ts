@@ -1,0 +1,41 @@
+/** What a page says to the runtime. */
+export type PageMessage =
+  | ['invoke', callId: number, channel: string, args: unknown[]]
+  | ['send', channel: string, args: unknown[]]
+  | ['ask', callId: number, question: PageQuestion]
+  | ['done', noticeId: number]
+  | ['cursor', name: string];
+
+/** What the page-side runtime itself wants to know or do. */
+export type PageQuestion =
+  | { kind: 'permission'; name: string; mediaTypes?: ('audio' | 'video')[] }
+  | { kind: 'open window'; url: string; frameName: string; features: string }
+  | { kind: 'read clipboard' }
+  | { kind: 'write clipboard'; text: string };
+
+/** What the runtime says to a page. */
+export type RuntimeMessage =
+  | ['answer', callId: number, value: unknown]
+  | ['failure', callId: number, message: string]
+  | ['push', channel: string, args: unknown[]]
+  | ['focus', isFocused: boolean]
+  | ['files', noticeId: number, files: PickedFile[]];
+
+/** A file that the person is about to give to the page, which by itself never learns paths. */
+export interface PickedFile {
+  path: string;
+  name: string;
+  size: number;
+  lastModified: number;
+}
+
+/** What the runtime tells a page before its first script runs. */
+export interface PageSettings {
+  socketUrl: string;
+  /** Addresses of these schemes are fetched from `resourceBase` followed by the encoded address. */
+  schemes: string[];
+  resourceBase: string;
+  platform: string;
+  versions: Record<string, string>;
+  isFocused: boolean;
+}

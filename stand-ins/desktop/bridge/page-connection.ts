@@ -1,0 +1,133 @@
+import type { WebSocket } from 'ws';
+import { decodeValue, encodeValue } from './cloned-values';
+import type { PageMessage, PickedFile, RuntimeMessage } from './messages';
+
+/** Memory of the received bytes alone, as a page's `ArrayBuffer` would be. */
+function ownMemory(data: Buffer): ArrayBuffer {
+  const isAlone = data.byteOffset === 0 && data.buffer.byteLength === data.byteLength;
+  return (isAlone ? data.buffer : data.buffer.slice(data.byteOffset, data.byteOffset + data.byteLength)) as ArrayBuffer;
+}
+
+/** One document of a page. A reload or a navigation brings the next; answers to the old one then go nowhere. */
+export class PageDocument {
+  private text = '';
+  private blocks: ArrayBuffer[] = [];
+  private missingBlocks = 0;
+
+  constructor(
+    private readonly socket: WebSocket,
+    private readonly receive: (message: PageMessage, document: PageDocument) => void,
+  ) {
+    socket.on('message', (data: Buffer, isBinary) => this.readFrame(data, isBinary));
+    socket.on('error', () => socket.terminate());
+  }
+
+  /** Takes its copy of the values before it returns. */
+  send(message: RuntimeMessage): void {
+    this.sendEncoded(encodeMessage(message));
+  }
+
+  sendEncoded(frames: readonly (string | Uint8Array)[]): void {
+    if (this.socket.readyState !== this.socket.OPEN) return;
+    for (const frame of frames) this.socket.send(frame);
+  }
+
+  close(): void {
+    this.socket.terminate();
+  }
+
+  private readFrame(data: Buffer, isBinary: boolean): void {
+    if (isBinary) {
+      this.blocks.push(ownMemory(data));
+      this.missingBlocks -= 1;
+    } else {
+      const lineEnd = data.indexOf('\n');
+      this.missingBlocks = Number(data.toString('latin1', 0, lineEnd));
+      this.text = data.toString('utf8', lineEnd + 1);
+      this.blocks = [];
+    }
+    if (this.missingBlocks === 0) this.receive(decodeValue(this.text, this.blocks) as PageMessage, this);
+  }
+}
+
+export function encodeMessage(message: RuntimeMessage): (string | Uint8Array)[] {
+  const { text, blocks } = encodeValue(message);
+  return [`${blocks.length}\n${text}`, ...blocks.map((block) => block.slice())];
+}
+
+/** The line to a page, over all the documents that it loads. */
+export class PageConnection {
+  private document: PageDocument | null = null;
+  private isExpectingDocument = false;
+  /** What is said to a document before its line is open, or while its window still changes. */
+  private waiting: (string | Uint8Array)[][] = [];
+  private heldBy = 0;
+  private lastNoticeId = 0;
+  private readonly notices = new Map<number, () => void>();
+
+  constructor(private readonly receive: (message: PageMessage, document: PageDocument) => void) {}
+
+  accept(socket: WebSocket): void {
+    this.document?.close();
+    this.document = new PageDocument(socket, (message, document) => {
+      if (message[0] === 'done') this.settleNotice(message[1]);
+      else this.receive(message, document);
+    });
+    this.flush();
+  }
+
+  /** A document is on its way: what is said to the page from now on is for it. */
+  expectDocument(): void {
+    this.isExpectingDocument = true;
+  }
+
+  /** The document has loaded; one that has no line by now never gets one. */
+  documentLoaded(): void {
+    this.isExpectingDocument = false;
+    this.flush();
+  }
+
+  send(message: RuntimeMessage): void {
+    const frames = encodeMessage(message);
+    if (this.heldBy > 0 || this.waiting.length > 0 || (this.isExpectingDocument && !this.document)) {
+      this.waiting.push(frames);
+    } else {
+      this.document?.sendEncoded(frames);
+    }
+  }
+
+  /** Resolves once the page knows the files. */
+  announceFiles(files: PickedFile[]): Promise<void> {
+    this.lastNoticeId += 1;
+    const noticeId = this.lastNoticeId;
+    this.send(['files', noticeId, files]);
+    return new Promise((resolve) => this.notices.set(noticeId, resolve));
+  }
+
+  private settleNotice(noticeId: number): void {
+    this.notices.get(noticeId)?.();
+    this.notices.delete(noticeId);
+  }
+
+  /** Keeps messages back until the page has seen a change of its window that was made before them. */
+  async holdUntil(change: Promise<unknown>): Promise<void> {
+    this.heldBy += 1;
+    await change.catch(() => {});
+    this.heldBy -= 1;
+    this.flush();
+  }
+
+  close(): void {
+    this.document?.close();
+    this.document = null;
+    this.waiting = [];
+    for (const noticeId of this.notices.keys()) this.settleNotice(noticeId);
+  }
+
+  private flush(): void {
+    if (this.heldBy > 0 || (this.isExpectingDocument && !this.document)) return;
+    const waiting = this.waiting;
+    this.waiting = [];
+    for (const frames of waiting) this.document?.sendEncoded(frames);
+  }
+}

@@ -1,0 +1,69 @@
+import type { Protocol } from 'devtools-protocol';
+import type { KeyInput, Modifiers } from '../desktop-records';
+
+const KEY_CODES: Record<string, number> = {
+  Backspace: 8,
+  Tab: 9,
+  Enter: 13,
+  Shift: 16,
+  Control: 17,
+  Alt: 18,
+  CapsLock: 20,
+  Escape: 27,
+  ' ': 32,
+  PageUp: 33,
+  PageDown: 34,
+  End: 35,
+  Home: 36,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+  Insert: 45,
+  Delete: 46,
+  Meta: 91,
+};
+
+/** The browser runs on a system where these need the Control key. */
+const EDITING_COMMANDS: Record<string, string> = {
+  a: 'selectAll',
+  c: 'copy',
+  v: 'paste',
+  x: 'cut',
+  z: 'undo',
+  'shift+z': 'redo',
+  ArrowLeft: 'moveToBeginningOfLine',
+  ArrowRight: 'moveToEndOfLine',
+  ArrowUp: 'moveToBeginningOfDocument',
+  ArrowDown: 'moveToEndOfDocument',
+  Backspace: 'deleteToBeginningOfLine',
+};
+
+export function modifierBits({ alt, control, meta, shift }: Modifiers = {}): number {
+  return (alt ? 1 : 0) | (control ? 2 : 0) | (meta ? 4 : 0) | (shift ? 8 : 0);
+}
+
+function keyCodeOf({ key, code }: KeyInput): number {
+  const functionKey = key.match(/^F(\d+)$/)?.[1];
+  if (functionKey) return 111 + Number(functionKey);
+  const physical = code.match(/^(?:Key|Digit)(.)$/)?.[1];
+  return KEY_CODES[key] ?? (physical ?? key.toUpperCase()).charCodeAt(0);
+}
+
+export function toKeyEvent(input: KeyInput): Protocol.Input.DispatchKeyEventRequest {
+  const { type, key, code, isRepeat = false, modifiers = {} } = input;
+  const writesText = !modifiers.control && !modifiers.meta && (key.length === 1 || key === 'Enter');
+  const text = writesText ? (key === 'Enter' ? '\r' : key) : undefined;
+  const command =
+    modifiers.meta && EDITING_COMMANDS[modifiers.shift && key.length === 1 ? `shift+${key.toLowerCase()}` : key];
+  const event = {
+    key,
+    code,
+    autoRepeat: isRepeat,
+    modifiers: modifierBits(modifiers),
+    windowsVirtualKeyCode: keyCodeOf(input),
+  };
+  if (type === 'up') return { type: 'keyUp', ...event };
+  if (text === undefined) return { type: 'rawKeyDown', ...event, ...(command && { commands: [command] }) };
+  return { type: 'keyDown', ...event, text };
+}

@@ -1,0 +1,322 @@
+import { EventEmitter } from 'node:events';
+import type { Protocol } from 'devtools-protocol';
+import type { KeyInput, Point, PointerInput, Rectangle } from '../desktop-records';
+import type { Browser, BrowserWindowTarget } from './browser';
+import type { DevToolsSession } from './devtools-pipe';
+import { modifierBits, toKeyEvent } from './keyboard';
+import { PAGE_ZOOM } from './profile-folder';
+
+export interface PageViewOptions {
+  bounds: Rectangle;
+  scaleFactor: number;
+  background: Protocol.DOM.RGBA;
+  /** Runs in every document before its own scripts. */
+  documentScript: string;
+  workerScript: string;
+  ownOrigin: string;
+  /** Origins that a page's own policy must let it connect to. */
+  socketOrigin: string;
+}
+
+export interface LoadFailure {
+  url: string;
+  description: string;
+}
+
+interface PageViewEvents {
+  loadingStarted: [];
+  loadingStopped: [];
+  navigationStarted: [url: string, isSameDocument: boolean];
+  navigated: [url: string];
+  navigatedInPage: [url: string];
+  domReady: [];
+  loaded: [];
+  painted: [];
+  loadFailed: [failure: LoadFailure];
+  console: [message: Protocol.Runtime.ConsoleAPICalledEvent];
+  dialogOpened: [dialog: Protocol.Page.JavascriptDialogOpeningEvent];
+  filesAsked: [chooser: Protocol.Page.FileChooserOpenedEvent];
+  picture: [png: Buffer];
+}
+
+const MOUSE_EVENTS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased', wheel: 'mouseWheel' } as const;
+
+/** A window of the browser and the page in it. Calls take effect in their order, also before the window exists. */
+export class PageView extends EventEmitter<PageViewEvents> {
+  targetId: string | null = null;
+  processId = 0;
+  /** Decides whether a navigation that the page itself starts may go on. */
+  allowsNavigation: (url: string, isMainFrame: boolean) => boolean = () => true;
+
+  private readonly target: Promise<BrowserWindowTarget>;
+  private isVisible = true;
+  private bounds: Rectangle;
+  private isStreaming = false;
+  /** A load that the application started, until the browser asks for its document. */
+  private isOwnLoad = false;
+
+  constructor(
+    private readonly browser: Browser,
+    private readonly options: PageViewOptions,
+  ) {
+    super();
+    this.bounds = options.bounds;
+    this.target = browser.createWindow(options.bounds).then((target) => this.setUp(target));
+    // Whoever needs the window hears of the failure; nobody may need it yet.
+    this.target.catch(() => {});
+  }
+
+  /** Resolves once the window exists. */
+  async ready(): Promise<void> {
+    await this.target;
+  }
+
+  private async session(): Promise<DevToolsSession> {
+    return (await this.target).session;
+  }
+
+  private async setUp(target: BrowserWindowTarget): Promise<BrowserWindowTarget> {
+    const { session, targetId, processId } = target;
+    this.targetId = targetId;
+    this.processId = processId;
+    this.listen(session);
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      session.send('Runtime.enable'),
+      session.send('Page.setInterceptFileChooserDialog', { enabled: true }),
+      session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+      session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
+      session.send('Emulation.setDefaultBackgroundColorOverride', { color: this.options.background }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.options.documentScript }),
+      this.applyScaleFactor(session, this.options.scaleFactor),
+    ]);
+    return target;
+  }
+
+  private listen(session: DevToolsSession): void {
+    const isMainFrame = (frameId: string) => frameId === this.targetId;
+    session.on('Page.frameStartedLoading', ({ frameId }) => isMainFrame(frameId) && this.emit('loadingStarted'));
+    session.on('Page.frameStoppedLoading', ({ frameId }) => isMainFrame(frameId) && this.emit('loadingStopped'));
+    session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      if (isMainFrame(frameId)) this.emit('navigationStarted', url, navigationType === 'sameDocument');
+    });
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (isMainFrame(frame.id)) this.emit('navigated', frame.url + (frame.urlFragment ?? ''));
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (isMainFrame(frameId)) this.emit('navigatedInPage', url);
+    });
+    session.on('Page.domContentEventFired', () => this.emit('domReady'));
+    session.on('Page.loadEventFired', () => this.emit('loaded'));
+    session.on('Page.lifecycleEvent', ({ frameId, name }) => {
+      if (name === 'firstPaint' && isMainFrame(frameId)) this.emit('painted');
+    });
+    session.on('Runtime.consoleAPICalled', (message) => this.emit('console', message));
+    session.on('Page.javascriptDialogOpening', (dialog) => this.emit('dialogOpened', dialog));
+    session.on('Page.fileChooserOpened', (chooser) => this.emit('filesAsked', chooser));
+    session.on('Fetch.requestPaused', (request) => this.decide(session, request));
+    session.on('Target.attachedToTarget', (attached) => this.startWorker(attached));
+    session.on('Page.screencastFrame', ({ data, sessionId }) => {
+      session.attempt('Page.screencastFrameAck', { sessionId });
+      this.emit('picture', Buffer.from(data, 'base64'));
+    });
+  }
+
+  /** Lets the worker, or the frame of another origin, begin once it can load the application's addresses. */
+  private startWorker({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): void {
+    const worker = this.browser.workerSession(sessionId);
+    if (targetInfo.type === 'worker') {
+      worker.on('Target.attachedToTarget', (attached) => this.startWorker(attached));
+      worker.attempt('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
+      worker.attempt('Runtime.evaluate', { expression: this.options.workerScript });
+    }
+    worker.attempt('Runtime.runIfWaitingForDebugger');
+  }
+
+  private decide(session: DevToolsSession, paused: Protocol.Fetch.RequestPausedEvent): void {
+    const { requestId, request, frameId, responseStatusCode, responseHeaders, redirectedRequestId } = paused;
+    if (responseStatusCode !== undefined) {
+      const headers = this.admitSocket(responseHeaders ?? []);
+      session.attempt('Fetch.continueResponse', {
+        requestId,
+        ...(headers && { responseCode: responseStatusCode, responseHeaders: headers }),
+      });
+      return;
+    }
+    const isMainFrame = frameId === this.targetId;
+    const isOwn = (isMainFrame && this.isOwnLoad) || redirectedRequestId !== undefined;
+    if (isMainFrame) this.isOwnLoad = false;
+    if (!isOwn && !this.allowsNavigation(request.url, isMainFrame)) {
+      session.attempt('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      return;
+    }
+    const isForeign = !request.url.startsWith(`${this.options.ownOrigin}/`);
+    session.attempt('Fetch.continueRequest', { requestId, interceptResponse: isMainFrame && isForeign });
+  }
+
+  /** Adds our socket to what the policy of a foreign page lets it connect to; null when it has none. */
+  private admitSocket(headers: Protocol.Fetch.HeaderEntry[]): Protocol.Fetch.HeaderEntry[] | null {
+    const isPolicy = ({ name }: Protocol.Fetch.HeaderEntry) => name.toLowerCase() === 'content-security-policy';
+    if (!headers.some(isPolicy)) return null;
+    return headers.map((header) =>
+      isPolicy(header)
+        ? { ...header, value: header.value.replace(/connect-src/g, `connect-src ${this.options.socketOrigin}`) }
+        : header,
+    );
+  }
+
+  async load(url: string): Promise<void> {
+    const session = await this.session();
+    this.isOwnLoad = !url.startsWith('data:') && !url.startsWith('about:');
+    const { errorText } = await session.send('Page.navigate', { url });
+    if (errorText) {
+      this.isOwnLoad = false;
+      this.emit('loadFailed', { url, description: errorText.replace('net::', '') });
+    }
+  }
+
+  async reload(ignoreCache: boolean): Promise<void> {
+    const session = await this.session();
+    this.isOwnLoad = true;
+    session.attempt('Page.reload', { ignoreCache });
+  }
+
+  async stop(): Promise<void> {
+    (await this.session()).attempt('Page.stopLoading');
+  }
+
+  async evaluate(expression: string, hasUserGesture = false): Promise<unknown> {
+    const session = await this.session();
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: hasUserGesture,
+    });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
+  async insertCss(css: string): Promise<void> {
+    await this.evaluate(
+      `document.head.appendChild(Object.assign(document.createElement('style'), { textContent: ${JSON.stringify(css)} })); undefined`,
+    );
+  }
+
+  /** Resolves once the page knows its new place and size. A hidden window takes them when it is shown. */
+  async setBounds(bounds: Rectangle, scaleFactor: number): Promise<void> {
+    this.bounds = bounds;
+    const { session, windowId } = await this.target;
+    if (!this.isVisible) return;
+    await Promise.all([
+      this.browser.session.send('Browser.setWindowBounds', { windowId, bounds: this.browser.toBrowserBounds(bounds) }),
+      this.applyScaleFactor(session, scaleFactor),
+    ]);
+    await session.send('Runtime.evaluate', { expression: '0' });
+  }
+
+  private async applyScaleFactor(session: DevToolsSession, scaleFactor: number): Promise<void> {
+    if (scaleFactor === this.appliedScaleFactor) return;
+    this.appliedScaleFactor = scaleFactor;
+    await session.send('Emulation.setDeviceMetricsOverride', {
+      width: 0,
+      height: 0,
+      deviceScaleFactor: scaleFactor,
+      mobile: false,
+    });
+  }
+  private appliedScaleFactor = 1;
+
+  /** A page that is not visible knows it, and draws nothing. */
+  async setVisible(isVisible: boolean, scaleFactor: number): Promise<void> {
+    if (this.isVisible === isVisible) return;
+    this.isVisible = isVisible;
+    const { windowId } = await this.target;
+    const windowState = isVisible ? 'normal' : 'minimized';
+    const change = this.browser.session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+    await Promise.all([change, isVisible && this.setBounds(this.bounds, scaleFactor)]);
+  }
+
+  async setBackground(color: Protocol.DOM.RGBA): Promise<void> {
+    (await this.session()).attempt('Emulation.setDefaultBackgroundColorOverride', { color });
+  }
+
+  async pointer({ type, x, y, button, buttons, clickCount, deltaX, deltaY, modifiers }: PointerInput): Promise<void> {
+    const session = await this.session();
+    await session.send('Input.dispatchMouseEvent', {
+      type: MOUSE_EVENTS[type],
+      x: x / PAGE_ZOOM,
+      y: y / PAGE_ZOOM,
+      button: button ?? 'none',
+      buttons: buttons ?? 0,
+      modifiers: modifierBits(modifiers),
+      ...(type === 'wheel'
+        ? { deltaX: deltaX ?? 0, deltaY: deltaY ?? 0 }
+        : { clickCount: clickCount ?? (button ? 1 : 0) }),
+    });
+  }
+
+  async key(input: KeyInput): Promise<void> {
+    await (await this.session()).send('Input.dispatchKeyEvent', toKeyEvent(input));
+  }
+
+  /** Runs one of the browser's editing commands, such as "Copy" or "Select All". */
+  async edit(name: string): Promise<void> {
+    const command = name[0]!.toLowerCase() + name.slice(1).replaceAll(' ', '');
+    const session = await this.session();
+    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
+  }
+
+  /** Any command of the debugging protocol, for tests that look for something on the page. */
+  async inspect(command: string, params?: object): Promise<unknown> {
+    return (await this.session()).send(command as 'DOM.getDocument', params as never);
+  }
+
+  async dropFiles(files: string[], { x, y }: Point): Promise<void> {
+    const session = await this.session();
+    const data = { items: [], files, dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await session.send('Input.dispatchDragEvent', { type, x: x / PAGE_ZOOM, y: y / PAGE_ZOOM, data });
+    }
+  }
+
+  async setInputFiles(files: string[], backendNodeId: number): Promise<void> {
+    await (await this.session()).send('DOM.setFileInputFiles', { files, backendNodeId });
+  }
+
+  async answerDialog(accept: boolean, promptText?: string): Promise<void> {
+    const answer = { accept, ...(promptText !== undefined && { promptText }) };
+    (await this.session()).attempt('Page.handleJavaScriptDialog', answer);
+  }
+
+  async takePicture(clip?: Rectangle): Promise<Buffer> {
+    if (!this.isVisible) throw new Error('A hidden window has no picture.');
+    const session = await this.session();
+    const part = clip && {
+      x: clip.x / PAGE_ZOOM,
+      y: clip.y / PAGE_ZOOM,
+      width: clip.width / PAGE_ZOOM,
+      height: clip.height / PAGE_ZOOM,
+      scale: 1,
+    };
+    const { data } = await session.send('Page.captureScreenshot', { format: 'png', ...(part && { clip: part }) });
+    return Buffer.from(data, 'base64');
+  }
+
+  async setStreaming(isStreaming: boolean): Promise<void> {
+    if (this.isStreaming === isStreaming) return;
+    this.isStreaming = isStreaming;
+    const session = await this.session();
+    if (isStreaming) session.attempt('Page.startScreencast', { format: 'png' });
+    else session.attempt('Page.stopScreencast');
+  }
+
+  async crash(): Promise<void> {
+    (await this.session()).attempt('Page.crash');
+  }
+
+  close(): void {
+    this.target.then((target) => this.browser.closeWindow(target)).catch(() => {});
+  }
+}

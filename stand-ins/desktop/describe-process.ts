@@ -1,0 +1,34 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { processMemoryInfo, systemMemoryInfo } from './main/process-metrics';
+import type { RunOptions } from './run-options';
+
+/** The version that the application is written for: that of the types it is checked against. */
+function runtimeVersion(): string {
+  try {
+    const file = createRequire(import.meta.url).resolve('electron/package.json');
+    return (JSON.parse(readFileSync(file, 'utf8')) as { version: string }).version;
+  } catch {
+    return '0.0.0';
+  }
+}
+
+const MACOS_VERSION = '15.1.0';
+
+/** Gives this process what the runtime adds to that of an application. */
+export function describeProcess(applicationFolder: string, options: RunOptions): void {
+  const { isPackaged, applicationArguments } = options;
+  process.argv = [process.execPath, ...(isPackaged ? [] : [applicationFolder]), ...applicationArguments];
+  const fields = {
+    versions: { ...process.versions, electron: runtimeVersion(), chrome: '' },
+    type: 'browser',
+    resourcesPath: process.env.LUMAREK_RESOURCES ?? applicationFolder,
+    ...(!isPackaged && { defaultApp: true }),
+    getProcessMemoryInfo: async () => processMemoryInfo(),
+    getSystemMemoryInfo: systemMemoryInfo,
+    getSystemVersion: () => MACOS_VERSION,
+  };
+  for (const [name, value] of Object.entries(fields)) {
+    Object.defineProperty(process, name, { value, writable: true, enumerable: true, configurable: true });
+  }
+}

@@ -1,0 +1,23 @@
+/** What `import … from 'electron'` gives to the main process of an application that runs here. */
+export { app } from './main/app';
+export { BrowserWindow } from './main/browser-window';
+export { clipboard } from './main/clipboard';
+export { crashReporter } from './main/crash-reporter';
+export { desktopCapturer } from './main/desktop-capturer';
+export { dialog } from './main/dialog';
+export { globalShortcut } from './main/global-shortcut';
+export { ipcMain } from './main/ipc-main';
+export { Menu, MenuItem } from './main/menu';
+export { nativeImage } from './main/native-image';
+export { nativeTheme } from './main/native-theme';
+export { net } from './main/net';
+export { Notification } from './main/notification';
+export { powerMonitor, powerSaveBlocker } from './main/power';
+export { protocol } from './main/protocol';
+export { safeStorage } from './main/safe-storage';
+export { screen } from './main/screen';
+export { session } from './main/session';
+export { shell } from './main/shell';
+export { systemPreferences } from './main/system-preferences';
+export { Tray } from './main/tray';
+export { WebContents as webContents } from './main/web-contents';

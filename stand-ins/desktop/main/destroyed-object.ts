@@ -1,0 +1,27 @@
+type Prototype = Record<string, unknown>;
+
+const destroyedPrototypes = new Map<object, object>();
+
+/** What stays usable: listeners may be removed late, and everybody may ask whether the object lives. */
+const USABLE = new Set(['constructor', 'isDestroyed']);
+
+function destroyedPrototypeOf(prototype: object): object {
+  const known = destroyedPrototypes.get(prototype);
+  if (known) return known;
+  const refuse = () => {
+    throw new TypeError('Object has been destroyed');
+  };
+  const destroyed = Object.create(prototype) as Prototype;
+  for (const name of Object.getOwnPropertyNames(prototype)) {
+    if (USABLE.has(name)) continue;
+    const { value } = Object.getOwnPropertyDescriptor(prototype, name) ?? {};
+    Object.defineProperty(destroyed, name, typeof value === 'function' ? { value: refuse } : { get: refuse });
+  }
+  destroyedPrototypes.set(prototype, destroyed);
+  return destroyed;
+}
+
+/** From now on every method of the object fails, as those of a closed window do. */
+export function markDestroyed(object: object): void {
+  Object.setPrototypeOf(object, destroyedPrototypeOf(Object.getPrototypeOf(object)));
+}

@@ -1,0 +1,91 @@
+import type {
+  Dialog,
+  FileFilter,
+  MessageBoxOptions,
+  MessageBoxReturnValue,
+  OpenDialogOptions,
+  OpenDialogReturnValue,
+  SaveDialogOptions,
+  SaveDialogReturnValue,
+} from 'electron';
+import type { DialogAnswer } from '../desktop-records';
+import { desktop } from '../desktop-state';
+import { BrowserWindow } from './browser-window';
+import { showErrorBox } from './error-boxes';
+
+/** Each function takes its options after a parent window, or alone. */
+function splitArguments<Options>(args: unknown[]): { windowId: number | null; options: Options } {
+  const [first, second] = args;
+  if (first instanceof BrowserWindow) return { windowId: first.id, options: (second ?? {}) as Options };
+  return { windowId: null, options: (second ?? first ?? {}) as Options };
+}
+
+const base = (windowId: number | null, title = '') => ({ id: desktop.nextId(), windowId, title });
+const pathsOf = (answer: DialogAnswer) => ('paths' in answer ? answer.paths : []);
+const copyFilters = (filters: FileFilter[] = []) =>
+  filters.map(({ name, extensions }) => ({ name, extensions: [...extensions] }));
+
+/** The first button that says so cancels, as on the real system; else the first of all. */
+function cancelButtonOf({ cancelId, buttons = [] }: MessageBoxOptions): number {
+  if (cancelId !== undefined) return cancelId;
+  return Math.max(
+    0,
+    buttons.findIndex((label) => /^(cancel|no)$/i.test(label)),
+  );
+}
+
+export const dialog = {
+  showErrorBox,
+
+  async showMessageBox(...args: unknown[]): Promise<MessageBoxReturnValue> {
+    const { windowId, options } = splitArguments<MessageBoxOptions>(args);
+    const buttons = options.buttons?.length ? [...options.buttons] : ['OK'];
+    const answer = await desktop.ask({
+      kind: 'message',
+      ...base(windowId, options.title),
+      type: options.type ?? 'none',
+      message: options.message,
+      detail: options.detail ?? '',
+      buttons,
+      defaultButton: options.defaultId ?? 0,
+      cancelButton: cancelButtonOf(options),
+      checkboxLabel: options.checkboxLabel ?? null,
+      isChecked: options.checkboxChecked ?? false,
+    });
+    const response = 'button' in answer ? answer.button : cancelButtonOf(options);
+    if (!(response in buttons)) throw new Error(`The dialog "${options.message}" has no button ${response}.`);
+    const checkboxChecked = 'button' in answer ? (answer.isChecked ?? options.checkboxChecked ?? false) : false;
+    return { response, checkboxChecked };
+  },
+
+  async showOpenDialog(...args: unknown[]): Promise<OpenDialogReturnValue> {
+    const { windowId, options } = splitArguments<OpenDialogOptions>(args);
+    const properties = options.properties ?? ['openFile'];
+    const answer = await desktop.ask({
+      kind: 'open',
+      ...base(windowId, options.title),
+      defaultPath: options.defaultPath ?? '',
+      buttonLabel: options.buttonLabel ?? '',
+      filters: copyFilters(options.filters),
+      picksFiles: properties.includes('openFile') || !properties.includes('openDirectory'),
+      picksFolders: properties.includes('openDirectory'),
+      picksMany: properties.includes('multiSelections'),
+      showsHiddenFiles: properties.includes('showHiddenFiles'),
+    });
+    const filePaths = pathsOf(answer);
+    return { canceled: filePaths.length === 0, filePaths };
+  },
+
+  async showSaveDialog(...args: unknown[]): Promise<SaveDialogReturnValue> {
+    const { windowId, options } = splitArguments<SaveDialogOptions>(args);
+    const answer = await desktop.ask({
+      kind: 'save',
+      ...base(windowId, options.title),
+      defaultPath: options.defaultPath ?? '',
+      buttonLabel: options.buttonLabel ?? '',
+      filters: copyFilters(options.filters),
+    });
+    const [filePath = ''] = pathsOf(answer);
+    return { canceled: filePath === '', filePath };
+  },
+} satisfies Pick<Dialog, 'showErrorBox' | 'showMessageBox' | 'showOpenDialog' | 'showSaveDialog'>;

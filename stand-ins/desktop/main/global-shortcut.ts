@@ -1,0 +1,60 @@
+import type { GlobalShortcut } from 'electron';
+import { desktop } from '../desktop-state';
+import { parseAccelerator } from './accelerator';
+
+interface Shortcut {
+  accelerator: string;
+  callback: () => void;
+}
+
+const byKeys = new Map<string, Shortcut>();
+
+function keysOf(accelerator: string): string {
+  const keys = parseAccelerator(accelerator);
+  if (!keys) throw new TypeError(`Error processing argument at index 0, conversion failure from ${accelerator}`);
+  return keys;
+}
+
+const publish = () =>
+  desktop.change(
+    'shortcuts',
+    [...byKeys.values()].map(({ accelerator }) => accelerator),
+  );
+
+type GlobalShortcutPart = Omit<GlobalShortcut, 'setSuspended' | 'isSuspended'>;
+
+export const globalShortcut = {
+  /** False when the keys are taken, by this application or by another. */
+  register(accelerator: string, callback: () => void): boolean {
+    const keys = keysOf(accelerator);
+    const isTaken = desktop.state.shortcutsOfOthers.some((other) => parseAccelerator(other) === keys);
+    if (isTaken || byKeys.has(keys)) return false;
+    byKeys.set(keys, { accelerator, callback });
+    publish();
+    return true;
+  },
+  registerAll(accelerators: string[], callback: () => void): void {
+    for (const accelerator of accelerators) globalShortcut.register(accelerator, callback);
+  },
+  isRegistered: (accelerator: string) => byKeys.has(keysOf(accelerator)),
+  unregister(accelerator: string): void {
+    if (byKeys.delete(keysOf(accelerator))) publish();
+  },
+  unregisterAll(): void {
+    byKeys.clear();
+    publish();
+  },
+} satisfies GlobalShortcutPart;
+
+/** Runs the shortcut of these keys. False when there is none, and the press belongs to a window. */
+export function pressShortcut(keys: string): boolean {
+  const shortcut = byKeys.get(keys);
+  // As an event of its own, so that its errors are the application's and not the desktop's.
+  if (shortcut) setImmediate(shortcut.callback);
+  return shortcut !== undefined;
+}
+
+desktop.on('shortcutPressed', (accelerator) => {
+  const keys = parseAccelerator(accelerator);
+  if (!keys || !pressShortcut(keys)) console.error(`No global shortcut "${accelerator}" is registered.`);
+});

@@ -1,0 +1,77 @@
+import type { MenuItemConstructorOptions } from 'electron';
+import { app } from './app';
+import type { BrowserWindow } from './browser-window';
+import { focusedWindow } from './window-focus';
+
+interface Role {
+  label: string | (() => string);
+  accelerator?: string;
+  submenu?: MenuItemConstructorOptions[];
+  act?: (window: BrowserWindow | null) => void;
+}
+
+const inName = (verb: string) => () => `${verb} ${app.name}`;
+const item = (role: string) => ({ role }) as MenuItemConstructorOptions;
+const separator: MenuItemConstructorOptions = { type: 'separator' };
+
+/** Editing needs no action: a page acts on the keys itself, and a click sends them to it. */
+const editing = (label: string, accelerator: string): Role => ({
+  label,
+  accelerator,
+  act: (window) => void window?.webContents.view.edit(label),
+});
+
+/** The platform's own menu items, by the lower-case names of their roles. */
+const ROLES: Record<string, Role> = {
+  about: { label: inName('About') },
+  services: { label: 'Services', submenu: [] },
+  hide: { label: inName('Hide'), accelerator: 'Command+H', act: () => app.hide() },
+  hideothers: { label: 'Hide Others', accelerator: 'Command+Alt+H' },
+  unhide: { label: 'Show All', act: () => app.show() },
+  quit: { label: inName('Quit'), accelerator: 'CmdOrCtrl+Q', act: () => app.quit() },
+  undo: editing('Undo', 'CmdOrCtrl+Z'),
+  redo: editing('Redo', 'Shift+CmdOrCtrl+Z'),
+  cut: editing('Cut', 'CmdOrCtrl+X'),
+  copy: editing('Copy', 'CmdOrCtrl+C'),
+  paste: editing('Paste', 'CmdOrCtrl+V'),
+  delete: { label: 'Delete', act: (window) => void window?.webContents.view.edit('Delete') },
+  selectall: editing('Select All', 'CmdOrCtrl+A'),
+  reload: { label: 'Reload', accelerator: 'CmdOrCtrl+R', act: (window) => window?.reload() },
+  forcereload: {
+    label: 'Force Reload',
+    accelerator: 'Shift+CmdOrCtrl+R',
+    act: (window) => window?.webContents.reloadIgnoringCache(),
+  },
+  toggledevtools: {
+    label: 'Toggle Developer Tools',
+    accelerator: 'Alt+Command+I',
+    act: (window) => window?.webContents.toggleDevTools(),
+  },
+  togglefullscreen: { label: 'Toggle Full Screen', accelerator: 'Control+Command+F', act: zoom },
+  minimize: { label: 'Minimize', accelerator: 'CmdOrCtrl+M', act: (window) => window?.minimize() },
+  zoom: { label: 'Zoom', act: zoom },
+  front: { label: 'Bring All to Front', act: () => app.show() },
+  window: { label: 'Window', submenu: [item('minimize'), item('zoom'), separator, item('front')] },
+  close: { label: 'Close Window', accelerator: 'CmdOrCtrl+W', act: (window) => window?.close() },
+  filemenu: { label: 'File', submenu: [item('close')] },
+  editmenu: {
+    label: 'Edit',
+    submenu: ['undo', 'redo', '', 'cut', 'copy', 'paste', 'delete', 'selectall'].map((role) =>
+      role ? item(role) : separator,
+    ),
+  },
+  windowmenu: { label: 'Window', submenu: [item('minimize'), item('zoom'), separator, item('front')] },
+};
+
+function zoom(window: BrowserWindow | null): void {
+  if (window?.isMaximized()) window.unmaximize();
+  else window?.maximize();
+}
+
+export function roleOf(name: string): Role {
+  const role = ROLES[name.toLowerCase()];
+  if (!role) throw new Error(`The menu role "${name}" is not known here.`);
+  return role;
+}
+
+export const actInRole = (name: string) => roleOf(name).act?.(focusedWindow());

@@ -1,0 +1,32 @@
+import type { CustomScheme, Protocol } from 'electron';
+import type { RequestHandler } from '../page-server/answer-request';
+import { runtime } from '../runtime';
+
+const registeredSchemes: CustomScheme[] = [];
+let isLocked = false;
+
+/** The browser learns the schemes when it starts its first page. */
+export function lockSchemes(): void {
+  isLocked = true;
+}
+
+export const registeredSchemeNames = () => registeredSchemes.map(({ scheme }) => scheme);
+
+type ProtocolPart = Pick<Protocol, 'registerSchemesAsPrivileged' | 'handle' | 'unhandle' | 'isProtocolHandled'>;
+
+export const protocol = {
+  registerSchemesAsPrivileged(schemes: CustomScheme[]): void {
+    if (isLocked) throw new Error('protocol.registerSchemesAsPrivileged should be called before app is ready');
+    registeredSchemes.splice(0, Infinity, ...schemes);
+    runtime().pages.pageScheme = schemes.find(({ privileges }) => privileges?.standard)?.scheme ?? null;
+  },
+  handle(scheme: string, handler: RequestHandler): void {
+    const { handlers } = runtime().pages;
+    if (handlers.has(scheme)) throw new Error(`Failed to register protocol: ${scheme}`);
+    handlers.set(scheme, handler);
+  },
+  unhandle(scheme: string): void {
+    if (!runtime().pages.handlers.delete(scheme)) throw new Error(`Failed to unhandle protocol: ${scheme}`);
+  },
+  isProtocolHandled: (scheme: string): boolean => runtime().pages.handlers.has(scheme),
+} satisfies ProtocolPart;

@@ -1,0 +1,52 @@
+import type { WebContents as ElectronWebContents, Session } from 'electron';
+import { desktop } from '../desktop-state';
+import { protocol } from './protocol';
+import type { WebContents } from './web-contents';
+
+type RequestHandler = Parameters<Session['setPermissionRequestHandler']>[0];
+type CheckHandler = Parameters<Session['setPermissionCheckHandler']>[0];
+
+type MediaType = 'audio' | 'video';
+
+/** The system too has a say on the microphone and the camera, and asks the person once. */
+function systemAdmits(mediaType: MediaType): boolean {
+  const device = mediaType === 'audio' ? 'microphone' : 'camera';
+  const { permissions } = desktop.state;
+  if (permissions[device] === 'not-determined') {
+    desktop.patch('permissions', { [device]: permissions.grantsWhenAsked ? 'granted' : 'denied' });
+  }
+  return desktop.state.permissions[device] === 'granted';
+}
+
+export class DefaultSession implements Pick<Session, 'setPermissionRequestHandler' | 'setPermissionCheckHandler'> {
+  readonly protocol = protocol;
+  private requestHandler: RequestHandler = null;
+  private checkHandler: CheckHandler = null;
+
+  setPermissionRequestHandler(handler: RequestHandler): void {
+    this.requestHandler = handler;
+  }
+  setPermissionCheckHandler(handler: CheckHandler): void {
+    this.checkHandler = handler;
+  }
+
+  /** Whether the page may use the feature. Without handlers every page may. */
+  async admits(page: WebContents, name: string, mediaTypes: MediaType[] = []): Promise<boolean> {
+    const contents = page as unknown as ElectronWebContents;
+    const origin = new URL(page.getURL()).origin;
+    const details = { isMainFrame: true, requestingUrl: page.getURL(), securityOrigin: origin };
+    const checks = mediaTypes.length > 0 ? mediaTypes : [undefined];
+    const isChecked = checks.every(
+      (mediaType) =>
+        this.checkHandler?.(contents, name as never, origin, { ...details, ...(mediaType && { mediaType }) }) ?? true,
+    );
+    if (!isChecked) return false;
+    const isGranted = await new Promise<boolean>((resolve) => {
+      if (!this.requestHandler) return resolve(true);
+      this.requestHandler(contents, name as never, resolve, { ...details, mediaTypes } as never);
+    });
+    return isGranted && mediaTypes.every(systemAdmits);
+  }
+}
+
+export const session: { defaultSession: DefaultSession } = { defaultSession: new DefaultSession() };

@@ -1,0 +1,98 @@
+/**
+ * The browser can't load the application's own URL schemes. Where a page or a worker uses such an address, it goes
+ * to the page server instead; whoever reads the address back gets the original.
+ */
+import type { PageSettings } from '../bridge/messages';
+
+type Settings = Pick<PageSettings, 'schemes' | 'resourceBase'>;
+
+interface Translation {
+  toServer(address: string): string;
+  toOriginal(address: string): string;
+}
+
+function createTranslation({ schemes, resourceBase }: Settings): Translation {
+  const prefixes = schemes.map((scheme) => `${scheme}:`);
+  return {
+    toServer: (address) =>
+      prefixes.some((prefix) => address.startsWith(prefix)) ? resourceBase + encodeURIComponent(address) : address,
+    toOriginal: (address) =>
+      address.startsWith(resourceBase) ? decodeURIComponent(address.slice(resourceBase.length)) : address,
+  };
+}
+
+function replaceProperty(
+  owner: object | undefined,
+  name: string,
+  replace: (property: PropertyDescriptor) => PropertyDescriptor,
+): void {
+  const property = owner && Object.getOwnPropertyDescriptor(owner, name);
+  if (property) Object.defineProperty(owner, name, { ...property, ...replace(property) });
+}
+
+/** `fetch`, `Request`, `Response` and `XMLHttpRequest`: in pages and in workers. */
+function translateRequests({ toServer, toOriginal }: Translation): void {
+  const translateInput = (input: RequestInfo | URL) => (input instanceof Request ? input : toServer(String(input)));
+  const originalFetch = self.fetch;
+  self.fetch = (input, options) => originalFetch.call(self, translateInput(input), options);
+  self.Request = new Proxy(self.Request, {
+    construct: (target, [input, ...rest], newTarget) =>
+      Reflect.construct(target, [translateInput(input), ...rest], newTarget),
+  });
+  for (const owner of [Request.prototype, Response.prototype]) {
+    replaceProperty(owner, 'url', ({ get }) => ({
+      get(this: unknown) {
+        return toOriginal(get?.call(this));
+      },
+    }));
+  }
+  const open = XMLHttpRequest.prototype.open as (...args: unknown[]) => void;
+  XMLHttpRequest.prototype.open = function (
+    this: XMLHttpRequest,
+    method: string,
+    url: string | URL,
+    ...rest: unknown[]
+  ) {
+    open.call(this, method, toServer(String(url)), ...rest);
+  } as typeof XMLHttpRequest.prototype.open;
+}
+
+const ADDRESS_ATTRIBUTES = new Set(['src', 'poster', 'href', 'data']);
+
+function translateElements({ toServer, toOriginal }: Translation): void {
+  const properties: [{ prototype: object }, string][] = [
+    [HTMLImageElement, 'src'],
+    [HTMLImageElement, 'currentSrc'],
+    [HTMLMediaElement, 'src'],
+    [HTMLMediaElement, 'currentSrc'],
+    [HTMLVideoElement, 'poster'],
+    [HTMLSourceElement, 'src'],
+    [HTMLTrackElement, 'src'],
+  ];
+  for (const [{ prototype }, name] of properties) {
+    replaceProperty(prototype, name, ({ get, set }) => ({
+      get(this: unknown) {
+        return toOriginal(get?.call(this));
+      },
+      ...(set && {
+        set(this: unknown, address: unknown) {
+          set.call(this, toServer(String(address)));
+        },
+      }),
+    }));
+  }
+  const { setAttribute, getAttribute } = Element.prototype;
+  Element.prototype.setAttribute = function (name, value) {
+    setAttribute.call(this, name, ADDRESS_ATTRIBUTES.has(name) ? toServer(String(value)) : value);
+  };
+  Element.prototype.getAttribute = function (name) {
+    const value = getAttribute.call(this, name);
+    return value !== null && ADDRESS_ATTRIBUTES.has(name) ? toOriginal(value) : value;
+  };
+}
+
+export function translateAddresses(settings: Settings): void {
+  const translation = createTranslation(settings);
+  translateRequests(translation);
+  if (typeof document !== 'undefined') translateElements(translation);
+}

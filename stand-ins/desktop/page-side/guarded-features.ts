@@ -1,0 +1,55 @@
+/** Features of the browser on which the application has a say: it is asked before the page gets them. */
+import type { MainProcess } from './main-process';
+
+const refusal = (message: string) => new DOMException(message, 'NotAllowedError');
+
+async function demand(mainProcess: MainProcess, name: string, mediaTypes?: ('audio' | 'video')[]): Promise<void> {
+  const isGranted = await mainProcess.ask({ kind: 'permission', name, ...(mediaTypes && { mediaTypes }) });
+  if (!isGranted) throw refusal('Permission denied');
+}
+
+function guardMedia(mainProcess: MainProcess): void {
+  const devices = navigator.mediaDevices;
+  if (!devices) return;
+  const getUserMedia = devices.getUserMedia.bind(devices);
+  devices.getUserMedia = async (constraints) => {
+    const mediaTypes = (['audio', 'video'] as const).filter((type) => constraints?.[type]);
+    await demand(mainProcess, 'media', mediaTypes);
+    return getUserMedia(constraints);
+  };
+  const getDisplayMedia = devices.getDisplayMedia.bind(devices);
+  devices.getDisplayMedia = async (options) => {
+    await demand(mainProcess, 'display-capture');
+    return getDisplayMedia(options);
+  };
+}
+
+function guardClipboard(mainProcess: MainProcess): void {
+  if (!navigator.clipboard) return;
+  navigator.clipboard.readText = async () => {
+    await demand(mainProcess, 'clipboard-read');
+    return (await mainProcess.ask({ kind: 'read clipboard' })) as string;
+  };
+  navigator.clipboard.writeText = async (text) => {
+    await demand(mainProcess, 'clipboard-sanitized-write');
+    await mainProcess.ask({ kind: 'write clipboard', text: String(text) });
+  };
+  navigator.clipboard.read = async () => {
+    await demand(mainProcess, 'clipboard-read');
+    throw refusal('Only text can be read from the clipboard.');
+  };
+  navigator.clipboard.write = async () => {
+    await demand(mainProcess, 'clipboard-sanitized-write');
+    throw refusal('Only text can be written to the clipboard.');
+  };
+}
+
+export function guardFeatures(mainProcess: MainProcess): void {
+  guardMedia(mainProcess);
+  guardClipboard(mainProcess);
+  window.open = (url, frameName = '_blank', features = '') => {
+    const address = url ? new URL(url, document.baseURI).href : 'about:blank';
+    void mainProcess.ask({ kind: 'open window', url: address, frameName, features });
+    return null;
+  };
+}

@@ -1,0 +1,71 @@
+import type { DesktopDisplay } from './desktop-records';
+
+/** The height that the menu bar takes from the top of every display. */
+export const MENU_BAR_HEIGHT = 25;
+const FIRST_DISPLAY_ID = 1;
+const USUAL_DISPLAY = '1600x1000';
+
+export interface RunOptions {
+  displays: DesktopDisplay[];
+  isPackaged: boolean;
+  isOpenedAtLogin: boolean;
+  /** Ends the application when standard input does: whoever started it can then not leave it behind. */
+  endsWithInput: boolean;
+  /** The options themselves, for a relaunch. */
+  given: string[];
+  applicationFolder: string;
+  applicationArguments: string[];
+}
+
+export const USAGE = `Usage: run.js [options] <application folder> [arguments]
+
+  --display=<width>x<height>[@<scale factor>]  a display, in points; once for each, from left to right
+  --packaged           run the application as an installed one
+  --opened-at-login    tell the application that the login started it
+  --end-with-input     end when standard input ends`;
+
+function parseDisplay(text: string, index: number, x: number): DesktopDisplay {
+  const [, width, height, scaleFactor = '1'] = text.match(/^(\d+)x(\d+)(?:@([\d.]+))?$/) ?? [];
+  if (!width || !height) throw new Error(`"${text}" is no display. Write it as 1600x1000 or 1280x800@2.`);
+  const bounds = { x, y: 0, width: Number(width), height: Number(height) };
+  return {
+    id: FIRST_DISPLAY_ID + index,
+    label: index === 0 ? 'Built-in Display' : `Display ${index + 1}`,
+    bounds,
+    workArea: { ...bounds, y: MENU_BAR_HEIGHT, height: bounds.height - MENU_BAR_HEIGHT },
+    scaleFactor: Number(scaleFactor),
+    refreshRateHz: 60,
+    isInternal: index === 0,
+  };
+}
+
+function arrangeDisplays(texts: string[]): DesktopDisplay[] {
+  let x = 0;
+  return texts.map((text, index) => {
+    const display = parseDisplay(text, index, x);
+    x += display.bounds.width;
+    return display;
+  });
+}
+
+export function parseRunOptions(argv: readonly string[]): RunOptions {
+  const count = argv.findIndex((argument) => !argument.startsWith('--'));
+  if (count < 0) throw new Error(`No application folder is given.\n\n${USAGE}`);
+  const given = argv.slice(0, count);
+  const displays: string[] = [];
+  const flags = { '--packaged': false, '--opened-at-login': false, '--end-with-input': false };
+  for (const option of given) {
+    if (option.startsWith('--display=')) displays.push(option.slice('--display='.length));
+    else if (option in flags) flags[option as keyof typeof flags] = true;
+    else throw new Error(`The option "${option}" is not known.\n\n${USAGE}`);
+  }
+  return {
+    displays: arrangeDisplays(displays.length > 0 ? displays : [USUAL_DISPLAY]),
+    isPackaged: flags['--packaged'],
+    isOpenedAtLogin: flags['--opened-at-login'],
+    endsWithInput: flags['--end-with-input'],
+    given: [...given],
+    applicationFolder: argv[count]!,
+    applicationArguments: argv.slice(count + 1),
+  };
+}

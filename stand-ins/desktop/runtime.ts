@@ -1,0 +1,47 @@
+/** What one run of the runtime consists of. `run` sets it up before the application's first line. */
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Browser } from './chromium/browser';
+import type { PageServer } from './page-server/page-server';
+
+export interface ApplicationPackage {
+  name?: string;
+  productName?: string;
+  version?: string;
+  main?: string;
+}
+
+export interface Runtime {
+  browser: Browser;
+  pages: PageServer;
+  /** The folder that the runtime was started with. */
+  applicationFolder: string;
+  applicationPackage: ApplicationPackage;
+  isPackaged: boolean;
+  isOpenedAtLogin: boolean;
+  /** What starts the same runtime again: its script and its own options. */
+  runtimeArguments: string[];
+  /** The page-side runtime, as the text of a module that exports `startPage` and `translateAddresses`. */
+  pageScript: string;
+}
+
+let current: Runtime | null = null;
+
+export function setRuntime(started: Runtime): void {
+  current = started;
+}
+
+export function runtime(): Runtime {
+  if (!current)
+    throw new Error('Start the application with the desktop runtime: "electron" works in no other process.');
+  return current;
+}
+
+export function readApplicationPackage(folder: string): ApplicationPackage {
+  const file = path.join(folder, 'package.json');
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) as ApplicationPackage;
+  } catch (error) {
+    throw new Error(`"${folder}" holds no application: ${(error as Error).message}`);
+  }
+}
