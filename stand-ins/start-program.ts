@@ -4,6 +4,8 @@ export interface ProgramOptions {
   env?: NodeJS.ProcessEnv;
   cwd?: string;
   stdio?: StdioOptions;
+  /** In a process group of its own, which no key in the terminal reaches. */
+  detached?: boolean;
 }
 
 /**

@@ -32,6 +32,8 @@ export interface DesktopEvents {
   notificationClosed: [notificationId: number];
   shortcutPressed: [accelerator: string];
   activated: [];
+  /** A key that no page kept for itself: the menus may know it. */
+  keyLeft: [input: KeyInput];
   /** A press that no window took: another application has the person's attention. */
   screenPressed: [];
   urlOpened: [url: string];
@@ -43,7 +45,8 @@ export interface DesktopEvents {
 export interface WindowContent {
   /** x and y are points inside the window. Resolves once the page has handled it. */
   pointer(input: PointerInput): Promise<void>;
-  key(input: KeyInput): Promise<void>;
+  /** Resolves with true when the page kept the key for itself. */
+  key(input: KeyInput): Promise<boolean>;
   dropFiles(paths: string[], at: Point): Promise<void>;
   takePicture(): Promise<Uint8Array>;
   /** Sends a command of Chromium's debugging protocol to the page, so that a test can find what is on it. */
@@ -90,6 +93,9 @@ const initialState = (): DesktopState => ({
 export class Desktop extends EventEmitter<DesktopEvents> {
   /** Off for a person; a test turns it on, so that a dialog it did not foresee fails at once. */
   refusesUnexpectedDialogs = false;
+
+  /** Global shortcuts are heard before any window. */
+  takesShortcut: (input: KeyInput) => boolean = () => false;
 
   private readonly sections = initialState();
   private readonly contents = new Map<number, WindowContent>();
@@ -202,12 +208,13 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     return target?.id ?? null;
   }
 
-  /** Gives the key to the focused window. Global shortcuts and menu accelerators take theirs first. */
+  /** Gives the key to the focused window, unless it is a global shortcut; what the page leaves goes to the menus. */
   async sendKey(input: KeyInput): Promise<number | 'shortcut' | null> {
+    if (this.takesShortcut(input)) return 'shortcut';
     const focused = this.sections.windows.find(({ isFocused }) => isFocused);
-    if (!focused) return null;
-    await this.contentOf(focused.id).key(input);
-    return focused.id;
+    const isKept = focused ? await this.contentOf(focused.id).key(input) : false;
+    if (input.type === 'down' && !isKept && this.sections.application.isActive) this.emit('keyLeft', input);
+    return focused?.id ?? null;
   }
 
   async dropFiles(paths: string[], at: Point): Promise<number | null> {

@@ -11,6 +11,8 @@ export interface RunOptions {
   isOpenedAtLogin: boolean;
   /** Ends the application when standard input does: whoever started it can then not leave it behind. */
   endsWithInput: boolean;
+  /** Modules that run before the application's own. */
+  required: string[];
   /** The options themselves, for a relaunch. */
   given: string[];
   applicationFolder: string;
@@ -22,7 +24,8 @@ export const USAGE = `Usage: run.js [options] <application folder> [arguments]
   --display=<width>x<height>[@<scale factor>]  a display, in points; once for each, from left to right
   --packaged           run the application as an installed one
   --opened-at-login    tell the application that the login started it
-  --end-with-input     end when standard input ends`;
+  --end-with-input     end when standard input ends
+  --require=<file>     run this module before the application's own`;
 
 function parseDisplay(text: string, index: number, x: number): DesktopDisplay {
   const [, width, height, scaleFactor = '1'] = text.match(/^(\d+)x(\d+)(?:@([\d.]+))?$/) ?? [];
@@ -53,9 +56,11 @@ export function parseRunOptions(argv: readonly string[]): RunOptions {
   if (count < 0) throw new Error(`No application folder is given.\n\n${USAGE}`);
   const given = argv.slice(0, count);
   const displays: string[] = [];
+  const required: string[] = [];
   const flags = { '--packaged': false, '--opened-at-login': false, '--end-with-input': false };
   for (const option of given) {
     if (option.startsWith('--display=')) displays.push(option.slice('--display='.length));
+    else if (option.startsWith('--require=')) required.push(option.slice('--require='.length));
     else if (option in flags) flags[option as keyof typeof flags] = true;
     else throw new Error(`The option "${option}" is not known.\n\n${USAGE}`);
   }
@@ -64,6 +69,7 @@ export function parseRunOptions(argv: readonly string[]): RunOptions {
     isPackaged: flags['--packaged'],
     isOpenedAtLogin: flags['--opened-at-login'],
     endsWithInput: flags['--end-with-input'],
+    required,
     given: [...given],
     applicationFolder: argv[count]!,
     applicationArguments: argv.slice(count + 1),

@@ -60,9 +60,9 @@ async function run(options: RunOptions): Promise<void> {
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.quit());
   if (options.endsWithInput) endWithInput(() => app.exit(0));
 
-  const mainFile = createRequire(path.join(applicationFolder, 'package.json')).resolve(
-    path.join(applicationFolder, applicationPackage.main ?? 'index.js'),
-  );
+  const require = createRequire(path.join(applicationFolder, 'package.json'));
+  for (const file of options.required) require(path.resolve(file));
+  const mainFile = require.resolve(path.join(applicationFolder, applicationPackage.main ?? 'index.js'));
   const main = import(pathToFileURL(mainFile).href);
   // A main module may wait for the runtime to be ready while it is still being evaluated.
   await Promise.race([main, new Promise((resolve) => app.once('-ready-awaited', () => setImmediate(resolve)))]);

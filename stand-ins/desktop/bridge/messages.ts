@@ -3,7 +3,7 @@ export type PageMessage =
   | ['invoke', callId: number, channel: string, args: unknown[]]
   | ['send', channel: string, args: unknown[]]
   | ['ask', callId: number, question: PageQuestion]
-  | ['done', noticeId: number]
+  | ['done', noticeId: number, answer?: boolean]
   | ['cursor', name: string];
 
 /** What the page-side runtime itself wants to know or do. */
@@ -19,7 +19,9 @@ export type RuntimeMessage =
   | ['failure', callId: number, message: string]
   | ['push', channel: string, args: unknown[]]
   | ['focus', isFocused: boolean]
-  | ['files', noticeId: number, files: PickedFile[]];
+  | ['files', noticeId: number, files: PickedFile[]]
+  /** Did the page keep the last key for itself? */
+  | ['key kept?', noticeId: number];
 
 /** A file that the person is about to give to the page, which by itself never learns paths. */
 export interface PickedFile {

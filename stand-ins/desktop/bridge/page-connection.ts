@@ -63,14 +63,14 @@ export class PageConnection {
   private waiting: (string | Uint8Array)[][] = [];
   private heldBy = 0;
   private lastNoticeId = 0;
-  private readonly notices = new Map<number, () => void>();
+  private readonly notices = new Map<number, (answer: boolean) => void>();
 
   constructor(private readonly receive: (message: PageMessage, document: PageDocument) => void) {}
 
   accept(socket: WebSocket): void {
     this.document?.close();
     this.document = new PageDocument(socket, (message, document) => {
-      if (message[0] === 'done') this.settleNotice(message[1]);
+      if (message[0] === 'done') this.settleNotice(message[1], message[2]);
       else this.receive(message, document);
     });
     this.flush();
@@ -97,15 +97,25 @@ export class PageConnection {
   }
 
   /** Resolves once the page knows the files. */
-  announceFiles(files: PickedFile[]): Promise<void> {
-    this.lastNoticeId += 1;
-    const noticeId = this.lastNoticeId;
-    this.send(['files', noticeId, files]);
-    return new Promise((resolve) => this.notices.set(noticeId, resolve));
+  async announceFiles(files: PickedFile[]): Promise<void> {
+    await this.notify((noticeId) => ['files', noticeId, files]);
   }
 
-  private settleNotice(noticeId: number): void {
-    this.notices.get(noticeId)?.();
+  keptLastKey(): Promise<boolean> {
+    return this.notify((noticeId) => ['key kept?', noticeId]);
+  }
+
+  private async notify(message: (noticeId: number) => RuntimeMessage): Promise<boolean> {
+    if (!this.document) return false;
+    this.lastNoticeId += 1;
+    const noticeId = this.lastNoticeId;
+    const answer = new Promise<boolean>((resolve) => this.notices.set(noticeId, resolve));
+    this.send(message(noticeId));
+    return answer;
+  }
+
+  private settleNotice(noticeId: number, answer = false): void {
+    this.notices.get(noticeId)?.(answer);
     this.notices.delete(noticeId);
   }
 

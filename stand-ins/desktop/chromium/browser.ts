@@ -51,6 +51,10 @@ export class Browser extends EventEmitter<BrowserEvents> {
     return this.chromium.process;
   }
 
+  get dumpsFolder(): string {
+    return this.chromium.dumpsFolder;
+  }
+
   get session(): DevToolsSession {
     return this.pipe.browser;
   }

@@ -1,6 +1,8 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { rmSync } from 'node:fs';
+import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { startProgram } from '../../start-program';
 import type { DesktopDisplay } from '../desktop-records';
 import { DevToolsPipe } from './devtools-pipe';
 import { findChromium } from './find-chromium';
@@ -45,6 +47,8 @@ const SWITCHES = [
 export interface Chromium {
   pipe: DevToolsPipe;
   process: ChildProcess;
+  /** Where the browser puts the dumps of processes that crash. */
+  dumpsFolder: string;
   /** Ends the browser at once and leaves nothing on disk. */
   end(): void;
 }
@@ -52,12 +56,12 @@ export interface Chromium {
 /** Scale factors are set page by page: the browser misplaces windows on screens of different ones. */
 const describeScreen = ({ bounds }: DesktopDisplay) => `{${bounds.x},${bounds.y} ${bounds.width}x${bounds.height}}`;
 
-/** The browser ends by itself when this process does, however that happens: it then loses its pipe. */
 export function launchChromium(displays: readonly DesktopDisplay[]): Chromium {
   const program = findChromium();
   const profile = createProfileFolder();
   const isRoot = process.getuid?.() === 0;
-  const browser = spawn(
+  const settings = path.join(profile, 'settings');
+  const browser = startProgram(
     program,
     [
       ...SWITCHES,
@@ -65,12 +69,22 @@ export function launchChromium(displays: readonly DesktopDisplay[]): Chromium {
       `--user-data-dir=${profile}`,
       `--screen-info=${displays.map(describeScreen).join('')}`,
     ],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    {
+      // Interrupting the application in a terminal asks it to quit, which takes its windows still to be there.
+      detached: true,
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      // Keeps the person's own browser settings out of it, and its crash dumps out of theirs.
+      env: { ...process.env, XDG_CONFIG_HOME: settings },
+    },
   );
   const pipe = new DevToolsPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
   const end = () => {
-    browser.kill('SIGKILL');
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 20 });
+    try {
+      if (browser.pid !== undefined) process.kill(-browser.pid, 'SIGKILL');
+      rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 20 });
+    } catch {
+      // It has ended already, or its last writes still go on: the next start removes what is left.
+    }
   };
-  return { pipe, process: browser, end };
+  return { pipe, process: browser, dumpsFolder: path.join(settings, 'chromium/Crash Reports/pending'), end };
 }

@@ -1,8 +1,13 @@
 import type { Browser } from '../chromium/browser';
+import { desktop } from '../desktop-state';
 import { BrowserWindow } from './browser-window';
 
 const windowOf = (targetId: string) =>
   BrowserWindow.getAllWindows().find(({ webContents }) => webContents.view.targetId === targetId);
+
+desktop.on('watched', () => {
+  for (const window of BrowserWindow.getAllWindows()) window.updateStreaming();
+});
 
 /** Tells each window what the browser reports about its page. */
 export function followBrowser(browser: Browser): void {

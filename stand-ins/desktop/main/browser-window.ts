@@ -198,7 +198,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     desktop.changeWindow(this.id, fields);
   }
 
-  /** Tells the page whether it is to be seen, and the desktop whether to ask it for pictures. */
+  /** Tells the page whether it is to be seen. */
   updateVisibility(): void {
     const { isShown, isMinimized, bounds } = this.record;
     const { view } = this.webContents;
@@ -206,7 +206,12 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     if (isSeen || this.webContents.getBackgroundThrottling()) {
       this.webContents.windowChanges(view.setVisible(isSeen, displayOf(bounds).scaleFactor));
     }
-    void view.setStreaming(isSeen && desktop.isWatched);
+    this.updateStreaming();
+  }
+
+  /** Pictures are made only of windows that are to be seen, while somebody looks at the desktop. */
+  updateStreaming(): void {
+    void this.webContents.view.setStreaming(this.isVisible() && desktop.isWatched);
   }
 
   showInactive(): void {

@@ -1,6 +1,6 @@
 import type { GlobalShortcut } from 'electron';
 import { desktop } from '../desktop-state';
-import { parseAccelerator } from './accelerator';
+import { parseAccelerator, pressedKeys } from './accelerator';
 
 interface Shortcut {
   accelerator: string;
@@ -46,13 +46,22 @@ export const globalShortcut = {
   },
 } satisfies GlobalShortcutPart;
 
-/** Runs the shortcut of these keys. False when there is none, and the press belongs to a window. */
-export function pressShortcut(keys: string): boolean {
+function pressShortcut(keys: string): boolean {
   const shortcut = byKeys.get(keys);
   // As an event of its own, so that its errors are the application's and not the desktop's.
   if (shortcut) setImmediate(shortcut.callback);
   return shortcut !== undefined;
 }
+
+/** Keys whose press was a shortcut: the release belongs to it too. */
+const heldShortcutKeys = new Set<string>();
+
+desktop.takesShortcut = (input) => {
+  if (input.type === 'up') return heldShortcutKeys.delete(input.code);
+  const isShortcut = pressShortcut(pressedKeys(input));
+  if (isShortcut) heldShortcutKeys.add(input.code);
+  return isShortcut;
+};
 
 desktop.on('shortcutPressed', (accelerator) => {
   const keys = parseAccelerator(accelerator);

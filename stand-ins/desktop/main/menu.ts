@@ -146,8 +146,7 @@ function closeOpenMenu(): void {
 /** Editing items are left to the page, which has acted on the keys already. */
 const EDITING_ROLES = ['undo', 'redo', 'cut', 'copy', 'paste', 'selectall'];
 
-/** Runs the application menu's item for the keys, if there is one. */
-export function pressMenuKeys(input: KeyInput): void {
+function pressMenuKeys(input: KeyInput): void {
   const item = applicationMenu?.itemOfKeys(pressedKeys(input));
   if (item && !EDITING_ROLES.includes(item.role?.toLowerCase() ?? '')) setImmediate(() => clickItem(item));
 }
@@ -159,6 +158,7 @@ function clickItem(item: MenuItem): void {
   desktop.change('applicationMenu', applicationMenu?.describe() ?? []);
 }
 
+desktop.on('keyLeft', pressMenuKeys);
 desktop.on('menuClosed', closeOpenMenu);
 desktop.on('menuItemClicked', (itemId) => {
   const item = shownItems.get(itemId)?.deref();

@@ -66,7 +66,10 @@ export function holdSingleInstance(
     server.on('error', () => {});
     // Binding happens before `listen` returns: the file system lets one process do it.
     server.listen(address);
-    if (server.listening) return server.unref();
+    if (server.listening) {
+      process.on('exit', () => rmSync(socketFile, { force: true }));
+      return server.unref();
+    }
 
     const inode = existsSync(socketFile) ? statSync(socketFile).ino : 0;
     const launch: SecondLaunch = {

@@ -3,7 +3,7 @@ import type { WebContents as ElectronWebContents, WebPreferences } from 'electro
 import type { PageMessage, PageQuestion } from '../bridge/messages';
 import { PageConnection, type PageDocument } from '../bridge/page-connection';
 import type { PageView } from '../chromium/page-view';
-import type { Rectangle } from '../desktop-records';
+import type { KeyInput, Rectangle } from '../desktop-records';
 import { desktop } from '../desktop-state';
 import { runtime } from '../runtime';
 import { clipboard } from './clipboard';
@@ -398,6 +398,11 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   titleChanged(title: string, event: object): void {
     this.title = title;
     this.emit('page-title-updated', event, title, true);
+  }
+
+  async pressKey(input: KeyInput): Promise<boolean> {
+    await this.view.key(input);
+    return this.connection.keptLastKey();
   }
 
   announceFiles(paths: string[]): Promise<void> {

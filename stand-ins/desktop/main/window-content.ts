@@ -7,7 +7,7 @@ export function windowContent(window: BrowserWindow): WindowContent {
   const { view } = window.webContents;
   return {
     pointer: (input: PointerInput) => view.pointer(input),
-    key: (input: KeyInput) => view.key(input),
+    key: (input: KeyInput) => window.webContents.pressKey(input),
     dropFiles: async (paths: string[], at: Point) => {
       await window.webContents.announceFiles(paths);
       await view.dropFiles(paths, at);

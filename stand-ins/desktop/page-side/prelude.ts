@@ -4,6 +4,7 @@ import { translateAddresses } from './address-translation';
 import { contextBridge } from './context-bridge';
 import { guardFeatures } from './guarded-features';
 import { IpcRenderer } from './ipc-renderer';
+import { followKeys, keptLastKey } from './kept-keys';
 import { MainProcess } from './main-process';
 import { rememberPickedFiles, webUtils } from './picked-files';
 import { reportCursor } from './pointer-cursor';
@@ -20,6 +21,7 @@ export function startPage(settings: PageSettings, bridgeScript: BridgeScript | n
   translateAddresses(settings);
   if (window !== window.top) return;
   followDesktopFocus(settings.isFocused);
+  followKeys();
 
   const mainProcess = new MainProcess(settings.socketUrl, (message, copy) => {
     switch (message[0]) {
@@ -30,6 +32,8 @@ export function startPage(settings: PageSettings, bridgeScript: BridgeScript | n
       case 'files':
         rememberPickedFiles(message[2]);
         return mainProcess.post(['done', message[1]]);
+      case 'key kept?':
+        return mainProcess.post(['done', message[1], keptLastKey()]);
     }
   });
   const ipcRenderer = new IpcRenderer(mainProcess);
