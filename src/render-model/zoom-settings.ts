@@ -1,5 +1,4 @@
 import type { Point } from '#contracts/geometry';
-import type { ZoomEdgeSettings } from '#contracts/zoom-point';
 import { clamp, isFiniteNumber, lerp } from './numbers';
 
 export const MAX_ZOOM_LEVEL = 2.5;
@@ -25,14 +24,18 @@ export const getRoundedCornerSafeInset = (cornerRadiusPx: number): number =>
     ? INSET_STEP_PX * Math.floor((cornerRadiusPx * (1 - Math.SQRT1_2)) / INSET_STEP_PX)
     : 0;
 
-type StoredEdgeSettings = { snapToVideoEdge?: boolean | null; snapToVideoEdgePadding?: number | null };
+/** Zoom points, presets and zoom states say it alike. */
+interface EdgeSettings {
+  snapToVideoEdge?: boolean;
+  snapToVideoEdgePadding?: number | null;
+}
 
-export const resolveAutoZoomSnapToVideoEdge = (settings?: ZoomEdgeSettings | StoredEdgeSettings | null): boolean =>
+export const resolveAutoZoomSnapToVideoEdge = (settings?: EdgeSettings | null): boolean =>
   settings?.snapToVideoEdge ?? DEFAULT_AUTO_ZOOM_SNAP_TO_VIDEO_EDGE;
 
 /** Positive padding moves the view's edge into the video, negative padding lets its surroundings in. */
 export const resolveAutoZoomEdgePaddingPx = (
-  settings: ZoomEdgeSettings | StoredEdgeSettings | null | undefined,
+  settings: EdgeSettings | null | undefined,
   cornerRadiusPx: number,
 ): number => {
   const inset = getRoundedCornerSafeInset(cornerRadiusPx);
