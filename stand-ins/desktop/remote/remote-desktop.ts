@@ -1,0 +1,241 @@
+import { WebSocket as NodeWebSocket } from 'ws';
+import type {
+  ClipboardContent,
+  DesktopDialog,
+  DesktopMenuItem,
+  DesktopNotification,
+  DesktopPermissions,
+  DesktopPower,
+  DesktopState,
+  DialogAnswer,
+  Point,
+} from '../desktop-records';
+import type { DesktopActions } from '../page/desktop-actions';
+import { type ActionName, DesktopConnection } from '../page/desktop-connection';
+import { FatalError, until } from './deadline';
+import { type PressOptions, RemoteWindow } from './remote-window';
+
+const BUTTON_BITS = { left: 1, right: 2, middle: 4 };
+const DRAG_STEPS = 12;
+
+/** A dialog that the test foresaw. */
+export class RemoteDialog {
+  constructor(
+    private readonly desktop: RemoteDesktop,
+    readonly record: DesktopDialog,
+  ) {}
+
+  /** Everything that it says. */
+  get text(): string {
+    const { record } = this;
+    return [record.title, 'message' in record && record.message, 'detail' in record && record.detail]
+      .filter(Boolean)
+      .join('\n');
+  }
+
+  /** Presses the button with this label. */
+  async choose(label: string): Promise<void> {
+    const buttons = this.record.kind === 'message' ? this.record.buttons : [];
+    const button = buttons.indexOf(label);
+    if (button < 0) throw new FatalError(`The dialog has no button "${label}" but: ${buttons.join(', ')}.`);
+    await this.answer({ button });
+  }
+
+  /** Picks these files or folders, or the place to save to. */
+  choosePaths = (...paths: string[]) => this.answer({ paths });
+
+  cancel(): Promise<void> {
+    if (this.record.kind === 'message') return this.answer({ button: this.record.cancelButton });
+    return this.answer(this.record.kind === 'page' ? { accepted: false } : { paths: [] });
+  }
+
+  private answer = (answer: DialogAnswer) => this.desktop.call('answerDialog', this.record.id, answer);
+}
+
+/**
+ * The desktop of a running application, for tests that work with it as a person does. Each wait has a limit. A dialog
+ * that no `expectDialog` foresaw makes everything fail from then on, instead of waiting for an answer.
+ */
+export class RemoteDesktop {
+  private readonly expectedDialogs: ((dialog: RemoteDialog) => void)[] = [];
+  private readonly seenDialogs = new Set<number>();
+  private fail!: (reason: Error) => void;
+  private readonly failure = new Promise<never>((_, reject) => {
+    this.fail = reject;
+  });
+
+  /** The address is the one that a browser opens. */
+  static async connect(address: string): Promise<RemoteDesktop> {
+    const socket = new NodeWebSocket(`${address.replace('http', 'ws')}socket`);
+    return new RemoteDesktop(await DesktopConnection.open(socket as unknown as WebSocket));
+  }
+
+  private constructor(private readonly connection: DesktopConnection) {
+    this.failure.catch(() => {});
+    connection.subscribe(() => this.meetDialogs());
+    this.meetDialogs();
+  }
+
+  get state(): DesktopState {
+    return this.connection.state();
+  }
+
+  call<Name extends ActionName>(
+    action: Name,
+    ...args: Parameters<DesktopActions[Name]>
+  ): Promise<Awaited<ReturnType<DesktopActions[Name]>>> {
+    return Promise.race([this.connection.call(action, ...args), this.failure]);
+  }
+
+  /** Waits until the probe gives something else than undefined or false. */
+  async until<Result>(what: string, probe: () => Result | undefined | false, limitMs?: number): Promise<Result> {
+    const wait = until(what, () => probe() || undefined, limitMs);
+    return Promise.race([wait, this.failure]);
+  }
+
+  disconnect(): void {
+    this.connection.close();
+  }
+
+  // Windows
+
+  /** The newest window of this route, shown or not; waits until it is there. */
+  async window(route: string, limitMs?: number): Promise<RemoteWindow> {
+    const search = until(
+      `a window of "${route}"`,
+      async () => {
+        const windows = await this.windows();
+        const found = windows.findLast((window) => window.route === route);
+        if (!found) throw new Error(`Open are: ${windows.map((window) => window.route).join(', ') || 'none'}.`);
+        return found;
+      },
+      limitMs,
+    );
+    return Promise.race([search, this.failure]);
+  }
+
+  async windows(): Promise<RemoteWindow[]> {
+    const routes = await Promise.allSettled(
+      this.state.windows.map(async ({ id }) => {
+        const route = await new RemoteWindow(this, id, '').evaluate('location.pathname');
+        return new RemoteWindow(this, id, String(route));
+      }),
+    );
+    return routes.filter((each) => each.status === 'fulfilled').map(({ value }) => value);
+  }
+
+  // The pointer
+
+  /** Fails when another window takes it than the one that was meant. */
+  private async press(at: Point, count: number, { button = 'left', modifiers = {}, window }: PointerOptions) {
+    const place = { ...at, button, modifiers, clickCount: count };
+    const taken = await this.call('sendPointer', { ...place, type: 'down', buttons: BUTTON_BITS[button] });
+    await this.call('sendPointer', { ...place, type: 'up', buttons: 0 });
+    if (window && taken !== window.id) {
+      const title = this.state.windows.find(({ id }) => id === taken)?.title;
+      throw new FatalError(
+        `The press at ${at.x}, ${at.y} was meant for "${window.route}" and reached ${taken === null ? 'the captured screen' : `the window "${title}"`}.`,
+      );
+    }
+  }
+
+  async click(at: Point, options: PointerOptions = {}): Promise<void> {
+    await this.movePointer(at);
+    for (let count = 1; count <= (options.count ?? 1); count++) await this.press(at, count, options);
+  }
+
+  async movePointer(to: Point, window?: RemoteWindow): Promise<void> {
+    const taken = await this.call('sendPointer', { ...to, type: 'move', buttons: 0 });
+    if (window && taken !== window.id)
+      throw new FatalError(`Something lies over "${window.route}" at ${to.x}, ${to.y}.`);
+  }
+
+  async drag(from: Point, to: Point): Promise<void> {
+    await this.movePointer(from);
+    await this.call('sendPointer', { ...from, type: 'down', button: 'left', buttons: 1, clickCount: 1 });
+    for (let step = 1; step <= DRAG_STEPS; step++) {
+      const part = step / DRAG_STEPS;
+      const at = { x: Math.round(from.x + (to.x - from.x) * part), y: Math.round(from.y + (to.y - from.y) * part) };
+      await this.call('sendPointer', { ...at, type: 'move', buttons: 1 });
+    }
+    await this.call('sendPointer', { ...to, type: 'up', button: 'left', buttons: 0, clickCount: 1 });
+  }
+
+  // Menus
+
+  /** Clicks an item of the application menu: `menu('File', 'Open…')`. */
+  menu = (...labels: string[]) => this.clickItem('the application menu', () => this.state.applicationMenu, labels);
+
+  /** Clicks an item of the menu behind the status icon. */
+  statusMenu = (...labels: string[]) =>
+    this.clickItem('the status menu', () => this.state.trays.flatMap(({ menu }) => menu), labels);
+
+  /** Clicks an item of the menu that has opened under the pointer. */
+  contextMenu = (...labels: string[]) =>
+    this.clickItem('the context menu', () => this.state.openMenu?.menu ?? [], labels);
+
+  private async clickItem(menuName: string, top: () => readonly DesktopMenuItem[], labels: string[]): Promise<void> {
+    const item = await this.until(`"${labels.join(' > ')}" in ${menuName}`, () => {
+      let items = top();
+      let found: DesktopMenuItem | undefined;
+      for (const label of labels) {
+        found = items.find((each) => each.label === label);
+        if (!found) throw new Error(`Instead of "${label}" it has: ${items.map((each) => each.label).join(', ')}.`);
+        items = found.submenu;
+      }
+      if (!found?.isEnabled) throw new Error(`"${found?.label}" is disabled.`);
+      return found;
+    });
+    await this.call('clickMenuItem', item.id);
+  }
+
+  // Dialogs and notifications
+
+  /** Foresees the next dialog. Call it before what opens the dialog, and await it after. */
+  expectDialog(limitMs?: number): Promise<RemoteDialog> {
+    const opened = new Promise<RemoteDialog>((resolve) => this.expectedDialogs.push(resolve));
+    let dialog: RemoteDialog | undefined;
+    void opened.then((value) => {
+      dialog = value;
+    });
+    const wait = this.until('a dialog', () => dialog, limitMs);
+    wait.catch(() => {});
+    return wait;
+  }
+
+  private meetDialogs(): void {
+    for (const record of this.state.dialogs) {
+      if (this.seenDialogs.has(record.id)) continue;
+      this.seenDialogs.add(record.id);
+      const dialog = new RemoteDialog(this, record);
+      const expected = this.expectedDialogs.shift();
+      if (expected) expected(dialog);
+      else this.fail(new FatalError(`A dialog opened that the test does not expect: ${dialog.text}`));
+    }
+  }
+
+  notification(title: string): Promise<DesktopNotification> {
+    return this.until(`the notification "${title}"`, () =>
+      this.state.notifications.find((notification) => notification.title === title),
+    );
+  }
+
+  // The rest of the machine
+
+  async pressShortcut(accelerator: string): Promise<void> {
+    const { shortcuts } = this.state;
+    if (!shortcuts.includes(accelerator)) {
+      throw new FatalError(`No shortcut "${accelerator}" is registered, only: ${shortcuts.join(', ')}.`);
+    }
+    await this.call('pressShortcut', accelerator);
+  }
+
+  setClipboard = (content: ClipboardContent) => this.call('setClipboard', content);
+  setPower = (power: Partial<DesktopPower>) => this.call('patch', 'power', power);
+  setPermissions = (permissions: Partial<DesktopPermissions>) => this.call('patch', 'permissions', permissions);
+}
+
+interface PointerOptions extends PressOptions {
+  /** The window that must take the press. */
+  window?: RemoteWindow;
+}
