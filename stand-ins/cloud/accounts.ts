@@ -31,16 +31,12 @@ interface RefreshToken {
   spent?: { atMs: number; successor: string };
 }
 
-interface SignIn {
-  userId: string;
-  revoked: boolean;
-}
-
 /** Everything that outlives the process. */
 export interface AccountRecords {
   signingKey: string;
   accounts: Record<string, Account>;
-  signIns: Record<string, SignIn>;
+  /** The user's id for each sign-in. */
+  signIns: Record<string, string>;
   refreshTokens: Record<string, RefreshToken>;
 }
 
@@ -100,20 +96,26 @@ export class Accounts {
   signIn(userId: string): Session {
     this.account(userId);
     const signInId = randomUUID();
-    this.records.signIns[signInId] = { userId, revoked: false };
+    this.records.signIns[signInId] = userId;
     return this.issue(signInId);
   }
 
   /** Ends every sign-in of the account: its access tokens are rejected from now on. */
   revokeSignIns(userId: string): void {
-    for (const signIn of Object.values(this.records.signIns)) signIn.revoked ||= signIn.userId === userId;
+    for (const [id, owner] of Object.entries(this.records.signIns)) if (owner === userId) this.endSignIn(id);
     this.save(this.records);
+  }
+
+  private endSignIn(signInId: string): void {
+    delete this.records.signIns[signInId];
+    for (const [token, { signInId: owner }] of Object.entries(this.records.refreshTokens)) {
+      if (owner === signInId) delete this.records.refreshTokens[token];
+    }
   }
 
   refresh(refreshToken: string): Session {
     const token = this.records.refreshTokens[refreshToken];
-    const signIn = token && this.records.signIns[token.signInId];
-    if (!token || !signIn || signIn.revoked) {
+    if (!token) {
       throw new RefreshRefused('refresh_token_not_found', 'Invalid Refresh Token: Refresh Token Not Found');
     }
     if (!token.spent) {
@@ -123,7 +125,7 @@ export class Accounts {
       return session;
     }
     if (Date.now() - token.spent.atMs > REUSE_INTERVAL_MS) {
-      signIn.revoked = true;
+      this.endSignIn(token.signInId);
       this.save(this.records);
       throw new RefreshRefused('refresh_token_already_used', 'Invalid Refresh Token: Already Used');
     }
@@ -135,9 +137,9 @@ export class Accounts {
     const [head, payload, signature] = accessToken.split('.');
     if (!head || !payload || !signature || !this.isSignatureOf(`${head}.${payload}`, signature)) return null;
     const claims = JSON.parse(Buffer.from(payload, 'base64url').toString());
-    const signIn = this.records.signIns[claims.session_id];
-    if (!signIn || signIn.revoked || claims.exp * 1000 <= Date.now()) return null;
-    return this.account(signIn.userId).user;
+    const userId = this.records.signIns[claims.session_id];
+    if (userId === undefined || claims.exp * 1000 <= Date.now()) return null;
+    return this.account(userId).user;
   }
 
   private account(userId: string): Account {
@@ -154,7 +156,7 @@ export class Accounts {
   }
 
   private session(signInId: string, refreshToken: string): Session {
-    const { user } = this.account(this.records.signIns[signInId]!.userId);
+    const { user } = this.account(this.records.signIns[signInId]!);
     const issuedAt = Math.floor(Date.now() / 1000);
     const expiresAt = issuedAt + this.accessTokenSeconds;
     const claims = {

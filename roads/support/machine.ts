@@ -1,0 +1,149 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { type Cloud, startCloud } from '../../stand-ins/cloud/cloud';
+import { type CapturedScreen, openCapturedScreen } from '../../stand-ins/desktop/captured-screen/captured-screen';
+import { pictureOfDesktop } from '../../stand-ins/desktop/captured-screen/picture-of-desktop';
+import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
+import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
+import { type RunningApplication, startApplication } from '../../stand-ins/machine/start-application';
+import { projectFolder } from '../../stand-ins/project-folder';
+import { processesOf } from './processes-of';
+
+export interface MachineOptions {
+  /** Such as "1600x1000" or "1280x800@2", from left to right. */
+  displays?: string[];
+  /** Opens a terminal and a document on the captured screen. */
+  withWindows?: boolean;
+}
+
+export interface LaunchOptions {
+  /** Files and links to open. */
+  arguments?: string[];
+  /** Starts without an account on this machine. */
+  isSignedOut?: boolean;
+  /** Of the runtime, such as "--packaged". */
+  runtimeOptions?: string[];
+  environment?: NodeJS.ProcessEnv;
+}
+
+/** One run of the application, with the desktop that shows it. */
+export class Lumarek {
+  constructor(
+    private readonly machine: Machine,
+    private readonly application: RunningApplication,
+    readonly desktop: RemoteDesktop,
+  ) {}
+
+  get processId(): number {
+    return this.application.process.pid!;
+  }
+  /** Its exit code; null while it runs and after a signal. */
+  get exitCode(): number | null {
+    return this.application.process.exitCode;
+  }
+  get ended(): Promise<void> {
+    return this.application.ended;
+  }
+  get output(): string {
+    return this.application.output();
+  }
+
+  window = (route: string, limitMs?: number) => this.desktop.window(route, limitMs);
+
+  /** The end that no program can prepare for. */
+  async kill(): Promise<void> {
+    this.application.process.kill('SIGKILL');
+    await this.ended;
+  }
+
+  /** Everything that a person sees of the windows, over the captured screen, as PNG. */
+  async picture(): Promise<Buffer> {
+    return pictureOfDesktop(this.machine.screen, this.desktop);
+  }
+}
+
+/** A machine of its own for one road: folders, accounts, network services and displays that nobody else uses. */
+export class Machine {
+  readonly folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-road-'));
+  readonly home = path.join(this.folder, 'home');
+  readonly temporaryFolder = path.join(this.folder, 'tmp');
+  /** Where the application keeps its documents; "--packaged" ones use "Lumarek". */
+  readonly userData = path.join(this.home, '.config', 'Lumarek Dev');
+  readonly files: string[] = [];
+  readonly launches: Lumarek[] = [];
+
+  private constructor(
+    private readonly roadName: string,
+    private readonly displays: string[],
+    readonly cloud: Cloud,
+    readonly screen: CapturedScreen,
+  ) {
+    mkdirSync(this.home);
+    mkdirSync(this.temporaryFolder);
+  }
+
+  static async open(roadName: string, options: MachineOptions = {}): Promise<Machine> {
+    const { displays = ['1600x1000'], withWindows = false } = options;
+    const sizes = displays.map((display) => display.split(/[x@]/).map(Number));
+    const width = sizes.reduce((sum, [displayWidth = 0]) => sum + displayWidth, 0);
+    const height = Math.max(...sizes.map(([, displayHeight = 0]) => displayHeight));
+    const [cloud, screen] = await Promise.all([startCloud(), openCapturedScreen({ width, height, withWindows })]);
+    return new Machine(roadName, displays, cloud, screen);
+  }
+
+  /** Starts the application and connects to its desktop. What an earlier start left is still there. */
+  async start(options: LaunchOptions = {}): Promise<Lumarek> {
+    const isFirst = this.launches.length === 0;
+    const application = this.launch(options, isFirst && !options.isSignedOut);
+    const lumarek = new Lumarek(this, application, await RemoteDesktop.connect(await application.address));
+    this.launches.push(lumarek);
+    return lumarek;
+  }
+
+  /** A further launch, which hands over to the application that runs. Resolves with its exit code. */
+  async startAgain(...args: string[]): Promise<number | null> {
+    const application = this.launch({ arguments: args }, false, false);
+    await application.ended;
+    return application.process.exitCode;
+  }
+
+  private launch({ environment, isSignedOut, ...options }: LaunchOptions, signsIn: boolean, hasPage = true) {
+    return startApplication({
+      ...options,
+      home: this.home,
+      temporaryFolder: this.temporaryFolder,
+      displays: this.displays,
+      capturedDisplay: this.screen.display,
+      page: hasPage ? { port: 0, token: 'road' } : null,
+      environment: {
+        ...this.cloud.environment,
+        ...(signsIn && prepareSignIn(this.cloud, this.folder)),
+        ...environment,
+      },
+    });
+  }
+
+  /** The processes that the application has started, itself included, as far as they still run. */
+  processes = () => processesOf(this.folder);
+
+  /** Leaves a file for inspection. */
+  keep(name: string, content: Buffer | string): void {
+    const folder = path.join(projectFolder(), '.output/roads', this.roadName);
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(path.join(folder, name), content);
+    this.files.push(path.relative(projectFolder(), path.join(folder, name)));
+  }
+
+  async close(): Promise<void> {
+    for (const { pid } of this.processes()) {
+      try {
+        process.kill(pid, 'SIGKILL');
+      } catch {
+        // It was quicker.
+      }
+    }
+    await Promise.all([...this.launches.map(({ ended }) => ended), this.cloud.close(), this.screen.close()]);
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+}

@@ -1,0 +1,49 @@
+/**
+ * Loaded by the runtime before the application: stores a session as a completed sign-in would, and settles the
+ * onboarding. The file that LUMAREK_SIGN_IN names is used once, so that a relaunch keeps what has happened since.
+ */
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import { app } from 'electron';
+import { AUTH_STORAGE_KEY, AuthStore } from '../../src/main-process/account/auth-store';
+import { protectedStorage } from '../../src/main-process/account/protected-storage';
+import { loadPreferencesState, savePreferencesFile } from '../../src/main-process/shell/preferences-store';
+import type { Session } from '../../stand-ins/cloud/accounts';
+
+function storeSession(session: Session): void {
+  const { access_token, refresh_token, expires_at, user } = session;
+  const store = new AuthStore(() => app.getPath('userData'), protectedStorage);
+  store.setAuthStorageItem(AUTH_STORAGE_KEY, JSON.stringify(session));
+  store.saveSession({
+    access_token,
+    refresh_token,
+    expires_at,
+    email: user.email,
+    user_id: user.id,
+    first_name: user.user_metadata.first_name,
+    last_name: user.user_metadata.last_name,
+    last_verified_at: new Date().toISOString(),
+    access_status: 'active',
+  });
+}
+
+function settleOnboarding(): void {
+  const filePath = path.join(app.getPath('userData'), 'preferences.json');
+  const { values, legacyImports } = loadPreferencesState(filePath, !app.isPackaged);
+  const settled = {
+    mediaPermissionsVerified: true,
+    shortcutOnboardingSeen: true,
+    shortcutOnboardingStage: 'none',
+  } as const;
+  savePreferencesFile(filePath, { ...values, ...settled }, legacyImports);
+}
+
+const sessionFile = process.env.LUMAREK_SIGN_IN;
+if (sessionFile && existsSync(sessionFile)) {
+  // The application's own first step waits for the same promise, and was added to it later.
+  void app.whenReady().then(() => {
+    storeSession(JSON.parse(readFileSync(sessionFile, 'utf8')));
+    settleOnboarding();
+    rmSync(sessionFile);
+  });
+}

@@ -1,0 +1,21 @@
+// Measures ratios within one run, so that they mean the same on every machine: `npm run bench [NAME ...]`.
+import { build } from './build.mjs';
+import { namesIn, runFile } from './run-files.mjs';
+import { setUp } from './set-up.mjs';
+
+const LIMIT_MS = 300_000;
+
+setUp();
+await build();
+
+const rows = [];
+// One after another: they would disturb each other.
+for (const name of namesIn('roads/bench', process.argv.slice(2))) {
+  const { result, errors } = await runFile(`roads/bench/${name}.ts`, LIMIT_MS);
+  if (!result) console.error(errors);
+  for (const { what, ratio, limit, detail } of result?.measurements ?? [{ what: name, ratio: Number.NaN }]) {
+    rows.push({ what, ratio, limit, ok: ratio <= limit, detail });
+  }
+}
+console.table(rows);
+process.exitCode = rows.every(({ ok }) => ok) ? 0 : 1;

@@ -1,0 +1,44 @@
+// Starts the application on any machine: installs what is missing, builds, and prints the one address that shows it.
+import { parseArgs } from 'node:util';
+import { setUp } from './set-up.mjs';
+
+const USAGE = `Usage: npm start -- [options] [files and links to open]
+
+  --port=NUMBER      the port of the address; 4680 if not given
+  --display=1600x1000  a display of the desktop; once for each
+  --screen=:0        captures see this X display instead of one of their own`;
+
+/** What a person can do about the failures that the system reports by a code. */
+const ADVICE = {
+  EADDRINUSE: ({ port }) =>
+    `Port ${port} is in use by another program. End that program, or choose another port: npm start -- --port=${port + 1}`,
+  ENOSPC: () => 'The disk is full. Free some space and start again; nothing was lost.',
+  EACCES: ({ path }) => `"${path}" can't be written. Check who owns it.`,
+};
+
+try {
+  const { values, positionals } = parseArgs({
+    allowPositionals: true,
+    options: {
+      port: { type: 'string', default: '4680' },
+      display: { type: 'string', multiple: true, default: ['1600x1000'] },
+      screen: { type: 'string' },
+      help: { type: 'boolean' },
+    },
+  });
+  if (values.help) {
+    console.log(USAGE);
+    process.exit();
+  }
+  setUp();
+  const { build } = await import('./build.mjs');
+  const { handOver, start } = await import('./start-desktop.mjs');
+  const options = { port: Number(values.port), displays: values.display, screen: values.screen, files: positionals };
+  if (!(await handOver(options))) {
+    await build();
+    await start(options);
+  }
+} catch (error) {
+  console.error(process.env.DEBUG ? error : (ADVICE[error.code]?.(error) ?? error.message));
+  process.exitCode = 1;
+}

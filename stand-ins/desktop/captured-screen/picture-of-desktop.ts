@@ -1,0 +1,44 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { startProgram } from '../../start-program';
+import type { DesktopWindow } from '../desktop-records';
+import type { RemoteDesktop } from '../remote/remote-desktop';
+import type { CapturedScreen } from './captured-screen';
+
+const shownWindows = (windows: readonly DesktopWindow[]) =>
+  windows.filter(({ isShown, isMinimized }) => isShown && !isMinimized).sort((one, other) => one.level - other.level);
+
+/** The captured screen with the application's windows over it, as PNG. */
+export async function pictureOfDesktop(screen: CapturedScreen, desktop: RemoteDesktop): Promise<Buffer> {
+  const folder = await mkdtemp(path.join(os.tmpdir(), 'desktop-picture-'));
+  try {
+    const windows = shownWindows(desktop.state.windows);
+    const layers = await Promise.all(
+      windows.map(async ({ id, bounds }) => {
+        const file = path.join(folder, `${id}.png`);
+        await writeFile(file, await desktop.call('takePicture', id), 'base64');
+        return { file, bounds };
+      }),
+    );
+    // Each step scales one window to its size in points and lays it over the result of the step before.
+    const steps = layers.flatMap(({ bounds: { x, y, width, height } }, index) => [
+      `[${index + 1}]scale=${width}:${height}[window${index}]`,
+      `[${index === 0 ? '0' : `under${index}`}][window${index}]overlay=${x}:${y}:format=rgb[under${index + 1}]`,
+    ]);
+    const ffmpeg = startProgram(
+      'ffmpeg',
+      [
+        ...['-v', 'error', '-f', 'x11grab', '-draw_mouse', '0', '-video_size', `${screen.width}x${screen.height}`],
+        ...['-i', screen.display, ...layers.flatMap(({ file }) => ['-i', file])],
+        ...(layers.length > 0 ? ['-filter_complex', steps.join(';'), '-map', `[under${layers.length}]`] : []),
+        ...['-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-'],
+      ],
+      { stdio: ['ignore', 'pipe', 'inherit'] },
+    );
+    return await buffer(ffmpeg.stdout!);
+  } finally {
+    await rm(folder, { recursive: true });
+  }
+}

@@ -1,0 +1,22 @@
+import { desktop } from '../desktop-state';
+import { type DesktopPage, serveDesktopPage } from './serve-desktop-page';
+
+/**
+ * Serves the desktop of this process when its starter asked for that, and tells the address. A relaunch finds the port
+ * in the environment and serves it at the same place.
+ */
+export async function serveOwnDesktop(): Promise<DesktopPage | null> {
+  const { LUMAREK_DESKTOP_TOKEN: token, LUMAREK_DESKTOP_PORT: port = '0', DISPLAY: display } = process.env;
+  if (!token) return null;
+  const { displays } = desktop.state;
+  const width = Math.max(...displays.map(({ bounds }) => bounds.x + bounds.width));
+  const height = Math.max(...displays.map(({ bounds }) => bounds.y + bounds.height));
+  const page = await serveDesktopPage(desktop, {
+    port: Number(port),
+    token,
+    screen: display ? { display, width, height } : null,
+  });
+  process.env.LUMAREK_DESKTOP_PORT = new URL(page.address).port;
+  process.send?.(page.address);
+  return page;
+}

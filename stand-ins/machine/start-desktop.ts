@@ -1,0 +1,106 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
+import os from 'node:os';
+import path from 'node:path';
+import { startCloud } from '../cloud/cloud';
+import { type CapturedScreen, existingScreen, openCapturedScreen } from '../desktop/captured-screen/captured-screen';
+import { prepareSignIn } from './prepare-sign-in';
+import { findRealRuntime, runOnRealRuntime } from './real-runtime';
+import { startApplication } from './start-application';
+
+export interface StartOptions {
+  port: number;
+  /** Such as "1600x1000". */
+  displays: string[];
+  /** An X display to capture instead of a new one. */
+  screen?: string | undefined;
+  /** Files and links for the application to open. */
+  files: string[];
+}
+
+/** What one start leaves for the next: the accounts, the token of the address, and the address while it runs. */
+const stateFolder = () =>
+  path.join(process.env.XDG_CONFIG_HOME || path.join(os.homedir(), '.config'), 'Lumarek Local Desktop');
+const runningFile = () => path.join(stateFolder(), 'running');
+
+function readToken(): string {
+  const file = path.join(stateFolder(), 'token');
+  if (!existsSync(file)) writeFileSync(file, randomBytes(18).toString('base64url'), { mode: 0o600 });
+  return readFileSync(file, 'utf8');
+}
+
+async function runningAddress(): Promise<string | null> {
+  try {
+    const address = readFileSync(runningFile(), 'utf8');
+    return (await fetch(address)).ok ? address : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Everything that the application writes lies where it would without a desktop page. */
+const usualFolders = () => ({ home: os.homedir(), temporaryFolder: os.tmpdir() });
+
+/** Gives the files to the application that already runs. False when none does. */
+export async function handOver({ displays, files }: StartOptions): Promise<boolean> {
+  const address = await runningAddress();
+  if (address === null) return false;
+  const launch = startApplication({ ...usualFolders(), displays, page: null, arguments: files });
+  await launch.ended;
+  console.log(`Lumarek already runs:\n\n  ${address}\n`);
+  return true;
+}
+
+/** Fails now, with the port in the error, instead of after everything else has started. */
+async function requireFreePort(port: number): Promise<void> {
+  const probe = createServer();
+  await new Promise<void>((resolve, reject) => probe.once('error', reject).listen(port, '127.0.0.1', resolve));
+  await new Promise((resolve) => probe.close(resolve));
+}
+
+function openScreen({ screen, displays }: StartOptions): Promise<CapturedScreen> {
+  if (screen !== undefined) return existingScreen(screen);
+  const sizes = displays.map((display) => display.split(/[x@]/).map(Number));
+  const width = sizes.reduce((sum, [displayWidth = 0]) => sum + displayWidth, 0);
+  return openCapturedScreen({ width, height: Math.max(...sizes.map(([, height = 0]) => height)), withWindows: true });
+}
+
+async function runOnDesktopPage(options: StartOptions, environment: NodeJS.ProcessEnv) {
+  await requireFreePort(options.port);
+  const screen = await openScreen(options);
+  try {
+    const application = startApplication({
+      ...usualFolders(),
+      displays: options.displays,
+      capturedDisplay: screen.display,
+      page: { port: options.port, token: readToken() },
+      arguments: options.files,
+      environment,
+    });
+    // The terminal interrupts the application too, which may ask about unsaved changes first.
+    process.once('SIGINT', () => process.once('SIGINT', () => void application.end()));
+    process.once('SIGTERM', () => application.process.kill('SIGTERM'));
+    const address = await application.address;
+    writeFileSync(runningFile(), address, { mode: 0o600 });
+    console.log(`Lumarek runs. Open it in a browser on this machine:\n\n  ${address}\n`);
+    await application.ended;
+  } finally {
+    rmSync(runningFile(), { force: true });
+    await screen.close();
+  }
+}
+
+/** Runs the application, signed in to a local account, until it ends. */
+export async function start(options: StartOptions): Promise<void> {
+  mkdirSync(stateFolder(), { recursive: true, mode: 0o700 });
+  const cloud = await startCloud({ dataFolder: stateFolder() });
+  try {
+    const environment = { ...cloud.environment, ...prepareSignIn(cloud, stateFolder()) };
+    const program = findRealRuntime();
+    if (program) await runOnRealRuntime(program, options.files, environment);
+    else await runOnDesktopPage(options, environment);
+  } finally {
+    await cloud.close();
+  }
+}
