@@ -67,6 +67,15 @@ export async function build({ pages = true } = {}) {
       outdir: inRoot('dist/stand-ins'),
     }),
     bundle({
+      ...forNode,
+      entryPoints: [inRoot('roads/support/sign-in.ts')],
+      outdir: inRoot('dist/roads'),
+      format: 'cjs',
+      splitting: false,
+      outExtension: { '.js': '.cjs' },
+      define: { 'import.meta.dirname': '__dirname' },
+    }),
+    bundle({
       ...forDesktopPage,
       entryPoints: ['index.html', 'desktop-page.tsx', 'desktop-page.css'].map((name) =>
         inRoot(`stand-ins/desktop/page/client/${name}`),

@@ -11,6 +11,7 @@ const SYSTEM_PROGRAMS = {
   chromium: 'chromium',
   Xvfb: 'xvfb',
   openbox: 'openbox',
+  hsetroot: 'hsetroot',
   ffmpeg: 'ffmpeg',
   xdotool: 'xdotool',
   xprop: 'x11-utils',

@@ -32,7 +32,8 @@ try {
   }
   setUp();
   const { build } = await import('./build.mjs');
-  const { handOver, start } = await import('./start-desktop.mjs');
+  const { tsImport } = await import('tsx/esm/api');
+  const { handOver, start } = await tsImport('../stand-ins/machine/start-desktop.ts', import.meta.url);
   const options = { port: Number(values.port), displays: values.display, screen: values.screen, files: positionals };
   if (!(await handOver(options))) {
     await build();

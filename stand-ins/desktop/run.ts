@@ -6,6 +6,7 @@ import { pathToFileURL } from 'node:url';
 import { Browser } from './chromium/browser';
 import { describeProcess } from './describe-process';
 import { desktop } from './desktop-state';
+import { serveOwnDesktop } from './page/serve-own-desktop';
 import { PageServer } from './page-server/page-server';
 import { parseRunOptions, type RunOptions } from './run-options';
 import { readApplicationPackage, setRuntime } from './runtime';
@@ -60,6 +61,7 @@ async function run(options: RunOptions): Promise<void> {
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.quit());
   if (options.endsWithInput) endWithInput(() => app.exit(0));
 
+  await serveOwnDesktop();
   const require = createRequire(path.join(applicationFolder, 'package.json'));
   for (const file of options.required) require(path.resolve(file));
   const mainFile = require.resolve(path.join(applicationFolder, applicationPackage.main ?? 'index.js'));
