@@ -21,6 +21,7 @@ export default defineConfig({
       },
       {
         plugins: [react()],
+        publicDir: path.resolve(import.meta.dirname, 'src/pages/public'),
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.{ts,tsx}'],

@@ -7,7 +7,7 @@ const root = path.resolve(import.meta.dirname, '..');
 const LICENCE_FILE = /^(licen[cs]e|copying|notice)/i;
 
 /** Part of the product although only the development needs their packages. */
-const SHIPPED_TOOLS = ['node_modules/electron'];
+const SHIPPED_TOOLS = ['node_modules/electron', 'node_modules/inter-ui'];
 
 /** Where the web engine's licences lie: with the runtime, else with the browser that takes its place. */
 const WEB_ENGINE_LICENCES = [
