@@ -2,6 +2,8 @@ import type { DesktopDisplay } from './desktop-records';
 
 /** The height that the menu bar takes from the top of every display. */
 export const MENU_BAR_HEIGHT = 25;
+/** What the Dock takes from the bottom of the first one. */
+const DOCK_HEIGHT = 74;
 const FIRST_DISPLAY_ID = 1;
 const USUAL_DISPLAY = '1600x1000';
 
@@ -35,7 +37,11 @@ function parseDisplay(text: string, index: number, x: number): DesktopDisplay {
     id: FIRST_DISPLAY_ID + index,
     label: index === 0 ? 'Built-in Display' : `Display ${index + 1}`,
     bounds,
-    workArea: { ...bounds, y: MENU_BAR_HEIGHT, height: bounds.height - MENU_BAR_HEIGHT },
+    workArea: {
+      ...bounds,
+      y: MENU_BAR_HEIGHT,
+      height: bounds.height - MENU_BAR_HEIGHT - (index === 0 ? DOCK_HEIGHT : 0),
+    },
     scaleFactor: Number(scaleFactor),
     refreshRateHz: 60,
     isInternal: index === 0,

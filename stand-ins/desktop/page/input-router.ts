@@ -1,6 +1,7 @@
 import type { ScreenInput } from '../captured-screen/screen-input';
 import type { KeyInput, PointerInput } from '../desktop-records';
 import type { Desktop } from '../desktop-state';
+import { WindowDrag } from './window-drag';
 
 export type InputRouter = ReturnType<typeof routeInput>;
 
@@ -10,10 +11,16 @@ export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
   let isScreenPressed = false;
   /** Keys follow the last press. */
   let hasScreenKeys = false;
+  const windowDrag = new WindowDrag(desktop);
+  /** A press waits for its page to say what it hit; what follows must not overtake it. */
+  let lastDecision: Promise<unknown> = Promise.resolve();
 
   return {
     /** Resolves with the id of the window that took it, or null. */
     async pointer(input: PointerInput): Promise<number | null> {
+      const decision = lastDecision.then(() => windowDrag.takes(input));
+      lastDecision = decision;
+      if (await decision) return desktop.windowAt(input)?.id ?? null;
       if (isScreenPressed) desktop.change('pointer', { x: input.x, y: input.y });
       const windowId = isScreenPressed ? null : await desktop.sendPointer(input);
       if (input.type === 'down') {

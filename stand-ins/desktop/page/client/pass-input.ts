@@ -20,6 +20,12 @@ function keyOf({ key }: KeyboardEvent): string {
   return key === 'Meta' ? 'Control' : key;
 }
 
+const isPaste = (event: KeyboardEvent) =>
+  event.key === 'v' && (hasCommandKey ? event.metaKey : event.ctrlKey) && !event.shiftKey && !event.altKey;
+
+/** No field, menu or dialog of this page itself has the keys. */
+const hasFreeKeys = () => document.activeElement === document.body || document.activeElement === null;
+
 const isOnSurface = ({ target }: Event) => target instanceof Element && target.closest('[data-surface]') !== null;
 
 /**
@@ -102,14 +108,25 @@ export function passInput(connection: DesktopConnection, toPoint: (event: MouseE
   addEventListener('contextmenu', (event) => event.preventDefault(), options);
 
   const sendKey = (type: KeyInput['type'], event: KeyboardEvent) => {
-    const isFree = document.activeElement === document.body || document.activeElement === null;
-    if (!isFree || event.isComposing || KEPT_KEYS.has(event.key)) return;
+    if (!hasFreeKeys() || event.isComposing || KEPT_KEYS.has(event.key)) return;
+    // The browser then tells what the person has copied elsewhere.
+    if (type === 'down' && isPaste(event)) return;
     event.preventDefault();
     const input = { type, key: keyOf(event), code: event.code, isRepeat: event.repeat, modifiers: modifiersOf(event) };
     void connection.call('sendKey', input).catch(() => null);
   };
   addEventListener('keydown', (event) => sendKey('down', event), options);
   addEventListener('keyup', (event) => sendKey('up', event), options);
+  addEventListener(
+    'paste',
+    (event) => {
+      if (!hasFreeKeys()) return;
+      const text = event.clipboardData?.getData('text/plain');
+      if (text && text !== connection.state().clipboard.text) void connection.call('setClipboard', { text });
+      void connection.call('sendKey', { type: 'down', key: 'v', code: 'KeyV', modifiers: { meta: true } });
+    },
+    options,
+  );
 
   return () => listeners.abort();
 }
