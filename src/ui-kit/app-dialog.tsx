@@ -20,7 +20,7 @@ export interface AppDialogProps {
   /** A question that wants an answer: announced as an alert, and a press beside it doesn't close it. */
   isAlert?: boolean;
   zIndex?: number | undefined;
-  /** The positioned element that the dialog covers, in place of the window. */
+  /** The positioned element that the dialog covers, in place of the window; nothing shows while it is null. */
   container?: HTMLElement | null | undefined;
   children?: ReactNode;
 }
@@ -42,7 +42,7 @@ export function AppDialog({
   const layer = clsx(container && styles.contained);
   return (
     <Dialog.Root open onOpenChange={(open) => !open && onClose?.()} disablePointerDismissal={isAlert}>
-      <Dialog.Portal container={container ?? null}>
+      <Dialog.Portal container={container}>
         <Dialog.Backdrop forceRender className={clsx(styles.backdrop, layer)} style={{ zIndex }} />
         <Dialog.Viewport className={clsx(styles.viewport, layer)} style={{ zIndex }}>
           <Dialog.Popup className={styles.dialog} role={isAlert ? 'alertdialog' : 'dialog'} style={{ width }}>
