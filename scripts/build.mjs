@@ -8,6 +8,7 @@ import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle } from 'esbuild';
 import { build as buildPages } from 'vite';
+import { buildRuntime } from './build-runtime.mjs';
 import { writeLegalNotices } from './legal-notices.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
@@ -62,7 +63,7 @@ export async function build({ pages = true } = {}) {
     }),
     bundle({
       ...forNode,
-      entryPoints: present(['stand-ins/desktop/run.ts', 'stand-ins/desktop/electron.ts', 'stand-ins/cloud/run.ts']),
+      entryPoints: present(['stand-ins/cloud/run.ts']),
       outbase: inRoot('stand-ins'),
       outdir: inRoot('dist/stand-ins'),
     }),
@@ -82,16 +83,7 @@ export async function build({ pages = true } = {}) {
       ),
       outdir: inRoot('dist/desktop-page'),
     }),
-    bundle({
-      ...shared,
-      entryPoints: present(['stand-ins/desktop/page-side/prelude.ts']),
-      outbase: inRoot('stand-ins'),
-      outdir: inRoot('dist/stand-ins'),
-      platform: 'browser',
-      target: 'chrome130',
-      format: 'cjs',
-      sourcemap: false,
-    }),
+    buildRuntime(inRoot('dist/stand-ins/desktop')),
     pages && buildPages({ configFile: inRoot('vite.config.ts'), logLevel: 'warn' }),
   ]);
 }

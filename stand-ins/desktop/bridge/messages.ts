@@ -4,12 +4,12 @@ export type PageMessage =
   | ['send', channel: string, args: unknown[]]
   | ['ask', callId: number, question: PageQuestion]
   | ['done', noticeId: number, answer?: boolean]
-  | ['cursor', name: string];
+  | ['cursor', name: string]
+  | ['open window', url: string, frameName: string, features: string];
 
 /** What the page-side runtime itself wants to know or do. */
 export type PageQuestion =
   | { kind: 'permission'; name: string; mediaTypes?: ('audio' | 'video')[] }
-  | { kind: 'open window'; url: string; frameName: string; features: string }
   | { kind: 'read clipboard' }
   | { kind: 'write clipboard'; text: string };
 

@@ -115,6 +115,8 @@ export class Browser extends EventEmitter<BrowserEvents> {
       this.emit('closed', targetId);
     });
     this.session.attempt('Target.setDiscoverTargets', { discover: true });
+    // The application decides who gets them, before the browser is asked.
+    this.session.attempt('Browser.grantPermissions', { permissions: ['audioCapture', 'videoCapture'] });
   }
 
   private async pageProcesses(): Promise<number[]> {

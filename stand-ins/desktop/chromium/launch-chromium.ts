@@ -8,16 +8,16 @@ import { DevToolsPipe } from './devtools-pipe';
 import { findChromium } from './find-chromium';
 import { createProfileFolder } from './profile-folder';
 
-/**
- * The first three are parts of the browser's own tool bar, which no window here shows: each would keep a page busy
- * all the time. Without spare processes, the process that appears with a window is that window's.
- */
 const FEATURES_OFF = [
+  // Parts of the browser's own tool bar, which no window here shows: each would keep a page busy all the time.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   'WebUIOmniboxFullPopup',
   'PaintHolding',
+  // So that the process which appears with a window is that window's.
   'SpareRendererForSitePerProcess',
+  // Everything that pages reach lies on this machine.
+  'LocalNetworkAccessChecks',
 ];
 
 const SWITCHES = [

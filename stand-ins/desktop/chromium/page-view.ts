@@ -41,6 +41,12 @@ interface PageViewEvents {
 
 const MOUSE_EVENTS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased', wheel: 'mouseWheel' } as const;
 
+function admitOrigin(policy: string, origin: string): string {
+  if (policy.includes('connect-src')) return policy.replaceAll('connect-src', `connect-src ${origin}`);
+  const general = policy.match(/default-src ([^;]*)/)?.[1];
+  return general === undefined ? policy : `${policy}; connect-src ${origin} ${general}`;
+}
+
 /** A window of the browser and the page in it. Calls take effect in their order, also before the window exists. */
 export class PageView extends EventEmitter<PageViewEvents> {
   targetId: string | null = null;
@@ -137,11 +143,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
   private decide(session: DevToolsSession, paused: Protocol.Fetch.RequestPausedEvent): void {
     const { requestId, request, frameId, responseStatusCode, responseHeaders, redirectedRequestId } = paused;
     if (responseStatusCode !== undefined) {
-      const headers = this.admitSocket(responseHeaders ?? []);
-      session.attempt('Fetch.continueResponse', {
-        requestId,
-        ...(headers && { responseCode: responseStatusCode, responseHeaders: headers }),
-      });
+      void this.answerForeign(session, requestId, responseStatusCode, responseHeaders ?? []);
       return;
     }
     const isMainFrame = frameId === this.targetId;
@@ -155,15 +157,22 @@ export class PageView extends EventEmitter<PageViewEvents> {
     session.attempt('Fetch.continueRequest', { requestId, interceptResponse: isMainFrame && isForeign });
   }
 
-  /** Adds our socket to what the policy of a foreign page lets it connect to; null when it has none. */
-  private admitSocket(headers: Protocol.Fetch.HeaderEntry[]): Protocol.Fetch.HeaderEntry[] | null {
+  /** Adds our socket to what the policy of a page from another server lets it connect to. */
+  private async answerForeign(
+    session: DevToolsSession,
+    requestId: string,
+    responseCode: number,
+    headers: Protocol.Fetch.HeaderEntry[],
+  ): Promise<void> {
     const isPolicy = ({ name }: Protocol.Fetch.HeaderEntry) => name.toLowerCase() === 'content-security-policy';
-    if (!headers.some(isPolicy)) return null;
-    return headers.map((header) =>
-      isPolicy(header)
-        ? { ...header, value: header.value.replace(/connect-src/g, `connect-src ${this.options.socketOrigin}`) }
-        : header,
+    if (!headers.some(isPolicy)) return session.attempt('Fetch.continueRequest', { requestId });
+    // The browser has read the policy of this answer already; only one that comes from here is read again.
+    const { body, base64Encoded } = await session.send('Fetch.getResponseBody', { requestId });
+    const responseHeaders = headers.map((header) =>
+      isPolicy(header) ? { ...header, value: admitOrigin(header.value, this.options.socketOrigin) } : header,
     );
+    const encodedBody = base64Encoded ? body : Buffer.from(body).toString('base64');
+    session.attempt('Fetch.fulfillRequest', { requestId, responseCode, responseHeaders, body: encodedBody });
   }
 
   async load(url: string): Promise<void> {

@@ -22,6 +22,7 @@ const ERROR_CODES: Record<string, number> = {
   ERR_CONNECTION_REFUSED: -102,
   ERR_NAME_NOT_RESOLVED: -105,
   ERR_INVALID_URL: -300,
+  ERR_UNSAFE_PORT: -312,
 };
 
 /** Words of the browser for the end of a page's process, and those of the runtime. */
@@ -232,6 +233,8 @@ export class WebContents extends EventEmitter implements WebContentsPart {
           return ipcMain.deliver(this, message[1], message[2]);
         case 'ask':
           return void this.answerQuestion(document, message[1], message[2]);
+        case 'open window':
+          return this.openedWindow(message[1], message[2], message[3]);
         case 'cursor':
           return desktop.changeWindow(this.owner.id, { cursor: message[1] });
       }
@@ -246,9 +249,6 @@ export class WebContents extends EventEmitter implements WebContentsPart {
           callId,
           await session.defaultSession.admits(this, question.name, question.mediaTypes),
         ]);
-        return;
-      case 'open window':
-        this.openedWindow(question.url, question.frameName, question.features);
         return;
       case 'read clipboard':
         document.send(['answer', callId, clipboard.readText()]);

@@ -44,12 +44,23 @@ function guardClipboard(mainProcess: MainProcess): void {
   };
 }
 
+function guardNewWindows(mainProcess: MainProcess): void {
+  const askToOpen = (url: string, frameName: string, features = '') =>
+    mainProcess.post(['open window', url, frameName, features]);
+  window.open = (url, frameName = '_blank', features = '') => {
+    askToOpen(url ? new URL(url, document.baseURI).href : 'about:blank', frameName, features);
+    return null;
+  };
+  window.addEventListener('click', (event) => {
+    const link = event.target instanceof Element ? event.target.closest('a') : null;
+    if (event.defaultPrevented || !link?.href || !link.target || link.target === '_self') return;
+    event.preventDefault();
+    askToOpen(link.href, link.target);
+  });
+}
+
 export function guardFeatures(mainProcess: MainProcess): void {
   guardMedia(mainProcess);
   guardClipboard(mainProcess);
-  window.open = (url, frameName = '_blank', features = '') => {
-    const address = url ? new URL(url, document.baseURI).href : 'about:blank';
-    void mainProcess.ask({ kind: 'open window', url: address, frameName, features });
-    return null;
-  };
+  guardNewWindows(mainProcess);
 }

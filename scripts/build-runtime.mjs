@@ -1,0 +1,31 @@
+// Builds the desktop runtime alone, into any folder of the project: `node scripts/build-runtime.mjs FOLDER`.
+import path from 'node:path';
+import { build as bundle } from 'esbuild';
+
+const source = path.resolve(import.meta.dirname, '../stand-ins/desktop');
+
+export async function buildRuntime(folder) {
+  const shared = { bundle: true, logLevel: 'warning', outbase: source, outdir: folder };
+  await Promise.all([
+    bundle({
+      ...shared,
+      // One instance of each module for all entries: they are loaded into the same process.
+      splitting: true,
+      entryPoints: ['run.ts', 'electron.ts', 'desktop-state.ts'].map((name) => path.join(source, name)),
+      platform: 'node',
+      target: 'node20',
+      format: 'esm',
+      packages: 'external',
+      sourcemap: true,
+    }),
+    bundle({
+      ...shared,
+      entryPoints: [path.join(source, 'page-side/prelude.ts')],
+      platform: 'browser',
+      target: 'chrome130',
+      format: 'cjs',
+    }),
+  ]);
+}
+
+if (process.argv[1] === import.meta.filename) await buildRuntime(path.resolve(process.argv[2]));

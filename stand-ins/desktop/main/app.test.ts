@@ -1,0 +1,115 @@
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { afterAll, expect, test } from 'vitest';
+import { endSamples, launchSample, type SampleApplication, startSample } from '../testing/sample-application';
+
+afterAll(endSamples);
+
+/** Processes whose command line names the run's browser profile. */
+function browserProcesses(runtimeId: number): string[] {
+  const { stdout } = spawnSync('pgrep', ['-f', '-l', `lumarek-chromium-${runtimeId}-`], { encoding: 'utf8' });
+  return stdout.split('\n').filter((line) => line && !line.includes('pgrep'));
+}
+
+async function expectNothingLeft({ process }: SampleApplication): Promise<void> {
+  for (let tries = 0; tries < 50 && browserProcesses(process.pid!).length > 0; tries += 1) await delay(50);
+  expect(browserProcesses(process.pid!)).toEqual([]);
+}
+
+test('a quit asks every window, stops at the first refusal, and ends once all agree', async () => {
+  const sample = await startSample();
+  const events = await sample.run(async ({ electron: { app }, openWindow }) => {
+    const log: string[] = [];
+    for (const name of ['before-quit', 'window-all-closed', 'will-quit'] as const) {
+      app.on(name as 'will-quit', () => {
+        log.push(name);
+        if (name === 'will-quit') process.send?.({ id: 1000, value: log });
+      });
+    }
+    const [calm, busy] = [await openWindow(), await openWindow()];
+    busy.once('close', (event) => {
+      log.push('refused');
+      event.preventDefault();
+    });
+    app.quit();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    log.push(`${calm.isDestroyed()} ${busy.isDestroyed()}`);
+    return log;
+  });
+  expect(events).toEqual(['before-quit', 'refused', 'true false']);
+
+  const atEnd = sample.answerTo(1000);
+  expect(await sample.finish(({ electron: { app } }) => app.quit())).toBe(0);
+  expect(await atEnd).toEqual([...events, 'before-quit', 'will-quit']);
+  await expectNothingLeft(sample);
+});
+
+test('a second launch hands its arguments to the first and ends, also after a run that was killed', async () => {
+  const killed = await startSample();
+  await killed.run(({ electron: { app } }) => app.requestSingleInstanceLock());
+  killed.process.kill('SIGKILL');
+  await killed.exit;
+  await expectNothingLeft(killed);
+
+  const first = await startSample({ home: killed.home });
+  const heard = first.answerTo(1000);
+  const hasLock = await first.run(({ electron: { app } }) => {
+    app.on('second-instance', (_event, argv) => process.send?.({ id: 1000, value: argv.slice(2) }));
+    return app.requestSingleInstanceLock();
+  });
+  expect(hasLock).toBe(true);
+
+  mkdirSync(path.join(first.home, 'a project.lumarek'));
+  const relative = path.relative(process.cwd(), path.join(first.home, 'a project.lumarek'));
+  const second = await startSample({ home: first.home, arguments: ['lumarek://open', relative] });
+  const exitCode = await second.finish(({ electron: { app } }) => app.exit(app.requestSingleInstanceLock() ? 1 : 0));
+  expect(exitCode).toBe(0);
+  expect(await heard).toEqual(['lumarek://open', path.join(first.home, 'a project.lumarek')]);
+});
+
+test('a relaunch starts the application again with the same home', async () => {
+  const sample = await startSample();
+  const again = sample.outputWith('relaunched');
+  // Its streams close only when the new launch has ended too: that one ends with this test's input.
+  const end = sample.finish(({ electron: { app } }) => {
+    process.env.SAMPLE_RELAUNCHED = '1';
+    app.relaunch();
+    app.quit();
+  });
+  await again;
+  sample.process.stdin!.destroy();
+  expect(await end).toBe(0);
+});
+
+test.each([
+  ['no Chromium', { CHROMIUM: '/nowhere/chromium' }, /CHROMIUM names "\/nowhere\/chromium"/],
+  ['an empty PATH', { PATH: '/nowhere', CHROMIUM: '' }, /sudo apt-get install chromium/],
+])('with %s a start ends at once and says what to do', async (_name, environment, message) => {
+  const sample = launchSample({ environment });
+  expect((await sample.exit).code).toBe(1);
+  expect(sample.output).toMatch(message);
+});
+
+test('a profile that a killed run left is removed by the next start', async () => {
+  const isLeft = (sample: SampleApplication) =>
+    readdirSync(os.tmpdir()).some((name) => name.startsWith(`lumarek-chromium-${sample.process.pid}-`));
+  const killed = await startSample();
+  expect(isLeft(killed)).toBe(true);
+  killed.process.kill('SIGKILL');
+  await killed.exit;
+  await expectNothingLeft(killed);
+  await startSample();
+  expect(isLeft(killed)).toBe(false);
+});
+
+test('file and link arguments of the first launch are opened before the application is ready', async () => {
+  const home = (await startSample()).home;
+  const file = path.join(home, 'notes.txt');
+  writeFileSync(file, '');
+  const sample = await startSample({ home, arguments: [file] });
+  await sample.outputWith('ready\n');
+  expect(sample.output).toContain(`open-file ${file} ready=false\n`);
+});

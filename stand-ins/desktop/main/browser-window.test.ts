@@ -1,0 +1,212 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { endSamples, type SampleApplication, startSample } from '../testing/sample-application';
+
+let sample: SampleApplication;
+
+beforeAll(async () => {
+  sample = await startSample({ runtimeOptions: ['--display=1600x1000', '--display=1280x800@2'] });
+}, 30_000);
+afterAll(endSamples);
+
+test('a window and its page tell of their start in the runtime’s order', async () => {
+  const order = await sample.run(async ({ electron: { BrowserWindow }, folder }) => {
+    const events: string[] = [];
+    const window = new BrowserWindow({ show: false, webPreferences: { preload: `${folder}/bridge.cjs` } });
+    const { webContents } = window;
+    for (const name of ['did-start-loading', 'dom-ready', 'did-finish-load', 'did-stop-loading'] as const) {
+      webContents.once(name as 'dom-ready', () => events.push(name));
+    }
+    const isShowable = new Promise<void>((resolve) => window.once('ready-to-show', resolve));
+    const load = window.loadURL(`http://localhost:${process.env.PORT}/page.html`);
+    events.push(`loading ${webContents.isLoading()}`);
+    await Promise.all([load, isShowable]);
+    window.once('show', () => events.push('show'));
+    window.once('focus', () => events.push('focus'));
+    window.show();
+    window.once('close', () => events.push('close'));
+    window.webContents.once('destroyed', () => events.push('destroyed'));
+    await new Promise<void>((resolve) => {
+      window.once('closed', () => {
+        events.push(`closed ${window.isDestroyed()}`);
+        resolve();
+      });
+      window.close();
+      events.push(`closing ${window.isDestroyed()}`);
+    });
+    try {
+      window.getBounds();
+    } catch (error) {
+      events.push(String(error));
+    }
+    return events;
+  });
+  expect(order).toEqual([
+    'loading true',
+    'did-start-loading',
+    'dom-ready',
+    'did-finish-load',
+    'did-stop-loading',
+    'show',
+    'focus',
+    'close',
+    'closing false',
+    'destroyed',
+    'closed true',
+    'TypeError: Object has been destroyed',
+  ]);
+});
+
+test.each([
+  ['on the first display', { x: 200, y: 100, width: 710, height: 500 }, 0.8],
+  ['on the second, with twice the pixels', { x: 1700, y: 60, width: 600, height: 400 }, 1.6],
+  ['as small as a runner', { x: 0, y: 0, width: 1, height: 1 }, 0.8],
+  ['as large as a display', { x: 0, y: 0, width: 1600, height: 1000 }, 0.8],
+])('a page %s has its window’s size at zoom 0.8, before its first script runs', async (_name, bounds, pixelRatio) => {
+  const page = await sample.run(async ({ openWindow, inPage }, place) => {
+    const window = await openWindow({ ...place, frame: false, transparent: true });
+    const measured = await inPage(window, () => [innerWidth, innerHeight, devicePixelRatio]);
+    window.destroy();
+    return measured as [number, number, number];
+  }, bounds);
+  expect(Math.abs(page[0] - bounds.width / 0.8)).toBeLessThanOrEqual(1);
+  expect(Math.abs(page[1] - bounds.height / 0.8)).toBeLessThanOrEqual(1);
+  expect(page[2]).toBeCloseTo(pixelRatio);
+});
+
+test('a message sent after a change of the window finds the page changed', async () => {
+  const seen = await sample.run(async ({ electron: { ipcMain }, openWindow, inPage }) => {
+    const window = await openWindow({ width: 400, height: 400 });
+    await inPage(window, () => {
+      pageBridge.listen('measure', () => pageBridge.post('measured', innerWidth, document.visibilityState));
+    });
+    const measure = () =>
+      new Promise<unknown[]>((resolve) => {
+        ipcMain.once('measured', (_event, ...values) => resolve(values));
+        window.webContents.send('measure');
+      });
+    window.setBounds({ width: 800 });
+    const resized = await measure();
+    window.hide();
+    const hidden = await measure();
+    window.setBounds({ width: 640 });
+    window.showInactive();
+    const shown = await measure();
+    window.destroy();
+    return [resized, hidden, shown];
+  });
+  expect(seen).toEqual([
+    [1000, 'visible'],
+    [1000, 'hidden'],
+    [800, 'visible'],
+  ]);
+});
+
+test('the pointer reaches the top window that takes it, at the right place of its page', async () => {
+  const clicks = await sample.run(async ({ desktop, openWindow, inPage }) => {
+    const below = await openWindow({ x: 100, y: 100, width: 400, height: 400 });
+    const above = await openWindow({ x: 200, y: 200, width: 400, height: 400, alwaysOnTop: true });
+    below.moveTop();
+    for (const window of [below, above]) {
+      await inPage(window, () => {
+        const log: unknown[] = [];
+        Object.assign(window, { log });
+        addEventListener('mousedown', ({ clientX, clientY, screenX, screenY }) =>
+          log.push([clientX, clientY, screenX, screenY]),
+        );
+        addEventListener('mousemove', () => log.push('move'));
+      });
+    }
+    const click = async () => {
+      await desktop.sendPointer({ type: 'move', x: 300, y: 280 });
+      const taker = await desktop.sendPointer({ type: 'down', x: 300, y: 280, button: 'left', buttons: 1 });
+      await desktop.sendPointer({ type: 'up', x: 300, y: 280, button: 'left' });
+      const log = async (window: typeof below) => inPage(window, () => (window as never as { log: [] }).log.splice(0));
+      const result = [taker === above.id ? 'above' : 'below', await log(above), await log(below)];
+      return result;
+    };
+    const results = [await click()];
+    above.setIgnoreMouseEvents(true, { forward: true });
+    results.push(await click());
+    above.setIgnoreMouseEvents(true);
+    results.push(await click());
+    above.destroy();
+    below.destroy();
+    return results;
+  });
+  expect(clicks).toEqual([
+    ['above', ['move', [125, 100, 300, 280]], []],
+    ['below', ['move'], ['move', [250, 225, 300, 280]]],
+    ['below', [], ['move', [250, 225, 300, 280]]],
+  ]);
+});
+
+test('one window at a time has the focus, and its page knows', async () => {
+  const focus = await sample.run(async ({ electron: { BrowserWindow, app }, desktop, openWindow, inPage }) => {
+    const first = await openWindow({ x: 0, y: 0, width: 300, height: 300 });
+    const second = await openWindow({ x: 400, y: 0, width: 300, height: 300, show: false });
+    const panel = await openWindow({ x: 800, y: 0, width: 300, height: 300, focusable: false });
+    const logs: string[] = [];
+    app.on('browser-window-blur', (_event, window) => logs.push(`blur ${window.id === first.id}`));
+    const pageFocus = (window: typeof first) => inPage(window, () => document.hasFocus());
+    const state = async () => [
+      BrowserWindow.getFocusedWindow()?.id === second.id,
+      await pageFocus(first),
+      await pageFocus(second),
+    ];
+    const press = async (x: number) => {
+      await desktop.sendPointer({ type: 'down', x, y: 50, button: 'left', buttons: 1 });
+      await desktop.sendPointer({ type: 'up', x, y: 50, button: 'left' });
+    };
+    const results = [await state()];
+    second.show();
+    results.push(await state());
+    await press(850);
+    results.push(await state());
+    await press(50);
+    results.push(await state());
+    await press(1500);
+    results.push([BrowserWindow.getFocusedWindow() === null, await pageFocus(first)]);
+    for (const window of [first, second, panel]) window.destroy();
+    return { results, logs };
+  });
+  expect(focus).toEqual({
+    results: [
+      [false, true, false],
+      [true, false, true],
+      [true, false, true],
+      [false, true, false],
+      [true, false],
+    ],
+    logs: ['blur true', 'blur false', 'blur true'],
+  });
+});
+
+test('a crashed page leaves the others alive, says why, and leaves a dump', async () => {
+  const result = await sample.run(async ({ electron: { crashReporter }, openWindow, inPage }) => {
+    crashReporter.start({ uploadToServer: false });
+    const [crashing, killed, other] = [await openWindow(), await openWindow(), await openWindow()];
+    const gone = (window: typeof other) =>
+      new Promise((resolve) => window.webContents.once('render-process-gone', (_event, details) => resolve(details)));
+    const reasons = Promise.all([gone(crashing), gone(killed)]);
+    process.kill(crashing.webContents.getOSProcessId(), 'SIGTRAP');
+    process.kill(killed.webContents.getOSProcessId(), 'SIGKILL');
+    const details = await reasons;
+    const alive = await inPage(other, () => 'alive');
+    let report = crashReporter.getLastCrashReport();
+    for (let tries = 0; tries < 100 && !report; tries += 1) {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      report = crashReporter.getLastCrashReport();
+    }
+    const ageMs = Date.now() - (report?.date.getTime() ?? 0);
+    for (const window of [crashing, killed, other]) window.destroy();
+    return { details, alive, isFresh: ageMs < 10_000 };
+  });
+  expect(result).toEqual({
+    details: [
+      { reason: 'crashed', exitCode: 5 },
+      { reason: 'killed', exitCode: 9 },
+    ],
+    alive: 'alive',
+    isFresh: true,
+  });
+});

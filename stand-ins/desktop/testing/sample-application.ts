@@ -1,0 +1,238 @@
+/** Starts a small application on the runtime as it is built, and runs code of a test in its main process. */
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import type * as Electron from 'electron';
+import { projectFolder } from '../../project-folder';
+import type { Desktop } from '../desktop-state';
+
+export interface MainProcess {
+  electron: typeof Electron;
+  desktop: Desktop;
+  /** The folder of the application. */
+  folder: string;
+  /** Opens a window with the sample's page and bridge. */
+  openWindow(options?: Electron.BrowserWindowConstructorOptions): Promise<Electron.BrowserWindow>;
+  /** Runs the function in the window's page. */
+  inPage<Arguments extends unknown[], Result>(
+    window: Electron.BrowserWindow,
+    code: (...args: Arguments) => Result | Promise<Result>,
+    ...args: Arguments
+  ): Promise<Awaited<Result>>;
+}
+
+/** The global that the sample's bridge gives to pages. */
+declare global {
+  const pageBridge: {
+    request(channel: string, ...args: unknown[]): Promise<unknown>;
+    post(channel: string, ...args: unknown[]): void;
+    listen(channel: string, callback: (...args: unknown[]) => void): () => void;
+    pathOf(file: File): string;
+  };
+}
+
+type MainFunction<Arguments extends unknown[], Result> = (
+  main: MainProcess,
+  ...args: Arguments
+) => Result | Promise<Result>;
+
+const MAIN = `
+import * as electron from 'electron';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+const { desktop } = await import(process.env.SAMPLE_DESKTOP);
+const folder = import.meta.dirname;
+const main = {
+  electron,
+  desktop,
+  folder,
+  async openWindow(options) {
+    const window = new electron.BrowserWindow({ ...options, webPreferences: { preload: path.join(folder, 'bridge.cjs') } });
+    await window.loadURL('http://localhost:' + process.env.PORT + '/page.html');
+    return window;
+  },
+  inPage: (window, code, ...args) => window.webContents.executeJavaScript('(' + code + ')(...' + JSON.stringify(args) + ')'),
+};
+const serveFile = ({ url, headers }, file) => electron.net.fetch(pathToFileURL(file).href, { headers });
+void electron.app.whenReady().then(() => {
+  console.log('ready');
+  electron.protocol.handle('sample', (request) => serveFile(request, folder + new URL(request.url).pathname));
+  electron.protocol.handle('sample-file', (request) => serveFile(request, decodeURIComponent(new URL(request.url).pathname)));
+});
+electron.protocol.registerSchemesAsPrivileged([
+  { scheme: 'sample', privileges: { standard: true, secure: true, supportFetchAPI: true } },
+  { scheme: 'sample-file', privileges: { supportFetchAPI: true, stream: true, corsEnabled: true } },
+]);
+electron.app.on('window-all-closed', () => {});
+process.on('message', async ({ id, code, args }) => {
+  try {
+    process.send({ id, value: await (0, eval)('(' + code + ')')(main, ...args) });
+  } catch (error) {
+    process.send({ id, error: String(error) });
+  }
+});
+electron.app.on('open-file', (_event, file) => console.log('open-file', file, 'ready=' + electron.app.isReady()));
+if (process.env.SAMPLE_RELAUNCHED) console.log('relaunched');
+process.send?.({ id: 0 });
+if (!process.send) process.stdin.on('end', () => electron.app.quit()).resume();
+`;
+
+const BRIDGE = `
+const { contextBridge, ipcRenderer, webUtils } = require('electron');
+contextBridge.exposeInMainWorld('pageBridge', {
+  request: (channel, ...args) => ipcRenderer.invoke(channel, ...args),
+  post: (channel, ...args) => ipcRenderer.send(channel, ...args),
+  listen: (channel, callback) => {
+    const listener = (_event, ...args) => callback(...args);
+    ipcRenderer.on(channel, listener);
+    return () => ipcRenderer.removeListener(channel, listener);
+  },
+  pathOf: (file) => webUtils.getPathForFile(file),
+});
+`;
+
+/** The policy that the application's own pages have. */
+const PAGE = `<!doctype html>
+<meta http-equiv="content-security-policy" content="default-src 'self' blob: data: sample-file:; script-src 'self' 'unsafe-inline'; style-src 'self' 'unsafe-inline'; worker-src 'self' blob:">
+<title>Sample</title>
+<body style="margin: 0"></body>`;
+
+let runtimeFolder: string | null = null;
+
+/** One build for all tests of a file. It lies in the project, where the runtime's packages are found. */
+function builtRuntime(): string {
+  if (runtimeFolder) return runtimeFolder;
+  const cache = path.join(projectFolder(), '.cache');
+  mkdirSync(cache, { recursive: true });
+  const folder = mkdtempSync(path.join(cache, 'runtime-'));
+  runtimeFolder = folder;
+  process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
+  const { status } = spawnSync(process.execPath, [path.join(projectFolder(), 'scripts/build-runtime.mjs'), folder], {
+    stdio: 'inherit',
+  });
+  if (status !== 0) throw new Error('The runtime could not be built.');
+  return folder;
+}
+
+export interface SampleOptions {
+  runtimeOptions?: string[];
+  arguments?: string[];
+  environment?: NodeJS.ProcessEnv;
+  /** The home of an earlier run, to start with what it left. */
+  home?: string;
+}
+
+interface Answer {
+  id: number;
+  value?: unknown;
+  error?: string;
+}
+
+export class SampleApplication {
+  readonly exit: Promise<{ code: number | null; signal: NodeJS.Signals | null }>;
+  output = '';
+  private readonly calls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  private lastCallId = 0;
+
+  constructor(
+    readonly process: ChildProcess,
+    readonly home: string,
+  ) {
+    for (const stream of [process.stdout!, process.stderr!]) {
+      stream.setEncoding('utf8').on('data', (text: string) => {
+        this.output += text;
+      });
+    }
+    this.exit = new Promise((resolve) => process.once('close', (code, signal) => resolve({ code, signal })));
+    process.on('message', ({ id, value, error }: Answer) => {
+      const call = this.calls.get(id);
+      this.calls.delete(id);
+      if (error === undefined) call?.resolve(value);
+      else call?.reject(new Error(error));
+    });
+    void this.exit.then(() => {
+      for (const { reject } of this.calls.values()) reject(new Error(`The application has ended:\n${this.output}`));
+    });
+  }
+
+  /** What the application sends by itself under this number. */
+  answerTo(id: number): Promise<unknown> {
+    return new Promise((resolve, reject) => this.calls.set(id, { resolve, reject }));
+  }
+
+  /** Resolves once the application's main module runs. */
+  started(): Promise<unknown> {
+    return this.answerTo(0);
+  }
+
+  /** Resolves once the application has written the text to its console. */
+  async outputWith(text: string): Promise<void> {
+    while (!this.output.includes(text)) await once(this.process.stdout!, 'data');
+  }
+
+  /** Runs the function in the application's main process. It sees nothing of the test but its arguments. */
+  run<Arguments extends unknown[], Result>(
+    code: MainFunction<Arguments, Result>,
+    ...args: Arguments
+  ): Promise<Awaited<Result>> {
+    this.lastCallId += 1;
+    const id = this.lastCallId;
+    this.process.send({ id, code: code.toString(), args });
+    return this.answerTo(id) as Promise<Awaited<Result>>;
+  }
+
+  /** As `run`, for code that ends the application. */
+  async finish(code: MainFunction<[], unknown>): Promise<number | null> {
+    this.process.send({ id: -1, code: code.toString(), args: [] });
+    return (await this.exit).code;
+  }
+}
+
+const started: SampleApplication[] = [];
+
+export function launchSample(options: SampleOptions = {}): SampleApplication {
+  const runtime = builtRuntime();
+  const home = options.home ?? mkdtempSync(path.join(os.tmpdir(), 'sample-'));
+  const folder = path.join(home, 'application');
+  mkdirSync(folder, { recursive: true });
+  const files = { 'main.mjs': MAIN, 'bridge.cjs': BRIDGE, 'page.html': PAGE };
+  for (const [name, text] of Object.entries(files)) writeFileSync(path.join(folder, name), text);
+  const manifest = { name: 'sample', productName: 'Sample', version: '3.2.1', main: 'main.mjs' };
+  writeFileSync(path.join(folder, 'package.json'), JSON.stringify(manifest));
+
+  const child = spawn(
+    process.execPath,
+    [path.join(runtime, 'run.js'), ...(options.runtimeOptions ?? []), folder, ...(options.arguments ?? [])],
+    {
+      env: {
+        ...process.env,
+        HOME: home,
+        XDG_CONFIG_HOME: '',
+        SAMPLE_DESKTOP: path.join(runtime, 'desktop-state.js'),
+        ...options.environment,
+      },
+      stdio: ['pipe', 'pipe', 'pipe', 'ipc'],
+      serialization: 'advanced',
+    },
+  );
+  const sample = new SampleApplication(child, home);
+  started.push(sample);
+  return sample;
+}
+
+export async function startSample(options?: SampleOptions): Promise<SampleApplication> {
+  const sample = launchSample(options);
+  await sample.started();
+  return sample;
+}
+
+/** For `afterAll`: ends what still runs and removes what it left. */
+export async function endSamples(): Promise<void> {
+  for (const { process, exit, home } of started.splice(0)) {
+    process.kill('SIGKILL');
+    await exit;
+    rmSync(home, { recursive: true, force: true });
+  }
+}
