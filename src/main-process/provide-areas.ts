@@ -1,9 +1,11 @@
 import { account } from './account/account';
 import { registerSignInWindow, signIn } from './account/sign-in-window';
+import { annotationRecording, registerAnnotationRecording } from './capture/annotation-recording';
 import { capture } from './capture/capture';
 import { cursorTracker, registerCursorTracking } from './capture/cursor-tracking';
 import { desktopIcons } from './capture/desktop-icons';
 import { captureDock, registerCaptureDock } from './capture/dock-window';
+import { drawOverlay, registerDrawOverlay } from './capture/draw-overlay';
 import { globalShortcuts, registerGlobalShortcutStatus } from './capture/global-shortcuts';
 import { registerNativeRecording, screenRecorder } from './capture/native-recording';
 import { permissions, registerPermissionsGate } from './capture/permissions-gate';
@@ -40,11 +42,13 @@ import { registerWindowSources } from './shell/window-sources';
 export function provideAreas(): void {
   provideServices({
     account,
+    annotationRecording,
     capture,
     captureDock,
     cursorTracker,
     derivedMedia,
     desktopIcons,
+    drawOverlay,
     editorRecovery,
     editorWindows: {
       openProjectBundle,
@@ -84,6 +88,8 @@ export function provideAreas(): void {
   registerRecordingStreams();
   registerPrimaryDisplay();
   registerCursorTracking();
+  registerDrawOverlay();
+  registerAnnotationRecording();
   registerEditorWindows();
   registerSignInWindow();
   registerTokenRefresh();

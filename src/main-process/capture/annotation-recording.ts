@@ -1,0 +1,153 @@
+import type { WebContents } from 'electron';
+import type { AnnotationDocument, AnnotationPoint } from '#contracts/annotation-document';
+import type { Rectangle } from '#contracts/geometry';
+import { isJsonObject } from '#contracts/json';
+import type { RecordingTimeMs } from '#contracts/time-axes';
+import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/annotation-render';
+import { appWindows, isLiveWindow } from '../app-state';
+import { services } from '../services';
+import type { AnnotationRecordingService } from '../services/recording';
+import { registerIpc, registerIpcEvent, sendToPage } from '../shell/register-ipc';
+import { isSenderOf } from '../shell/sender-windows';
+import { AnnotationStrokes } from './annotation-strokes';
+import { RecordedWindowTrack } from './recorded-window-track';
+import { RecordingClock } from './recording-clock';
+import { saveRecordingData } from './recordings-folder';
+
+const DEFAULT_COLOR = '#FF0000';
+const NOWHERE: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
+
+interface AnnotationSession {
+  readonly clock: RecordingClock;
+  readonly window: RecordedWindowTrack;
+  readonly strokes: AnnotationStrokes;
+  watcher: { kill(): unknown } | null;
+}
+
+let activeAnnotationSession: AnnotationSession | null = null;
+
+const getAnnotationTimestamp = ({ clock }: AnnotationSession): RecordingTimeMs => Math.max(0, clock.now());
+
+/** Null says that no window is recorded, an empty rectangle that it isn't on the screen. */
+function sendDrawTargetBounds(): void {
+  const { drawOverlay } = appWindows;
+  if (!isLiveWindow(drawOverlay)) return;
+  services.drawOverlay.updateDrawOverlayBounds();
+  const bounds = activeAnnotationSession && (activeAnnotationSession.window.latest ?? NOWHERE);
+  sendToPage(drawOverlay.webContents, 'draw-target-bounds', bounds && { ...bounds });
+}
+
+async function startAnnotationRecording(windowId: number): Promise<void> {
+  terminateAnnotationRecording();
+  const session: AnnotationSession = {
+    // The strokes are drawn over the pictures, so both count from the first picture.
+    clock: new RecordingClock(services.screenRecorder.recording?.firstSampleWallClock ?? Date.now()),
+    window: new RecordedWindowTrack(),
+    strokes: new AnnotationStrokes(),
+    watcher: null,
+  };
+  activeAnnotationSession = session;
+  session.watcher = services.windowBounds.watchWindowBounds(windowId, (bounds) => {
+    if (activeAnnotationSession !== session) return;
+    const before = session.window.latest;
+    session.window.record(bounds, getAnnotationTimestamp(session));
+    if (session.window.latest !== before) sendDrawTargetBounds();
+  });
+
+  const windows = await services.windowBounds.getWindowBoundsForSession(true);
+  if (activeAnnotationSession !== session) return;
+  // The list can be older than what the watcher has reported meanwhile.
+  const listed = windows.find(({ id }) => id === windowId);
+  if (session.window.latest === null && listed) session.window.record(listed, getAnnotationTimestamp(session));
+  sendDrawTargetBounds();
+}
+
+function pauseAnnotationRecording(): void {
+  const session = activeAnnotationSession;
+  if (!session || session.clock.isPaused) return;
+  session.strokes.fadeOpen(getAnnotationTimestamp(session));
+  session.clock.pause();
+}
+
+function terminateAnnotationRecording(): void {
+  const session = activeAnnotationSession;
+  activeAnnotationSession = null;
+  session?.watcher?.kill();
+  sendDrawTargetBounds();
+}
+
+/** Gives the path of the file; null when nothing was drawn. */
+async function saveAnnotationRecording(): Promise<string | null> {
+  const session = activeAnnotationSession;
+  if (!session) return null;
+  session.strokes.fadeOpen(getAnnotationTimestamp(session));
+  terminateAnnotationRecording();
+  if (session.strokes.drawn.length === 0) return null;
+  const document: AnnotationDocument = {
+    version: 1,
+    coordinateSpace: 'video-normalized',
+    brush: DEFAULT_ANNOTATION_BRUSH,
+    sourceWidth: session.window.first?.width ?? null,
+    sourceHeight: session.window.first?.height ?? null,
+    strokes: session.strokes.drawn,
+  };
+  return saveRecordingData('annotation', JSON.stringify(document));
+}
+
+/** The pen in fractions of the recorded window as it is now; null outside it. */
+function mapPen({ screenX, screenY }: Record<string, unknown>, session: AnnotationSession): AnnotationPoint | null {
+  const timestamp = getAnnotationTimestamp(session);
+  const bounds = session.window.latest && session.window.at(timestamp);
+  if (!bounds || !Number.isFinite(screenX) || !Number.isFinite(screenY)) return null;
+  const x = (Number(screenX) - bounds.x) / bounds.width;
+  const y = (Number(screenY) - bounds.y) / bounds.height;
+  const isInside = x >= 0 && x <= 1 && y >= 0 && y <= 1;
+  return isInside ? { x, y, timestamp } : null;
+}
+
+/** The session that an event of the draw overlay belongs to. Nothing is recorded during a pause. */
+function getDrawnSession(sender: WebContents): AnnotationSession | null {
+  const isRecording = activeAnnotationSession !== null && !activeAnnotationSession.clock.isPaused;
+  return isRecording && isSenderOf(appWindows.drawOverlay, sender) ? activeAnnotationSession : null;
+}
+
+export const annotationRecording: AnnotationRecordingService = {
+  get recordedWindowBounds() {
+    return activeAnnotationSession?.window.latest ?? null;
+  },
+  terminateAnnotationRecording,
+  sendDrawTargetBounds,
+};
+
+export function registerAnnotationRecording(): void {
+  registerIpc('annotation:start', async (_event, recorded) => {
+    const windowId = isJsonObject(recorded) ? recorded.windowId : null;
+    if (typeof windowId === 'number') await startAnnotationRecording(windowId);
+    else terminateAnnotationRecording();
+    return null;
+  });
+  registerIpc('annotation:pause', pauseAnnotationRecording);
+  registerIpc('annotation:resume', () => activeAnnotationSession?.clock.resume());
+  registerIpc('annotation:stop', saveAnnotationRecording);
+  registerIpc('annotation:terminate', terminateAnnotationRecording);
+
+  registerIpcEvent('draw-annotation-start', ({ sender }, pen) => {
+    const session = getDrawnSession(sender);
+    if (!session || !isJsonObject(pen) || typeof pen.id !== 'string') return;
+    const point = mapPen(pen, session);
+    if (point) session.strokes.begin(pen.id, typeof pen.color === 'string' ? pen.color : DEFAULT_COLOR, point);
+  });
+  registerIpcEvent('draw-annotation-point', ({ sender }, pen) => {
+    const session = getDrawnSession(sender);
+    const point = session && isJsonObject(pen) ? mapPen(pen, session) : null;
+    if (point) session?.strokes.extend((pen as { id: unknown }).id, point);
+  });
+  registerIpcEvent('draw-annotation-end', ({ sender }, id) => {
+    const session = getDrawnSession(sender);
+    session?.strokes.end(id, getAnnotationTimestamp(session));
+  });
+  registerIpc('draw-annotation-finish', ({ sender }) => {
+    const session = getDrawnSession(sender);
+    session?.strokes.fadeAll(getAnnotationTimestamp(session));
+  });
+}
