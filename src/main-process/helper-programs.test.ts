@@ -1,9 +1,8 @@
 import type { ChildProcess } from 'node:child_process';
-import { chmodSync, writeFileSync } from 'node:fs';
-import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { hasHelper, runHelper, spawnHelper } from './helper-programs';
 import { readJsonLines } from './json-lines';
+import { provideHelper } from './testing/provide-helper';
 import { temporaryFolder } from './testing/temporary-folder';
 
 let resources: string;
@@ -13,17 +12,11 @@ beforeEach(() => {
   Object.assign(process, { resourcesPath: resources });
 });
 
-function provideHelper(name: string, script: string): void {
-  const file = path.join(resources, name);
-  writeFileSync(file, `#!/bin/sh\n${script}\n`);
-  chmodSync(file, 0o755);
-}
-
 const closed = (helper: ChildProcess) => new Promise((resolve) => helper.once('close', resolve));
 
 test('a helper is looked for at each use', async () => {
   expect(hasHelper('lumarek-ocr-helper')).toBe(false);
-  provideHelper('lumarek-ocr-helper', 'echo "[]"; echo "no text in $1" >&2');
+  provideHelper(resources, 'lumarek-ocr-helper', 'echo "[]"; echo "no text in $1" >&2');
   expect(hasHelper('lumarek-ocr-helper')).toBe(true);
   expect(await runHelper('lumarek-ocr-helper', ['/a b.png'])).toMatchObject({
     stdout: '[]\n',
@@ -33,7 +26,11 @@ test('a helper is looked for at each use', async () => {
 
 test('a running helper answers on its lines and its errors are logged', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
-  provideHelper('lumarek-sck-recorder', 'read command; echo "busy" >&2; echo "{\\"heard\\":\\"$command\\"}"');
+  provideHelper(
+    resources,
+    'lumarek-sck-recorder',
+    'read command; echo "busy" >&2; echo "{\\"heard\\":\\"$command\\"}"',
+  );
 
   const recorder = spawnHelper('lumarek-sck-recorder', [], 'sck-recorder');
   const answers: unknown[] = [];
@@ -50,7 +47,7 @@ test('a helper that does not start or has ended harms nobody', async () => {
   missing.stdin.write('stop\n');
   await closed(missing);
 
-  provideHelper('lumarek-cursor-type-helper', 'exec <&-; exit 0');
+  provideHelper(resources, 'lumarek-cursor-type-helper', 'exec <&-; exit 0');
   const ended = spawnHelper('lumarek-cursor-type-helper');
   await closed(ended);
   ended.stdin.write('stop\n');

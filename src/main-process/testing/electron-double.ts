@@ -110,11 +110,40 @@ class PowerMonitor extends EventEmitter {
 
 export const powerMonitor = new PowerMonitor();
 
+export const powerSaveBlocker = {
+  /** Those that are held now, by number. */
+  held: new Map<number, string>(),
+  lastId: 0,
+  start(type: string) {
+    powerSaveBlocker.held.set(++powerSaveBlocker.lastId, type);
+    return powerSaveBlocker.lastId;
+  },
+  stop: (id: number) => powerSaveBlocker.held.delete(id),
+  isStarted: (id: number) => powerSaveBlocker.held.has(id),
+};
+
+export const desktopCapturer = {
+  sources: [] as object[],
+  getSources: async () => desktopCapturer.sources,
+};
+
+interface Rectangle {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+const overlap = (a: Rectangle, b: Rectangle) =>
+  Math.max(0, Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x)) *
+  Math.max(0, Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y));
+
 class Screen extends EventEmitter {
   displays: object[] = [
     {
       id: 1,
       label: 'Display',
+      bounds: { x: 0, y: 0, width: 1600, height: 1000 },
       size: { width: 1600, height: 1000 },
       workArea: { x: 0, y: 0, width: 1600, height: 1000 },
       scaleFactor: 2,
@@ -123,6 +152,12 @@ class Screen extends EventEmitter {
   ];
   getAllDisplays = () => this.displays;
   getPrimaryDisplay = () => this.displays[0];
+  getDisplayMatching(wanted: Rectangle) {
+    const displays = this.displays as { bounds: Rectangle }[];
+    return displays.toSorted((a, b) => overlap(wanted, b.bounds) - overlap(wanted, a.bounds))[0];
+  }
+  cursor = { x: 0, y: 0 };
+  getCursorScreenPoint = () => this.cursor;
 }
 
 export const screen = new Screen();
