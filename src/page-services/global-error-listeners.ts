@@ -1,0 +1,27 @@
+import { useEffect } from 'react';
+import { trackErrorEvent } from './analytics';
+import { logError } from './error-log';
+
+function reportError({ error, message }: ErrorEvent): void {
+  const failure = error ?? message;
+  logError('window.error', failure);
+  trackErrorEvent('js_error', failure);
+}
+
+function reportRejection({ reason }: PromiseRejectionEvent): void {
+  logError('window.unhandledrejection', reason);
+  trackErrorEvent('unhandled_rejection', reason);
+}
+
+/** Renders nothing. While it stands in a page, failures that nobody handles are logged and reported. */
+export function GlobalErrorListeners(): null {
+  useEffect(() => {
+    addEventListener('error', reportError);
+    addEventListener('unhandledrejection', reportRejection);
+    return () => {
+      removeEventListener('error', reportError);
+      removeEventListener('unhandledrejection', reportRejection);
+    };
+  }, []);
+  return null;
+}

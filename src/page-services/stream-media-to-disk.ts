@@ -1,0 +1,35 @@
+import type { RecordingStreamEnd, RecordingStreamStart } from '#contracts/recording';
+import { getPageBridge } from './page-bridge';
+
+/** Keeps one slice in memory at a time, well below what the main process takes in one message. */
+export const RECORDING_STREAM_SLICE_BYTES = 16 * 1024 * 1024;
+
+export type MediaStreamToDiskOptions = RecordingStreamStart & Omit<RecordingStreamEnd, 'token'>;
+
+/** Hands what the page has recorded to the main process, which keeps it as a file. */
+export async function streamMediaBlobToDisk(
+  media: Blob,
+  { kind, mimeType, ...measured }: MediaStreamToDiskOptions,
+): Promise<{ filePath: string; cursorPath: string | undefined }> {
+  const bridge = getPageBridge();
+  const token = await bridge.recordingStreamBegin({ kind, mimeType });
+  try {
+    for (let offset = 0; offset < media.size; offset += RECORDING_STREAM_SLICE_BYTES) {
+      const slice = media.slice(offset, offset + RECORDING_STREAM_SLICE_BYTES);
+      await bridge.recordingStreamAppend(token, await slice.arrayBuffer());
+    }
+    const { filePath, cursorPath } = await bridge.recordingStreamFinish({ token, ...measured });
+    return { filePath, cursorPath };
+  } catch (error) {
+    bridge.recordingStreamAbort(token).catch(() => {});
+    throw error;
+  }
+}
+
+export async function streamRecordingBlobToDisk(
+  recording: Blob,
+  options: MediaStreamToDiskOptions,
+): Promise<{ videoPath: string; cursorPath: string | undefined }> {
+  const { filePath, cursorPath } = await streamMediaBlobToDisk(recording, options);
+  return { videoPath: filePath, cursorPath };
+}
