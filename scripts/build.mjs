@@ -7,8 +7,8 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle } from 'esbuild';
-import { build as buildPages } from 'vite';
 import { buildRuntime } from './build-runtime.mjs';
+import { alone, whenChanged } from './build-when-changed.mjs';
 import { writeLegalNotices } from './legal-notices.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
@@ -48,9 +48,8 @@ const forDesktopPage = {
   loader: { '.html': 'copy', '.jpg': 'file', '.woff2': 'file' },
 };
 
-export async function build({ pages = true } = {}) {
-  writeLegalNotices(inRoot('dist/application/legal'));
-  await Promise.all([
+const buildApplicationPrograms = () =>
+  Promise.all([
     bundle({
       ...forNode,
       entryPoints: present(['src/main-process/main.ts']),
@@ -63,12 +62,6 @@ export async function build({ pages = true } = {}) {
     }),
     bundle({
       ...forNode,
-      entryPoints: present(['stand-ins/cloud/run.ts']),
-      outbase: inRoot('stand-ins'),
-      outdir: inRoot('dist/stand-ins'),
-    }),
-    bundle({
-      ...forNode,
       entryPoints: [inRoot('roads/support/sign-in.ts')],
       outdir: inRoot('dist/roads'),
       format: 'cjs',
@@ -76,6 +69,17 @@ export async function build({ pages = true } = {}) {
       outExtension: { '.js': '.cjs' },
       define: { 'import.meta.dirname': '__dirname' },
     }),
+  ]);
+
+const buildStandIns = () =>
+  Promise.all([
+    bundle({
+      ...forNode,
+      entryPoints: [inRoot('stand-ins/cloud/run.ts')],
+      outbase: inRoot('stand-ins'),
+      outdir: inRoot('dist/stand-ins'),
+    }),
+    buildRuntime(inRoot('dist/stand-ins/desktop')),
     bundle({
       ...forDesktopPage,
       entryPoints: ['index.html', 'desktop-page.tsx', 'desktop-page.css'].map((name) =>
@@ -83,9 +87,29 @@ export async function build({ pages = true } = {}) {
       ),
       outdir: inRoot('dist/desktop-page'),
     }),
-    buildRuntime(inRoot('dist/stand-ins/desktop')),
-    pages && buildPages({ configFile: inRoot('vite.config.ts'), logLevel: 'warn' }),
   ]);
+
+async function buildPages() {
+  // Takes a while to load, which most builds can do without.
+  const vite = await import('vite');
+  await vite.build({ configFile: inRoot('vite.config.ts'), logLevel: 'warn' });
 }
+
+const sharedSources = ['src/contracts', 'src/render-model', 'scripts', 'package.json', 'package-lock.json'];
+const pageSources = ['src/pages', 'src/ui-kit', 'src/page-services', 'src/export-engine', 'vite.config.ts'];
+const programSources = [...sharedSources, 'src/main-process', 'src/bridges', 'stand-ins', 'roads/support'];
+
+/** Makes what has changed since the last build. */
+export const build = () =>
+  alone(() =>
+    Promise.all([
+      whenChanged('legal', ['package-lock.json', 'scripts/legal-notices.mjs'], async () =>
+        writeLegalNotices(inRoot('dist/application/legal')),
+      ),
+      whenChanged('programs', programSources, buildApplicationPrograms),
+      whenChanged('stand-ins', programSources, buildStandIns),
+      whenChanged('pages', [...sharedSources, ...pageSources], buildPages),
+    ]),
+  );
 
 if (process.argv[1] === import.meta.filename) await build();

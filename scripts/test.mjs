@@ -7,6 +7,7 @@ setUp();
 const steps = [
   ['npm', ['run', 'check']],
   ['npx', ['vitest', 'run']],
+  ['npm', ['run', 'road']],
 ];
 
 for (const [command, args] of steps) {
