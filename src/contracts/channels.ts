@@ -18,6 +18,7 @@ import { projectsIncoming } from './channels/projects';
 import { recordingIncoming, recordingPushes } from './channels/recording';
 import { screenshotsIncoming, screenshotsPushes } from './channels/screenshots';
 import { sharingIncoming, sharingPushes } from './channels/sharing';
+import { windowsIncoming, windowsPushes } from './channels/windows';
 
 /** Every message that a page can send. */
 export const incomingChannels = {
@@ -40,6 +41,7 @@ export const incomingChannels = {
   ...recordingIncoming,
   ...screenshotsIncoming,
   ...sharingIncoming,
+  ...windowsIncoming,
 };
 
 /** Every message that the main process pushes to pages. */
@@ -61,6 +63,7 @@ export const pushChannels = {
   ...recordingPushes,
   ...screenshotsPushes,
   ...sharingPushes,
+  ...windowsPushes,
 };
 
 export type IncomingChannels = typeof incomingChannels;

@@ -36,6 +36,7 @@ import { registerPresetCacheService } from './shell/preset-cache-service';
 import { refuseUnansweredRequests } from './shell/register-ipc';
 import { shell } from './shell/shell';
 import { registerShellUtilityHandlers } from './shell/shell-utilities';
+import { registerWindowShown } from './shell/window-shown';
 import { registerWindowSources } from './shell/window-sources';
 
 /** Fills the record of services and answers the pages. */
@@ -80,6 +81,7 @@ export function provideAreas(): void {
   registerMediaServerHandlers();
   registerFileDialogHandlers();
   registerShellUtilityHandlers();
+  registerWindowShown();
   registerWindowSources();
   registerCaptureDock();
   registerGlobalShortcutStatus();

@@ -10,6 +10,7 @@ import {
   getPermissionsBridgeScriptPath,
   hardenWindow,
 } from './window-lifecycle';
+import { tellPageWhenShown } from './window-shown';
 
 const bridgeScriptPathOf: Record<TrustedWindowRole, () => string> = {
   app: getBridgeScriptPath,
@@ -54,6 +55,7 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
     webPreferences: buildAppWebPreferences(bridgeScriptPathOf[role]()),
   });
   hardenWindow(window, role);
+  tellPageWhenShown(window);
   let hasLoaded = false;
 
   window.webContents.on('render-process-gone', (_event, details) => {

@@ -291,16 +291,20 @@ export class BrowserWindow extends EventEmitter {
       act(...(args as never[]));
     };
   private setVisible = (visible: boolean) => () => {
+    if (visible === this.visible) return;
     this.visible = visible;
+    this.emit(visible ? 'show' : 'hide');
   };
   show = this.ask('show', this.setVisible(true));
   showInactive = this.ask('showInactive', this.setVisible(true));
   hide = this.ask('hide', this.setVisible(false));
   minimize = this.ask('minimize', () => {
     this.minimized = true;
+    this.emit('minimize');
   });
   restore = this.ask('restore', () => {
     this.minimized = false;
+    this.emit('restore');
   });
   focus = this.ask('focus');
   moveTop = this.ask('moveTop');

@@ -1,0 +1,18 @@
+import { BrowserWindow } from 'electron';
+import { registerIpc, sendToPage } from './register-ipc';
+
+/** Tells a window's page each time the window is shown or hidden. */
+export function tellPageWhenShown(window: BrowserWindow): void {
+  const tell = (isShown: boolean) => () => sendToPage(window.webContents, 'window:shown-change', isShown);
+  window.on('show', tell(true));
+  window.on('restore', tell(true));
+  window.on('hide', tell(false));
+  window.on('minimize', tell(false));
+}
+
+export function registerWindowShown(): void {
+  registerIpc('window:is-shown', ({ sender }) => {
+    const window = BrowserWindow.fromWebContents(sender);
+    return window?.isVisible() === true && !window.isMinimized();
+  });
+}
