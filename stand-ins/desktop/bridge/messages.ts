@@ -1,3 +1,5 @@
+import type { ClipboardContent } from '../desktop-records';
+
 /** What a page says to the runtime. */
 export type PageMessage =
   | ['invoke', callId: number, channel: string, args: unknown[]]
@@ -5,6 +7,7 @@ export type PageMessage =
   | ['ask', callId: number, question: PageQuestion]
   | ['done', noticeId: number, answer?: boolean]
   | ['cursor', name: string]
+  | ['copied', text: string]
   | ['open window', url: string, frameName: string, features: string];
 
 /** What the page-side runtime itself wants to know or do. */
@@ -21,7 +24,8 @@ export type RuntimeMessage =
   | ['focus', isFocused: boolean]
   | ['files', noticeId: number, files: PickedFile[]]
   /** Did the page keep the last key for itself? */
-  | ['key kept?', noticeId: number];
+  | ['key kept?', noticeId: number]
+  | ['paste', noticeId: number, content: ClipboardContent];
 
 /** A file that the person is about to give to the page, which by itself never learns paths. */
 export interface PickedFile {

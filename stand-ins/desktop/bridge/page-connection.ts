@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws';
+import type { ClipboardContent } from '../desktop-records';
 import { decodeValue, encodeValue } from './cloned-values';
 import type { PageMessage, PickedFile, RuntimeMessage } from './messages';
 
@@ -99,6 +100,10 @@ export class PageConnection {
   /** Resolves once the page knows the files. */
   async announceFiles(files: PickedFile[]): Promise<void> {
     await this.notify((noticeId) => ['files', noticeId, files]);
+  }
+
+  async paste(content: ClipboardContent): Promise<void> {
+    await this.notify((noticeId) => ['paste', noticeId, content]);
   }
 
   keptLastKey(): Promise<boolean> {

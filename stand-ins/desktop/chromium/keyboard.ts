@@ -24,11 +24,25 @@ const KEY_CODES: Record<string, number> = {
   Meta: 91,
 };
 
+/** Keys that write marks, by their places on the keyboard. */
+const MARK_CODES: Record<string, number> = {
+  Semicolon: 186,
+  Equal: 187,
+  Comma: 188,
+  Minus: 189,
+  Period: 190,
+  Slash: 191,
+  Backquote: 192,
+  BracketLeft: 219,
+  Backslash: 220,
+  BracketRight: 221,
+  Quote: 222,
+};
+
 /** The browser runs on a system where these need the Control key. */
 const EDITING_COMMANDS: Record<string, string> = {
   a: 'selectAll',
   c: 'copy',
-  v: 'paste',
   x: 'cut',
   z: 'undo',
   'shift+z': 'redo',
@@ -46,8 +60,8 @@ export function modifierBits({ alt, control, meta, shift }: Modifiers = {}): num
 function keyCodeOf({ key, code }: KeyInput): number {
   const functionKey = key.match(/^F(\d+)$/)?.[1];
   if (functionKey) return 111 + Number(functionKey);
-  const physical = code.match(/^(?:Key|Digit)(.)$/)?.[1];
-  return KEY_CODES[key] ?? (physical ?? key.toUpperCase()).charCodeAt(0);
+  const letter = code.match(/^(?:Key|Digit)(.)$/)?.[1] ?? key.match(/^[a-z\d]$/i)?.[0].toUpperCase();
+  return KEY_CODES[key] ?? letter?.charCodeAt(0) ?? MARK_CODES[code] ?? 0;
 }
 
 export function toKeyEvent(input: KeyInput): Protocol.Input.DispatchKeyEventRequest {

@@ -33,7 +33,7 @@ const ROLES: Record<string, Role> = {
   redo: editing('Redo', 'Shift+CmdOrCtrl+Z'),
   cut: editing('Cut', 'CmdOrCtrl+X'),
   copy: editing('Copy', 'CmdOrCtrl+C'),
-  paste: editing('Paste', 'CmdOrCtrl+V'),
+  paste: { label: 'Paste', accelerator: 'CmdOrCtrl+V', act: (window) => void window?.webContents.paste() },
   delete: { label: 'Delete', act: (window) => void window?.webContents.view.edit('Delete') },
   selectall: editing('Select All', 'CmdOrCtrl+A'),
   reload: { label: 'Reload', accelerator: 'CmdOrCtrl+R', act: (window) => window?.reload() },
@@ -53,6 +53,12 @@ const ROLES: Record<string, Role> = {
   front: { label: 'Bring All to Front', act: () => app.show() },
   window: { label: 'Window', submenu: [item('minimize'), item('zoom'), separator, item('front')] },
   close: { label: 'Close Window', accelerator: 'CmdOrCtrl+W', act: (window) => window?.close() },
+  appmenu: {
+    label: () => app.name,
+    submenu: ['about', '', 'services', '', 'hide', 'hideOthers', 'unhide', '', 'quit'].map((role) =>
+      role ? item(role) : separator,
+    ),
+  },
   filemenu: { label: 'File', submenu: [item('close')] },
   editmenu: {
     label: 'Edit',

@@ -235,6 +235,8 @@ export class WebContents extends EventEmitter implements WebContentsPart {
           return void this.answerQuestion(document, message[1], message[2]);
         case 'open window':
           return this.openedWindow(message[1], message[2], message[3]);
+        case 'copied':
+          return clipboard.writeText(message[1]);
         case 'cursor':
           return desktop.changeWindow(this.owner.id, { cursor: message[1] });
       }
@@ -402,7 +404,14 @@ export class WebContents extends EventEmitter implements WebContentsPart {
 
   async pressKey(input: KeyInput): Promise<boolean> {
     await this.view.key(input);
-    return this.connection.keptLastKey();
+    const isKept = await this.connection.keptLastKey();
+    if (input.type === 'down' && !isKept && input.modifiers?.meta && input.key.toLowerCase() === 'v')
+      await this.paste();
+    return isKept;
+  }
+
+  async paste(): Promise<void> {
+    await this.connection.paste(desktop.state.clipboard);
   }
 
   announceFiles(paths: string[]): Promise<void> {

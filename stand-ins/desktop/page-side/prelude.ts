@@ -8,6 +8,7 @@ import { followKeys, keptLastKey } from './kept-keys';
 import { MainProcess } from './main-process';
 import { rememberPickedFiles, webUtils } from './picked-files';
 import { reportCursor } from './pointer-cursor';
+import { followCopies, paste } from './shared-clipboard';
 import { followDesktopFocus, setWindowFocus } from './window-focus';
 
 type BridgeScript = (
@@ -32,12 +33,16 @@ export function startPage(settings: PageSettings, bridgeScript: BridgeScript | n
       case 'files':
         rememberPickedFiles(message[2]);
         return mainProcess.post(['done', message[1]]);
+      case 'paste':
+        paste(message[2]);
+        return mainProcess.post(['done', message[1]]);
       case 'key kept?':
         return mainProcess.post(['done', message[1], keptLastKey()]);
     }
   });
   const ipcRenderer = new IpcRenderer(mainProcess);
   guardFeatures(mainProcess);
+  followCopies((text) => mainProcess.post(['copied', text]));
   reportCursor((name) => mainProcess.post(['cursor', name]));
 
   if (!bridgeScript) return;
