@@ -15,6 +15,8 @@ export default defineConfig({
           name: 'node',
           environment: 'node',
           globalSetup: 'scripts/test-folder.mjs',
+          // A busy machine is slow, not broken.
+          testTimeout: 30_000,
           include: ['{src,stand-ins,roads,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
         },

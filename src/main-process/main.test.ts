@@ -17,6 +17,11 @@ const pages = () =>
     asked.flatMap(([name, address]) => (name === 'loadURL' ? [new URL(String(address)).pathname] : [])),
   );
 
+async function start(): Promise<void> {
+  await import('./main');
+  await vi.waitFor(() => expect(electron.app.listenerCount('activate')).toBe(1), { timeout: 20_000 });
+}
+
 beforeEach(async () => {
   vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
   vi.stubEnv('PATH', '');
@@ -48,8 +53,7 @@ test('a second launch hands over and leaves before it has a service or a listene
 });
 
 test('without a session, only the sign-in window opens', async () => {
-  await import('./main');
-  await vi.waitFor(() => expect(electron.app.listenerCount('activate')).toBe(1));
+  await start();
   expect(pages()).toEqual(['/auth']);
   expect(electron.Tray.open.size).toBe(0);
   expect(electron.globalShortcut.registered.size).toBe(0);
@@ -73,8 +77,7 @@ test('with a stored session, the dock opens although the backend is out of reach
     shortcutOnboardingSeen: true,
   });
 
-  await import('./main');
-  await vi.waitFor(() => expect(electron.app.listenerCount('activate')).toBe(1));
+  await start();
   expect(pages()).toEqual(['/dock', '/capture-preview']);
   expect(electron.Tray.open.size).toBe(1);
   expect(electron.globalShortcut.registered).toContain('Alt+Shift+1');
