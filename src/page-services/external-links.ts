@@ -1,4 +1,4 @@
-import './page-bridge';
+import { offeredBridge } from './page-bridge';
 
 /** A build names the product's website in the environment; without that, links lead nowhere rather than to a stranger. */
 export const LUMAREK_WEBSITE_URL: string = import.meta.env.VITE_LUMAREK_WEBSITE_URL ?? 'https://lumarek.example';
@@ -11,5 +11,14 @@ export const MACOS_PERMISSIONS_DOC_URL = `${LUMAREK_WEBSITE_URL}/documentation/w
 
 /** Opens a page in the person's browser. A link that can't be opened is no reason to stop what the page is doing. */
 export function openExternalLink(address: string): void {
-  globalThis.pageBridge?.openExternalLink?.(address).catch(() => {});
+  offeredBridge()
+    .openExternalLink?.(address)
+    .catch(() => {});
+}
+
+/** Opens the page of a share in the person's browser, signed in. */
+export function openShareInBrowser(address: string): void {
+  offeredBridge()
+    .openShareInBrowser?.(address)
+    .catch(() => {});
 }

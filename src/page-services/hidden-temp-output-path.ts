@@ -1,0 +1,6 @@
+/** The hidden file beside an export's final path that holds the export until it is complete. */
+export function buildHiddenTempOutputPath(finalPath: string): string {
+  const nameStart = Math.max(finalPath.lastIndexOf('/'), finalPath.lastIndexOf('\\')) + 1;
+  const name = finalPath.slice(nameStart);
+  return `${finalPath.slice(0, nameStart)}${name.startsWith('.') ? '' : '.'}${name}.exporting`;
+}
