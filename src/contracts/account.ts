@@ -1,3 +1,6 @@
+/** Under this name the pages' backend client keeps its session. */
+export const SUPABASE_STORAGE_KEY = 'pelmo-supabase-auth';
+
 /** The answer of an account action; the message is shown to the user as it stands. */
 export type AccountResult<Given = unknown> = ({ ok: true } & Given) | { ok: false; message: string };
 

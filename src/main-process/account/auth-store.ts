@@ -1,10 +1,10 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
+import { SUPABASE_STORAGE_KEY } from '#contracts/account';
 import { isJsonObject } from '#contracts/json';
 import type { StoredSession } from '../services';
 import { writeFileAtomicSync } from '../shell/write-file-atomic';
 import { decodeSecureJson, encodeSecureJson, type SecureJsonCrypto } from './secure-json';
-import { SUPABASE_STORAGE_KEY } from './supabase-config';
 
 /** Under this key the pages' backend clients keep the session whose tokens they rotate. */
 export const AUTH_STORAGE_KEY = SUPABASE_STORAGE_KEY;

@@ -1,9 +1,6 @@
 import { readBuildSettings } from '../build-settings';
 import { readDevelopmentSettings } from '../development-settings';
 
-/** Under this name the pages' backend client keeps its session. */
-export const SUPABASE_STORAGE_KEY = 'pelmo-supabase-auth';
-
 interface SupabaseConfig {
   url: string;
   /** Sent with every call. It names the project and protects nothing. */

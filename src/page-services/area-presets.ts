@@ -1,0 +1,26 @@
+import type { Rectangle } from '#contracts/geometry';
+import { isJsonObject } from '#contracts/json';
+import type { LegacyPresetSource } from './legacy-presets';
+
+/** An area of the screen that the person has saved, in pixels of the area overlay's page. */
+export interface AreaPresetRecord extends Rectangle {
+  id: string;
+  name: string;
+}
+
+export const isAreaPresetRecord = (value: unknown): value is AreaPresetRecord =>
+  isJsonObject(value) &&
+  typeof value.id === 'string' &&
+  typeof value.name === 'string' &&
+  [value.x, value.y, value.width, value.height].every((number) => typeof number === 'number');
+
+const withId = (record: unknown) =>
+  isJsonObject(record) ? { ...record, id: record.id ?? crypto.randomUUID() } : record;
+
+export const AREA_PRESET_LEGACY_SOURCE: LegacyPresetSource<AreaPresetRecord> = {
+  storageKey: 'area-presets',
+  decodeRecords(text) {
+    const stored: unknown = JSON.parse(text);
+    return Array.isArray(stored) ? stored.map(withId).filter(isAreaPresetRecord) : [];
+  },
+};
