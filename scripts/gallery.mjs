@@ -19,6 +19,7 @@ const outDir = mkdtempSync(path.join(tmpdir(), 'lumarek-gallery-'));
 const vite = {
   configFile: false,
   root,
+  publicDir: path.join(root, 'src/pages/public'),
   plugins: [react()],
   logLevel: 'error',
   worker: { format: 'es' },

@@ -1,6 +1,6 @@
 import { Menu } from '@base-ui/react/menu';
 import { Check, ChevronRight } from 'lucide-react';
-import { Fragment, type ReactNode, useState } from 'react';
+import { Fragment, type ReactNode, useEffect, useRef, useState } from 'react';
 import { CONTACT_URL, FEEDBACK_URL, openExternalLink } from '#page-services/external-links';
 import { AlertDot } from './alert-dot';
 import { AppMenuButton, type AppMenuMode } from './app-menu-button';
@@ -30,7 +30,26 @@ export interface AppMenuDropdownProps {
   showSettingsAlert?: boolean;
 }
 
+type SubmenuName = 'File' | 'Edit' | 'Preferences';
+
 const SUBMENU_CLOSE_DELAY_MS = 200;
+
+/** Which submenu is open. It outlives the pointer by a moment, so that the way into it needn't be exact. */
+function useOpenSubmenu() {
+  const [openSubmenu, setOpenSubmenu] = useState<SubmenuName | null>(null);
+  const closeTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(closeTimer.current), []);
+
+  const show = (name: SubmenuName | null) => {
+    clearTimeout(closeTimer.current);
+    setOpenSubmenu(name);
+  };
+  const closeSoon = () => {
+    clearTimeout(closeTimer.current);
+    closeTimer.current = setTimeout(setOpenSubmenu, SUBMENU_CLOSE_DELAY_MS, null);
+  };
+  return { openSubmenu, show, closeSoon };
+}
 
 /** The menu behind the product button of an editor. */
 export function AppMenuDropdown({
@@ -43,20 +62,28 @@ export function AppMenuDropdown({
   onOpenLibrary,
   showSettingsAlert = false,
 }: AppMenuDropdownProps) {
+  const { openSubmenu, show, closeSoon } = useOpenSubmenu();
+  const submenu = (name: SubmenuName) => ({
+    name,
+    isOpen: openSubmenu === name,
+    onShow: () => show(name),
+    onLeave: closeSoon,
+  });
+
   return (
-    <Menu.Root modal={false}>
+    <Menu.Root modal={false} onOpenChange={() => show(null)}>
       <Menu.Trigger render={<AppMenuButton app={subApp} showAlert={showSettingsAlert} />} />
       <Menu.Portal>
         <Menu.Positioner align="end" sideOffset={10} style={{ zIndex: stacking.appMenu }}>
           <Menu.Popup className={styles.menu}>
-            <Submenu label="File">
+            <Submenu {...submenu('File')}>
               <Groups groups={fileGroups} render={(item) => <ActionItem key={item.id} item={item} />} />
             </Submenu>
-            <Submenu label="Edit">
+            <Submenu {...submenu('Edit')}>
               <Groups groups={editGroups} render={(item) => <ActionItem key={item.id} item={item} />} />
             </Submenu>
             {preferencesGroups && (
-              <Submenu label="Preferences">
+              <Submenu {...submenu('Preferences')}>
                 <Groups groups={preferencesGroups} render={(item) => <PreferenceItem key={item.id} item={item} />} />
               </Submenu>
             )}
@@ -83,20 +110,38 @@ export function AppMenuDropdown({
   );
 }
 
-function Submenu({ label, children }: { label: string; children: ReactNode }) {
-  const [isOpen, setIsOpen] = useState(false);
+interface SubmenuProps {
+  name: SubmenuName;
+  isOpen: boolean;
+  onShow: () => void;
+  onLeave: () => void;
+  children: ReactNode;
+}
+
+function Submenu({ name, isOpen, onShow, onLeave, children }: SubmenuProps) {
   return (
-    <Menu.SubmenuRoot open={isOpen} onOpenChange={setIsOpen}>
-      <Menu.SubmenuTrigger className={styles.item} delay={0} closeDelay={SUBMENU_CLOSE_DELAY_MS}>
-        {label}
-        <ChevronRight size={14} className={styles.mark} />
-      </Menu.SubmenuTrigger>
-      <Menu.Portal>
-        <Menu.Positioner sideOffset={20} style={{ zIndex: stacking.appMenu }}>
-          <Menu.Popup className={styles.submenu}>{children}</Menu.Popup>
-        </Menu.Positioner>
-      </Menu.Portal>
-    </Menu.SubmenuRoot>
+    // The submenu counts as inside: React passes its events on to here.
+    <div
+      role="none"
+      className={styles.entry}
+      onPointerEnter={onShow}
+      onPointerLeave={onLeave}
+      onFocus={onShow}
+      onBlur={onLeave}
+    >
+      <Menu.SubmenuRoot open={isOpen} closeParentOnEsc onOpenChange={(open) => open && onShow()}>
+        <Menu.SubmenuTrigger className={styles.item} openOnHover={false}>
+          {name}
+          <ChevronRight size={14} className={styles.mark} />
+          {isOpen && <span className={styles.bridge} />}
+        </Menu.SubmenuTrigger>
+        <Menu.Portal>
+          <Menu.Positioner sideOffset={20} style={{ zIndex: stacking.appMenu }}>
+            <Menu.Popup className={styles.submenu}>{children}</Menu.Popup>
+          </Menu.Positioner>
+        </Menu.Portal>
+      </Menu.SubmenuRoot>
+    </div>
   );
 }
 

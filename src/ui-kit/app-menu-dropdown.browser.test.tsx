@@ -1,0 +1,95 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { CONTACT_URL } from '#page-services/external-links';
+import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { AppMenuDropdown, type AppMenuDropdownProps } from './app-menu-dropdown';
+import { createPointer } from './testing/pointer';
+
+const item = (label: string, onSelect = () => {}) => ({ id: label, label, onSelect });
+const entry = (name: string) => page.getByRole('menuitem', { name, exact: true });
+
+async function openMenu(props: Partial<AppMenuDropdownProps> = {}) {
+  await page.viewport(1000, 700);
+  await render(
+    <div style={{ width: 300 }}>
+      <AppMenuDropdown
+        subApp="clip"
+        fileGroups={[[item('New'), item('Open')], [item('Save')]]}
+        editGroups={[
+          [item('Undo'), item('Redo')],
+          [item('Cut'), item('Copy'), item('Paste')],
+        ]}
+        {...props}
+      />
+    </div>,
+  );
+  await page.getByRole('button', { name: 'Lumarek Recording menu' }).click();
+}
+
+test('a submenu stays open on a slanting way into it, and closes when the pointer rests elsewhere', async () => {
+  await openMenu();
+  const pointer = createPointer();
+  const edit = entry('Edit').element().getBoundingClientRect();
+  await pointer.moveTo({ x: edit.right - 8, y: edit.top + 18 });
+  await expect.element(entry('Cut')).toBeVisible();
+
+  await pointer.moveTo({ x: edit.right + 24, y: edit.top + 40 }, { durationMs: 400 });
+  await pointer.moveTo(entry('Paste').element());
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await expect.element(entry('Paste')).toBeVisible();
+
+  await pointer.moveTo(entry('Settings').element());
+  await expect.element(entry('Paste')).not.toBeInTheDocument();
+  await pointer.moveTo(entry('File').element());
+  await expect.element(entry('Save')).toBeVisible();
+});
+
+test('the keyboard opens submenus on its way, goes into them and leaves everything by one Escape', async () => {
+  const undo = vi.fn();
+  await openMenu({ editGroups: [[item('Undo', undo), item('Redo')]] });
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.element(entry('Save')).toBeVisible();
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.element(entry('Undo')).toBeVisible();
+  await expect.element(entry('Save')).not.toBeInTheDocument();
+
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.element(entry('Undo')).toHaveFocus();
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.element(entry('Redo')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('button', { name: 'Lumarek Recording menu' })).toHaveFocus();
+
+  await userEvent.keyboard('{Enter}{ArrowDown}{ArrowRight}{Enter}');
+  expect(undo).toHaveBeenCalledOnce();
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+});
+
+test('preferences are switched in a row, an action closes the menu', async () => {
+  const switched = vi.fn();
+  const openLibrary = vi.fn();
+  await openMenu({
+    preferencesGroups: [[{ ...item('Keep tool', switched), checked: true }]],
+    onOpenLibrary: openLibrary,
+  });
+  await entry('Preferences').click();
+  const preference = page.getByRole('menuitemcheckbox', { name: 'Keep tool' });
+  await expect.element(preference).toBeChecked();
+  await preference.click();
+  await preference.click();
+  expect(switched).toHaveBeenCalledTimes(2);
+
+  await expect.element(entry('Account')).toHaveAttribute('aria-disabled', 'true');
+  await entry('Dashboard').click();
+  expect(openLibrary).toHaveBeenCalledOnce();
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+});
+
+test('"Contact" opens the website in the browser', async () => {
+  const main = installFakePageBridge({ openExternalLink: () => {} });
+  await openMenu();
+  await entry('Contact').click();
+  expect(main.callsOf('openExternalLink')).toEqual([[CONTACT_URL]]);
+});
