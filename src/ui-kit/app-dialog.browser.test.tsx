@@ -1,0 +1,78 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { ConfirmDialog } from './confirm-dialog';
+import { InfoDialog } from './info-dialog';
+
+function PageWithQuestion({ onConfirm }: { onConfirm: () => void }) {
+  const [isAsking, setIsAsking] = useState(false);
+  return (
+    <>
+      <button type="button" onClick={() => setIsAsking(true)}>
+        Delete…
+      </button>
+      {isAsking && (
+        <ConfirmDialog
+          title="Delete preset?"
+          description="This action cannot be undone."
+          confirmLabel="Delete"
+          destructive
+          onConfirm={onConfirm}
+          onCancel={() => setIsAsking(false)}
+        />
+      )}
+    </>
+  );
+}
+
+test('a question starts on the harmless button, keeps the keyboard inside and gives it back', async () => {
+  const confirm = vi.fn();
+  await render(<PageWithQuestion onConfirm={confirm} />);
+  const opener = page.getByRole('button', { name: 'Delete…' });
+  await opener.click();
+  const question = page.getByRole('alertdialog', { name: 'Delete preset?' });
+  await expect.element(question).toHaveAccessibleDescription('This action cannot be undone.');
+  const cancel = page.getByRole('button', { name: 'Cancel' });
+  await expect.element(cancel).toHaveFocus();
+  await userEvent.keyboard('{Tab}{Tab}');
+  await expect.element(cancel).toHaveFocus();
+
+  // A press beside it is no answer.
+  await userEvent.click(document.body, { position: { x: 2, y: 2 }, force: true });
+  await expect.element(question).toBeVisible();
+
+  await userEvent.keyboard('{Escape}');
+  await expect.element(question).not.toBeInTheDocument();
+  await expect.element(opener).toHaveFocus();
+
+  await opener.click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  expect(confirm).toHaveBeenCalledOnce();
+});
+
+test('nothing closes a question whose answer is being carried out', async () => {
+  const answer = vi.fn();
+  await render(
+    <ConfirmDialog
+      title="Delete?"
+      description="Everything."
+      confirmLabel="Deleting…"
+      disabled
+      onConfirm={answer}
+      onCancel={answer}
+    />,
+  );
+  await userEvent.keyboard('{Escape}{Enter}');
+  await page.getByRole('button', { name: 'Cancel' }).click({ force: true });
+  expect(answer).not.toHaveBeenCalled();
+});
+
+test('a message closes by its button, by Escape and by a press beside it', async () => {
+  const close = vi.fn();
+  await render(<InfoDialog title="Export" description="Done." actionLabel="Fine" onClose={close} />);
+  await page.getByRole('button', { name: 'Fine' }).click();
+  await userEvent.keyboard('{Escape}');
+  await userEvent.click(document.body, { position: { x: 2, y: 2 }, force: true });
+  expect(close).toHaveBeenCalledTimes(3);
+});

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { BoundingBoxChrome, type BoundingBoxChromeProps } from './bounding-box-chrome';
+
+async function showBox(props: Partial<BoundingBoxChromeProps>) {
+  const pressed: string[] = [];
+  await render(
+    <div
+      style={{ position: 'absolute', top: 100, left: 100, width: 200, height: 100 }}
+      onPointerDown={({ target }) => pressed.push(`item ${(target as Element).hasAttribute('data-overlay-handle')}`)}
+    >
+      <BoundingBoxChrome
+        isSelected
+        showHandles
+        onCornerPointerDown={(corner) => pressed.push(corner)}
+        onEdgePointerDown={(edge) => pressed.push(edge)}
+        {...props}
+      />
+    </div>,
+  );
+  const pressAt = (x: number, y: number) => {
+    pressed.length = 0;
+    document.elementFromPoint(x, y)!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    return pressed;
+  };
+  return pressAt;
+}
+
+test.each([
+  { what: 'a corner, outside the box', at: [97, 97], hears: ['nw', 'item true'] },
+  { what: 'a corner before its edges', at: [303, 199], hears: ['se', 'item true'] },
+  { what: 'an edge, inside the box', at: [200, 104], hears: ['n', 'item true'] },
+  { what: 'the item itself', at: [200, 106], hears: ['item false'] },
+] as const)('a press reaches $what', async ({ at: [x, y], hears }) => {
+  const pressAt = await showBox({});
+  expect(pressAt(x, y)).toEqual(hears);
+});
+
+test('handles out of use let the press through', async () => {
+  const disabled = await showBox({ handlesEnabled: false });
+  expect(disabled(102, 102)).toEqual(['item false']);
+});
+
+test('only the listed corners are drawn', async () => {
+  const pressAt = await showBox({ corners: ['nw', 'se'] });
+  expect(pressAt(102, 102)[0]).toBe('nw');
+  expect(pressAt(298, 102)[0]).toBe('item false');
+  expect(pressAt(298, 150)[0]).toBe('e');
+});
