@@ -2,6 +2,7 @@ import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { trackErrorEvent } from '#page-services/analytics';
 import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
 import { logError } from '#page-services/error-log';
+import styles from './error-boundary.module.css';
 import { InfoDialog } from './info-dialog';
 
 const RELOAD = 'Reload';
@@ -36,7 +37,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
       <InfoDialog
         title={error.title}
         description={error.message}
-        detail={error.detail}
+        detail={error.detail && <span className={styles.stack}>{error.detail}</span>}
         actionLabel={error.actionLabel ?? RELOAD}
         onClose={() => location.reload()}
       />
