@@ -5,6 +5,7 @@ const checks = [
   ['node_modules/.bin/tsc', ['--build']],
   ['node_modules/.bin/biome', ['check', '--error-on-warnings', '--max-diagnostics=50']],
   [process.execPath, ['scripts/check-pages.mjs']],
+  [process.execPath, ['scripts/check-styles.mjs']],
 ];
 
 const failed = await Promise.all(

@@ -1,4 +1,4 @@
-// npm run gallery [-- words] [--scale N]: pictures to look at, as PNG files in .output/gallery.
+// npm run gallery [words] [-- --scale N]: pictures to look at, as PNG files in .output/gallery.
 // A file `name.gallery.tsx` anywhere in src describes them (see src/ui-kit/gallery/picture.ts); words pick some by name.
 // The scale is that of a page at zoom 0.8 on a screen with two pixels a point; --scale 0.8 shows it on a plain screen.
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
@@ -27,7 +27,6 @@ const vite = {
     outDir,
     emptyOutDir: true,
     target: 'chrome130',
-    minify: false,
     chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
     rolldownOptions: { input: path.join(root, 'src/ui-kit/gallery/gallery.html') },
   },

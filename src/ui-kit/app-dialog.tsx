@@ -42,7 +42,7 @@ export function AppDialog({
   const layer = clsx(container && styles.contained);
   return (
     <Dialog.Root open onOpenChange={(open) => !open && onClose?.()} disablePointerDismissal={isAlert}>
-      <Dialog.Portal container={container}>
+      <Dialog.Portal container={container} className={styles.portal}>
         <Dialog.Backdrop forceRender className={clsx(styles.backdrop, layer)} style={{ zIndex }} />
         <Dialog.Viewport className={clsx(styles.viewport, layer)} style={{ zIndex }}>
           <Dialog.Popup className={styles.dialog} role={isAlert ? 'alertdialog' : 'dialog'} style={{ width }}>

@@ -93,6 +93,7 @@ export function InputSlider({
           // The box beside it keeps the focus, so that arrow keys go on from where the drag ended.
           onMouseDown={(event) => event.preventDefault()}
           onPointerDown={(event) => {
+            if (event.button !== 0) return;
             event.currentTarget.setPointerCapture(event.pointerId);
             setIsDragging(true);
             editing.focus('stepping');

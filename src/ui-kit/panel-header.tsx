@@ -26,7 +26,7 @@ export function PanelHeader({
   return (
     <header className={styles.header}>
       <IconButton aria-label={leading === 'back' ? 'Back' : 'Close'} chromeOpacity={0.6} onClick={() => onClose()}>
-        {leading === 'back' ? <ChevronLeft size={18} /> : <X size={18} />}
+        {leading === 'back' ? <ChevronLeft size={20} /> : <X size={20} />}
       </IconButton>
       <span className={styles.title}>
         <FieldLabel className={styles.text}>{title}</FieldLabel>
@@ -34,7 +34,7 @@ export function PanelHeader({
       </span>
       {onDelete ? (
         <IconButton aria-label="Delete" chromeOpacity={0.6} disabled={deleteDisabled} onClick={() => onDelete()}>
-          <Trash2 size={18} />
+          <Trash2 size={17} />
         </IconButton>
       ) : (
         <span className={styles.spacer} />

@@ -13,6 +13,7 @@ import { PanelHeader } from '../panel-header';
 import { SecondaryButton } from '../secondary-button';
 import { SegmentedControl } from '../segmented-control';
 import { SelectField, SelectFieldWithAction } from '../select-field';
+import { TextField } from '../text-field';
 import { ToggleRow } from '../toggle-row';
 import { YesNoToggle } from '../yes-no-toggle';
 import styles from './gallery.module.css';
@@ -123,6 +124,10 @@ function States() {
         <DimensionInput value={100} unit="%" max={100} onChange={() => {}} />
       </section>
       <section className={styles.column}>
+        <Label>Text</Label>
+        <TextField defaultValue="ann@example.com" />
+        <TextField placeholder="Search" />
+        <TextField defaultValue="Read only" disabled />
         <Label>Choices</Label>
         <SelectField
           value="long"

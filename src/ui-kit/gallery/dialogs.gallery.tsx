@@ -1,5 +1,5 @@
 import { PaintBucket, Trash2 } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { AppDialog, AppDialogButton } from '../app-dialog';
 import { ConfirmDialog } from '../confirm-dialog';
 import { EmptyPage } from '../empty-page';
@@ -8,6 +8,8 @@ import { InfoDialog } from '../info-dialog';
 import { InputSlider } from '../input-slider';
 import { ModalShell } from '../modal-shell';
 import { NumberInput } from '../number-input';
+import { PanelSurface } from '../panel-surface';
+import { TextField } from '../text-field';
 import { UnsavedChangesDialog } from '../unsaved-changes-dialog';
 import type { Picture, Pictures } from './picture';
 
@@ -23,6 +25,24 @@ const over = (dialog: ReactNode): Picture => ({
     </>
   ),
 });
+
+function PanelWithQuestion() {
+  const [panel, setPanel] = useState<HTMLDivElement | null>(null);
+  return (
+    <PanelSurface ref={setPanel} tone="floating" style={{ position: 'absolute', inset: '40px 100px', padding: 24 }}>
+      <TextField defaultValue="Ann" style={{ width: 220 }} />
+      <ConfirmDialog
+        container={panel}
+        title="Delete your account?"
+        description="This permanently deletes your Lumarek account."
+        confirmLabel="Delete account"
+        destructive
+        onConfirm={nothing}
+        onCancel={nothing}
+      />
+    </PanelSurface>
+  );
+}
 
 export default {
   unsaved: over(<UnsavedChangesDialog kind="recording" onDiscard={nothing} onCancel={nothing} />),
@@ -80,6 +100,7 @@ export default {
       <InputSlider label="Padding" value={64} onChange={nothing} />
     </AppDialog>,
   ),
+  'in-a-panel': over(<PanelWithQuestion />),
   sheet: over(
     <ModalShell
       title="Animation settings"

@@ -1,0 +1,10 @@
+import { clsx } from 'clsx';
+import type { ComponentProps } from 'react';
+import styles from './text-field.module.css';
+
+/** One line of text to type. */
+export function TextField({ className, ...rest }: ComponentProps<'input'>) {
+  return (
+    <input type="text" className={clsx(styles.field, className)} autoComplete="off" spellCheck={false} {...rest} />
+  );
+}
