@@ -78,6 +78,8 @@ function openClient(): SupabaseClient {
       detectSessionInUrl: false,
       persistSession: true,
       autoRefreshToken: !bridge.authRefreshRegister,
+      // A start that finds the lock taken would fail every later call too. Each call loads the session by itself.
+      skipAutoInitialize: lock !== undefined,
       lockAcquireTimeout: LOCK_TIMEOUT_MS,
       ...(lock && { lock }),
     },
