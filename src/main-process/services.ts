@@ -1,9 +1,13 @@
-import type { Display, WebContents } from 'electron';
+import type { WebContents } from 'electron';
 import type { DashboardReceipt } from '#contracts/dashboard';
-import type { DockShortcutCommand } from '#contracts/dock';
 import type { EditorKind, RecoverySummary } from '#contracts/editor-launch';
 import type { NativeExportCapabilities } from '#contracts/export-job';
-import type { PermissionStatuses } from '#contracts/permissions';
+import type {
+  CameraPreviewService,
+  CaptureDockService,
+  GlobalShortcutService,
+  PermissionService,
+} from './services/dock';
 import type {
   AnnotationRecordingService,
   CursorTrackerService,
@@ -12,6 +16,7 @@ import type {
   ScreenRecorderService,
   WindowBoundsService,
 } from './services/recording';
+import type { AreaSelectionService, PickerService } from './services/selection';
 
 /** The account that the application runs for, as the backend last confirmed it. */
 export interface StoredSession {
@@ -30,40 +35,9 @@ export interface StoredSession {
   access_status: string;
 }
 
-export interface CaptureDockService {
-  /** The display that the dock lives on; null is the primary display. */
-  displayId: number | null;
-  createDockWindow(options?: { showOnReady?: boolean }): void;
-  showDefaultDockViewForActivation(): void;
-  sendDockShortcutCommand(command: DockShortcutCommand): void;
-  completePendingDockActivation(source: string, options?: { afterNativeShow?: boolean }): void;
-  positionDockOnDisplay(display: Display): void;
-  handleDisplayRemoved(display: Display): void;
-  applyDockCaptureProtection(): void;
-  startDockActivationTrace(source: string): void;
-  /** False makes the dock click-through, for a dialog that it could cover. */
-  applyDockMouseInteractive(interactive: boolean): void;
-  /** Lets the dock take the mouse again where the cursor is over its content. */
-  evaluateDockMouseInteractive(): void;
-}
-
-export interface GlobalShortcutService {
-  registerDockGlobalShortcuts(): void;
-  refreshSystemScreenshotConflicts(): Promise<void>;
-  broadcastGlobalShortcutStatus(): void;
-}
-
-export interface PermissionService {
-  getPermissionStatuses(): PermissionStatuses;
-  createPermissionsWindow(): void;
-  /** Keeps whether the screen could be recorded at launch: a later grant counts only after a restart. */
-  captureScreenRecordingLaunchStatus(): void;
-  isScreenRecordingRestartPending(): boolean;
-}
-
 export interface CaptureService {
-  ensureCapturePreviewWindow(): void;
-  scheduleCapturePreviewIdleTeardown(): void;
+  /** Makes the card of the next screenshot ahead of its use. Never fails. */
+  warmCapturePreviewPool(): void;
   /** Raised by one each time a preview is prepared for a new screenshot. */
   readonly capturePreviewGeneration: number;
   /** PNG bytes of the card's thumbnail; null when no preview is shown. */
@@ -188,6 +162,8 @@ export interface ShellService {
 export interface Services {
   account: AccountService;
   annotationRecording: AnnotationRecordingService;
+  areaSelection: AreaSelectionService;
+  cameraPreview: CameraPreviewService;
   captureDock: CaptureDockService;
   capture: CaptureService;
   cursorTracker: CursorTrackerService;
@@ -200,6 +176,7 @@ export interface Services {
   globalShortcuts: GlobalShortcutService;
   maintenance: MaintenanceService;
   permissions: PermissionService;
+  pickers: PickerService;
   receipts: ReceiptService;
   recordingsFolder: RecordingsFolderService;
   screenRecorder: ScreenRecorderService;

@@ -48,10 +48,16 @@ export interface AnnotationRecordingService {
   sendDrawTargetBounds(): void;
 }
 
-/** Where the windows of all applications are. */
+export interface BoundsWatcher {
+  kill(): void;
+}
+
+/** Where the windows of all applications are, in global points. */
 export interface WindowBoundsService {
   /** The windows as one picker session sees them, frontmost first. `forceRefresh` reads them anew. */
   getWindowBoundsForSession(forceRefresh?: boolean): Promise<WindowInfo[]>;
   /** Reports a window's frame now and at each change, null while it isn't on the screen. Null where nothing can watch. */
-  watchWindowBounds(windowId: number, onBounds: (bounds: Rectangle | null) => void): { kill(): unknown } | null;
+  watchWindowBounds(windowId: number, onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null;
+  /** The same for the icons of the system's own Dock. */
+  watchDockBounds(onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null;
 }

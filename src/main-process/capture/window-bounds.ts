@@ -1,0 +1,60 @@
+import type { Rectangle } from '#contracts/geometry';
+import { isJsonObject } from '#contracts/json';
+import type { WindowInfo } from '#contracts/screen-sources';
+import { hasHelper, runHelper, spawnHelper } from '../helper-programs';
+import { readJsonLines } from '../json-lines';
+import { isMac } from '../platform';
+import type { BoundsWatcher, WindowBoundsService } from '../services/recording';
+
+const HELPER = 'lumarek-window-bounds-helper';
+const LIST_TIMEOUT_MS = 10_000;
+
+const canReadBounds = () => isMac() && hasHelper(HELPER);
+
+/** The windows on the screen, frontmost first; none where they can't be read. Icons take much longer than the rest. */
+export async function getWindowBounds(includeIcons = false): Promise<WindowInfo[]> {
+  if (!canReadBounds()) return [];
+  try {
+    const { stdout } = await runHelper(HELPER, includeIcons ? ['--icons'] : [], { timeoutMs: LIST_TIMEOUT_MS });
+    const windows: unknown = JSON.parse(stdout.trim() || '[]');
+    if (Array.isArray(windows)) return windows;
+    throw new Error(`The window list is no list: ${stdout.slice(0, 200)}`);
+  } catch (error) {
+    console.error('Failed to get window bounds:', error);
+    return [];
+  }
+}
+
+let sessionList: Promise<WindowInfo[]> | null = null;
+
+function getWindowBoundsForSession(forceRefresh = false): Promise<WindowInfo[]> {
+  if (forceRefresh) sessionList = null;
+  sessionList ??= getWindowBounds();
+  return sessionList;
+}
+
+const isRectangle = (value: unknown): value is Rectangle =>
+  isJsonObject(value) && [value.x, value.y, value.width, value.height].every(Number.isFinite);
+
+/** The helper reports only changes, and ends with the application: nothing is ever written to its input. */
+function watch(args: string[], label: string, onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null {
+  if (!canReadBounds()) return null;
+  const helper = spawnHelper(HELPER, args, label);
+  helper.on('error', (error) => console.error(`${label} failed:`, error));
+  let isStopped = false;
+  readJsonLines(helper.stdout, (bounds) => {
+    if (!isStopped && (bounds === null || isRectangle(bounds))) onBounds(bounds);
+  });
+  return {
+    kill() {
+      isStopped = true;
+      helper.kill();
+    },
+  };
+}
+
+export const windowBounds: WindowBoundsService = {
+  getWindowBoundsForSession,
+  watchWindowBounds: (windowId, onBounds) => watch(['--watch', String(windowId)], 'window-bounds-watch', onBounds),
+  watchDockBounds: (onBounds) => watch(['--watch-dock'], 'dock-bounds-watch', onBounds),
+};

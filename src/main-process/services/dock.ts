@@ -1,0 +1,43 @@
+import type { Display } from 'electron';
+import type { DockShortcutCommand } from '#contracts/dock';
+import type { PermissionStatuses } from '#contracts/permissions';
+
+/** The floating bar that every screenshot and recording starts from. */
+export interface CaptureDockService {
+  /** The display that the dock lives on; null is the primary display. */
+  readonly displayId: number | null;
+  getCurrentDockDisplay(): Display;
+  createDockWindow(options?: { showOnReady?: boolean }): void;
+  showDefaultDockViewForActivation(): void;
+  sendDockShortcutCommand(command: DockShortcutCommand): void;
+  /** Brings the dock back as it was, without making the application active. */
+  revealDockWindow(): void;
+  hideDockWindow(): void;
+  moveDockToDisplay(display: Display): void;
+  handleDisplayRemoved(display: Display): void;
+  applyDockCaptureProtection(): void;
+  /** False makes the dock click-through, for a dialog that it could cover. */
+  applyDockMouseInteractive(interactive: boolean): void;
+  /** Lets the dock take the mouse again where the cursor is over its content. */
+  evaluateDockMouseInteractive(): void;
+  startDockActivationTrace(source: string): void;
+  traceDock(event: string, details?: object): void;
+}
+
+export interface GlobalShortcutService {
+  registerDockGlobalShortcuts(): void;
+  refreshSystemScreenshotConflicts(): Promise<void>;
+  broadcastGlobalShortcutStatus(): void;
+}
+
+export interface PermissionService {
+  getPermissionStatuses(): PermissionStatuses;
+  createPermissionsWindow(): void;
+  /** Keeps whether the screen could be recorded at launch: a later grant counts only after a restart. */
+  captureScreenRecordingLaunchStatus(): void;
+}
+
+/** The bubble with the picture of the camera. */
+export interface CameraPreviewService {
+  closeCameraPreviewWindow(): void;
+}
