@@ -1,17 +1,20 @@
 import { account } from './account/account';
 import { registerSignInWindow, signIn } from './account/sign-in-window';
 import { annotationRecording, registerAnnotationRecording } from './capture/annotation-recording';
+import { cameraPreview, registerCameraPreview } from './capture/camera-preview';
 import { capture } from './capture/capture';
+import { captureDock, registerCaptureDock } from './capture/capture-dock';
 import { cursorTracker, registerCursorTracking } from './capture/cursor-tracking';
 import { desktopIcons } from './capture/desktop-icons';
-import { captureDock, registerCaptureDock } from './capture/dock-window';
 import { drawOverlay, registerDrawOverlay } from './capture/draw-overlay';
-import { globalShortcuts, registerGlobalShortcutStatus } from './capture/global-shortcuts';
+import { globalShortcuts, registerGlobalShortcutChannels } from './capture/global-shortcuts';
 import { registerNativeRecording, screenRecorder } from './capture/native-recording';
 import { permissions, registerPermissionsGate } from './capture/permissions-gate';
 import { registerPrimaryDisplay } from './capture/primary-display';
+import { registerRecordingAccess } from './capture/recording-access';
 import { registerRecordingStreams } from './capture/recording-streams';
 import { recordingsFolder } from './capture/recordings-folder';
+import { windowBounds } from './capture/window-bounds';
 import { derivedMedia } from './editing/derived-media';
 import { editorRecovery } from './editing/editor-recovery';
 import { registerEditorWindows } from './editing/editor-windows';
@@ -44,6 +47,9 @@ export function provideAreas(): void {
   provideServices({
     account,
     annotationRecording,
+    // Neither an area nor a window can be selected on the screen yet.
+    areaSelection: { isAreaSelectionShown: false, parkAreaSelectionWindow() {}, cancelAreaSelection() {} },
+    cameraPreview,
     capture,
     captureDock,
     cursorTracker,
@@ -62,6 +68,13 @@ export function provideAreas(): void {
     globalShortcuts,
     maintenance,
     permissions,
+    pickers: {
+      isWindowPickerShown: false,
+      isDisplayPickerShown: false,
+      closeWindowSelectionOverlay() {},
+      cancelWindowSelection() {},
+      cancelDisplaySelection() {},
+    },
     receipts,
     recordingsFolder,
     screenRecorder,
@@ -69,6 +82,7 @@ export function provideAreas(): void {
     shell,
     signIn,
     transcripts,
+    windowBounds,
   });
 
   registerPreferencesService();
@@ -84,8 +98,10 @@ export function provideAreas(): void {
   registerWindowShown();
   registerWindowSources();
   registerCaptureDock();
-  registerGlobalShortcutStatus();
+  registerGlobalShortcutChannels();
   registerPermissionsGate();
+  registerRecordingAccess();
+  registerCameraPreview();
   registerNativeRecording();
   registerRecordingStreams();
   registerPrimaryDisplay();

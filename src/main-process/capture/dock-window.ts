@@ -1,199 +1,153 @@
-import { app, BrowserWindow, type Display, screen } from 'electron';
-import type { DockShortcutCommand } from '#contracts/dock';
-import { appState, appWindows, isLiveWindow } from '../app-state';
-import { isMac } from '../platform';
-import { type CaptureDockService, services } from '../services';
+import type { BrowserWindow, RenderProcessGoneDetails } from 'electron';
+import { screen } from 'electron';
+import { appState, appWindows } from '../app-state';
+import { services } from '../services';
 import { createAppWindow } from '../shell/app-window';
-import { getDefaultLaunchCommand } from '../shell/launch-command';
-import { persistDockDisplayId } from '../shell/preferences-service';
-import { registerIpc, registerIpcEvent, sendToPage } from '../shell/register-ipc';
-import { isDockWindowSender } from '../shell/sender-windows';
+import { attemptEach } from '../shell/attempt';
+import { getAppUrl } from '../shell/window-lifecycle';
+import { releaseDockInput, startDockCursorPolling, stopDockCursorPolling } from './dock-mouse';
+import { getDockBounds, startDockBoundsWatcher, stopDockBoundsWatcher } from './dock-placement';
+import { stopDockReposition } from './dock-reposition';
+import { completePendingDockActivation, hideDockWindow, revealDockWindow } from './dock-reveal';
+import { dockState, getDock } from './dock-state';
+import { traceDock } from './dock-trace';
+import { watchEscape } from './escape-watch';
+import { setRecordingDrawShortcutActive } from './recording-draw-shortcut';
 
-const DOCK_WIDTH = 710;
-const DOCK_HEIGHT = 500;
-/** A command that comes again this soon was one key press. */
-const REPEATED_COMMAND_MS = 120;
-/** After it has loaded, the page needs a moment to subscribe. */
-const PAGE_START_MS = 50;
+const ROUTE = '/dock';
+/** Menus and the mode picker open in the empty, click-through space above the bar, so the window keeps its size. */
+const DOCK_SIZE = { width: 710, height: 500 };
 
-const commandsThatShowTheDock = new Set<DockShortcutCommand>([
-  'show-recording-dock',
-  'show-capture-dock',
-  'open-picker-dock',
-  'open-settings',
-  'open-account',
-  'record-area-select',
-  'show-mode-picker',
-]);
-const isAreaPreset = (command: DockShortcutCommand) => command.startsWith('area-preset-');
-const surfacesWithAreaPresets = new Set<unknown>(['dock', 'capture-dock']);
+/** The page's process has died; the window waits for the next command with a fresh page. */
+let isPageLost = false;
 
-/** The display that the dock lives on; null is the primary display. */
-let displayId: number | null = null;
-/** The view that the dock's page shows, as it last reported. */
-let surface: unknown = null;
-/** The page asks for the mouse, wherever the cursor is. */
-let isHeldInteractive = false;
-let lastCommand = { name: '', atMs: 0 };
-
-const traceDock = (event: string, details: object = {}) => {
-  if (process.env.LUMAREK_DEBUG_DOCK_TRANSITIONS === '1') console.log(`[dock-trace] ${event}`, details);
-};
-
-const getDockDisplay = () => screen.getAllDisplays().find(({ id }) => id === displayId) ?? screen.getPrimaryDisplay();
-
-/** The bottom centre of the display, clear of the system's own Dock. */
-function getDockPosition({ workArea }: Display, width: number, height: number) {
-  return {
-    x: Math.round(workArea.x + (workArea.width - width) / 2),
-    y: Math.round(workArea.y + workArea.height - height),
-  };
+export function applyDockCaptureProtection(): void {
+  getDock()?.setContentProtection(!appState.preferences.showAppDocksInScreenCaptures);
 }
 
-function positionDockOnDisplay(display: Display): void {
-  const { dock } = appWindows;
-  if (!isLiveWindow(dock)) return;
-  const { width, height } = dock.getBounds();
-  dock.setBounds({ ...getDockPosition(display, width, height), width, height });
+function followWindow(dock: BrowserWindow): void {
+  dock.on('show', () => {
+    traceDock('dock-window-show');
+    startDockCursorPolling();
+    // Whoever shows the dock completes the activation and knows more about it; this is for every other way to show it.
+    setImmediate(() => completePendingDockActivation('dock-window-show'));
+  });
+  dock.on('hide', () => {
+    traceDock('dock-window-hide');
+    releaseDockInput(dock);
+    traceDock('dock-window-hidden-input-reset');
+  });
+  dock.on('focus', () => traceDock('dock-window-focus'));
+  dock.on('blur', () => traceDock('dock-window-blur'));
+  dock.once('closed', () => {
+    releaseMachine();
+    dockState.isHeldInteractive = false;
+    dockState.isMouseInteractive = false;
+    dockState.contentBounds = null;
+    if (appWindows.dock === dock) appWindows.dock = null;
+    traceDock('dock-window-closed');
+  });
 }
 
-function applyDockCaptureProtection(): void {
-  const { dock } = appWindows;
-  if (isLiveWindow(dock)) dock.setContentProtection(!appState.preferences.showAppDocksInScreenCaptures);
+/** Ends all that goes on outside of the window for it. */
+function releaseMachine(): void {
+  setRecordingDrawShortcutActive(false);
+  watchEscape(false);
+  stopDockReposition();
+  stopDockCursorPolling();
+  stopDockBoundsWatcher();
 }
 
-function completePendingDockActivation(source: string, { afterNativeShow = false } = {}): void {
-  if (!isMac() || !appState.pendingDockActivationFocus) return;
-  appState.pendingDockActivationFocus = false;
-  const mayFocus = afterNativeShow || BrowserWindow.getFocusedWindow() !== null;
-  traceDock('complete activation', { source, mayFocus });
-  if (mayFocus) app.focus({ steal: true });
+/**
+ * The page runs the whole recording, and nobody else would end it. The recorder itself finishes its file when the page
+ * that started it is gone.
+ */
+function handlePageLost(_dock: BrowserWindow, { reason }: RenderProcessGoneDetails): void {
+  console.error(`[dock] renderer gone (${reason}); reaping capture resources`);
+  isPageLost = true;
+  const { areaSelection, pickers } = services;
+  attemptEach('lost dock', {
+    'release the machine': releaseMachine,
+    'hide the dock': hideDockWindow,
+    'stop the cursor track': () => void services.cursorTracker.stop(),
+    'end the strokes': () => services.annotationRecording.terminateAnnotationRecording(),
+    'close the draw overlay': () => services.drawOverlay.closeDrawOverlayWindow(),
+    // They take every click, and Escape, which would close them, has just been released.
+    'close the selection': () => {
+      if (areaSelection.isAreaSelectionShown) areaSelection.cancelAreaSelection();
+      if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
+      if (pickers.isDisplayPickerShown) pickers.cancelDisplaySelection();
+    },
+  });
 }
 
-function applyDockMouseInteractive(interactive: boolean): void {
-  const { dock } = appWindows;
-  if (isLiveWindow(dock)) dock.setIgnoreMouseEvents(!(interactive && dock.isVisible()));
-}
-
-function showDock(source: string): void {
-  const { dock } = appWindows;
-  if (!isLiveWindow(dock)) return;
-  dock.showInactive();
-  completePendingDockActivation(source, { afterNativeShow: true });
-  services.shell.reinforceDockIcon(source);
-}
-
-function openDock(showOnReady: boolean): BrowserWindow {
-  displayId = appState.preferences.dockDisplayId;
+function openDock(showOnReady: boolean): void {
+  const { dockDisplayId } = appState.preferences;
+  dockState.displayId = screen.getAllDisplays().some(({ id }) => id === dockDisplayId) ? dockDisplayId : null;
+  isPageLost = false;
   const dock = createAppWindow({
-    route: '/dock',
-    type: 'panel',
+    route: ROUTE,
     title: 'Lumarek',
-    width: DOCK_WIDTH,
-    height: DOCK_HEIGHT,
-    ...getDockPosition(getDockDisplay(), DOCK_WIDTH, DOCK_HEIGHT),
+    ...getDockBounds(DOCK_SIZE),
+    // Of a kind that neither makes the application active nor leaves another one's full screen.
+    type: 'panel',
     frame: false,
     transparent: true,
+    backgroundColor: '#00000000',
     hasShadow: false,
     resizable: false,
     alwaysOnTop: true,
     focusable: false,
+    acceptFirstMouse: true,
+    onPageLost: handlePageLost,
   });
   appWindows.dock = dock;
+  applyDockCaptureProtection();
+  // Above the overlays for selecting and drawing.
   dock.setAlwaysOnTop(true, 'screen-saver');
   dock.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
   dock.setIgnoreMouseEvents(true);
-  applyDockCaptureProtection();
-  dock.once('closed', () => {
-    if (appWindows.dock === dock) appWindows.dock = null;
-  });
+  traceDock('dock-window-created', { showOnReady });
+  followWindow(dock);
   dock.once('ready-to-show', () => {
-    if (showOnReady) showDock('dock-ready');
+    traceDock('dock-window-ready-to-show');
+    // A command that came first has hidden it, or shows it in its own time.
+    if (!showOnReady || dock.getOpacity() === 0) return;
+    dock.showInactive();
+    completePendingDockActivation('dock-ready', { afterNativeShowBoundary: true });
+    services.shell.reinforceDockIcon('dock-ready');
   });
   services.shell.reinforceDockIcon('dock-created');
-  return dock;
+  startDockBoundsWatcher();
 }
 
-function createDockWindow({ showOnReady = true } = {}): void {
+/** Loads the page again after its process has died. */
+function revivePage(dock: BrowserWindow): void {
+  isPageLost = false;
+  startDockBoundsWatcher();
+  dock.loadURL(getAppUrl(ROUTE)).catch((error) => {
+    console.error('[dock] The page could not be loaded again:', error);
+    if (!dock.isDestroyed()) dock.destroy();
+  });
+}
+
+/** Opens the dock, or brings the open one forward. */
+export function createDockWindow({ showOnReady = true } = {}): void {
   services.account.requireVerifiedActiveSession();
-  const { dock } = appWindows;
-  if (!isLiveWindow(dock)) {
+  const dock = getDock();
+  if (!dock) {
     openDock(showOnReady);
     return;
   }
-  if (showOnReady) showDock('dock-shown-again');
+  if (isPageLost) revivePage(dock);
+  if (showOnReady) revealDockWindow();
   dock.focus();
 }
 
-function sendCommandToPage({ webContents }: BrowserWindow, command: DockShortcutCommand, reveal: boolean): void {
-  const send = () => sendToPage(webContents, 'dock:shortcut-command', command, { reveal });
-  if (webContents.isLoading()) webContents.once('did-finish-load', () => setTimeout(send, PAGE_START_MS));
-  else send();
-}
-
-/** Shows or hides the dock as the command wants it, and hands the command to its page. */
-function runDockCommand(command: DockShortcutCommand): void {
-  if (!isLiveWindow(appWindows.dock)) createDockWindow({ showOnReady: false });
-  const { dock } = appWindows;
-  if (!isLiveWindow(dock)) return;
-  const reveal = commandsThatShowTheDock.has(command) || isAreaPreset(command);
-  if (reveal) showDock(`command-${command}`);
-  else dock.hide();
-  sendCommandToPage(dock, command, reveal);
-}
-
-function sendDockShortcutCommand(command: DockShortcutCommand): void {
-  const isRepeated = command === lastCommand.name && Date.now() - lastCommand.atMs < REPEATED_COMMAND_MS;
-  const offersPresets = isLiveWindow(appWindows.dock) && surfacesWithAreaPresets.has(surface);
-  if (isRepeated || (isAreaPreset(command) && !offersPresets)) return;
-  lastCommand = { name: command, atMs: Date.now() };
-  runDockCommand(command);
-}
-
-function handleDisplayRemoved(display: Display): void {
-  if (displayId !== display.id) return;
-  displayId = null;
-  persistDockDisplayId();
-  positionDockOnDisplay(screen.getPrimaryDisplay());
-}
-
-/** An update check is due when the user has the dock in view, and at no other time. */
-function checkForUpdatesWhenInView(mountedSurface: unknown): void {
-  const { dock } = appWindows;
-  const isInView = isLiveWindow(dock) && dock.isVisible() && !dock.isMinimized();
-  if (!isInView || !surfacesWithAreaPresets.has(mountedSurface) || !services.shell.isFullyAuthorized()) return;
-  services.shell.checkForAppUpdates();
-}
-
-export const captureDock: CaptureDockService = {
-  get displayId() {
-    return displayId;
-  },
-  set displayId(id) {
-    displayId = id;
-  },
-  createDockWindow,
-  showDefaultDockViewForActivation: () => runDockCommand(getDefaultLaunchCommand()),
-  sendDockShortcutCommand,
-  completePendingDockActivation,
-  positionDockOnDisplay,
-  handleDisplayRemoved,
-  applyDockCaptureProtection,
-  applyDockMouseInteractive,
-  evaluateDockMouseInteractive: () => applyDockMouseInteractive(isHeldInteractive),
-  startDockActivationTrace: (source: string) => traceDock('activation', { source }),
-};
-
-export function registerCaptureDock(): void {
-  registerIpc('set-dock-interactive-hold', (event, hold) => {
-    if (!isDockWindowSender(event.sender)) return;
-    isHeldInteractive = hold === true;
-    applyDockMouseInteractive(isHeldInteractive);
-  });
-  registerIpcEvent('dock:shortcut-surface', (event, reported) => {
-    if (isDockWindowSender(event.sender)) surface = reported;
-  });
-  registerIpcEvent('dock:surface-mounted', (event, mountedSurface) => {
-    if (isDockWindowSender(event.sender)) checkForUpdatesWhenInView(mountedSurface);
-  });
+/** The dock with a page that lives. One that has to be made for this stays hidden. */
+export function getWorkingDock(): BrowserWindow | null {
+  const dock = getDock();
+  if (!dock) createDockWindow({ showOnReady: false });
+  else if (isPageLost) revivePage(dock);
+  return getDock();
 }

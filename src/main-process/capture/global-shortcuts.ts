@@ -1,12 +1,15 @@
 import { globalShortcut } from 'electron';
 import type { DockShortcutCommand } from '#contracts/dock';
+import type { GlobalShortcutStatus } from '#contracts/permissions';
 import { appState } from '../app-state';
-import { runTool } from '../run-tool';
-import { type GlobalShortcutService, services } from '../services';
+import { services } from '../services';
+import type { GlobalShortcutService } from '../services/dock';
 import { registerIpc, sendToAllWindows } from '../shell/register-ipc';
+import { readSystemScreenshotConflicts } from './screenshot-shortcut-conflicts';
+import { openSystemSettings } from './system-settings';
 
 /** In the order of their digits. */
-const PRIMARY_COMMANDS: DockShortcutCommand[] = [
+const GLOBAL_STYLE_COMMANDS: DockShortcutCommand[] = [
   'show-recording-dock',
   'show-capture-dock',
   'capture-display',
@@ -15,24 +18,16 @@ const PRIMARY_COMMANDS: DockShortcutCommand[] = [
 ];
 const AREA_PRESETS = [1, 2, 3, 4, 5, 6, 7, 8] as const;
 
-/** The system's own screenshot shortcuts, by their number in its table of shortcuts. */
-const SYSTEM_SCREENSHOT_SHORTCUTS = new Map([
-  ['28', 'Command+Shift+3'],
-  ['30', 'Command+Shift+4'],
-  ['184', 'Command+Shift+5'],
-]);
-const TOOL_TIMEOUT_MS = 4000;
-
-let registered: string[] = [];
-let blocked: string[] = [];
-let systemConflicts: string[] = [];
+const registeredAccelerators = new Set<string>();
+let blockedAccelerators: string[] = [];
+let systemScreenshotConflicts: string[] = [];
 
 function register(accelerator: string, command: DockShortcutCommand): boolean {
   try {
     const isRegistered = globalShortcut.register(accelerator, () =>
       services.captureDock.sendDockShortcutCommand(command),
     );
-    if (isRegistered) registered.push(accelerator);
+    if (isRegistered) registeredAccelerators.add(accelerator);
     else console.warn(`[shortcuts] Failed to register ${accelerator} for ${command}.`);
     return isRegistered;
   } catch (error) {
@@ -43,50 +38,38 @@ function register(accelerator: string, command: DockShortcutCommand): boolean {
 
 /** Registers the dock's shortcuts afresh; before the sign-in and the onboarding there are none. */
 function registerDockGlobalShortcuts(): void {
-  for (const accelerator of registered) globalShortcut.unregister(accelerator);
-  registered = [];
-  blocked = [];
+  for (const accelerator of registeredAccelerators) globalShortcut.unregister(accelerator);
+  registeredAccelerators.clear();
+  blockedAccelerators = [];
   if (!services.shell.isFullyAuthorized()) return;
 
   const modifier = appState.preferences.globalShortcutStyle === 'command' ? 'Command' : 'Alt';
-  PRIMARY_COMMANDS.forEach((command, index) => {
+  GLOBAL_STYLE_COMMANDS.forEach((command, index) => {
     const accelerator = `${modifier}+Shift+${index + 1}`;
-    if (!register(accelerator, command)) blocked.push(accelerator);
+    if (!register(accelerator, command)) blockedAccelerators.push(accelerator);
   });
   for (const preset of AREA_PRESETS) register(`Alt+${preset}`, `area-preset-${preset}`);
 }
 
-/** The system runs its own screenshot besides ours where both own a shortcut, so its settings must be read. */
-async function readSystemScreenshotConflicts(): Promise<string[]> {
-  const options = { timeoutMs: TOOL_TIMEOUT_MS };
-  const settings = await runTool('defaults', ['export', 'com.apple.symbolichotkeys', '-'], options);
-  const json = await runTool('plutil', ['-convert', 'json', '-o', '-', '-'], { ...options, input: settings });
-  const shortcuts = JSON.parse(json).AppleSymbolicHotKeys ?? {};
-  return [...SYSTEM_SCREENSHOT_SHORTCUTS].flatMap(([id, accelerator]) =>
-    [false, 0].includes(shortcuts[id]?.enabled) ? [] : [accelerator],
-  );
-}
-
 async function refreshSystemScreenshotConflicts(): Promise<void> {
-  if (appState.preferences.globalShortcutStyle !== 'command') {
-    systemConflicts = [];
-    return;
-  }
-  try {
-    systemConflicts = await readSystemScreenshotConflicts();
-  } catch (error) {
-    console.warn('[shortcuts] Failed to read system screenshot shortcuts:', error);
-    systemConflicts = [...SYSTEM_SCREENSHOT_SHORTCUTS.values()];
-  }
+  const isCommandStyle = appState.preferences.globalShortcutStyle === 'command';
+  systemScreenshotConflicts = isCommandStyle ? await readSystemScreenshotConflicts() : [];
 }
 
-const getGlobalShortcutStatus = () => ({
+const getGlobalShortcutStatus = (): GlobalShortcutStatus => ({
   style: appState.preferences.globalShortcutStyle,
-  blocked: [...new Set([...blocked, ...systemConflicts])],
+  blocked: [...new Set([...blockedAccelerators, ...systemScreenshotConflicts])],
 });
 
 function broadcastGlobalShortcutStatus(): void {
   sendToAllWindows('global-shortcut:status-updated', getGlobalShortcutStatus());
+}
+
+async function recheckGlobalShortcuts(): Promise<GlobalShortcutStatus> {
+  registerDockGlobalShortcuts();
+  await refreshSystemScreenshotConflicts();
+  broadcastGlobalShortcutStatus();
+  return getGlobalShortcutStatus();
 }
 
 export const globalShortcuts: GlobalShortcutService = {
@@ -95,6 +78,11 @@ export const globalShortcuts: GlobalShortcutService = {
   broadcastGlobalShortcutStatus,
 };
 
-export function registerGlobalShortcutStatus(): void {
-  registerIpc('global-shortcut:get-status', getGlobalShortcutStatus);
+export function registerGlobalShortcutChannels(): void {
+  registerIpc('global-shortcut:get-status', async () => {
+    await refreshSystemScreenshotConflicts();
+    return getGlobalShortcutStatus();
+  });
+  registerIpc('global-shortcut:recheck', recheckGlobalShortcuts);
+  registerIpc('system:open-keyboard-shortcut-settings', () => openSystemSettings('keyboard'));
 }

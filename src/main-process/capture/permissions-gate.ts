@@ -1,59 +1,55 @@
-import { type IpcMainInvokeEvent, systemPreferences } from 'electron';
-import type { PermissionStatus, PermissionStatuses } from '#contracts/permissions';
-import { appState, appWindows } from '../app-state';
+import { app } from 'electron';
+import type { AnswerOf, RequestChannelName } from '#contracts/channels';
+import { isJsonObject } from '#contracts/json';
+import type { PermissionGateResult } from '#contracts/permissions';
+import { appWindows, isLiveWindow } from '../app-state';
 import { isMac } from '../platform';
-import { type PermissionService, services } from '../services';
+import { services } from '../services';
+import type { PermissionService } from '../services/dock';
 import { captureAnalyticsEvent } from '../shell/analytics';
-import { bringGateForward, openGateWindow } from '../shell/gate-window';
+import { bringGateForward, fitGateWindow, openGateWindow } from '../shell/gate-window';
 import { updateAppPreferences } from '../shell/preferences-service';
 import { registerIpc, sendToPage } from '../shell/register-ipc';
 import { isPermissionsWindowSender } from '../shell/sender-windows';
+import {
+  captureScreenRecordingLaunchStatus,
+  getGatePermissionState,
+  getPermissionStatuses,
+  setRendererVerifiedMedia,
+} from './permission-statuses';
+import { requestPermission } from './request-permission';
+import {
+  beginShortcutOnboarding,
+  beginShortcutPrompt,
+  completeShortcutOnboarding,
+  dismissShortcutOnboarding,
+  getShortcutOnboardingState,
+  getShortcutOnboardingStatus,
+  goBackInShortcutOnboarding,
+} from './shortcut-onboarding';
+import { openSystemSettings } from './system-settings';
 
-/** Null until the start has read it. */
-let screenRecordingGrantedAtLaunch: boolean | null = null;
-
-function getMediaStatus(medium: 'screen' | 'microphone' | 'camera'): PermissionStatus {
-  const status = systemPreferences.getMediaAccessStatus(medium);
-  return status === 'granted' || status === 'not-determined' ? status : 'denied';
-}
-
-function getAccessibilityStatus(): PermissionStatus {
-  if (systemPreferences.isTrustedAccessibilityClient(false)) return 'granted';
-  // The system doesn't tell "never asked" from "refused".
-  return appState.preferences.accessibilityPromptSeen ? 'denied' : 'not-determined';
-}
-
-function getPermissionStatuses(): PermissionStatuses {
-  if (!isMac()) {
-    return { screenRecording: 'granted', accessibility: 'granted', microphone: 'granted', camera: 'granted' };
-  }
-  return {
-    screenRecording: getMediaStatus('screen'),
-    accessibility: getAccessibilityStatus(),
-    microphone: getMediaStatus('microphone'),
-    camera: getMediaStatus('camera'),
-  };
-}
+const getGateStatuses = async () => (await getGatePermissionState()).statuses;
 
 function createPermissionsWindow(): void {
   services.account.requireVerifiedActiveSession();
-  const { shortcutOnboardingSeen, globalShortcutStyle, shortcutOnboardingStage } = appState.preferences;
-  if (isMac() && !shortcutOnboardingSeen && globalShortcutStyle !== 'command' && shortcutOnboardingStage === 'none') {
-    updateAppPreferences({ shortcutOnboardingStage: 'prompt' });
-  }
+  if (isMac()) beginShortcutPrompt();
   if (bringGateForward(appWindows.permissions)) return;
   const window = openGateWindow('/permissions', 'permissions', 'Welcome to Lumarek');
   appWindows.permissions = window;
-  window.on('focus', () => sendToPage(window.webContents, 'permissions:changed', getPermissionStatuses()));
+  // The person comes back from the system's settings, where permissions are given.
+  window.on('focus', async () => sendToPage(window.webContents, 'permissions:changed', await getGateStatuses()));
   window.once('closed', () => {
     if (appWindows.permissions === window) appWindows.permissions = null;
   });
 }
 
-function finishPermissionsGate(): { ok: true } | { ok: false; statuses: PermissionStatuses } {
+/** Opens the main application, unless a permission that this process needs is missing. */
+function finishPermissionsGate(): PermissionGateResult {
   const statuses = getPermissionStatuses();
   if (Object.values(statuses).some((status) => status !== 'granted')) return { ok: false, statuses };
   updateAppPreferences({ mediaPermissionsVerified: true });
+  // Not by the page, which is gone before its own request would end.
   captureAnalyticsEvent(services.account.getVerifiedUserId(), 'onboarding_completed');
   appWindows.permissions?.close();
   appWindows.permissions = null;
@@ -64,35 +60,61 @@ function finishPermissionsGate(): { ok: true } | { ok: false; statuses: Permissi
 export const permissions: PermissionService = {
   getPermissionStatuses,
   createPermissionsWindow,
-  captureScreenRecordingLaunchStatus() {
-    if (isMac()) screenRecordingGrantedAtLaunch = getMediaStatus('screen') === 'granted';
-  },
-  isScreenRecordingRestartPending: () =>
-    isMac() && screenRecordingGrantedAtLaunch === false && getMediaStatus('screen') === 'granted',
+  captureScreenRecordingLaunchStatus,
 };
 
-/** Passes only the onboarding window of a signed-in user. */
-function assertOnboarding({ sender }: IpcMainInvokeEvent): void {
-  if (!isPermissionsWindowSender(sender)) throw new Error('Invalid permissions window sender.');
-  services.account.requireVerifiedActiveSession();
+/** Answers only the onboarding window of a signed-in user. */
+function registerGateIpc<Name extends RequestChannelName>(
+  channel: Name,
+  answer: (...args: unknown[]) => AnswerOf<Name> | Promise<AnswerOf<Name>>,
+): void {
+  registerIpc(channel, ({ sender }, ...args) => {
+    if (!isPermissionsWindowSender(sender)) throw new Error('Invalid permissions window sender.');
+    services.account.requireVerifiedActiveSession();
+    return answer(...args);
+  });
+}
+
+/** The window is larger than its panel, whose page decides where the mouse goes through it. */
+function registerGateWindowChannels(): void {
+  registerIpc('permissions:set-ignore-mouse-events', (_event, isIgnored, options) => {
+    const forward = isJsonObject(options) ? options.forward === true : true;
+    if (isLiveWindow(appWindows.permissions)) {
+      appWindows.permissions.setIgnoreMouseEvents(Boolean(isIgnored), { forward });
+    }
+  });
+  registerIpc('permissions:fit-window-to-panel', (_event, width, height) => {
+    if (isLiveWindow(appWindows.permissions)) fitGateWindow(appWindows.permissions, width, height);
+  });
 }
 
 export function registerPermissionsGate(): void {
-  registerIpc('permissions:onboarding-entry', (event) => {
-    assertOnboarding(event);
-    return { ok: true as const };
+  registerGateIpc('permissions:onboarding-entry', () => ({ ok: true as const }));
+  registerGateIpc('permissions:get-status', getGateStatuses);
+  registerGateIpc('permissions:request', async (key, options) => {
+    await requestPermission(key, isJsonObject(options) && options.openSettings === true);
+    return getGateStatuses();
   });
-  registerIpc('permissions:get-status', (event) => {
-    assertOnboarding(event);
-    return getPermissionStatuses();
+  registerGateIpc('permissions:verify-media', (verified) => {
+    if (isJsonObject(verified)) setRendererVerifiedMedia(verified);
+    return getGateStatuses();
   });
-  registerIpc('permissions:shortcut-onboarding-dismiss', (event) => {
-    assertOnboarding(event);
-    updateAppPreferences({ shortcutOnboardingSeen: true, shortcutOnboardingStage: 'none' });
-    return { ok: true as const, globalShortcutStyle: appState.preferences.globalShortcutStyle };
+  registerGateIpc('permissions:restart-state', async () => {
+    const { restartPending } = await getGatePermissionState();
+    return { restartPending };
   });
-  registerIpc('permissions:continue', (event) => {
-    assertOnboarding(event);
-    return finishPermissionsGate();
+  registerGateIpc('permissions:relaunch', () => {
+    app.relaunch();
+    app.quit();
   });
+  registerGateIpc('permissions:continue', finishPermissionsGate);
+  registerGateIpc('permissions:shortcut-onboarding-state', getShortcutOnboardingState);
+  registerGateIpc('permissions:shortcut-onboarding-dismiss', dismissShortcutOnboarding);
+  registerGateIpc('permissions:shortcut-onboarding-begin', beginShortcutOnboarding);
+  registerGateIpc('permissions:shortcut-onboarding-back', goBackInShortcutOnboarding);
+  registerGateIpc('permissions:shortcut-onboarding-status', getShortcutOnboardingStatus);
+  registerGateIpc('permissions:open-keyboard-shortcut-settings', () => openSystemSettings('keyboard'));
+  registerGateIpc('permissions:shortcut-onboarding-complete', completeShortcutOnboarding);
+  registerGateIpc('permissions:shortcut-onboarding-finish', finishPermissionsGate);
+  registerGateWindowChannels();
 }

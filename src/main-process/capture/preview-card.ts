@@ -5,8 +5,7 @@ const IDLE_TEARDOWN_MS = 5 * 60 * 1000;
 
 let idleTeardown: NodeJS.Timeout | undefined;
 
-/** Makes the card that shows a new screenshot ahead of its use: opening a window takes longer than a capture. */
-export function ensureCapturePreviewWindow(): void {
+function ensureCapturePreviewWindow(): void {
   if (isLiveWindow(appWindows.capturePreview)) return;
   const card = createAppWindow({
     route: '/capture-preview',
@@ -28,9 +27,19 @@ export function ensureCapturePreviewWindow(): void {
 }
 
 /** Frees the card's memory when no screenshot is taken for a while. */
-export function scheduleCapturePreviewIdleTeardown(): void {
+function scheduleCapturePreviewIdleTeardown(): void {
   clearTimeout(idleTeardown);
   idleTeardown = setTimeout(() => {
     if (isLiveWindow(appWindows.capturePreview)) appWindows.capturePreview.destroy();
   }, IDLE_TEARDOWN_MS).unref();
+}
+
+/** Makes the card that shows a new screenshot ahead of its use: opening a window takes longer than a capture. */
+export function warmCapturePreviewPool(): void {
+  try {
+    ensureCapturePreviewWindow();
+    scheduleCapturePreviewIdleTeardown();
+  } catch (error) {
+    console.error('[capture-preview] warmup failed:', error);
+  }
 }

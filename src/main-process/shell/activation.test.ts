@@ -23,7 +23,11 @@ providePartialServices({
       });
     },
   },
-  captureDock: { showDefaultDockViewForActivation: show('dock'), startDockActivationTrace: () => {} },
+  captureDock: {
+    showDefaultDockViewForActivation: show('dock'),
+    startDockActivationTrace: () => {},
+    traceDock: () => {},
+  },
   permissions: {
     createPermissionsWindow: show('onboarding'),
     getPermissionStatuses: () => ({

@@ -36,10 +36,12 @@ function focusPreferredWindow(): boolean {
 /** Opens the window of the gate that the user still has to pass; false when there is none. */
 function openPendingGate(): boolean {
   if (!services.account.hasVerifiedActiveSession()) {
+    services.captureDock.traceDock('activation-restoring-session');
     void restoreSession();
     return true;
   }
   if (isPermissionGatePending()) {
+    services.captureDock.traceDock('activation-permissions-gate');
     services.permissions.createPermissionsWindow();
     return true;
   }
@@ -47,9 +49,14 @@ function openPendingGate(): boolean {
 }
 
 function bringApplicationForward(): void {
+  if (focusPreferredWindow()) {
+    services.captureDock.traceDock('activation-focused-preferred-window');
+    appState.pendingDockActivationFocus = false;
+    return;
+  }
   appState.pendingDockActivationFocus = isMac();
-  if (focusPreferredWindow()) appState.pendingDockActivationFocus = false;
-  else services.captureDock.showDefaultDockViewForActivation();
+  services.captureDock.traceDock('app-focus-deferred');
+  services.captureDock.showDefaultDockViewForActivation();
 }
 
 /** Answers a link that asks for the application. */
@@ -67,7 +74,11 @@ export function handleActivation(): void {
   // A click on the preview card activates the application too; nothing else must come forward for it.
   const onlyTheCardIsVisible =
     isLiveWindow(appWindows.capturePreview) && appWindows.capturePreview.isVisible() && !hasVisiblePrimaryAppWindow();
-  if (onlyTheCardIsVisible || openPendingGate()) return;
+  if (onlyTheCardIsVisible) {
+    services.captureDock.traceDock('activation-ignored-capture-preview');
+    return;
+  }
+  if (openPendingGate()) return;
   reinforceDockIcon('app-activate');
   bringApplicationForward();
 }

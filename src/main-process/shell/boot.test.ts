@@ -36,10 +36,7 @@ providePartialServices({
     getVerifiedUserId: () => 'ada',
     loadFreshestSession: () => null,
   },
-  capture: {
-    ensureCapturePreviewWindow: note('warm the card'),
-    scheduleCapturePreviewIdleTeardown: () => {},
-  },
+  capture: { warmCapturePreviewPool: note('warm the card') },
   captureDock: {
     startDockActivationTrace: () => {},
     createDockWindow: ({ showOnReady } = {}) => {

@@ -50,15 +50,6 @@ function reportLaunch(): void {
   captureAnalyticsEvent(services.account.getVerifiedUserId(), 'app_launched', {}, userProperties);
 }
 
-function warmCapturePreviewPool(): void {
-  try {
-    services.capture.ensureCapturePreviewWindow();
-    services.capture.scheduleCapturePreviewIdleTeardown();
-  } catch (error) {
-    console.error('[capture-preview] warmup failed:', error);
-  }
-}
-
 /** Starts what a signed-in and onboarded user works with. It also runs again after the next sign-in. */
 function startMainApp(): void {
   attemptEach('main app', {
@@ -69,7 +60,7 @@ function startMainApp(): void {
     'set the login item': applyStartAtLoginPreference,
     'register the shortcuts': () => services.globalShortcuts.registerDockGlobalShortcuts(),
     'show the Dock icon': () => reinforceDockIcon('app-ready'),
-    'warm the preview card': warmCapturePreviewPool,
+    'warm the preview card': () => services.capture.warmCapturePreviewPool(),
     'follow the updater': pushUpdateStatusToDock,
     'start the updater': initializeAppUpdater,
     'build the menu': buildApplicationMenu,

@@ -6,14 +6,21 @@ import { createAppWindow } from './app-window';
 const GATE_WIDTH = 500;
 const GATE_HEIGHT = 600;
 
-function getCentredBounds(): Rectangle {
-  const { x, y, width, height } = screen.getPrimaryDisplay().workArea;
+function getCentredBounds(width = GATE_WIDTH, height = GATE_HEIGHT): Rectangle {
+  const { workArea } = screen.getPrimaryDisplay();
   return {
-    x: Math.round(x + (width - GATE_WIDTH) / 2),
-    y: Math.round(y + (height - GATE_HEIGHT) / 2),
-    width: GATE_WIDTH,
-    height: GATE_HEIGHT,
+    x: Math.round(workArea.x + (workArea.width - width) / 2),
+    y: Math.round(workArea.y + (workArea.height - height) / 2),
+    width,
+    height,
   };
+}
+
+/** Gives the window the size that its page measured. A length that is none leaves the usual one. */
+export function fitGateWindow(window: BrowserWindow, width: unknown, height: unknown): void {
+  const read = (length: unknown, usual: number) =>
+    Number.isFinite(length) && Number(length) > 0 ? Math.round(Number(length)) : usual;
+  window.setBounds(getCentredBounds(read(width, GATE_WIDTH), read(height, GATE_HEIGHT)), false);
 }
 
 /** Brings the open window of a gate back to its place in front; false when there is none. */

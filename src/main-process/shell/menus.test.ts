@@ -8,11 +8,11 @@ import { temporaryFolder } from '../testing/temporary-folder';
 import { buildApplicationMenu } from './application-menu';
 import { createStatusMenu, refreshStatusMenu, removeStatusMenu } from './status-menu';
 
-const positionDockOnDisplay = vi.fn();
+const moveDockToDisplay = vi.fn();
 const sendDockShortcutCommand = vi.fn();
 let recoverable: RecoverySummary | null = null;
 providePartialServices({
-  captureDock: { displayId: null, positionDockOnDisplay, sendDockShortcutCommand },
+  captureDock: { moveDockToDisplay, sendDockShortcutCommand },
   editorRecovery: { getLatestSummary: () => recoverable },
 });
 
@@ -65,12 +65,11 @@ test('the focused editor moves to the chosen display; with the library focused, 
   BrowserWindow.focused = editor;
   click('Display 2');
   expect(editor.getBounds()).toEqual({ x: 2 });
-  expect(positionDockOnDisplay).not.toHaveBeenCalled();
+  expect(moveDockToDisplay).not.toHaveBeenCalled();
 
   BrowserWindow.focused = library;
   click('Display 2');
-  expect(positionDockOnDisplay).toHaveBeenCalledWith(screen.displays[1]);
-  expect(appState.preferences.dockDisplayId).toBe(2);
+  expect(moveDockToDisplay).toHaveBeenCalledWith(screen.displays[1]);
   expect(library.asked).toEqual([]);
 });
 

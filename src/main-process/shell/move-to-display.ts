@@ -2,7 +2,6 @@ import { BrowserWindow, type Display, type MenuItemConstructorOptions, screen } 
 import { appWindows, isLiveWindow } from '../app-state';
 import { services } from '../services';
 import { getPreferredEditorWindow } from './active-editor-window';
-import { persistDockDisplayId } from './preferences-service';
 
 const nameOf = (display: Display, index: number) =>
   display.internal ? 'Built-in Display' : display.label?.trim() || `Display ${index + 1}`;
@@ -17,13 +16,8 @@ function getMoveToDisplayTargetWindow(): BrowserWindow | null {
 }
 
 function moveWindowToDisplay(window: BrowserWindow, display: Display): void {
-  if (window !== appWindows.dock) {
-    window.setBounds(display.workArea);
-    return;
-  }
-  services.captureDock.displayId = display.id;
-  services.captureDock.positionDockOnDisplay(display);
-  persistDockDisplayId();
+  if (window === appWindows.dock) services.captureDock.moveDockToDisplay(display);
+  else window.setBounds(display.workArea);
 }
 
 export function buildMoveToDisplayMenuItem(): MenuItemConstructorOptions {

@@ -11,7 +11,7 @@ const done: string[] = [];
 
 providePartialServices({
   account: { hasVerifiedActiveSession: () => isSignedIn },
-  captureDock: { showDefaultDockViewForActivation: () => void done.push('dock') },
+  captureDock: { showDefaultDockViewForActivation: () => void done.push('dock'), traceDock: () => {} },
   editorWindows: { openProjectBundle: async (projectDir) => void done.push(projectDir) },
 });
 listenForOutsideRequests();

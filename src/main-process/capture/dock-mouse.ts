@@ -1,0 +1,68 @@
+import { type BrowserWindow, screen } from 'electron';
+import { dockState, getDock, getDockContentScreenRect, isInside } from './dock-state';
+import { traceDock, traceDockCursorZone } from './dock-trace';
+
+const CURSOR_POLL_MS = 45;
+/** Once the dock takes the mouse, the cursor must go this far beyond the bar: at its edge it would flicker. */
+const DOCK_CONTENT_EXIT_MARGIN_PX = 10;
+
+let cursorPoll: NodeJS.Timeout | undefined;
+
+function isCursorOverDockContent(margin: number): boolean {
+  const content = getDockContentScreenRect();
+  return content !== null && isInside(screen.getCursorScreenPoint(), content, margin);
+}
+
+/** A hidden dock never takes the mouse. */
+export function applyDockMouseInteractive(interactive: boolean): void {
+  const dock = getDock();
+  if (!dock) return;
+  const isInteractive = interactive && dock.isVisible();
+  if (isInteractive === dockState.isMouseInteractive) return;
+  traceDock('ignore-mouse-events-transition-before', { isInteractive });
+  dockState.isMouseInteractive = isInteractive;
+  // Never with the forwarding of moves: it disturbs the hover effects of the system's own Dock below.
+  dock.setIgnoreMouseEvents(!isInteractive);
+  traceDock('ignore-mouse-events-transition-after', { isInteractive });
+}
+
+/** The window is far larger than its bar, so it takes the mouse only while the cursor is over that. */
+export function evaluateDockMouseInteractive(): void {
+  if (!getDock()?.isVisible()) {
+    applyDockMouseInteractive(false);
+    return;
+  }
+  traceDockCursorZone();
+  const margin = dockState.isMouseInteractive ? DOCK_CONTENT_EXIT_MARGIN_PX : 0;
+  applyDockMouseInteractive(dockState.isHeldInteractive || isCursorOverDockContent(margin));
+}
+
+export function setDockInteractiveHold(hold: boolean): void {
+  if (hold !== dockState.isHeldInteractive) traceDock('interactive-hold-change', { hold });
+  dockState.isHeldInteractive = hold;
+  evaluateDockMouseInteractive();
+}
+
+export function startDockCursorPolling(): void {
+  // At once: whoever sees the dock may click before the mouse has moved.
+  evaluateDockMouseInteractive();
+  if (cursorPoll) return;
+  cursorPoll = setInterval(evaluateDockMouseInteractive, CURSOR_POLL_MS);
+  traceDock('cursor-polling-started');
+}
+
+export function stopDockCursorPolling(): void {
+  if (!cursorPoll) return;
+  clearInterval(cursorPoll);
+  cursorPoll = undefined;
+  traceDock('cursor-polling-stopped');
+}
+
+/** Gives mouse and keyboard back. To be done before the dock is hidden, or a tick of the poll could take them again. */
+export function releaseDockInput(dock: BrowserWindow): void {
+  stopDockCursorPolling();
+  dockState.isHeldInteractive = false;
+  dockState.isMouseInteractive = false;
+  dock.setIgnoreMouseEvents(true);
+  dock.setFocusable(false);
+}

@@ -1,0 +1,38 @@
+import { screen } from 'electron';
+import { setDockInteractiveHold } from './dock-mouse';
+import { moveDockToDisplay } from './dock-placement';
+import { dockState, getDock } from './dock-state';
+
+const FOLLOW_INTERVAL_MS = 30;
+/** A drag whose end the page never told. */
+const LONGEST_DRAG_MS = 15_000;
+
+let timers: { follow: NodeJS.Timeout; limit: NodeJS.Timeout } | null = null;
+
+function followCursor(): void {
+  if (!getDock()) {
+    stopDockReposition();
+    return;
+  }
+  const display = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+  if (display.id !== dockState.displayId) moveDockToDisplay(display);
+}
+
+/** The dock follows the cursor from display to display. The page can't do it: the cursor leaves its window. */
+export function beginDockReposition(): void {
+  stopDockReposition();
+  if (!getDock()) return;
+  setDockInteractiveHold(true);
+  timers = {
+    follow: setInterval(followCursor, FOLLOW_INTERVAL_MS),
+    limit: setTimeout(stopDockReposition, LONGEST_DRAG_MS),
+  };
+}
+
+export function stopDockReposition(): void {
+  if (!timers) return;
+  clearInterval(timers.follow);
+  clearTimeout(timers.limit);
+  timers = null;
+  setDockInteractiveHold(false);
+}

@@ -1,0 +1,109 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { app } from 'electron';
+import { appState } from '../app-state';
+import { isMac } from '../platform';
+import { services } from '../services';
+import { releaseDockInput } from './dock-mouse';
+import { positionDockForReveal } from './dock-placement';
+import { dockState, getDock } from './dock-state';
+import { traceDock } from './dock-trace';
+
+/** The page sets its bar to the first pose of its entry while nobody sees it, or the entry would be cut short. */
+const DOCK_RENDERER_REVEAL_PREPARATION_MS = 220;
+/** A page that says nothing must not keep the dock invisible. */
+const SHORTCUT_FALLBACK_MS = 700;
+const ACTIVATION_FALLBACK_MS = 500;
+
+let revealTimer: NodeJS.Timeout | undefined;
+let preparationDelayMs = 0;
+
+/** Makes the dock visible as it is, without making the application active. */
+export function revealDockWindow(): void {
+  clearTimeout(revealTimer);
+  const dock = getDock();
+  if (!dock) return;
+  traceDock('reveal-before');
+  preparationDelayMs = 0;
+  dock.setOpacity(1);
+  if (!dock.isVisible()) dock.showInactive();
+  services.shell.reinforceDockIcon('dock-revealed');
+  traceDock('reveal-after');
+}
+
+export function hideDockWindow(): void {
+  clearTimeout(revealTimer);
+  const dock = getDock();
+  if (!dock) return;
+  traceDock('hide-before');
+  releaseDockInput(dock);
+  dock.setOpacity(0);
+  dock.hide();
+  services.shell.reinforceDockIcon('dock-hidden');
+  traceDock('hide-after');
+}
+
+/**
+ * Shows the dock's window without a picture, for its page to draw the view that is asked for. True when the page must
+ * then say so, false when the dock is in view already.
+ */
+function showTransparently(fallbackDelayMs: number): boolean {
+  clearTimeout(revealTimer);
+  const dock = getDock();
+  if (!dock) return false;
+  if (dock.isVisible() && dock.getOpacity() > 0) {
+    dock.setOpacity(1);
+    dock.moveTop();
+    services.shell.reinforceDockIcon('dock-raised');
+    return false;
+  }
+  positionDockForReveal();
+  preparationDelayMs = DOCK_RENDERER_REVEAL_PREPARATION_MS;
+  dock.setOpacity(0);
+  dock.showInactive();
+  services.shell.reinforceDockIcon('dock-shown-transparently');
+  revealTimer = setTimeout(revealDockWindow, fallbackDelayMs);
+  return true;
+}
+
+export const showDockWindowForShortcut = (): boolean => showTransparently(SHORTCUT_FALLBACK_MS);
+
+/** The same for a person who asked for the application: it then takes the focus. */
+export function showDockWindowAfterRendererAck(): boolean {
+  const wasShown = getDock()?.isVisible() === true;
+  traceDock('activation-reveal-request', { wasShown });
+  const mustAcknowledge = showTransparently(ACTIVATION_FALLBACK_MS);
+  traceDock(mustAcknowledge ? 'activation-reveal-show-transparent' : 'activation-reveal-already-visible');
+  completePendingDockActivation('activation-reveal', { afterNativeShowBoundary: mustAcknowledge && !wasShown });
+  return mustAcknowledge;
+}
+
+/** The page has drawn the view that it was asked for. */
+export async function acknowledgeRenderedDock(): Promise<void> {
+  const delayMs = preparationDelayMs;
+  preparationDelayMs = 0;
+  traceDock('renderer-reveal-ack', { delayMs });
+  if (delayMs > 0) {
+    await wait(delayMs);
+    traceDock('renderer-reveal-delay-complete');
+    // The next command has hidden the dock meanwhile, to capture the screen for instance.
+    if (!getDock()?.isVisible()) return;
+  }
+  revealDockWindow();
+}
+
+/**
+ * Brings the application forward for the person who asked for it. To be done after the dock is shown: the system drops
+ * the activation when a panel that can't take the focus comes up right behind it. Once the system has shown the panel,
+ * an application that isn't active has only lost that race; at any other moment the person has turned to another one.
+ */
+export function completePendingDockActivation(source: string, { afterNativeShowBoundary = false } = {}): void {
+  if (!isMac() || !appState.pendingDockActivationFocus) return;
+  appState.pendingDockActivationFocus = false;
+  if (!afterNativeShowBoundary && !dockState.isApplicationActive) {
+    traceDock('app-focus-skipped', { source });
+    return;
+  }
+  traceDock('app-focus-before', { source });
+  app.focus({ steal: true });
+  traceDock('app-focus-after', { source });
+}

@@ -1,0 +1,74 @@
+import { screen } from 'electron';
+import { dockState, getDock, getDockContentScreenRect, isInside } from './dock-state';
+
+const SNAPSHOT_DELAYS_MS = [0, 25, 75, 150, 300, 600, 1000];
+
+let activationId = 0;
+let activationStartedAtMs = 0;
+let lastCursorZone = '';
+
+const isTracing = () => process.env.LUMAREK_DEBUG_DOCK_TRANSITIONS === '1';
+
+function describeCursor() {
+  const cursor = screen.getCursorScreenPoint();
+  const { systemDockBounds } = dockState;
+  const panelBounds = getDock()?.getBounds();
+  const contentRect = getDockContentScreenRect();
+  const cursorZone = {
+    systemDock: systemDockBounds !== null && isInside(cursor, systemDockBounds),
+    panel: panelBounds !== undefined && isInside(cursor, panelBounds),
+    content: contentRect !== null && isInside(cursor, contentRect),
+  };
+  return { cursor, cursorZone, systemDockBounds, contentRect };
+}
+
+function describePanel() {
+  const dock = getDock();
+  return (
+    dock && {
+      bounds: dock.getBounds(),
+      visible: dock.isVisible(),
+      opacity: dock.getOpacity(),
+      focused: dock.isFocused(),
+      focusable: dock.isFocusable(),
+    }
+  );
+}
+
+/**
+ * Logs one step of the dock with all that decides what happens next, when LUMAREK_DEBUG_DOCK_TRANSITIONS is "1". Focus,
+ * stacking and hover near the system's own Dock go wrong in ways that only the order of such steps explains.
+ */
+export function traceDock(event: string, details: object = {}): void {
+  if (!isTracing()) return;
+  console.log('[dock-trace]', {
+    activationId,
+    elapsedMs: activationStartedAtMs && Date.now() - activationStartedAtMs,
+    event,
+    ...describeCursor(),
+    panel: describePanel(),
+    input: { interactive: dockState.isMouseInteractive, hold: dockState.isHeldInteractive },
+    appActive: dockState.isApplicationActive,
+    ...details,
+  });
+}
+
+/** To be called when a person asks for the application. */
+export function startDockActivationTrace(source: string): void {
+  if (!isTracing()) return;
+  activationId += 1;
+  activationStartedAtMs = Date.now();
+  lastCursorZone = '';
+  traceDock('activation-start', { source });
+  for (const delayMs of SNAPSHOT_DELAYS_MS) {
+    setTimeout(() => traceDock('activation-snapshot', { source, delayMs }), delayMs).unref();
+  }
+}
+
+export function traceDockCursorZone(): void {
+  if (!isTracing()) return;
+  const zone = Object.values(describeCursor().cursorZone).join(':');
+  if (zone === lastCursorZone) return;
+  lastCursorZone = zone;
+  traceDock('cursor-zone-change');
+}

@@ -1,0 +1,15 @@
+import { shell } from 'electron';
+
+const PRIVACY = 'com.apple.preference.security?Privacy_';
+
+const panes = {
+  keyboard: 'com.apple.Keyboard-Settings.extension',
+  screenRecording: `${PRIVACY}ScreenCapture`,
+  accessibility: `${PRIVACY}Accessibility`,
+  microphone: `${PRIVACY}Microphone`,
+  camera: `${PRIVACY}Camera`,
+};
+
+/** Opens the system's settings where a person gives a permission or changes the system's shortcuts. */
+export const openSystemSettings = (pane: keyof typeof panes): Promise<void> =>
+  shell.openExternal(`x-apple.systempreferences:${panes[pane]}`);
