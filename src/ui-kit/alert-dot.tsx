@@ -9,7 +9,7 @@ export function AlertDot({ ringColor }: { ringColor: CSSProperties['color'] }) {
   // Drawn, since a box of this size would be rounded to whole pixels and come out oval.
   return (
     <svg aria-hidden className={styles.dot} width="4.2" height="4.2" viewBox="0 0 4.2 4.2">
-      <circle cx="2.1" cy="2.1" r="3.3" fill={ringColor} />
+      <circle cx="2.1" cy="2.1" r="3.3" style={{ fill: ringColor }} />
       <circle cx="2.1" cy="2.1" r="2.1" className={styles.light} />
     </svg>
   );

@@ -5,6 +5,7 @@ import type { CSSProperties, ReactNode } from 'react';
 import styles from './app-dialog.module.css';
 import { Button, type ButtonProps } from './button';
 import { IconButton } from './icon-button';
+import { stacking } from './stacking';
 
 export interface AppDialogProps {
   title: ReactNode;
@@ -35,7 +36,7 @@ export function AppDialog({
   onClose,
   showCloseButton = onClose !== undefined,
   isAlert = false,
-  zIndex,
+  zIndex = stacking.dialogOverPicker,
   container,
   children,
 }: AppDialogProps) {

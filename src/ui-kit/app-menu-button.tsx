@@ -45,7 +45,7 @@ export function AppMenuButton({
       <MenuButtonAppIcon />
       <span className={styles.label}>
         {label}
-        {showAlert && <AlertDot ringColor="#1C1C1C" />}
+        {showAlert && <AlertDot ringColor="var(--ground)" />}
       </span>
       <ChevronDown size={14} className={styles.caret} />
     </button>

@@ -94,7 +94,7 @@ export function AppMenuDropdown({
             <Menu.Item className={styles.item} onClick={onOpenSettings}>
               <span className={styles.label}>
                 Settings
-                {showSettingsAlert && <AlertDot ringColor="#181818" />}
+                {showSettingsAlert && <AlertDot ringColor="var(--surface-floating)" />}
               </span>
             </Menu.Item>
             <Menu.Item className={styles.item} disabled={!onOpenAccount} onClick={onOpenAccount}>
@@ -146,12 +146,14 @@ function Submenu({ name, isOpen, onShow, onLeave, children }: SubmenuProps) {
 }
 
 function Groups({ groups, render }: { groups: AppSubmenu; render: (item: AppMenuItem) => ReactNode }) {
-  return groups.map((group, index) => (
-    <Fragment key={group[0]?.id ?? index}>
-      {index > 0 && <Menu.Separator className={styles.separator} />}
-      {group.map(render)}
-    </Fragment>
-  ));
+  return groups
+    .filter((group) => group.length > 0)
+    .map((group, index) => (
+      <Fragment key={group[0]?.id ?? index}>
+        {index > 0 && <Menu.Separator className={styles.separator} />}
+        {group.map(render)}
+      </Fragment>
+    ));
 }
 
 function ActionItem({ item }: { item: AppMenuItem }) {

@@ -1,7 +1,6 @@
 /** What lies above what in a window. Layers of the same number never meet. */
 export const stacking = {
   dockTooltip: 20,
-  libraryMenu: 20,
   topBar: 60,
   appMenu: 180,
   sideModal: 1000,
@@ -13,5 +12,7 @@ export const stacking = {
   unsavedChanges: 10_000,
   picker: 10_001,
   dialogOverPicker: 10_002,
+  /** A menu shows above the panel or dialog that its button stands in. */
+  libraryMenu: 10_003,
   settings: 20_000,
 } as const;
