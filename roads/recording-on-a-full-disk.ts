@@ -1,0 +1,62 @@
+import assert from 'node:assert/strict';
+import { execFileSync, spawnSync } from 'node:child_process';
+import { mkdirSync, readdirSync } from 'node:fs';
+import path from 'node:path';
+import { playFilm } from './support/film';
+import { road } from './support/road';
+
+const DISK_MIB = 1;
+
+/** Records a moving picture in the page until the disk takes no more. Gives the messages of what failed. */
+const RECORD_IN_PAGE = `(async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 960, height: 540 });
+  const context = canvas.getContext('2d');
+  const drawing = setInterval(() => {
+    for (let count = 0; count < 500; count += 1) {
+      context.fillStyle = 'hsl(' + Math.random() * 360 + ' 90% 50%)';
+      context.fillRect(Math.random() * canvas.width, Math.random() * canvas.height, 20, 20);
+    }
+  }, 33);
+  const mimeType = 'video/webm;codecs=vp8';
+  const recorder = new MediaRecorder(canvas.captureStream(30), { mimeType, videoBitsPerSecond: 8_000_000 });
+  const token = await pageBridge.recordingStreamBegin({ kind: 'screen', mimeType });
+  const failure = await new Promise((resolve) => {
+    recorder.ondataavailable = async ({ data }) => {
+      const chunk = await data.arrayBuffer();
+      if (chunk.byteLength > 0) await pageBridge.recordingStreamAppend(token, chunk).catch((error) => resolve(error.message));
+    };
+    recorder.start(100);
+  });
+  recorder.stop();
+  clearInterval(drawing);
+  const end = await pageBridge.recordingStreamFinish({ token }).catch((error) => error.message);
+  return [failure, end];
+})()`;
+
+// Only a process with mounts of its own may mount a small disk, and it leaves none behind.
+if (!process.env.HAS_OWN_MOUNTS) {
+  const command = [process.execPath, ...process.execArgv, import.meta.filename];
+  const env = { ...process.env, HAS_OWN_MOUNTS: '1' };
+  const { status } = spawnSync('unshare', ['--map-root-user', '--mount', ...command], { stdio: 'inherit', env });
+  process.exit(status ?? 1);
+}
+
+await road('recording-on-a-full-disk', async (machine) => {
+  const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
+  mkdirSync(folder);
+  execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${DISK_MIB}m`, 'tmpfs', folder]);
+  try {
+    const lumarek = await machine.start();
+    const dock = await lumarek.window('/dock');
+    await dock.waitUntilShown();
+
+    const failures = (await dock.evaluate(RECORD_IN_PAGE)) as string[];
+    for (const failure of failures) assert.match(failure, /ENOSPC/);
+    const [name = ''] = readdirSync(folder);
+    const film = await playFilm(path.join(folder, name));
+    assert.ok(film.frames.length > 5, `Only ${film.frames.length} pictures are left.`);
+  } finally {
+    // The folder can't be deleted while a disk is mounted on it.
+    execFileSync('umount', ['--lazy', folder]);
+  }
+});
