@@ -80,5 +80,5 @@ test('with a stored session, the dock opens although the backend is out of reach
   await start();
   expect(pages()).toEqual(['/dock', '/capture-preview']);
   expect(electron.Tray.open.size).toBe(1);
-  expect(electron.globalShortcut.registered).toContain('Alt+Shift+1');
+  expect(electron.globalShortcut.registered.has('Alt+Shift+1')).toBe(true);
 });

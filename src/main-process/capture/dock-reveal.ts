@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import { app } from 'electron';
 import { appState } from '../app-state';
 import { isMac } from '../platform';
@@ -83,7 +82,7 @@ export async function acknowledgeRenderedDock(): Promise<void> {
   preparationDelayMs = 0;
   traceDock('renderer-reveal-ack', { delayMs });
   if (delayMs > 0) {
-    await wait(delayMs);
+    await new Promise((resolve) => setTimeout(resolve, delayMs));
     traceDock('renderer-reveal-delay-complete');
     // The next command has hidden the dock meanwhile, to capture the screen for instance.
     if (!getDock()?.isVisible()) return;

@@ -46,7 +46,7 @@ providePartialServices({
   },
   desktopIcons: { desktopIconsHidden: false, removeDesktopIconsLaunchAgent: note('remove the agent') },
   editorRecovery: { closeAllActiveCleanlySync: note('close recovery'), getLatestSummary: () => null },
-  globalShortcuts: { registerDockGlobalShortcuts: () => void globalShortcut.register('Alt+Shift+1') },
+  globalShortcuts: { registerDockGlobalShortcuts: () => void globalShortcut.register('Alt+Shift+1', () => {}) },
   permissions: { getPermissionStatuses: () => permissions, createPermissionsWindow: note('open onboarding') },
   recordingsFolder: { cleanupRecordingsDir: async () => note('sweep recordings')() },
   screenRecorder: { finishAbandonedRecording: async () => note('finish the recording')() },

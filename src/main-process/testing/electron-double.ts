@@ -71,6 +71,7 @@ class App extends EventEmitter {
     },
   ];
   focus = (options?: object) => this.asked.push(['focus', options]);
+  relaunch = () => this.asked.push(['relaunch']);
 }
 
 export const app = new App();
@@ -158,6 +159,9 @@ class Screen extends EventEmitter {
   }
   cursor = { x: 0, y: 0 };
   getCursorScreenPoint = () => this.cursor;
+  /** Of displays side by side; a point between them belongs to none. */
+  getDisplayNearestPoint = ({ x, y }: { x: number; y: number }) =>
+    this.getDisplayMatching({ x, y, width: 1, height: 1 });
 }
 
 export const screen = new Screen();
@@ -213,15 +217,41 @@ export const nativeImage = {
 };
 
 export const systemPreferences = {
-  getMediaAccessStatus: () => 'granted',
-  isTrustedAccessibilityClient: () => true,
+  mediaAccess: { screen: 'granted', microphone: 'granted', camera: 'granted' } as Record<string, string>,
+  isTrusted: true,
+  /** What the person answers to the system's prompt for a device. */
+  grantsWhenAsked: true,
+  /** The prompts that the system was asked to show. */
+  prompts: [] as string[],
+  getMediaAccessStatus: (medium: string) => systemPreferences.mediaAccess[medium],
+  askForMediaAccess: async (medium: string) => {
+    systemPreferences.prompts.push(medium);
+    systemPreferences.mediaAccess[medium] = systemPreferences.grantsWhenAsked ? 'granted' : 'denied';
+    return systemPreferences.grantsWhenAsked;
+  },
+  isTrustedAccessibilityClient: (prompt: boolean) => {
+    if (prompt) systemPreferences.prompts.push('accessibility');
+    return systemPreferences.isTrusted;
+  },
 };
 
 export const globalShortcut = {
-  registered: new Set<string>(),
-  register: (accelerator: string) => Boolean(globalShortcut.registered.add(accelerator)),
+  registered: new Map<string, () => void>(),
+  /** Those that other applications own. */
+  taken: new Set<string>(),
+  register(accelerator: string, callback: () => void) {
+    if (globalShortcut.taken.has(accelerator)) return false;
+    globalShortcut.registered.set(accelerator, callback);
+    return true;
+  },
+  isRegistered: (accelerator: string) => globalShortcut.registered.has(accelerator),
   unregister: (accelerator: string) => globalShortcut.registered.delete(accelerator),
   unregisterAll: () => globalShortcut.registered.clear(),
+  press(accelerator: string) {
+    const callback = globalShortcut.registered.get(accelerator);
+    if (!callback) throw new Error(`Nothing listens to "${accelerator}"`);
+    callback();
+  },
 };
 
 let lastPageId = 0;
@@ -252,7 +282,8 @@ export class WebContents extends EventEmitter {
     return allowed;
   }
   isDestroyed = () => this.destroyed;
-  isLoading = () => false;
+  loading = false;
+  isLoading = () => this.loading;
   getOSProcessId = () => 4321;
   setZoomFactor() {}
   destroy() {
@@ -276,11 +307,14 @@ export class BrowserWindow extends EventEmitter {
   private destroyed = false;
   private visible = false;
   private minimized = false;
+  private opacity = 1;
+  private focusable: boolean;
   private bounds: object;
 
-  constructor(readonly options: object = {}) {
+  constructor(readonly options: { focusable?: boolean; [name: string]: unknown } = {}) {
     super();
     this.bounds = options;
+    this.focusable = options.focusable ?? true;
     BrowserWindow.open.add(this);
     app.emit('web-contents-created', {}, this.webContents);
   }
@@ -315,6 +349,15 @@ export class BrowserWindow extends EventEmitter {
   setVisibleOnAllWorkspaces = this.ask('setVisibleOnAllWorkspaces');
   setIgnoreMouseEvents = this.ask('setIgnoreMouseEvents');
   setContentProtection = this.ask('setContentProtection');
+  setOpacity = this.ask('setOpacity', (opacity: number) => {
+    this.opacity = opacity;
+  });
+  getOpacity = () => this.opacity;
+  setFocusable = this.ask('setFocusable', (focusable: boolean) => {
+    this.focusable = focusable;
+  });
+  isFocusable = () => this.focusable;
+  isFocused = () => BrowserWindow.focused === this;
   getBounds = () => this.bounds;
   isVisible = () => this.visible;
   isMinimized = () => this.minimized;

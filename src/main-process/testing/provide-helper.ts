@@ -1,11 +1,21 @@
 import { chmodSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { vi } from 'vitest';
 import type { HelperName } from '../helper-programs';
+
+function writeScript(file: string, script: string): void {
+  writeFileSync(file, `#!/bin/bash\n${script}\n`);
+  chmodSync(file, 0o755);
+}
 
 /** Puts a shell script in the place of a native helper program. */
 export function provideHelper(resourcesFolder: string, name: HelperName, script: string): void {
   Object.assign(process, { resourcesPath: resourcesFolder });
-  const file = path.join(resourcesFolder, name);
-  writeFileSync(file, `#!/bin/bash\n${script}\n`);
-  chmodSync(file, 0o755);
+  writeScript(path.join(resourcesFolder, name), script);
+}
+
+/** Puts a shell script in the place of a tool of the system, until the stubs of the environment are taken back. */
+export function provideTool(folder: string, name: string, script: string): void {
+  vi.stubEnv('LUMAREK_SYSTEM_TOOLS', folder);
+  writeScript(path.join(folder, name), script);
 }
