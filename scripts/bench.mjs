@@ -8,14 +8,14 @@ const LIMIT_MS = 300_000;
 setUp();
 await build();
 
-const rows = [];
+const table = [];
 // One after another: they would disturb each other.
 for (const name of namesIn('roads/bench', process.argv.slice(2))) {
   const { result, errors } = await runFile(`roads/bench/${name}.ts`, LIMIT_MS);
   if (!result) console.error(errors);
-  for (const { what, ratio, limit, detail } of result?.measurements ?? [{ what: name, ratio: Number.NaN }]) {
-    rows.push({ what, ratio, limit, ok: ratio <= limit, detail });
+  for (const { name: what, ratio, limit } of result?.rows ?? [{ name, ratio: Number.NaN, limit: 0 }]) {
+    table.push({ bench: what, ratio: Number(ratio.toFixed(3)), limit, ok: ratio <= limit });
   }
 }
-console.table(rows);
-process.exitCode = rows.every(({ ok }) => ok) ? 0 : 1;
+console.table(table);
+process.exitCode = table.every(({ ok }) => ok) ? 0 : 1;

@@ -51,6 +51,12 @@ export class Lumarek {
 
   window = (route: string, limitMs?: number) => this.desktop.window(route, limitMs);
 
+  /** As a person quits it. Resolves once it has ended. */
+  async quit(): Promise<void> {
+    this.desktop.call('quit').catch(() => {});
+    await this.ended;
+  }
+
   /** The end that no program can prepare for. */
   async kill(): Promise<void> {
     this.application.process.kill('SIGKILL');
@@ -117,6 +123,7 @@ export class Machine {
       capturedDisplay: this.screen.display,
       page: hasPage ? { port: 0, token: 'road' } : null,
       environment: {
+        XDG_CONFIG_HOME: undefined,
         ...this.cloud.environment,
         ...(signsIn && prepareSignIn(this.cloud, this.folder)),
         ...environment,

@@ -44,6 +44,9 @@ import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 const { desktop } = await import(process.env.SAMPLE_DESKTOP);
 const folder = import.meta.dirname;
+// Some loaders of TypeScript wrap named functions in this.
+const keepNames = 'globalThis.__name = (named) => named;';
+(0, eval)(keepNames);
 const main = {
   electron,
   desktop,
@@ -53,7 +56,8 @@ const main = {
     await window.loadURL('http://localhost:' + process.env.PORT + '/page.html');
     return window;
   },
-  inPage: (window, code, ...args) => window.webContents.executeJavaScript('(' + code + ')(...' + JSON.stringify(args) + ')'),
+  inPage: (window, code, ...args) =>
+    window.webContents.executeJavaScript(keepNames + '(' + code + ')(...' + JSON.stringify(args) + ')'),
 };
 const serveFile = ({ url, headers }, file) => electron.net.fetch(pathToFileURL(file).href, { headers });
 void electron.app.whenReady().then(() => {
