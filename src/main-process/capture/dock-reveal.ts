@@ -60,7 +60,10 @@ function showTransparently(fallbackDelayMs: number): boolean {
   dock.setOpacity(0);
   dock.showInactive();
   services.shell.reinforceDockIcon('dock-shown-transparently');
-  revealTimer = setTimeout(revealDockWindow, fallbackDelayMs);
+  revealTimer = setTimeout(() => {
+    traceDock('activation-reveal-fallback-fired', { fallbackDelayMs });
+    revealDockWindow();
+  }, fallbackDelayMs);
   return true;
 }
 

@@ -1,5 +1,4 @@
-import type { BrowserWindow, RenderProcessGoneDetails } from 'electron';
-import { screen } from 'electron';
+import { type BrowserWindow, type RenderProcessGoneDetails, screen } from 'electron';
 import { appState, appWindows } from '../app-state';
 import { services } from '../services';
 import { createAppWindow } from '../shell/app-window';
@@ -108,11 +107,13 @@ function openDock(showOnReady: boolean): void {
   dock.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
   dock.setIgnoreMouseEvents(true);
   traceDock('dock-window-created', { showOnReady });
+  traceDock('dock-window-initial-input-state');
   followWindow(dock);
   dock.once('ready-to-show', () => {
     traceDock('dock-window-ready-to-show');
     // A command that came first has hidden it, or shows it in its own time.
     if (!showOnReady || dock.getOpacity() === 0) return;
+    traceDock('dock-window-show-request');
     dock.showInactive();
     completePendingDockActivation('dock-ready', { afterNativeShowBoundary: true });
     services.shell.reinforceDockIcon('dock-ready');
