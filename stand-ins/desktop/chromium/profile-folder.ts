@@ -22,7 +22,11 @@ function removeLeftProfiles(): void {
   for (const name of readdirSync(os.tmpdir())) {
     const owner = name.startsWith(PREFIX) ? Number.parseInt(name.slice(PREFIX.length), 10) : Number.NaN;
     if (Number.isNaN(owner) || isRunning(owner)) continue;
-    rmSync(path.join(os.tmpdir(), name), { recursive: true, force: true });
+    try {
+      rmSync(path.join(os.tmpdir(), name), { recursive: true, force: true });
+    } catch {
+      // Its browser is just ending, or another start removes it too. The next start tries again.
+    }
   }
 }
 
