@@ -103,6 +103,9 @@ export class Desktop extends EventEmitter<DesktopEvents> {
   private readonly preparedAnswers: DialogAnswer[] = [];
   private watchers = 0;
   private lastId = 0;
+  /** Somebody waits for the person to point at something; the press itself reaches no window. */
+  private picker: ((point: Point | null) => void) | null = null;
+  private isPickerPressed = false;
   /** The window that a button was pressed in keeps the pointer until all buttons are up. */
   private pressedWindowId: number | null = null;
 
@@ -184,6 +187,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
    */
   async sendPointer(input: PointerInput): Promise<number | null> {
     this.change('pointer', { x: input.x, y: input.y });
+    if (this.takesPick(input)) return null;
     const pressed = this.sections.windows.find(({ id }) => id === this.pressedWindowId);
     const target = pressed ?? this.windowAt(input);
     if (input.type === 'down') {
@@ -210,11 +214,47 @@ export class Desktop extends EventEmitter<DesktopEvents> {
 
   /** Gives the key to the focused window, unless it is a global shortcut; what the page leaves goes to the menus. */
   async sendKey(input: KeyInput): Promise<number | 'shortcut' | null> {
+    if (this.picker && input.key === 'Escape') {
+      this.stopPicking();
+      return 'shortcut';
+    }
     if (this.takesShortcut(input)) return 'shortcut';
     const focused = this.sections.windows.find(({ isFocused }) => isFocused);
     const isKept = focused ? await this.contentOf(focused.id).key(input) : false;
     if (input.type === 'down' && !isKept && this.sections.application.isActive) this.emit('keyLeft', input);
     return focused?.id ?? null;
+  }
+
+  /** Resolves with the next point that the person presses, or with null when they give up. */
+  pickPoint(): Promise<Point | null> {
+    this.stopPicking();
+    return new Promise((resolve) => {
+      this.picker = resolve;
+    });
+  }
+
+  stopPicking(): void {
+    this.picker?.(null);
+    this.picker = null;
+  }
+
+  private takesPick({ type, x, y }: PointerInput): boolean {
+    if (this.picker && type === 'down') {
+      this.picker({ x, y });
+      this.picker = null;
+      this.isPickerPressed = true;
+      return true;
+    }
+    const isTaken = this.isPickerPressed;
+    if (type === 'up') this.isPickerPressed = false;
+    return isTaken;
+  }
+
+  /** Ends the drag of files out of a window: over another window they are dropped there. */
+  async endFileDrag(at: Point | null): Promise<void> {
+    const drag = this.sections.fileDrag;
+    this.change('fileDrag', null);
+    if (drag && at && this.windowAt(at)?.id !== drag.windowId) await this.dropFiles(drag.paths, at);
   }
 
   async dropFiles(paths: string[], at: Point): Promise<number | null> {

@@ -8,11 +8,16 @@ export type PageMessage =
   | ['done', noticeId: number, answer?: boolean]
   | ['cursor', name: string]
   | ['copied', text: string]
+  | ['end desktop stream', streamId: number]
+  | ['stop picking']
   | ['open window', url: string, frameName: string, features: string];
 
 /** What the page-side runtime itself wants to know or do. */
 export type PageQuestion =
   | { kind: 'permission'; name: string; mediaTypes?: ('audio' | 'video')[] }
+  | { kind: 'desktop stream'; streamId: number; request: DesktopStreamRequest }
+  /** Answered with "#rrggbb", or null when the person gives up. */
+  | { kind: 'pick color' }
   | { kind: 'read clipboard' }
   | { kind: 'write clipboard'; text: string };
 
@@ -22,10 +27,19 @@ export type RuntimeMessage =
   | ['failure', callId: number, message: string]
   | ['push', channel: string, args: unknown[]]
   | ['focus', isFocused: boolean]
+  | ['desktop picture', streamId: number, jpeg: ArrayBuffer]
   | ['files', noticeId: number, files: PickedFile[]]
   /** Did the page keep the last key for itself? */
   | ['key kept?', noticeId: number]
   | ['paste', noticeId: number, content: ClipboardContent];
+
+/** A picture stream of a display or a window. */
+export interface DesktopStreamRequest {
+  sourceId: string;
+  frameRate: number;
+  maxWidth?: number;
+  maxHeight?: number;
+}
 
 /** A file that the person is about to give to the page, which by itself never learns paths. */
 export interface PickedFile {

@@ -4,7 +4,7 @@ import { decodeValue, encodeValue } from './cloned-values';
 import type { PageMessage, PickedFile, RuntimeMessage } from './messages';
 
 /** Memory of the received bytes alone, as a page's `ArrayBuffer` would be. */
-function ownMemory(data: Buffer): ArrayBuffer {
+export function ownMemory(data: Buffer): ArrayBuffer {
   const isAlone = data.byteOffset === 0 && data.buffer.byteLength === data.byteLength;
   return (isAlone ? data.buffer : data.buffer.slice(data.byteOffset, data.byteOffset + data.byteLength)) as ArrayBuffer;
 }
@@ -14,6 +14,8 @@ export class PageDocument {
   private text = '';
   private blocks: ArrayBuffer[] = [];
   private missingBlocks = 0;
+  /** What the document has opened here, each with the way to close it. */
+  private readonly resources = new Map<number, () => void>();
 
   constructor(
     private readonly socket: WebSocket,
@@ -21,6 +23,20 @@ export class PageDocument {
   ) {
     socket.on('message', (data: Buffer, isBinary) => this.readFrame(data, isBinary));
     socket.on('error', () => socket.terminate());
+    socket.on('close', () => {
+      for (const id of this.resources.keys()) this.release(id);
+    });
+  }
+
+  /** Ties something that the document has opened to its life. */
+  hold(id: number, release: () => void): void {
+    this.resources.set(id, release);
+    if (this.socket.readyState !== this.socket.OPEN) this.release(id);
+  }
+
+  release(id: number): void {
+    this.resources.get(id)?.();
+    this.resources.delete(id);
   }
 
   /** Takes its copy of the values before it returns. */

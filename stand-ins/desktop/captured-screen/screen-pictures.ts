@@ -1,5 +1,6 @@
 import { startProgram } from '../../start-program';
 import type { CapturedScreen } from './captured-screen';
+import { pictureReader } from './picture-reader';
 
 const FRAMES_A_SECOND = 20;
 /**
@@ -7,22 +8,6 @@ const FRAMES_A_SECOND = 20;
  * the next one passes, so every fifth passes in any case.
  */
 const MOSTLY_CHANGES = 'mpdecimate=hi=64:lo=64:frac=0:max=4';
-
-/** Calls back with each whole JPEG of a stream that names the length of each. */
-function pictureReader(receive: (jpeg: Buffer) => void) {
-  let waiting = Buffer.alloc(0);
-  return (chunk: Buffer) => {
-    waiting = Buffer.concat([waiting, chunk]);
-    while (true) {
-      const headEnd = waiting.indexOf('\r\n\r\n');
-      const length = Number(/content-length: (\d+)/i.exec(waiting.toString('latin1', 0, Math.max(0, headEnd)))?.[1]);
-      const start = headEnd + 4;
-      if (headEnd < 0 || waiting.length < start + length) return;
-      receive(waiting.subarray(start, start + length));
-      waiting = waiting.subarray(start + length);
-    }
-  };
-}
 
 /** Sends the screen as JPEG pictures, the first at once and then one for each change. Returns the way to stop it. */
 export function watchScreen(

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { DesktopDisplay, Rectangle } from '../desktop-records';
 import type { DevToolsPipe, DevToolsSession } from './devtools-pipe';
@@ -23,6 +24,7 @@ interface BrowserEvents {
   ended: [];
 }
 
+const PROCESS_PAUSE_MS = 5;
 const FIRST_BOUNDS = { x: 0, y: 0, width: 800, height: 600 };
 
 /** The one Chromium behind all windows. Its windows have a tool bar, which lies above the bounds that we give. */
@@ -124,6 +126,15 @@ export class Browser extends EventEmitter<BrowserEvents> {
     return processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);
   }
 
+  /** A busy machine lists the process a moment after its window exists. */
+  private async newPageProcess(before: Set<number>): Promise<number> {
+    for (;;) {
+      const processId = (await this.pageProcesses()).find((id) => !before.has(id));
+      if (processId !== undefined) return processId;
+      await delay(PROCESS_PAUSE_MS);
+    }
+  }
+
   private async openWindow(bounds: Rectangle): Promise<BrowserWindowTarget> {
     const before = new Set(await this.pageProcesses());
     const { targetId } = await this.session.send('Target.createTarget', {
@@ -134,12 +145,11 @@ export class Browser extends EventEmitter<BrowserEvents> {
       ...(this.toBrowserBounds(bounds) as { left: number; top: number; width: number; height: number }),
     });
     this.ownTargets.add(targetId);
-    const [{ sessionId }, { windowId }, processes] = await Promise.all([
+    const [{ sessionId }, { windowId }, processId] = await Promise.all([
       this.session.send('Target.attachToTarget', { targetId, flatten: true }),
       this.session.send('Browser.getWindowForTarget', { targetId }),
-      this.pageProcesses(),
+      this.newPageProcess(before),
     ]);
-    const processId = processes.find((id) => !before.has(id)) ?? 0;
     return { session: this.pipe.session(sessionId), targetId, windowId, processId };
   }
 

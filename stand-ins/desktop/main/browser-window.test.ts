@@ -141,13 +141,16 @@ test('the pointer reaches the top window that takes it, at the right place of it
 });
 
 test('one window at a time has the focus, and its page knows', async () => {
-  const focus = await sample.run(async ({ electron: { BrowserWindow, app }, desktop, openWindow, inPage }) => {
+  const focus = await sample.run(async ({ electron: { BrowserWindow, app, ipcMain }, desktop, openWindow, inPage }) => {
     const first = await openWindow({ x: 0, y: 0, width: 300, height: 300 });
     const second = await openWindow({ x: 400, y: 0, width: 300, height: 300, show: false });
     const panel = await openWindow({ x: 800, y: 0, width: 300, height: 300, focusable: false });
     const logs: string[] = [];
     app.on('browser-window-blur', (_event, window) => logs.push(`blur ${window.id === first.id}`));
-    const pageFocus = (window: typeof first) => inPage(window, () => document.hasFocus());
+    ipcMain.handle('sync', () => {});
+    // Messages arrive in order, so the answer comes after all news of the focus.
+    const pageFocus = (window: typeof first) =>
+      inPage(window, () => pageBridge.request('sync').then(() => document.hasFocus()));
     const state = async () => [
       BrowserWindow.getFocusedWindow()?.id === second.id,
       await pageFocus(first),
@@ -188,8 +191,11 @@ test('a crashed page leaves the others alive, says why, and leaves a dump', asyn
     const gone = (window: typeof other) =>
       new Promise((resolve) => window.webContents.once('render-process-gone', (_event, details) => resolve(details)));
     const reasons = Promise.all([gone(crashing), gone(killed)]);
-    process.kill(crashing.webContents.getOSProcessId(), 'SIGTRAP');
-    process.kill(killed.webContents.getOSProcessId(), 'SIGKILL');
+    const [crashingId, killedId] = [crashing.webContents.getOSProcessId(), killed.webContents.getOSProcessId()];
+    // Zero would stand for everything that runs with this test.
+    if (crashingId <= 0 || killedId <= 0) throw new Error('A page has no process id.');
+    process.kill(crashingId, 'SIGTRAP');
+    process.kill(killedId, 'SIGKILL');
     const details = await reasons;
     const alive = await inPage(other, () => 'alive');
     let report = crashReporter.getLastCrashReport();

@@ -258,3 +258,32 @@ test('displays, power and permissions change while the application runs', async 
     'denied',
   ]);
 });
+
+test('a file dragged out of a window is held until it is dropped', async () => {
+  const dropped = await sample.run(
+    async ({ electron: { nativeImage }, desktop, openWindow, inPage }, file) => {
+      const source = await openWindow({ x: 0, y: 0, width: 200, height: 200 });
+      const target = await openWindow({ x: 300, y: 0, width: 200, height: 200 });
+      await inPage(target, () => {
+        addEventListener('dragover', (event) => event.preventDefault());
+        addEventListener('drop', (event) => {
+          document.title = pageBridge.pathOf(event.dataTransfer!.files[0]!);
+        });
+      });
+      const icon = nativeImage.createFromBitmap(Buffer.alloc(4), { width: 1, height: 1 });
+      let hasEnded = false;
+      const drag = Promise.resolve(source.webContents.startDrag({ file, icon })).then(() => (hasEnded = true));
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      const before = [hasEnded, desktop.state.fileDrag?.paths];
+      await desktop.endFileDrag({ x: 350, y: 50 });
+      await drag;
+      const title = await inPage(target, () => document.title);
+      source.destroy();
+      target.destroy();
+      return [before, hasEnded, title];
+    },
+    path.join(sample.home, 'clip.mp4'),
+  );
+  const file = path.join(sample.home, 'clip.mp4');
+  expect(dropped).toEqual([[false, [file]], true, file]);
+});

@@ -51,7 +51,7 @@ function describe(processId: number, type: ProcessMetric['type']): ProcessMetric
   usageByProcess.set(processId, { cpuSeconds, atMs: nowMs });
   const elapsedSeconds = before ? (nowMs - before.atMs) / 1000 : 0;
   const status = read(`${processId}/status`);
-  const service = read(`${processId}/cmdline`).match(/--utility-sub-type=([^\0]+)/)?.[1];
+  const service = read(`${processId}/cmdline`).match(/--utility-sub-type=([^\0\s]+)/)?.[1];
   return {
     pid: processId,
     type,

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { WebContents as ElectronWebContents, WebPreferences } from 'electron';
-import type { PageMessage, PageQuestion } from '../bridge/messages';
+import type { PageMessage } from '../bridge/messages';
 import { PageConnection, type PageDocument } from '../bridge/page-connection';
 import type { PageView } from '../chromium/page-view';
 import type { KeyInput, Rectangle } from '../desktop-records';
@@ -12,6 +12,7 @@ import { ipcMain } from './ipc-main';
 import { lifecycle } from './lifecycle';
 import { NativeImage } from './native-image';
 import { announceFiles, answerPageDialog, chooseFiles } from './page-dialogs';
+import { answerQuestion } from './page-questions';
 import { preventable } from './preventable-event';
 import { session } from './session';
 
@@ -232,33 +233,19 @@ export class WebContents extends EventEmitter implements WebContentsPart {
         case 'send':
           return ipcMain.deliver(this, message[1], message[2]);
         case 'ask':
-          return void this.answerQuestion(document, message[1], message[2]);
+          return void answerQuestion(this, document, message[1], message[2]);
         case 'open window':
           return this.openedWindow(message[1], message[2], message[3]);
+        case 'stop picking':
+          return desktop.stopPicking();
+        case 'end desktop stream':
+          return document.release(message[1]);
         case 'copied':
           return clipboard.writeText(message[1]);
         case 'cursor':
           return desktop.changeWindow(this.owner.id, { cursor: message[1] });
       }
     });
-  }
-
-  private async answerQuestion(document: PageDocument, callId: number, question: PageQuestion): Promise<void> {
-    switch (question.kind) {
-      case 'permission':
-        document.send([
-          'answer',
-          callId,
-          await session.defaultSession.admits(this, question.name, question.mediaTypes),
-        ]);
-        return;
-      case 'read clipboard':
-        document.send(['answer', callId, clipboard.readText()]);
-        return;
-      case 'write clipboard':
-        clipboard.writeText(question.text);
-        document.send(['answer', callId, undefined]);
-    }
   }
 
   /** The page wants a new window. Only refusals are needed here, so an admitted one is an error of ours. */
@@ -379,10 +366,27 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     void this.view.crash();
   }
 
-  startDrag({ file, files, icon }: { file: string; files?: string[]; icon: NativeImage | string }): void {
+  /** The real call returns once the drag has ended; here that moment has to be awaited. */
+  async startDrag({
+    file,
+    files,
+    icon,
+  }: {
+    file: string;
+    files?: string[];
+    icon: NativeImage | string;
+  }): Promise<void> {
     const image = typeof icon === 'string' ? NativeImage.fromPath(icon) : icon;
     if (image.isEmpty()) throw new Error('Must specify non-empty "icon" option');
     desktop.change('fileDrag', { windowId: this.owner.id, paths: files ?? [file], icon: image.toDataURL() });
+    await new Promise<void>((resolve) => {
+      const settle = () => {
+        if (desktop.state.fileDrag) return;
+        desktop.off('changed', settle);
+        resolve();
+      };
+      desktop.on('changed', settle);
+    });
   }
 
   // For the window that shows the page

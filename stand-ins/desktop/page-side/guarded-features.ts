@@ -1,4 +1,6 @@
 /** Features of the browser on which the application has a say: it is asked before the page gets them. */
+import { desktopRequestOf, openDesktopStream } from './desktop-stream';
+import { provideEyeDropper } from './eye-dropper';
 import type { MainProcess } from './main-process';
 
 const refusal = (message: string) => new DOMException(message, 'NotAllowedError');
@@ -15,7 +17,8 @@ function guardMedia(mainProcess: MainProcess): void {
   devices.getUserMedia = async (constraints) => {
     const mediaTypes = (['audio', 'video'] as const).filter((type) => constraints?.[type]);
     await demand(mainProcess, 'media', mediaTypes);
-    return getUserMedia(constraints);
+    const desktopRequest = desktopRequestOf(constraints);
+    return desktopRequest ? openDesktopStream(mainProcess, desktopRequest) : getUserMedia(constraints);
   };
   const getDisplayMedia = devices.getDisplayMedia.bind(devices);
   devices.getDisplayMedia = async (options) => {
@@ -63,4 +66,5 @@ export function guardFeatures(mainProcess: MainProcess): void {
   guardMedia(mainProcess);
   guardClipboard(mainProcess);
   guardNewWindows(mainProcess);
+  provideEyeDropper(mainProcess);
 }

@@ -2,6 +2,7 @@
 import type { PageSettings } from '../bridge/messages';
 import { translateAddresses } from './address-translation';
 import { contextBridge } from './context-bridge';
+import { receiveDesktopPicture } from './desktop-stream';
 import { guardFeatures } from './guarded-features';
 import { IpcRenderer } from './ipc-renderer';
 import { followKeys, keptLastKey } from './kept-keys';
@@ -36,6 +37,8 @@ export function startPage(settings: PageSettings, bridgeScript: BridgeScript | n
       case 'paste':
         paste(message[2]);
         return mainProcess.post(['done', message[1]]);
+      case 'desktop picture':
+        return receiveDesktopPicture(message[1], message[2]);
       case 'key kept?':
         return mainProcess.post(['done', message[1], keptLastKey()]);
     }

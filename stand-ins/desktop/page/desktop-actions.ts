@@ -14,6 +14,7 @@ const desktopMethods = [
   'closeNotification',
   'closeWindow',
   'dropFiles',
+  'endFileDrag',
   'focusWindow',
   'inspectWindow',
   'minimizeWindow',

@@ -80,7 +80,6 @@ process.on('message', async ({ id, code, args }) => {
 electron.app.on('open-file', (_event, file) => console.log('open-file', file, 'ready=' + electron.app.isReady()));
 if (process.env.SAMPLE_RELAUNCHED) console.log('relaunched');
 process.send?.({ id: 0 });
-if (!process.send) process.stdin.on('end', () => electron.app.quit()).resume();
 `;
 
 const BRIDGE = `
@@ -208,7 +207,13 @@ export function launchSample(options: SampleOptions = {}): SampleApplication {
 
   const child = spawn(
     process.execPath,
-    [path.join(runtime, 'run.js'), ...(options.runtimeOptions ?? []), folder, ...(options.arguments ?? [])],
+    [
+      path.join(runtime, 'run.js'),
+      '--end-with-input',
+      ...(options.runtimeOptions ?? []),
+      folder,
+      ...(options.arguments ?? []),
+    ],
     {
       env: {
         ...process.env,

@@ -1,0 +1,60 @@
+/** What can be captured: the displays, and the windows on the captured screen. */
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { Rectangle } from '../desktop-records';
+import { desktop } from '../desktop-state';
+
+const run = promisify(execFile);
+
+export interface CaptureSource {
+  id: string;
+  name: string;
+  displayId: string;
+  bounds: Rectangle;
+}
+
+async function describeWindow(windowId: number): Promise<CaptureSource> {
+  const { stdout } = await run('xwininfo', ['-id', String(windowId)]);
+  const figure = (name: string) => Number(stdout.match(new RegExp(`${name}:\\s+(-?\\d+)`))?.[1]);
+  return {
+    id: `window:${windowId}:0`,
+    name: stdout.match(/Window id: \S+ "(.*)"/)?.[1] ?? '',
+    displayId: '',
+    bounds: {
+      x: figure('Absolute upper-left X'),
+      y: figure('Absolute upper-left Y'),
+      width: figure('Width'),
+      height: figure('Height'),
+    },
+  };
+}
+
+/** The front window first. */
+export async function windowSources(): Promise<CaptureSource[]> {
+  const { stdout } = await run('xprop', ['-root', '_NET_CLIENT_LIST_STACKING']);
+  const ids = (stdout.match(/0x[\da-f]+/g) ?? []).map(Number).reverse();
+  return Promise.all(ids.map(describeWindow));
+}
+
+export const screenSources = (): CaptureSource[] =>
+  desktop.state.displays.map(({ id, bounds }, index) => ({
+    id: `screen:${id}:0`,
+    name: `Screen ${index + 1}`,
+    displayId: String(id),
+    bounds,
+  }));
+
+export async function findSource(sourceId: string): Promise<CaptureSource> {
+  const windowId = sourceId.match(/^window:(\d+)/)?.[1];
+  const source = windowId
+    ? await describeWindow(Number(windowId)).catch(() => undefined)
+    : screenSources().find(({ id }) => id === sourceId);
+  if (!source) throw new Error(`There is nothing to capture under the id "${sourceId}".`);
+  return source;
+}
+
+/** For ffmpeg: the part of the captured screen, without the pointer. */
+export const grabArguments = ({ x, y, width, height }: Rectangle): string[] => [
+  ...['-v', 'error', '-f', 'x11grab', '-draw_mouse', '0'],
+  ...['-video_size', `${width}x${height}`, '-i', `${process.env.DISPLAY}+${x},${y}`],
+];

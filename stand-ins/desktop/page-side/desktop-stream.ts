@@ -1,0 +1,73 @@
+/** Desktop sources as media streams. The browser itself sees no desktop, so the runtime sends it the pictures. */
+import type { DesktopStreamRequest } from '../bridge/messages';
+import type { MainProcess } from './main-process';
+
+interface DesktopConstraints {
+  chromeMediaSource?: string;
+  chromeMediaSourceId?: string;
+  maxFrameRate?: number;
+  maxWidth?: number;
+  maxHeight?: number;
+}
+
+/** Of Chromium alone, so the usual types lack it. */
+declare const MediaStreamTrackGenerator: new (options: {
+  kind: 'video';
+}) => MediaStreamTrack & { writable: WritableStream<VideoFrame> };
+
+const DEFAULT_FRAME_RATE = 30;
+const MICROSECONDS = 1000;
+
+const receivers = new Map<number, (jpeg: ArrayBuffer) => void>();
+let lastStreamId = 0;
+
+export function receiveDesktopPicture(streamId: number, jpeg: ArrayBuffer): void {
+  receivers.get(streamId)?.(jpeg);
+}
+
+/** The desktop source that the constraints name, in either of the forms that pages use. */
+export function desktopRequestOf(constraints: MediaStreamConstraints | undefined): DesktopStreamRequest | null {
+  const video = constraints?.video as ({ mandatory?: DesktopConstraints } & DesktopConstraints) | undefined;
+  const wanted = video?.mandatory ?? video;
+  if (wanted?.chromeMediaSource !== 'desktop') return null;
+  const { chromeMediaSourceId = '', maxFrameRate = DEFAULT_FRAME_RATE, maxWidth, maxHeight } = wanted;
+  return {
+    sourceId: chromeMediaSourceId,
+    frameRate: maxFrameRate,
+    ...(maxWidth !== undefined && { maxWidth }),
+    ...(maxHeight !== undefined && { maxHeight }),
+  };
+}
+
+export async function openDesktopStream(mainProcess: MainProcess, request: DesktopStreamRequest): Promise<MediaStream> {
+  lastStreamId += 1;
+  const streamId = lastStreamId;
+  const track = new MediaStreamTrackGenerator({ kind: 'video' });
+  const writer = track.writable.getWriter();
+  const end = () => {
+    if (receivers.delete(streamId)) mainProcess.post(['end desktop stream', streamId]);
+  };
+  const stop = track.stop.bind(track);
+  track.stop = () => {
+    stop();
+    end();
+  };
+
+  let isBusy = false;
+  const firstPicture = new Promise<void>((resolve) => {
+    receivers.set(streamId, async (jpeg) => {
+      // A slow page gets fewer pictures, not late ones.
+      if (isBusy) return;
+      isBusy = true;
+      const timestamp = performance.now() * MICROSECONDS;
+      const bitmap = await createImageBitmap(new Blob([jpeg], { type: 'image/jpeg' }));
+      await writer.write(new VideoFrame(bitmap, { timestamp })).catch(end);
+      bitmap.close();
+      isBusy = false;
+      resolve();
+    });
+  });
+  await mainProcess.ask({ kind: 'desktop stream', streamId, request });
+  await firstPicture;
+  return new MediaStream([track]);
+}

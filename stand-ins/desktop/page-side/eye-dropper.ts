@@ -1,0 +1,18 @@
+import type { MainProcess } from './main-process';
+
+/** Picks a colour anywhere on the desktop, which the browser can't see. */
+export function provideEyeDropper(mainProcess: MainProcess): void {
+  class EyeDropper {
+    async open({ signal }: { signal?: AbortSignal } = {}): Promise<{ sRGBHex: string }> {
+      const cancel = () => new DOMException('The user canceled the selection.', 'AbortError');
+      if (signal?.aborted) throw cancel();
+      const stop = () => mainProcess.post(['stop picking']);
+      signal?.addEventListener('abort', stop, { once: true });
+      const color = await mainProcess.ask({ kind: 'pick color' });
+      signal?.removeEventListener('abort', stop);
+      if (typeof color !== 'string') throw cancel();
+      return { sRGBHex: color };
+    }
+  }
+  Object.defineProperty(window, 'EyeDropper', { value: EyeDropper, writable: true, configurable: true });
+}

@@ -1,0 +1,69 @@
+import { readFileSync } from 'node:fs';
+import Module, { createRequire, register } from 'node:module';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Browser } from './chromium/browser';
+import { describeProcess } from './describe-process';
+import { desktop } from './desktop-state';
+import { serveOwnDesktop } from './page/serve-own-desktop';
+import { PageServer } from './page-server/page-server';
+import type { RunOptions } from './run-options';
+import { readApplicationPackage, setRuntime } from './runtime';
+
+const MODULE_NAMES = ['electron', 'electron/main', 'electron/common'];
+
+/** Lets both kinds of import find this runtime under the name of the real one. */
+function provideModule(url: string, exports: unknown): void {
+  const hook = `export async function resolve(specifier, context, next) {
+    return ${JSON.stringify(MODULE_NAMES)}.includes(specifier) ? { url: ${JSON.stringify(url)}, shortCircuit: true } : next(specifier, context);
+  }`;
+  register(`data:text/javascript,${encodeURIComponent(hook)}`);
+  const loader = Module as unknown as { _load(request: string, ...rest: unknown[]): unknown };
+  const load = loader._load;
+  loader._load = (request, ...rest) => (MODULE_NAMES.includes(request) ? exports : load.call(Module, request, ...rest));
+}
+
+function endWithInput(end: () => void): void {
+  process.stdin.on('end', end).on('error', end).resume();
+}
+
+/** Loads the application into this process, whose windows are those of the browser. */
+export async function runApplication(script: string, options: RunOptions, browser: Browser): Promise<void> {
+  const applicationFolder = path.resolve(options.applicationFolder);
+  const applicationPackage = readApplicationPackage(applicationFolder);
+  // Whoever reads the console may go away. Writing to it then fails, and saying so there would fail again.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+
+  const pages = new PageServer();
+  process.env.PORT = String(await pages.listen());
+  process.env.LUMAREK_PLATFORM ??= 'darwin';
+  describeProcess(applicationFolder, options);
+  desktop.change('displays', options.displays);
+  setRuntime({
+    browser,
+    pages,
+    applicationFolder,
+    applicationPackage,
+    isPackaged: options.isPackaged,
+    isOpenedAtLogin: options.isOpenedAtLogin,
+    runtimeArguments: [script, ...options.given],
+    pageScript: readFileSync(path.join(import.meta.dirname, 'page-side/prelude.js'), 'utf8'),
+  });
+
+  const moduleUrl = new URL('./electron.js', import.meta.url).href;
+  const electron = (await import(moduleUrl)) as typeof import('./electron');
+  provideModule(moduleUrl, electron);
+  const { app } = electron;
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.quit());
+  if (options.endsWithInput) endWithInput(() => app.exit(0));
+
+  await serveOwnDesktop();
+  const require = createRequire(path.join(applicationFolder, 'package.json'));
+  for (const file of options.required) require(path.resolve(file));
+  const mainFile = require.resolve(path.join(applicationFolder, applicationPackage.main ?? 'index.js'));
+  const main = import(pathToFileURL(mainFile).href);
+  // A main module may wait for the runtime to be ready while it is still being evaluated.
+  await Promise.race([main, new Promise((resolve) => app.once('-ready-awaited', () => setImmediate(resolve)))]);
+  app.start();
+  await main;
+}
