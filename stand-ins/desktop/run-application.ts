@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import Module, { createRequire, register } from 'node:module';
+import { Socket } from 'node:net';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Browser } from './chromium/browser';
@@ -23,8 +24,12 @@ function provideModule(url: string, exports: unknown): void {
   loader._load = (request, ...rest) => (MODULE_NAMES.includes(request) ? exports : load.call(Module, request, ...rest));
 }
 
-function endWithInput(end: () => void): void {
-  process.stdin.on('end', end).on('error', end).resume();
+function endWith(lifeline: number, end: () => void): void {
+  new Socket({ fd: lifeline })
+    .on('close', end)
+    .on('error', () => {})
+    .resume()
+    .unref();
 }
 
 /** Loads the application into this process, whose windows are those of the browser. */
@@ -47,6 +52,7 @@ export async function runApplication(script: string, options: RunOptions, browse
     isPackaged: options.isPackaged,
     isOpenedAtLogin: options.isOpenedAtLogin,
     runtimeArguments: [script, ...options.given],
+    lifeline: options.lifeline,
     pageScript: readFileSync(path.join(import.meta.dirname, 'page-side/prelude.js'), 'utf8'),
   });
 
@@ -55,7 +61,7 @@ export async function runApplication(script: string, options: RunOptions, browse
   provideModule(moduleUrl, electron);
   const { app } = electron;
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.quit());
-  if (options.endsWithInput) endWithInput(() => app.exit(0));
+  if (options.lifeline !== null) endWith(options.lifeline, () => app.exit(0));
 
   await serveOwnDesktop();
   const require = createRequire(path.join(applicationFolder, 'package.json'));

@@ -11,8 +11,8 @@ export interface RunOptions {
   displays: DesktopDisplay[];
   isPackaged: boolean;
   isOpenedAtLogin: boolean;
-  /** Ends the application when standard input does: whoever started it can then not leave it behind. */
-  endsWithInput: boolean;
+  /** The application ends when the other end of this file is closed: whoever started it can't leave it behind. */
+  lifeline: number | null;
   /** Modules that run before the application's own. */
   required: string[];
   /** The options themselves, for a relaunch. */
@@ -26,7 +26,7 @@ export const USAGE = `Usage: run.js [options] <application folder> [arguments]
   --display=<width>x<height>[@<scale factor>]  a display, in points; once for each, from left to right
   --packaged           run the application as an installed one
   --opened-at-login    tell the application that the login started it
-  --end-with-input     end when standard input ends
+  --lifeline=<number>  end when the other end of this open file is closed
   --require=<file>     run this module before the application's own`;
 
 function parseDisplay(text: string, index: number, x: number): DesktopDisplay {
@@ -63,10 +63,12 @@ export function parseRunOptions(argv: readonly string[]): RunOptions {
   const given = argv.slice(0, count);
   const displays: string[] = [];
   const required: string[] = [];
-  const flags = { '--packaged': false, '--opened-at-login': false, '--end-with-input': false };
+  let lifeline: number | null = null;
+  const flags = { '--packaged': false, '--opened-at-login': false };
   for (const option of given) {
     if (option.startsWith('--display=')) displays.push(option.slice('--display='.length));
     else if (option.startsWith('--require=')) required.push(option.slice('--require='.length));
+    else if (option.startsWith('--lifeline=')) lifeline = Number(option.slice('--lifeline='.length));
     else if (option in flags) flags[option as keyof typeof flags] = true;
     else throw new Error(`The option "${option}" is not known.\n\n${USAGE}`);
   }
@@ -74,7 +76,7 @@ export function parseRunOptions(argv: readonly string[]): RunOptions {
     displays: arrangeDisplays(displays.length > 0 ? displays : [USUAL_DISPLAY]),
     isPackaged: flags['--packaged'],
     isOpenedAtLogin: flags['--opened-at-login'],
-    endsWithInput: flags['--end-with-input'],
+    lifeline,
     required,
     given: [...given],
     applicationFolder: argv[count]!,

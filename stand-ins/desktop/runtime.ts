@@ -21,6 +21,7 @@ export interface Runtime {
   isOpenedAtLogin: boolean;
   /** What starts the same runtime again: its script and its own options. */
   runtimeArguments: string[];
+  lifeline: number | null;
   /** The page-side runtime, as the text of a module that exports `startPage` and `translateAddresses`. */
   pageScript: string;
 }

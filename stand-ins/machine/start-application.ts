@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import path from 'node:path';
+import type { Writable } from 'node:stream';
 import { projectFolder } from '../project-folder';
 
 export interface ApplicationOptions {
@@ -39,7 +40,7 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
     [
       path.join(dist, 'stand-ins/desktop/run.js'),
       ...options.displays.map((display) => `--display=${display}`),
-      '--end-with-input',
+      '--lifeline=4',
       `--require=${path.join(dist, 'roads/sign-in.cjs')}`,
       ...(options.runtimeOptions ?? []),
       projectFolder(),
@@ -58,7 +59,7 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
         }),
         ...options.environment,
       },
-      stdio: ['pipe', 'pipe', 'pipe', 'ipc'],
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc', 'pipe'],
     },
   );
 
@@ -81,7 +82,7 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
     ended,
     output: () => output,
     end: async () => {
-      child.stdin!.destroy();
+      (child.stdio[4] as Writable).destroy();
       await ended;
     },
   };

@@ -73,14 +73,14 @@ test('a second launch hands its arguments to the first and ends, also after a ru
 test('a relaunch starts the application again with the same home', async () => {
   const sample = await startSample();
   const again = sample.outputWith('relaunched');
-  // Its streams close only when the new launch has ended too: that one ends with this test's input.
+  // Its streams close only when the new launch has ended too.
   const end = sample.finish(({ electron: { app } }) => {
     process.env.SAMPLE_RELAUNCHED = '1';
     app.relaunch();
     app.quit();
   });
   await again;
-  sample.process.stdin!.destroy();
+  sample.cutLifeline();
   expect(await end).toBe(0);
 });
 

@@ -1,5 +1,15 @@
-import { spawn } from 'node:child_process';
+import { type StdioOptions, spawn } from 'node:child_process';
 import { runtime } from '../runtime';
+
+/** Standard input is not the lifeline because it ends with the first launch, by the starter's own hand. */
+const inheritedFiles = (lifeline: number | null): StdioOptions => [
+  'inherit',
+  'inherit',
+  'inherit',
+  ...Array.from({ length: Math.max(0, (lifeline ?? 0) - 2) }, (_none, index) =>
+    index + 3 === lifeline ? lifeline : ('ignore' as const),
+  ),
+];
 
 let isAsked = false;
 
@@ -7,11 +17,11 @@ let isAsked = false;
 export function relaunch({ args }: { args?: string[] } = {}): void {
   if (isAsked) return;
   isAsked = true;
-  const { runtimeArguments, applicationFolder } = runtime();
+  const { runtimeArguments, applicationFolder, lifeline } = runtime();
   const applicationArguments = args ?? process.argv.slice(runtime().isPackaged ? 1 : 2);
   process.on('exit', () => {
     spawn(process.execPath, [...runtimeArguments, applicationFolder, ...applicationArguments], {
-      stdio: 'inherit',
+      stdio: inheritedFiles(lifeline),
       detached: true,
     }).unref();
   });

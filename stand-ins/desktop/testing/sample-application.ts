@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import type { Writable } from 'node:stream';
 import type * as Electron from 'electron';
 import { projectFolder } from '../../project-folder';
 import type { Desktop } from '../desktop-state';
@@ -111,7 +112,6 @@ function builtRuntime(): string {
   mkdirSync(cache, { recursive: true });
   const folder = mkdtempSync(path.join(cache, 'runtime-'));
   runtimeFolder = folder;
-  process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
   const { status } = spawnSync(process.execPath, [path.join(projectFolder(), 'scripts/build-runtime.mjs'), folder], {
     stdio: 'inherit',
   });
@@ -170,6 +170,11 @@ export class SampleApplication {
     return this.answerTo(0);
   }
 
+  /** Ends the application and every later launch of it. */
+  cutLifeline(): void {
+    (this.process.stdio[4] as Writable).destroy();
+  }
+
   /** Resolves once the application has written the text to its console. */
   async outputWith(text: string): Promise<void> {
     while (!this.output.includes(text)) await once(this.process.stdout!, 'data');
@@ -209,7 +214,7 @@ export function launchSample(options: SampleOptions = {}): SampleApplication {
     process.execPath,
     [
       path.join(runtime, 'run.js'),
-      '--end-with-input',
+      '--lifeline=4',
       ...(options.runtimeOptions ?? []),
       folder,
       ...(options.arguments ?? []),
@@ -222,7 +227,7 @@ export function launchSample(options: SampleOptions = {}): SampleApplication {
         SAMPLE_DESKTOP: path.join(runtime, 'desktop-state.js'),
         ...options.environment,
       },
-      stdio: ['pipe', 'pipe', 'pipe', 'ipc'],
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc', 'pipe'],
       serialization: 'advanced',
     },
   );
@@ -244,4 +249,6 @@ export async function endSamples(): Promise<void> {
     await exit;
     rmSync(home, { recursive: true, force: true });
   }
+  if (runtimeFolder) rmSync(runtimeFolder, { recursive: true, force: true });
+  runtimeFolder = null;
 }
