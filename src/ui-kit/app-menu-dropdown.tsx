@@ -119,15 +119,23 @@ interface SubmenuProps {
 }
 
 function Submenu({ name, isOpen, onShow, onLeave, children }: SubmenuProps) {
+  const isPointerInside = useRef(false);
   return (
     // The submenu counts as inside: React passes its events on to here.
     <div
       role="none"
       className={styles.entry}
-      onPointerEnter={onShow}
-      onPointerLeave={onLeave}
+      onPointerEnter={() => {
+        isPointerInside.current = true;
+        onShow();
+      }}
+      onPointerLeave={() => {
+        isPointerInside.current = false;
+        onLeave();
+      }}
       onFocus={onShow}
-      onBlur={onLeave}
+      // The focus follows the pointer, and is nowhere while that is between two items.
+      onBlur={() => !isPointerInside.current && onLeave()}
     >
       <Menu.SubmenuRoot open={isOpen} closeParentOnEsc onOpenChange={(open) => open && onShow()}>
         <Menu.SubmenuTrigger className={styles.item} openOnHover={false}>
