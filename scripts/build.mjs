@@ -8,6 +8,7 @@ import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle } from 'esbuild';
 import { buildRuntime } from './build-runtime.mjs';
+import { buildTools } from './build-tools.mjs';
 import { alone, whenChanged } from './build-when-changed.mjs';
 import { writeLegalNotices } from './legal-notices.mjs';
 
@@ -99,10 +100,20 @@ const sharedSources = ['src/contracts', 'src/render-model', 'scripts', 'package.
 const pageSources = ['src/pages', 'src/ui-kit', 'src/page-services', 'src/export-engine', 'vite.config.ts'];
 const programSources = [...sharedSources, 'src/main-process', 'src/bridges', 'stand-ins', 'roads/support'];
 
+const toolSources = ['scripts/build-tools.mjs', 'stand-ins', 'package-lock.json'];
+
+/** What takes the place of the system's tools, and the native helpers where the main process looks for them. */
+const makeTools = () =>
+  whenChanged('tools', toolSources, () => buildTools(inRoot('dist/application/main-process/native/.generated')));
+
+/** For tests that need nothing else of the build. */
+export const buildToolsAlone = () => alone(makeTools);
+
 /** Makes what has changed since the last build. */
 export const build = () =>
   alone(() =>
     Promise.all([
+      makeTools(),
       whenChanged('legal', ['package-lock.json', 'scripts/legal-notices.mjs'], async () =>
         writeLegalNotices(inRoot('dist/application/legal')),
       ),

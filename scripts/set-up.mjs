@@ -6,7 +6,9 @@ import path from 'node:path';
 
 const root = path.resolve(import.meta.dirname, '..');
 
-/** The program that must be found, and the Debian package that brings it. */
+const X_HEADERS = '/usr/include/X11/extensions';
+
+/** The program or the file that must be found, and the Debian package that brings it. */
 const SYSTEM_PROGRAMS = {
   chromium: 'chromium',
   Xvfb: 'xvfb',
@@ -17,6 +19,14 @@ const SYSTEM_PROGRAMS = {
   xprop: 'x11-utils',
   xterm: 'xterm',
   tesseract: 'tesseract-ocr',
+  setfattr: 'attr',
+  cc: 'gcc',
+  '/usr/include/stdio.h': 'libc6-dev',
+  [`${X_HEADERS}/XShm.h`]: 'libxext-dev',
+  [`${X_HEADERS}/Xfixes.h`]: 'libxfixes-dev',
+  [`${X_HEADERS}/XInput2.h`]: 'libxi-dev',
+  [`${X_HEADERS}/Xcomposite.h`]: 'libxcomposite-dev',
+  '/usr/include/X11/Xcursor/Xcursor.h': 'libxcursor-dev',
 };
 
 function run(command, args) {
@@ -25,7 +35,7 @@ function run(command, args) {
 }
 
 const isOnPath = (program) =>
-  (process.env.PATH ?? '').split(path.delimiter).some((folder) => existsSync(path.join(folder, program)));
+  (process.env.PATH ?? '').split(path.delimiter).some((folder) => existsSync(path.resolve(folder, program)));
 
 function installNodePackages() {
   const lockFile = readFileSync(path.join(root, 'package-lock.json'), 'utf8');
@@ -43,7 +53,7 @@ function installSystemPackages() {
   const isRoot = process.getuid?.() === 0;
   if (!isOnPath('apt-get') || !isRoot) {
     throw new Error(
-      `These programs are missing: ${missing.join(', ')}. Install them with: sudo apt-get install ${packages.join(' ')}`,
+      `These are missing: ${missing.join(', ')}. Install them with: sudo apt-get install ${packages.join(' ')}`,
     );
   }
   console.error(`Installing ${packages.join(', ')}.`);

@@ -12,6 +12,8 @@ export interface CapturedScreen {
   readonly display: string;
   readonly width: number;
   readonly height: number;
+  /** Null where the desktop belongs to a person. */
+  readonly wallpaperPath: string | null;
   close(): Promise<void>;
 }
 
@@ -23,6 +25,7 @@ export interface NewScreenOptions {
 }
 
 const assets = path.join(projectFolder(), 'stand-ins/desktop/captured-screen');
+const wallpaperPath = path.join(assets, 'wallpaper.jpg');
 
 /** Xvfb picks a free number and writes it to the pipe once it takes connections. */
 async function startDisplayServer(width: number, height: number) {
@@ -77,13 +80,14 @@ export async function openCapturedScreen({ width, height, withWindows }: NewScre
   const env = { ...process.env, DISPLAY: display, XDG_DATA_HOME: assets };
   const programs = [
     startProgram('openbox', ['--config-file', path.join(assets, 'openbox.xml')], { env }),
-    startProgram('hsetroot', ['-cover', path.join(assets, 'wallpaper.jpg')], { env }),
+    startProgram('hsetroot', ['-cover', wallpaperPath], { env }),
     ...(withWindows ? openWindows({ ...process.env, DISPLAY: display }, width, height, folder) : []),
   ];
   return {
     display,
     width,
     height,
+    wallpaperPath,
     close: async () => {
       await Promise.all(programs.map((program) => endProgram(program)));
       await endProgram(server);
@@ -100,5 +104,5 @@ export async function existingScreen(display: string): Promise<CapturedScreen> {
   });
   const [width, height] = (await text(query.stdout!)).split(' ').map(Number);
   if (!width || !height) throw new Error(`The X display "${display}" can't be opened. Name one that is running.`);
-  return { display, width, height, close: async () => {} };
+  return { display, width, height, wallpaperPath: null, close: async () => {} };
 }

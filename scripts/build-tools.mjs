@@ -1,0 +1,65 @@
+// Builds what takes the place of the system's tools and of the application's native helpers.
+import { execFileSync } from 'node:child_process';
+import { chmodSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { build as bundle } from 'esbuild';
+
+const root = path.resolve(import.meta.dirname, '..');
+const source = path.join(root, 'stand-ins/tools');
+const folder = path.join(root, 'dist/stand-ins/tools');
+
+const X_LIBRARIES = ['X11', 'Xext', 'Xfixes', 'Xi', 'Xcomposite', 'Xcursor', 'm'];
+
+/** Helpers that are a command of the program for the X display, and nothing more. */
+const SCREEN_HELPERS = { 'cursor-type-helper': 'cursor', 'mouse-button-tracker': 'buttons' };
+
+const namesIn = (part) => readdirSync(path.join(source, part)).map((file) => path.basename(file, '.ts'));
+
+/** Under the very name that it is called by; the arguments go on as they are. */
+function writeLauncher(file, command) {
+  writeFileSync(file, `#!/bin/sh\nexec ${command.map((part) => `'${part}'`).join(' ')} "$@"\n`);
+  chmodSync(file, 0o755);
+}
+
+function compileScreenProgram() {
+  const sources = readdirSync(path.join(source, 'x11')).filter((file) => file.endsWith('.c'));
+  const libraries = X_LIBRARIES.map((name) => `-l${name}`);
+  const target = path.join(folder, 'screen-program');
+  try {
+    execFileSync('cc', ['-std=gnu11', '-O3', '-Wall', '-Wextra', '-Werror', '-o', target, ...sources, ...libraries], {
+      cwd: path.join(source, 'x11'),
+      stdio: 'pipe',
+    });
+  } catch (error) {
+    const advice = 'Install the compiler and the X11 headers with "node scripts/set-up.mjs".';
+    throw new Error(`The program for the X display was not built. ${advice}\n${error.stderr ?? error.message}`);
+  }
+}
+
+/** @param helpersFolder where the main process looks for its native helpers. */
+export async function buildTools(helpersFolder) {
+  const toolsFolder = path.join(folder, 'system');
+  mkdirSync(toolsFolder, { recursive: true });
+  mkdirSync(helpersFolder, { recursive: true });
+  const [tools, helpers] = [namesIn('system'), namesIn('helpers')];
+  await bundle({
+    bundle: true,
+    splitting: true,
+    platform: 'node',
+    target: 'node20',
+    format: 'esm',
+    packages: 'external',
+    logLevel: 'warning',
+    entryPoints: [...tools.map((name) => `system/${name}.ts`), ...helpers.map((name) => `helpers/${name}.ts`)],
+    entryNames: '[name]',
+    absWorkingDir: source,
+    outdir: folder,
+  });
+  compileScreenProgram();
+
+  const script = (name) => [process.execPath, path.join(folder, `${name}.js`)];
+  for (const name of tools) writeLauncher(path.join(toolsFolder, name), script(name));
+  for (const name of helpers) writeLauncher(path.join(helpersFolder, `lumarek-${name}`), script(name));
+  for (const [name, command] of Object.entries(SCREEN_HELPERS))
+    writeLauncher(path.join(helpersFolder, `lumarek-${name}`), [path.join(folder, 'screen-program'), command]);
+}

@@ -1,0 +1,45 @@
+import { runCommand, runProgram } from '../run-program';
+
+/** The columns of tesseract's table, as far as they count here. */
+const COLUMNS = ['level', 'page', 'block', 'paragraph', 'line', 'word', 'x', 'y', 'width', 'height'] as const;
+const WORD_LEVEL = 5;
+const PAGE_LEVEL = 1;
+/** In percent: what is less certain is mostly a part of a picture. */
+const LEAST_CONFIDENCE = 40;
+
+function readRow(row: string) {
+  const cells = row.split('\t');
+  const numbers = Object.fromEntries(COLUMNS.map((name, index) => [name, Number(cells[index])]));
+  return {
+    ...(numbers as Record<(typeof COLUMNS)[number], number>),
+    confidence: Number(cells[COLUMNS.length]),
+    text: cells[COLUMNS.length + 1]?.trim() ?? '',
+  };
+}
+
+await runCommand(([imagePath]) => {
+  if (!imagePath) throw new Error('usage: lumarek-ocr-helper PNG_FILE');
+  // Text on a screen lies anywhere, in no columns ("--psm 11").
+  const table = runProgram('tesseract', [imagePath, '-', '--psm', '11', 'tsv'], {
+    env: { ...process.env, OMP_THREAD_LIMIT: '1' },
+  });
+  const rows = String(table).trimEnd().split('\n').slice(1).map(readRow);
+  const page = rows.find(({ level }) => level === PAGE_LEVEL)!;
+  const lines: string[] = [];
+  return rows
+    .filter(({ level, text, confidence }) => level === WORD_LEVEL && text && confidence >= LEAST_CONFIDENCE)
+    .map(({ block, paragraph, line, x, y, width, height, text }) => {
+      const name = [block, paragraph, line].join();
+      if (!lines.includes(name)) lines.push(name);
+      return {
+        text,
+        bounds: {
+          x: x / page.width,
+          y: y / page.height,
+          width: width / page.width,
+          height: height / page.height,
+        },
+        line: lines.indexOf(name),
+      };
+    });
+});

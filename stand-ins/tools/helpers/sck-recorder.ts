@@ -1,0 +1,131 @@
+import { renameSync, rmSync } from 'node:fs';
+import { createInterface } from 'node:readline';
+import { finishFilm } from '../recorder/finish-film';
+import { planRecording, type RecorderConfig, RecorderError, type RecordingPlan } from '../recorder/recording-plan';
+import { Take } from '../recorder/take';
+import { readSystemState, type SystemState } from '../system-state';
+
+const BACKEND = 'x11';
+
+function print(line: Record<string, unknown>): void {
+  process.stdout.write(`${JSON.stringify(line)}\n`);
+}
+
+/** One recording, from its start until this program ends. */
+class Recording {
+  private readonly takes: Take[] = [];
+  private isEnding = false;
+  private isPaused = false;
+  /** The recorded window has closed: nothing more comes, and what there is waits for the stop. */
+  private isOver = false;
+  private isDiscarded = false;
+
+  constructor(
+    private readonly system: SystemState,
+    private readonly plan: RecordingPlan,
+    private readonly outputPath: string,
+  ) {}
+
+  private get take(): Take {
+    return this.takes.at(-1)!;
+  }
+
+  private readonly segmentPath = (number: number) => this.outputPath.replace(/(\.mp4)?$/, `-seg${number}.mp4`);
+
+  start(): void {
+    this.beginTake((wallClockMs) => {
+      print({ status: 'started', backend: BACKEND });
+      print({ status: 'firstSample', firstSampleWallClock: wallClockMs });
+    });
+  }
+
+  private beginTake(onFirst: (wallClockMs: number) => void): void {
+    const filePath = this.system.recordsSegments ? this.segmentPath(this.takes.length + 1) : this.outputPath;
+    const take = new Take(this.plan, filePath);
+    this.takes.push(take);
+    take.once('first', onFirst);
+    take.on('paused', () => print({ status: 'paused' }));
+    take.on('resumed', () => print({ status: 'resumed' }));
+    take.once('ended', () => {
+      if (this.isPaused) print({ status: 'paused' });
+      else this.isOver = !this.isEnding;
+    });
+    void take.written.then((failure) => failure && this.fail(failure));
+  }
+
+  pause(): void {
+    if (this.isEnding || this.isPaused) return;
+    this.isPaused = true;
+    if (this.isOver) print({ status: 'paused' });
+    else this.take.tell(this.system.recordsSegments ? 'stop' : 'pause');
+  }
+
+  resume(): void {
+    if (this.isEnding || !this.isPaused) return;
+    this.isPaused = false;
+    if (this.isOver) print({ status: 'resumed' });
+    else if (this.system.recordsSegments) this.beginTake(() => print({ status: 'resumed' }));
+    else this.take.tell('resume');
+  }
+
+  readonly stop = async (): Promise<void> => {
+    if (this.isEnding) return;
+    this.isEnding = true;
+    this.isPaused = false;
+    this.take.tell('stop');
+    const failures = await Promise.all(this.takes.map(({ written }) => written));
+    if (failures.some(Boolean)) return;
+    await Promise.all(this.takes.map(({ filePath }) => finishFilm(filePath)));
+    const duration = this.takes.reduce((sum, { seconds }) => sum + seconds, 0);
+    print({ status: 'stopped', ...this.files(), duration, backend: BACKEND });
+    process.exit();
+  };
+
+  private files() {
+    if (this.takes.length > 1) return { segmentPaths: this.takes.map(({ filePath }) => filePath) };
+    renameSync(this.take.filePath, this.outputPath);
+    return { path: this.outputPath };
+  }
+
+  async discard(): Promise<void> {
+    this.isEnding = true;
+    this.isDiscarded = true;
+    for (const take of this.takes) take.kill();
+    await Promise.all(this.takes.map(({ written }) => written));
+    for (const { filePath } of this.takes) rmSync(filePath, { force: true });
+    process.exit();
+  }
+
+  /** What was recorded until now stays where it is, and plays. */
+  private fail(failure: string): void {
+    if (this.isDiscarded) return;
+    const isFull = failure.includes('No space left on device');
+    end(isFull ? new RecorderError('disk-full', 'The disk is full, so the recording has ended.') : new Error(failure));
+  }
+}
+
+function end(error: unknown): void {
+  const code = error instanceof RecorderError ? error.code : 'recording-failed';
+  print({ status: 'error', error: code, message: (error as Error).message });
+  process.exit();
+}
+
+try {
+  const config: RecorderConfig = JSON.parse(process.argv[2] ?? '');
+  const system = readSystemState();
+  const recording = new Recording(system, planRecording(system, config), config.outputPath);
+  recording.start();
+  createInterface({ input: process.stdin })
+    .on('line', (command) => {
+      if (command === 'pause') recording.pause();
+      if (command === 'resume') recording.resume();
+      if (command === 'stop') void recording.stop();
+      if (command === 'discard') void recording.discard();
+    })
+    // The application has gone, or wants this program to: the recording must not go with it.
+    .on('close', recording.stop);
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, recording.stop);
+  process.stdout.on('error', () => {});
+} catch (error) {
+  end(error);
+}

@@ -1,0 +1,81 @@
+import { existsSync, readFileSync, readlinkSync, watch } from 'node:fs';
+import path from 'node:path';
+import { createInterface } from 'node:readline';
+import { ResizeFit, Transformer } from '@napi-rs/image';
+import type { Rectangle } from '../../desktop/desktop-records';
+import { endWithInput } from '../end-with-input';
+import { runCommand } from '../run-program';
+import { toGlobalPoints } from '../screen-geometry';
+import { listWindows, type ScreenWindow, startScreenProgram } from '../screen-program';
+import { readSystemState, stateFile, systemFolder } from '../system-state';
+
+const ICON_SIZE = 64;
+const ICON_FOLDERS = ['64x64', '128x128', '48x48'].map((size) => `/usr/share/icons/hicolor/${size}/apps`);
+
+const print = (value: unknown) => process.stdout.write(`${JSON.stringify(value)}\n`);
+
+/** The program that owns the window takes the place of the application's bundle. */
+function findProgram({ processId }: ScreenWindow): string | undefined {
+  try {
+    return readlinkSync(`/proc/${processId}/exe`);
+  } catch {
+    return undefined;
+  }
+}
+
+/** The system's icon of the application, else the one that its window carries, which is often a small one. */
+function makeIcon({ owner, icon }: ScreenWindow): string | undefined {
+  const file = ICON_FOLDERS.map((folder) => path.join(folder, `${owner.toLowerCase()}.png`)).find(existsSync);
+  if (!file && !icon) return undefined;
+  const image = file
+    ? new Transformer(readFileSync(file))
+    : Transformer.fromRgbaPixels(
+        Buffer.from(icon!.argb.replace(/(..)(......)/g, '$2$1'), 'hex'),
+        icon!.width,
+        icon!.height,
+      );
+  const png = image.resize({ width: ICON_SIZE, height: ICON_SIZE, fit: ResizeFit.Fill }).pngSync();
+  return `data:image/png;base64,${png.toString('base64')}`;
+}
+
+function describeWindows(withIcons: boolean) {
+  const system = readSystemState();
+  return listWindows(withIcons).map((window) => ({
+    id: window.id,
+    name: window.name,
+    owner: window.owner,
+    ...toGlobalPoints(system, window),
+    bundlePath: findProgram(window),
+    appIcon: withIcons ? makeIcon(window) : undefined,
+  }));
+}
+
+function watchWindow(id: string): void {
+  const system = readSystemState();
+  const program = startScreenProgram(['watch-window', id], ['pipe', 'pipe', 'inherit']);
+  createInterface({ input: program.stdout! }).on('line', (line) => {
+    const bounds: Rectangle | null = JSON.parse(line);
+    print(bounds && toGlobalPoints(system, bounds));
+  });
+}
+
+function watchDock(): void {
+  let last: string | null = null;
+  const report = () => {
+    const { systemDock } = readSystemState();
+    const next = JSON.stringify(systemDock);
+    if (next !== last) print(systemDock);
+    last = next;
+  };
+  // The file is replaced at each change, so the folder must be watched.
+  watch(systemFolder(), (_event, name) => name === path.basename(stateFile()) && report());
+  report();
+}
+
+await runCommand(([option, id]) => {
+  if (option === undefined || option === '--icons') return describeWindows(option !== undefined);
+  endWithInput();
+  if (option === '--watch' && id) return watchWindow(id);
+  if (option === '--watch-dock') return watchDock();
+  throw new Error('usage: lumarek-window-bounds-helper [--icons | --watch WINDOW_ID | --watch-dock]');
+});

@@ -1,0 +1,77 @@
+import { rmSync } from 'node:fs';
+import {
+  ALL_FORMATS,
+  EncodedPacketSink,
+  EncodedVideoPacketSource,
+  FilePathSource,
+  FilePathTarget,
+  Input,
+  type InputVideoTrack,
+  Mp4OutputFormat,
+  Output,
+  type VideoCodec,
+} from 'mediabunny';
+import { runProgram } from '../run-program';
+
+/** Those that browsers play from an MP4 file. */
+const MP4_CODECS: (VideoCodec | null)[] = ['avc', 'hevc', 'vp9', 'av1'];
+
+async function openCamera(filePath: string): Promise<InputVideoTrack> {
+  const input = new Input({ source: new FilePathSource(filePath), formats: ALL_FORMATS });
+  const track = await input.getPrimaryVideoTrack();
+  if (!track) throw new Error(`"${filePath}" has no pictures.`);
+  // Sound can't be stretched with the pictures without changing its pitch.
+  if (await input.getPrimaryAudioTrack())
+    throw new Error(`"${filePath}" has sound, which a camera recording never has.`);
+  return track;
+}
+
+/** From the first picture to the end of the last one, whose own length a recorder often doesn't know. */
+async function measure(packets: EncodedPacketSink): Promise<{ start: number; seconds: number }> {
+  const times: number[] = [];
+  let end = 0;
+  for await (const { timestamp, duration } of packets.packets(undefined, undefined, { metadataOnly: true })) {
+    times.push(timestamp);
+    end = Math.max(end, timestamp + duration);
+  }
+  times.sort((one, other) => one - other);
+  const [start = 0, last = 0] = [times[0], times.at(-1)];
+  const usualSeconds = times.length > 1 ? (last - start) / (times.length - 1) : 1;
+  return { start, seconds: (end > last ? end : last + usualSeconds) - start };
+}
+
+/** Writes the same pictures, each shown a little longer or shorter, so that the film lasts exactly that long. */
+export async function normalizeCamera(inputPath: string, outputPath: string, wallSeconds: number): Promise<void> {
+  if (!(wallSeconds > 0)) throw new Error(`A film can't last ${wallSeconds} seconds.`);
+  const convertedPath = `${outputPath}.converted.mp4`;
+  try {
+    let track = await openCamera(inputPath);
+    if (!MP4_CODECS.includes(track.codec)) {
+      runProgram('ffmpeg', [
+        ...['-v', 'error', '-i', `file:${inputPath}`, '-fps_mode', 'passthrough', '-c:v', 'libx264', '-crf', '18'],
+        ...['-preset', 'veryfast', '-pix_fmt', 'yuv420p', '-y', `file:${convertedPath}`],
+      ]);
+      track = await openCamera(convertedPath);
+    }
+    const packets = new EncodedPacketSink(track);
+    const { start, seconds } = await measure(packets);
+    const stretch = wallSeconds / seconds;
+
+    const output = new Output({
+      format: new Mp4OutputFormat({ fastStart: false }),
+      target: new FilePathTarget(outputPath),
+    });
+    const source = new EncodedVideoPacketSource(track.codec!);
+    output.addVideoTrack(source, { rotation: track.rotation });
+    await output.start();
+    const decoderConfig = await track.getDecoderConfig();
+    for await (const packet of packets.packets()) {
+      const timestamp = (packet.timestamp - start) * stretch;
+      const duration = packet.duration * stretch || wallSeconds - timestamp;
+      await source.add(packet.clone({ timestamp, duration }), decoderConfig ? { decoderConfig } : undefined);
+    }
+    await output.finalize();
+  } finally {
+    rmSync(convertedPath, { force: true });
+  }
+}

@@ -1,0 +1,77 @@
+import type { Rectangle } from '../../desktop/desktop-records';
+import { toScreenPixels } from '../screen-geometry';
+import { listWindows, type PictureSource } from '../screen-program';
+import type { SystemState } from '../system-state';
+
+/** The recorder's one argument. */
+export interface RecorderConfig {
+  type: 'display' | 'window';
+  windowId?: number;
+  displayId?: number;
+  /** Points from the display's corner. */
+  cropRect?: Rectangle;
+  fps: number;
+  resolution: string;
+  microphoneDeviceId?: string;
+  outputPath: string;
+}
+
+export interface RecordingPlan {
+  source: PictureSource;
+  framesPerSecond: number;
+  /** Of the film, when it is smaller than its source. */
+  size: { width: number; height: number } | null;
+  /** Of the tone that the microphone hears; 0 without a microphone. */
+  pitchHz: number;
+}
+
+/** A recording that can't start. The code is for programs, the message for people. */
+export class RecorderError extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+const LONGEST_SIDES: Record<string, number> = { '720p': 1280, '1080p': 1920, '1440p': 2560, '4k': 3840 };
+
+function findSource(system: SystemState, config: RecorderConfig): { source: PictureSource; size: Rectangle } {
+  if (config.type === 'window') {
+    const window = listWindows().find(({ id }) => id === config.windowId);
+    if (!window) throw new RecorderError('window-not-found', `There is no window ${config.windowId} on the screen.`);
+    return { source: window.id, size: window };
+  }
+  const display = system.displays.find(({ id }) => id === config.displayId);
+  if (!display) throw new RecorderError('display-not-found', `There is no display ${config.displayId}.`);
+  const { cropRect } = config;
+  const area = cropRect
+    ? { ...cropRect, x: display.bounds.x + cropRect.x, y: display.bounds.y + cropRect.y }
+    : display.bounds;
+  const source = toScreenPixels(system, area);
+  return { source, size: source };
+}
+
+/** Video stores colours for two by two pixels, so both sides are even. */
+const toEven = (pixels: number) => Math.max(2, 2 * Math.round(pixels / 2));
+
+export function planRecording(system: SystemState, config: RecorderConfig): RecordingPlan {
+  if (!system.canCaptureScreen) throw new RecorderError('permission-denied', 'The screen may not be recorded.');
+  const longestSide = LONGEST_SIDES[config.resolution];
+  if (!longestSide) throw new RecorderError('invalid-config', `The resolution "${config.resolution}" is unknown.`);
+  if (!(config.fps > 0))
+    throw new RecorderError('invalid-config', `"${config.fps}" frames a second can't be recorded.`);
+  const microphone = system.microphones.findIndex(({ id }) => id === config.microphoneDeviceId);
+  if (config.microphoneDeviceId !== undefined && microphone < 0)
+    throw new RecorderError('microphone-not-found', `The microphone "${config.microphoneDeviceId}" is not connected.`);
+
+  const { source, size } = findSource(system, config);
+  const scale = longestSide / Math.max(size.width, size.height);
+  return {
+    source,
+    framesPerSecond: config.fps,
+    size: scale < 1 ? { width: toEven(size.width * scale), height: toEven(size.height * scale) } : null,
+    pitchHz: 440 * (microphone + 1),
+  };
+}

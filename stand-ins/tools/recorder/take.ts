@@ -1,0 +1,111 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { EventEmitter } from 'node:events';
+import { createInterface } from 'node:readline';
+import type { Readable } from 'node:stream';
+import { text } from 'node:stream/consumers';
+import { describeSource, startScreenProgram } from '../screen-program';
+import type { RecordingPlan } from './recording-plan';
+
+interface TakeEvents {
+  /** The wall clock at the first picture, in milliseconds since 1970. */
+  first: [wallClockMs: number];
+  paused: [];
+  resumed: [];
+  /** No more pictures come: it was stopped, or its window has closed. */
+  ended: [];
+}
+
+const KEY_FRAME_DISTANCE = 10;
+
+/**
+ * Each key frame begins a part of the file that plays without the rest of it, so a file that nobody could finish is
+ * as long as the recording was.
+ */
+const encoderArguments = ({ size }: RecordingPlan, filePath: string) => [
+  ...['-v', 'error', '-nostdin', '-f', 'matroska', '-i', 'pipe:0', '-fps_mode', 'passthrough'],
+  '-vf',
+  [
+    ...(size ? [`scale=${size.width}:${size.height}:flags=area`] : []),
+    'setparams=range=tv:colorspace=bt709:color_primaries=bt709:color_trc=bt709',
+  ].join(),
+  ...[
+    '-c:v',
+    'libx264',
+    '-preset',
+    'ultrafast',
+    '-tune',
+    'zerolatency',
+    '-crf',
+    '18',
+    '-g',
+    String(KEY_FRAME_DISTANCE),
+  ],
+  ...['-c:a', 'aac', '-b:a', '128k'],
+  ...['-movflags', '+frag_keyframe+empty_moov+default_base_moof', '-flush_packets', '1', '-f', 'mp4', '-y'],
+  `file:${filePath}`,
+];
+
+/** One film file while it is recorded: a program that takes the pictures, and one that encodes them. */
+export class Take extends EventEmitter<TakeEvents> {
+  private readonly camera: ChildProcess;
+  private readonly encoder: ChildProcess;
+  hasEnded = false;
+  /** Of the pictures so far, known once it has ended. */
+  seconds = 0;
+  /** Settles when the file is written: with null, or with what went wrong. The file is there in both cases. */
+  readonly written: Promise<string | null>;
+
+  constructor(
+    plan: RecordingPlan,
+    readonly filePath: string,
+  ) {
+    super();
+    // It may outlive this process, and then writes down what it still has.
+    this.encoder = spawn('ffmpeg', encoderArguments(plan, filePath), { stdio: ['pipe', 'ignore', 'pipe'] });
+    const encoderInput = this.encoder.stdin!;
+    this.camera = startScreenProgram(
+      ['record', describeSource(plan.source), String(plan.framesPerSecond), String(plan.pitchHz)],
+      ['pipe', encoderInput, 'pipe', 'pipe'],
+    );
+    this.camera.stdin!.on('error', () => {});
+    // Only the camera may hold it open: its end is the film's.
+    encoderInput.on('error', () => {}).destroy();
+
+    createInterface({ input: this.camera.stdio[3] as Readable }).on('line', (line) => this.hear(line));
+    this.written = Promise.all([this.outcomeOf(this.encoder), this.outcomeOf(this.camera)]).then(
+      ([encoding, filming]) => encoding ?? (this.hasEnded ? null : filming),
+    );
+  }
+
+  private async outcomeOf(program: ChildProcess): Promise<string | null> {
+    const errors = text(program.stderr!);
+    const failure = await new Promise<string | null>((resolve) => {
+      program.once('error', (error) => resolve(error.message));
+      program.once('exit', (code, signal) =>
+        resolve(code === 0 ? null : `It ended with ${signal ?? `status ${code}`}.`),
+      );
+    });
+    return failure && ((await errors).trim() || failure);
+  }
+
+  private hear(line: string): void {
+    const [word, value] = line.split(' ');
+    if (word === 'first') this.emit('first', Number(value));
+    if (word === 'paused' || word === 'resumed') this.emit(word);
+    if (word === 'ended') {
+      this.hasEnded = true;
+      this.seconds = Number(value);
+      this.emit('ended');
+    }
+  }
+
+  tell(command: 'pause' | 'resume' | 'stop'): void {
+    this.camera.stdin!.write(`${command}\n`);
+  }
+
+  /** Ends it at once, for a recording that nobody wants. */
+  kill(): void {
+    this.camera.kill('SIGKILL');
+    this.encoder.kill('SIGKILL');
+  }
+}

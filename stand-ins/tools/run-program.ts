@@ -1,0 +1,27 @@
+import { type SpawnSyncOptions, spawnSync } from 'node:child_process';
+
+/** Enough for the pixels of the largest screens. */
+const LONGEST_OUTPUT_BYTES = 1024 ** 3;
+
+/** Runs a program to its end and gives what it printed. It ends with this process, even when that is killed. */
+export function runProgram(command: string, args: readonly string[], options: SpawnSyncOptions = {}): Buffer {
+  const { status, signal, error, stdout, stderr } = spawnSync('setpriv', ['--pdeathsig', 'KILL', command, ...args], {
+    maxBuffer: LONGEST_OUTPUT_BYTES,
+    ...options,
+    encoding: 'buffer',
+  });
+  if (error) throw error;
+  if (status !== 0) throw new Error(String(stderr).trim() || `${command} ended with ${signal ?? `status ${status}`}.`);
+  return stdout;
+}
+
+/** The whole of a command: it prints what it gives, and a failure ends with its message and status 1. */
+export async function runCommand(command: (args: string[]) => unknown): Promise<void> {
+  try {
+    const output = await command(process.argv.slice(2));
+    if (output !== undefined) process.stdout.write(typeof output === 'string' ? output : `${JSON.stringify(output)}\n`);
+  } catch (error) {
+    process.stderr.write(`${(error as Error).message}\n`);
+    process.exitCode = 1;
+  }
+}
