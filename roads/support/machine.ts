@@ -8,6 +8,7 @@ import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
 import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
 import { type RunningApplication, startApplication } from '../../stand-ins/machine/start-application';
 import { projectFolder } from '../../stand-ins/project-folder';
+import { prepareSystem } from '../../stand-ins/tools/system-state';
 import { processesOf } from './processes-of';
 
 export interface MachineOptions {
@@ -76,6 +77,8 @@ export class Machine {
   readonly temporaryFolder = path.join(this.folder, 'tmp');
   /** Where the application keeps its documents; "--packaged" ones use "Lumarek". */
   readonly userData = path.join(this.home, '.config', 'Lumarek Dev');
+  /** What the system's tools and the native helpers keep. */
+  readonly system = path.join(this.folder, 'system');
   readonly files: string[] = [];
   readonly launches: Lumarek[] = [];
 
@@ -120,11 +123,11 @@ export class Machine {
       home: this.home,
       temporaryFolder: this.temporaryFolder,
       displays: this.displays,
-      capturedDisplay: this.screen.display,
       page: hasPage ? { port: 0, token: 'road' } : null,
       environment: {
         XDG_CONFIG_HOME: undefined,
         ...this.cloud.environment,
+        ...prepareSystem(this.system, this.screen),
         ...(signsIn && prepareSignIn(this.cloud, this.folder)),
         ...environment,
       },

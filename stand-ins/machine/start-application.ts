@@ -9,8 +9,6 @@ export interface ApplicationOptions {
   temporaryFolder: string;
   /** Such as "1600x1000", or "1280x800@2" for twice the pixels; once for each display, from left to right. */
   displays: string[];
-  /** The X display that captures see. */
-  capturedDisplay?: string | undefined;
   /** Serves the page that shows the desktop; port 0 lets the system choose. Null for a launch that only hands over. */
   page: { port: number; token: string } | null;
   runtimeOptions?: string[];
@@ -52,7 +50,8 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
         ...process.env,
         HOME: options.home,
         TMPDIR: options.temporaryFolder,
-        DISPLAY: options.capturedDisplay,
+        // Captures must not see the display that a person sits at, unless they ask for it.
+        DISPLAY: undefined,
         ...(options.page && {
           LUMAREK_DESKTOP_PORT: String(options.page.port),
           LUMAREK_DESKTOP_TOKEN: options.page.token,

@@ -5,6 +5,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { startCloud } from '../cloud/cloud';
 import { type CapturedScreen, existingScreen, openCapturedScreen } from '../desktop/captured-screen/captured-screen';
+import { prepareSystem } from '../tools/system-state';
 import { prepareSignIn } from './prepare-sign-in';
 import { findRealRuntime, runOnRealRuntime } from './real-runtime';
 import { startApplication } from './start-application';
@@ -73,10 +74,9 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
     const application = startApplication({
       ...usualFolders(),
       displays: options.displays,
-      capturedDisplay: screen.display,
       page: { port: options.port, token: readToken() },
       arguments: options.files,
-      environment,
+      environment: { ...environment, ...prepareSystem(path.join(stateFolder(), 'system'), screen) },
     });
     // The terminal interrupts the application too, which may ask about unsaved changes first.
     process.once('SIGINT', () => process.once('SIGINT', () => void application.end()));

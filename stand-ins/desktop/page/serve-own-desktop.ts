@@ -1,3 +1,4 @@
+import { shareDesktop } from '../../tools/share-desktop';
 import { desktop } from '../desktop-state';
 import { type DesktopPage, serveDesktopPage } from './serve-desktop-page';
 
@@ -16,6 +17,7 @@ export async function serveOwnDesktop(): Promise<DesktopPage | null> {
     token,
     screen: display ? { display, width, height } : null,
   });
+  shareDesktop(desktop, page.address);
   process.env.LUMAREK_DESKTOP_PORT = new URL(page.address).port;
   process.send?.(page.address);
   return page;
