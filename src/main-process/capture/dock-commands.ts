@@ -44,20 +44,16 @@ function traceAreaShortcut(): void {
   pendingAreaShortcut.traceId = startAreaCaptureTrace('global-shortcut-received');
 }
 
-/** Calls back when the page listens: at once, or shortly after it has loaded. */
-function whenPageListens({ webContents }: BrowserWindow, tell: () => void): void {
-  if (webContents.isLoading()) webContents.once('did-finish-load', () => setTimeout(tell, PAGE_START_MS));
-  else tell();
-}
-
 /** `reveal` tells the page that the dock is invisible until it has drawn the command's view. */
-function sendCommandToPage(dock: BrowserWindow, command: DockShortcutCommand, reveal: boolean): void {
-  whenPageListens(dock, () => {
-    sendToPage(dock.webContents, 'dock:shortcut-command', command, { reveal });
+function sendCommandToPage({ webContents }: BrowserWindow, command: DockShortcutCommand, reveal: boolean): void {
+  const send = () => {
+    sendToPage(webContents, 'dock:shortcut-command', command, { reveal });
     if (command === 'capture-area-select' && pendingAreaShortcut.traceId !== null) {
       traceAreaCapture(pendingAreaShortcut.traceId, 'dock-renderer-notified');
     }
-  });
+  };
+  if (webContents.isLoading()) webContents.once('did-finish-load', () => setTimeout(send, PAGE_START_MS));
+  else send();
 }
 
 /** Hands a command of a shortcut, a menu or the library to the dock, which comes into view or leaves it for that. */

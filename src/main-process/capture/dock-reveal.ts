@@ -24,7 +24,10 @@ export function revealDockWindow(): void {
   traceDock('reveal-before');
   preparationDelayMs = 0;
   dock.setOpacity(1);
-  if (!dock.isVisible()) dock.showInactive();
+  if (!dock.isVisible()) {
+    positionDockForReveal();
+    dock.showInactive();
+  }
   services.shell.reinforceDockIcon('dock-revealed');
   traceDock('reveal-after');
 }
