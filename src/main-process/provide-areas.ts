@@ -1,20 +1,27 @@
 import { account } from './account/account';
 import { registerSignInWindow, signIn } from './account/sign-in-window';
 import { annotationRecording, registerAnnotationRecording } from './capture/annotation-recording';
+import { areaFreeze, registerAreaFreeze } from './capture/area-freeze';
 import { cameraPreview, registerCameraPreview } from './capture/camera-preview';
-import { capture } from './capture/capture';
 import { captureDock, registerCaptureDock } from './capture/capture-dock';
+import { registerRecordingSound } from './capture/capture-sound';
 import { cursorTracker, registerCursorTracking } from './capture/cursor-tracking';
-import { desktopIcons } from './capture/desktop-icons';
+import { desktopIcons, registerDesktopIcons } from './capture/desktop-icons';
+import { desktopWallpaper, registerDesktopWallpaper } from './capture/desktop-wallpaper';
 import { drawOverlay, registerDrawOverlay } from './capture/draw-overlay';
 import { globalShortcuts, registerGlobalShortcutChannels } from './capture/global-shortcuts';
 import { registerNativeRecording, screenRecorder } from './capture/native-recording';
 import { permissions, registerPermissionsGate } from './capture/permissions-gate';
+import { capturePreview } from './capture/preview-card';
+import { registerCapturePreview } from './capture/preview-card-actions';
 import { registerPrimaryDisplay } from './capture/primary-display';
 import { registerRecordingAccess } from './capture/recording-access';
 import { registerRecordingStreams } from './capture/recording-streams';
 import { recordingsFolder } from './capture/recordings-folder';
+import { registerScreenshots } from './capture/take-screenshot';
+import { registerTextRecognition } from './capture/text-recognition';
 import { windowBounds } from './capture/window-bounds';
+import { createCaptureEditorWindow } from './editing/capture-editor';
 import { derivedMedia } from './editing/derived-media';
 import { editorRecovery } from './editing/editor-recovery';
 import { registerEditorWindows } from './editing/editor-windows';
@@ -22,8 +29,12 @@ import { openProjectBundle } from './editing/project-bundle';
 import { maintenance } from './editing/sweeps';
 import { transcripts } from './editing/transcripts';
 import { exports } from './export/exports';
-import { createLibraryWindow } from './library/library-window';
+import { registerDefaultPaths } from './library/default-paths';
+import { registerExportNotification } from './library/export-notification';
+import { createLibraryWindow, registerLibraryWindow } from './library/library-window';
+import { pinnedItems } from './library/pinned-items';
 import { receipts } from './library/receipts';
+import { savedProjects } from './library/saved-projects';
 import { provideServices } from './services';
 import { sharing } from './sharing/sharing';
 import { registerTokenRefresh } from './sharing/token-refresh';
@@ -47,18 +58,26 @@ export function provideAreas(): void {
   provideServices({
     account,
     annotationRecording,
+    areaFreeze,
     // Neither an area nor a window can be selected on the screen yet.
-    areaSelection: { isAreaSelectionShown: false, parkAreaSelectionWindow() {}, cancelAreaSelection() {} },
+    areaSelection: {
+      isAreaSelectionShown: false,
+      activeAreaDisplayOrigin: null,
+      parkAreaSelectionWindow() {},
+      cancelAreaSelection() {},
+    },
     cameraPreview,
-    capture,
+    capture: capturePreview,
     captureDock,
     cursorTracker,
     derivedMedia,
     desktopIcons,
+    desktopWallpaper,
     drawOverlay,
     editorRecovery,
     editorWindows: {
       openProjectBundle,
+      createCaptureEditorWindow,
       createLibraryWindow,
       // There are no recovery sessions yet, and captures have no manifest.
       continueRecoverySession: async () => false,
@@ -71,12 +90,15 @@ export function provideAreas(): void {
     pickers: {
       isWindowPickerShown: false,
       isDisplayPickerShown: false,
+      hideWindowSelectionOverlay() {},
       closeWindowSelectionOverlay() {},
       cancelWindowSelection() {},
       cancelDisplaySelection() {},
     },
+    pinnedItems,
     receipts,
     recordingsFolder,
+    savedProjects,
     screenRecorder,
     sharing,
     shell,
@@ -97,6 +119,13 @@ export function provideAreas(): void {
   registerShellUtilityHandlers();
   registerWindowShown();
   registerWindowSources();
+  registerScreenshots();
+  registerAreaFreeze();
+  registerCapturePreview();
+  registerTextRecognition();
+  registerRecordingSound();
+  registerDesktopIcons();
+  registerDesktopWallpaper();
   registerCaptureDock();
   registerGlobalShortcutChannels();
   registerPermissionsGate();
@@ -109,6 +138,9 @@ export function provideAreas(): void {
   registerDrawOverlay();
   registerAnnotationRecording();
   registerEditorWindows();
+  registerDefaultPaths();
+  registerExportNotification();
+  registerLibraryWindow();
   registerSignInWindow();
   registerTokenRefresh();
   refuseUnansweredRequests();

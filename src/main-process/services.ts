@@ -1,6 +1,5 @@
 import type { WebContents } from 'electron';
-import type { DashboardReceipt } from '#contracts/dashboard';
-import type { EditorKind, RecoverySummary } from '#contracts/editor-launch';
+import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '#contracts/editor-launch';
 import type { NativeExportCapabilities } from '#contracts/export-job';
 import type {
   CameraPreviewService,
@@ -8,6 +7,7 @@ import type {
   GlobalShortcutService,
   PermissionService,
 } from './services/dock';
+import type { PinnedItemService, ReceiptService, SavedProjectService } from './services/library';
 import type {
   AnnotationRecordingService,
   CursorTrackerService,
@@ -16,6 +16,12 @@ import type {
   ScreenRecorderService,
   WindowBoundsService,
 } from './services/recording';
+import type {
+  AreaFreezeService,
+  CaptureService,
+  DesktopIconService,
+  DesktopWallpaperService,
+} from './services/screenshots';
 import type { AreaSelectionService, PickerService } from './services/selection';
 
 /** The account that the application runs for, as the backend last confirmed it. */
@@ -33,23 +39,6 @@ export interface StoredSession {
   last_verified_at: string;
   /** Any other value than "active" counts as no session. */
   access_status: string;
-}
-
-export interface CaptureService {
-  /** Makes the card of the next screenshot ahead of its use. Never fails. */
-  warmCapturePreviewPool(): void;
-  /** Raised by one each time a preview is prepared for a new screenshot. */
-  readonly capturePreviewGeneration: number;
-  /** PNG bytes of the card's thumbnail; null when no preview is shown. */
-  readonly capturePreviewThumbnail: Buffer | null;
-}
-
-export interface DesktopIconService {
-  desktopIconsHidden: boolean;
-  getDesktopIconsFlagPath(): string;
-  /** Runs desktop-icon operations one after another. */
-  queueDesktopIconsOp<Result>(operation: () => Promise<Result>): Promise<Result>;
-  removeDesktopIconsLaunchAgent(): void;
 }
 
 export interface EditorRecoveryService {
@@ -79,16 +68,15 @@ export interface EditorWindowService {
   /** The manifest of the screenshot that the capture editor has open. */
   readonly captureManifestPath: string | null;
   openProjectBundle(projectDir: string): Promise<void>;
+  /** Opens a screenshot in the capture editor. False when the user keeps the one that is open. */
+  createCaptureEditorWindow(
+    pngPath: string,
+    captureTimestamp?: number,
+    options?: Pick<CaptureEditorLaunchData, 'captureMode' | 'displayDimensions' | 'defaultSource'>,
+  ): Promise<boolean>;
   /** True when an editor was opened. */
   continueRecoverySession(sessionId: string): Promise<boolean>;
   createLibraryWindow(): void;
-}
-
-export interface ReceiptService {
-  /** The recents, newest first, without those whose file is gone. */
-  list(): DashboardReceipt[];
-  /** A recent names exactly this file or thumbnail. Asked at every file request, so it must not touch the disk. */
-  ownsFile(absolutePath: string): boolean;
 }
 
 export interface MaintenanceService {
@@ -162,6 +150,7 @@ export interface ShellService {
 export interface Services {
   account: AccountService;
   annotationRecording: AnnotationRecordingService;
+  areaFreeze: AreaFreezeService;
   areaSelection: AreaSelectionService;
   cameraPreview: CameraPreviewService;
   captureDock: CaptureDockService;
@@ -169,6 +158,7 @@ export interface Services {
   cursorTracker: CursorTrackerService;
   derivedMedia: DerivedMediaService;
   desktopIcons: DesktopIconService;
+  desktopWallpaper: DesktopWallpaperService;
   drawOverlay: DrawOverlayService;
   editorRecovery: EditorRecoveryService;
   editorWindows: EditorWindowService;
@@ -177,8 +167,10 @@ export interface Services {
   maintenance: MaintenanceService;
   permissions: PermissionService;
   pickers: PickerService;
+  pinnedItems: PinnedItemService;
   receipts: ReceiptService;
   recordingsFolder: RecordingsFolderService;
+  savedProjects: SavedProjectService;
   screenRecorder: ScreenRecorderService;
   sharing: SharingService;
   shell: ShellService;

@@ -1,9 +1,9 @@
 import { rm } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
-import { nativeImage } from 'electron';
 import { isMac } from '../platform';
-import { runTool } from '../run-tool';
+import { assertReadablePngFile } from '../png-file';
+import { regionArguments, runScreencapture } from './screencapture';
 
 const TIME_LIMIT_MS = 10_000;
 const GRANTED_LIFE_MS = 5 * 60 * 1000;
@@ -12,11 +12,19 @@ const BLOCKED_LIFE_MS = 2000;
 let verdict = { isGranted: false, expiresAtMs: 0 };
 let runningCheck: Promise<boolean> | null = null;
 
+function remember(isGranted: boolean): void {
+  verdict = { isGranted, expiresAtMs: Date.now() + (isGranted ? GRANTED_LIFE_MS : BLOCKED_LIFE_MS) };
+}
+
+/** To be called after any capture that has worked: it proves as much as a test capture, and saves the next one. */
+export const confirmScreencaptureAccess = () => remember(true);
+
 async function takeTestCapture(): Promise<boolean> {
   const file = path.join(os.tmpdir(), `lumarek-screencapture-preflight-${process.pid}-${Date.now()}.png`);
   try {
-    await runTool('screencapture', ['-x', '-t', 'png', '-R', '0,0,2,2', file], { timeoutMs: TIME_LIMIT_MS });
-    if (nativeImage.createFromPath(file).isEmpty()) throw new Error('The test capture is no readable picture.');
+    const target = regionArguments({ x: 0, y: 0, width: 2, height: 2 });
+    await runScreencapture(target, file, { timeoutMs: TIME_LIMIT_MS });
+    await assertReadablePngFile(file, 'Screen Recording preflight');
     return true;
   } catch (error) {
     console.warn('[permissions] screencapture preflight failed:', error);
@@ -34,7 +42,7 @@ export async function validateScreencaptureAccess(): Promise<boolean> {
   if (!isMac()) return true;
   if (Date.now() < verdict.expiresAtMs) return verdict.isGranted;
   runningCheck ??= takeTestCapture().then((isGranted) => {
-    verdict = { isGranted, expiresAtMs: Date.now() + (isGranted ? GRANTED_LIFE_MS : BLOCKED_LIFE_MS) };
+    remember(isGranted);
     runningCheck = null;
     return isGranted;
   });

@@ -8,6 +8,7 @@ const panes = {
   accessibility: `${PRIVACY}Accessibility`,
   microphone: `${PRIVACY}Microphone`,
   camera: `${PRIVACY}Camera`,
+  filesAndFolders: `${PRIVACY}FilesAndFolders`,
 };
 
 /** Opens the system's settings where a person gives a permission or changes the system's shortcuts. */

@@ -1,7 +1,96 @@
-import type { ReceiptService } from '../services';
+import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import { app } from 'electron';
+import type { DashboardReceipt } from '#contracts/dashboard';
+import { isJsonObject } from '#contracts/json';
+import type { ReceiptService } from '../services/library';
+import { getReceiptThumbnailDir } from '../shell/managed-folders';
+import { assertPathWithinRoot } from '../shell/managed-paths';
+import { JsonListFile } from './json-list-file';
 
-/** Nothing is captured or exported yet, so there are no recents. */
+const MAX_RECEIPTS = 500;
+
+const isText = (value: unknown) => typeof value === 'string';
+
+function isReceipt(value: unknown): value is DashboardReceipt {
+  if (!isJsonObject(value)) return false;
+  const { id, kind, filePath, thumbnailPath, durationMs, title, createdAtIso } = value;
+  return (
+    [id, filePath, title, createdAtIso].every(isText) &&
+    (kind === 'capture' || kind === 'recording') &&
+    (thumbnailPath === null || isText(thumbnailPath)) &&
+    (durationMs === undefined || durationMs === null || typeof durationMs === 'number')
+  );
+}
+
+/** The last one added comes first. */
+const file = new JsonListFile({
+  getFilePath: () => path.join(app.getPath('userData'), 'receipts.json'),
+  isItem: isReceipt,
+  readFailure: '[receipts-store] failed to read receipts:',
+});
+
+/**
+ * Deletes the pictures that the application has made for recents which fell out of the list. A screenshot is its own
+ * thumbnail, and it belongs to the user.
+ */
+async function removeEvictedReceiptThumbnails(evicted: readonly DashboardReceipt[]): Promise<void> {
+  const folder = getReceiptThumbnailDir();
+  for (const { thumbnailPath, filePath } of evicted) {
+    if (thumbnailPath === null || thumbnailPath === filePath) continue;
+    try {
+      await rm(await assertPathWithinRoot(thumbnailPath, folder, 'thumbnailPath'), { force: true });
+    } catch (error) {
+      console.error('[receipts] failed to remove evicted thumbnail:', error);
+    }
+  }
+}
+
+/** Replaces one recent. Null when none fits. */
+function update(
+  isWanted: (receipt: DashboardReceipt) => boolean,
+  change: (receipt: DashboardReceipt) => Partial<DashboardReceipt>,
+): DashboardReceipt | null {
+  const found = file.items.find(isWanted);
+  if (!found) return null;
+  const changed = { ...found, ...change(found) };
+  file.replace(file.items.map((receipt) => (receipt === found ? changed : receipt)));
+  return changed;
+}
+
+function forgetMissingFiles(): readonly DashboardReceipt[] {
+  const present = file.items.filter(({ filePath }) => existsSync(filePath));
+  try {
+    if (present.length < file.items.length) file.replace(present);
+  } catch (error) {
+    // A full disk must not hide the library, where the user may want to make room.
+    console.error('[receipts] failed to forget missing files:', error);
+  }
+  return present;
+}
+
 export const receipts: ReceiptService = {
-  list: () => [],
-  ownsFile: () => false,
+  list: () => forgetMissingFiles().toSorted((one, other) => other.createdAtIso.localeCompare(one.createdAtIso)),
+  ownsFile: (absolutePath) =>
+    file.items.some(({ filePath, thumbnailPath }) => filePath === absolutePath || thumbnailPath === absolutePath),
+  add(receipt) {
+    const all = [receipt, ...file.items];
+    file.replace(all.slice(0, MAX_RECEIPTS));
+    void removeEvictedReceiptThumbnails(all.slice(MAX_RECEIPTS));
+  },
+  remove(id) {
+    const others = file.items.filter((receipt) => receipt.id !== id);
+    if (others.length < file.items.length) file.replace(others);
+  },
+  rename: (id, names) =>
+    update(
+      (receipt) => receipt.id === id,
+      () => names,
+    ),
+  touchThumbnail: (filePath) =>
+    update(
+      (receipt) => receipt.filePath === filePath,
+      ({ thumbnailRevision = 0 }) => ({ thumbnailRevision: thumbnailRevision + 1 }),
+    ),
 };

@@ -1,6 +1,10 @@
+import type { Point } from '#contracts/geometry';
+
 /** The overlay on which a person selects an area of the screen. */
 export interface AreaSelectionService {
   readonly isAreaSelectionShown: boolean;
+  /** The corner of the overlay's display in global points, also after the selection; null before the first one. */
+  readonly activeAreaDisplayOrigin: Point | null;
   /** Takes the overlay off the screen and keeps it for the next selection. */
   parkAreaSelectionWindow(): void;
   /** The same for a person who gives up: the dock hears of it. */
@@ -11,6 +15,8 @@ export interface AreaSelectionService {
 export interface PickerService {
   readonly isWindowPickerShown: boolean;
   readonly isDisplayPickerShown: boolean;
+  /** Takes the window picker off the screen and keeps it for the next time. */
+  hideWindowSelectionOverlay(): void;
   closeWindowSelectionOverlay(): void;
   cancelWindowSelection(): void;
   cancelDisplaySelection(): void;

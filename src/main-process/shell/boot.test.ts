@@ -44,7 +44,7 @@ providePartialServices({
       appWindows.dock ??= new BrowserWindow() as never;
     },
   },
-  desktopIcons: { desktopIconsHidden: false, removeDesktopIconsLaunchAgent: note('remove the agent') },
+  desktopIcons: { restoreBeforeQuit: note('show the icons') },
   editorRecovery: { closeAllActiveCleanlySync: note('close recovery'), getLatestSummary: () => null },
   globalShortcuts: { registerDockGlobalShortcuts: () => void globalShortcut.register('Alt+Shift+1', () => {}) },
   permissions: { getPermissionStatuses: () => permissions, createPermissionsWindow: note('open onboarding') },
@@ -118,7 +118,7 @@ test('a quit that the user takes back gives back what it had stopped', () => {
   bootAuthenticatedApp();
   events.length = 0;
   app.emit('before-quit');
-  expect(events).toEqual(['app_quit', 'close analytics', 'stop transcripts', 'sweep recordings', 'remove the agent']);
+  expect(events).toEqual(['app_quit', 'close analytics', 'stop transcripts', 'sweep recordings', 'show the icons']);
   expect(globalShortcut.registered.size).toBe(0);
   updateFeed.listeners.downloaded('2.0.1', true);
   expect(statesInDock()).toEqual([]);

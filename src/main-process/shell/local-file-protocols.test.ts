@@ -2,9 +2,9 @@ import { mkdirSync, truncateSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { type CaptureService, provideServices } from '../services';
 import { protocol } from '../testing/electron-double';
 import { canCountOpenFiles, countOpenFiles } from '../testing/open-files';
+import { providePartialServices } from '../testing/provide-partial-services';
 import { sharedTemporaryFolder } from '../testing/temporary-folder';
 import { getFileRangeMetricsSnapshot, resetFileRangeMetrics } from './file-range-metrics';
 import { registerLocalFileProtocolHandlers } from './local-file-protocols';
@@ -20,9 +20,9 @@ beforeAll(async () => {
     writeFileSync(path.join(home, file), '0123456789');
   }
   await registerManagedRoot(path.join(home, 'root'));
-  provideServices({
+  providePartialServices({
     receipts: { ownsFile: (file) => file === path.join(home, 'chosen/film.mp4'), list: () => [] },
-    capture: preview as CaptureService,
+    capture: preview,
   });
   registerLocalFileProtocolHandlers();
 });

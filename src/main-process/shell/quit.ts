@@ -7,7 +7,6 @@ import { recordDownloadedUpdateForNextLaunch, stopAppUpdater } from './app-updat
 import { attemptEach } from './attempt';
 import { pushUpdateStatusToDock, stopPushingUpdateStatusToDock } from './boot';
 import { crashReportStore } from './crash-reports';
-import { restoreDesktopIconsBeforeQuit } from './restore-desktop-icons';
 
 function reportQuit(): void {
   const { account } = services;
@@ -37,7 +36,7 @@ function prepareToQuit(): void {
     'clean the recordings folder': () => {
       if (appState.areRecoveryLeasesKnown) void services.recordingsFolder.cleanupRecordingsDir();
     },
-    'show the desktop icons': restoreDesktopIconsBeforeQuit,
+    'show the desktop icons': () => services.desktopIcons.restoreBeforeQuit(),
   });
 }
 

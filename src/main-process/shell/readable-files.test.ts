@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'nod
 import path from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import type { DashboardReceipt } from '#contracts/dashboard';
-import { provideServices } from '../services';
+import { providePartialServices } from '../testing/provide-partial-services';
 import { sharedTemporaryFolder } from '../testing/temporary-folder';
 import { getTempAssetRoot } from './managed-folders';
 import { registerManagedRoot } from './managed-paths';
@@ -33,7 +33,7 @@ beforeAll(async () => {
   mkdirSync(at('chosen/folder.mp4'));
   await registerManagedRoot(at('root'));
 
-  provideServices({
+  providePartialServices({
     receipts: {
       ownsFile: (file) => file === at('chosen/film.mp4'),
       list: (): DashboardReceipt[] => {

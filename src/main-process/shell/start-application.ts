@@ -13,7 +13,6 @@ import { startLocalMediaServer } from './local-media-server';
 import { registerManagedAppRoots } from './managed-folders';
 import { loadAppPreferences } from './preferences-service';
 import { sendToAllWindows } from './register-ipc';
-import { restoreDesktopIconsAfterCrash } from './restore-desktop-icons';
 import { restoreSession } from './restore-session';
 import { background, backgroundSweep, essential, optional, runStartSteps, sweep } from './start-steps';
 import { refreshStatusMenu } from './status-menu';
@@ -87,7 +86,7 @@ const steps = [
   // Before the sign-in: a release that can no longer sign in can still be updated.
   optional('start the updater', initializeAppUpdater),
   essential('build the menu', buildApplicationMenu),
-  optional('show the desktop icons again', restoreDesktopIconsAfterCrash),
+  optional('show the desktop icons again', () => services.desktopIcons.restoreAfterCrash()),
   optional('follow the screen recorder', followNativeRecorder),
   essential('serve its pages', servePages),
   optional('read the screen permission', () => services.permissions.captureScreenRecordingLaunchStatus()),

@@ -1,0 +1,102 @@
+import { readFile, rm } from 'node:fs/promises';
+import { nativeImage, type WebContents } from 'electron';
+import type { ActionResult } from '#contracts/action-result';
+import { isJsonObject } from '#contracts/json';
+import { writePngToClipboard } from '../copy-to-clipboard';
+import { services } from '../services';
+import { assertManagedReadPath, assertManagedWritePath } from '../shell/managed-paths';
+import { registerIpc, registerIpcEvent, sendToPage } from '../shell/register-ipc';
+import { isActiveCapturePreviewSender, isCurrentCapturePreviewAction } from '../shell/sender-windows';
+import {
+  acceptPreviewImage,
+  acceptPreviewPage,
+  closeCopiedPreview,
+  getPreviewedCapture,
+  hideCapturePreviewWindow,
+  holdCapturePreview,
+  type PreviewedCapture,
+  scheduleCapturePreviewAutoClose,
+} from './preview-card';
+
+type ActionChannel = 'capture-preview:copy' | 'capture-preview:edit' | 'capture-preview:delete';
+
+/** A press on a button of the card, for the screenshot that it shows. `failure` is logged before an error. */
+function registerAction(
+  channel: ActionChannel,
+  failure: string,
+  act: (capture: PreviewedCapture) => Promise<void>,
+): void {
+  registerIpc(channel, async ({ sender }, action): Promise<ActionResult> => {
+    const capture = isCurrentCapturePreviewAction(sender, action) ? getPreviewedCapture() : null;
+    if (!capture) return { ok: false, error: 'No active capture preview.' };
+    try {
+      await act(capture);
+      return { ok: true };
+    } catch (error) {
+      console.error(failure, error);
+      return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    }
+  });
+}
+
+async function copyCapture({ filePath }: PreviewedCapture): Promise<void> {
+  writePngToClipboard(await readFile(await assertManagedReadPath(filePath, 'capturePreviewPath')));
+  closeCopiedPreview();
+}
+
+async function editCapture({ filePath, timestamp, mode, displayDimensions }: PreviewedCapture): Promise<void> {
+  hideCapturePreviewWindow();
+  const hasOpened = await services.editorWindows.createCaptureEditorWindow(filePath, timestamp, {
+    captureMode: mode,
+    ...(displayDimensions && { displayDimensions }),
+    ...(mode === 'area' && { defaultSource: 'area-capture-edit' }),
+  });
+  if (!hasOpened) throw new Error('Another screenshot is still open in the editor.');
+  services.captureDock.hideDockWindow();
+  services.shell.ensureDockIcon('capture-editor-opened');
+}
+
+async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
+  hideCapturePreviewWindow();
+  await rm(await assertManagedWritePath(filePath, 'capturePreviewPath'), { force: true });
+}
+
+/** The system's drag returns when the file has been dropped. The card stays that long: hiding it would end the drag. */
+function dragCapture(page: WebContents, action: unknown): void {
+  const capture = isCurrentCapturePreviewAction(page, action) ? getPreviewedCapture() : null;
+  if (!capture) return;
+  holdCapturePreview();
+  try {
+    page.startDrag({
+      file: capture.filePath,
+      icon: nativeImage.createFromBuffer(capture.thumbnail, { scaleFactor: 2 }),
+    });
+  } catch (error) {
+    console.error('[capture] startDrag failed:', error);
+  }
+  if (!isCurrentCapturePreviewAction(page, action)) return;
+  sendToPage(page, 'capture-preview:drag-finished');
+  scheduleCapturePreviewAutoClose();
+}
+
+export function registerCapturePreview(): void {
+  registerIpcEvent('capture-preview:renderer-ready', ({ sender }) => {
+    if (isActiveCapturePreviewSender(sender)) acceptPreviewPage();
+  });
+  registerIpcEvent('capture-preview:ready', ({ sender }, action) => {
+    if (isActiveCapturePreviewSender(sender) && isJsonObject(action)) acceptPreviewImage(action.token);
+  });
+  registerIpc('capture-preview:extend', ({ sender }, action) => {
+    if (isCurrentCapturePreviewAction(sender, action)) holdCapturePreview();
+  });
+  registerIpc('capture-preview:release', ({ sender }, action) => {
+    if (isCurrentCapturePreviewAction(sender, action)) scheduleCapturePreviewAutoClose();
+  });
+  registerIpc('capture-preview:close', ({ sender }, action) => {
+    if (isCurrentCapturePreviewAction(sender, action)) hideCapturePreviewWindow();
+  });
+  registerAction('capture-preview:copy', '[capture] copy to clipboard failed:', copyCapture);
+  registerAction('capture-preview:edit', '[capture-flow] failed to open capture editor:', editCapture);
+  registerAction('capture-preview:delete', '[capture] delete file failed:', deleteCapture);
+  registerIpcEvent('capture-preview:start-drag', ({ sender }, action) => dragCapture(sender, action));
+}

@@ -1,0 +1,33 @@
+import type { Rectangle, Size } from '#contracts/geometry';
+import { readPngDimensions } from '../png-file';
+import { cropPng } from './crop-png';
+
+/** The card's window, in points. */
+export const CAPTURE_PREVIEW_SIZE: Size = { width: 222, height: 152 };
+/** Sharp on displays with two pixels a point. */
+const THUMBNAIL_SIZE: Size = { width: CAPTURE_PREVIEW_SIZE.width * 2, height: CAPTURE_PREVIEW_SIZE.height * 2 };
+
+/** The largest part in the middle of a picture that has the card's shape. */
+export function findCoverPart({ width, height }: Size): Rectangle {
+  const aspect = CAPTURE_PREVIEW_SIZE.width / CAPTURE_PREVIEW_SIZE.height;
+  const isWide = Math.round(width / aspect) > height;
+  const part = isWide ? { width: Math.round(height * aspect), height } : { width, height: Math.round(width / aspect) };
+  const startOf = (length: number, partLength: number) => Math.max(0, Math.round((length - partLength) / 2));
+  return { x: startOf(width, part.width), y: startOf(height, part.height), ...part };
+}
+
+/**
+ * The picture on the card. It is made here and once: a page that scaled the whole screenshot would show the card
+ * late. Null when there is nothing to show of it.
+ */
+export async function buildCapturePreviewThumbnail(png: Buffer): Promise<Buffer | null> {
+  const size = readPngDimensions(png);
+  const part = size && findCoverPart(size);
+  if (!part || part.width === 0 || part.height === 0) return null;
+  try {
+    return await cropPng(png, part, THUMBNAIL_SIZE);
+  } catch (error) {
+    console.error('[capture-preview] thumbnail generation failed:', error);
+    return null;
+  }
+}

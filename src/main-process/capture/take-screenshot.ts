@@ -1,0 +1,131 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir } from 'node:fs/promises';
+import path from 'node:path';
+import type { CaptureTakeResult } from '#contracts/screenshot';
+import { appState, appWindows, isLiveWindow } from '../app-state';
+import { writePngToClipboard } from '../copy-to-clipboard';
+import { formatLumarekFileStem } from '../library/file-stem';
+import { reserveUniquePath } from '../library/unique-path';
+import { assertPngDecodes } from '../png-file';
+import { services } from '../services';
+import { getDefaultCaptureRoot } from '../shell/managed-folders';
+import { registerManagedRoot } from '../shell/managed-paths';
+import { registerIpc } from '../shell/register-ipc';
+import { finishAreaCaptureTrace, traceAreaCapture } from './area-capture-trace';
+import { type AreaFreeze, takeAreaFreeze } from './area-freeze';
+import { playCaptureSound } from './capture-sound';
+import { deliverCapturePreview, prepareCapturePreviewWindow } from './preview-card';
+import { buildCapturePreviewThumbnail } from './preview-thumbnail';
+import { validateScreencaptureAccess } from './screencapture-access';
+import { readScreenshotRequest, type ScreenshotRequest } from './screenshot-request';
+import { takePicture, waitForFreeze } from './take-picture';
+
+const SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE =
+  'Screen Recording permission is required. Enable Lumarek in System Settings and try again.';
+
+interface Screenshot {
+  request: ScreenshotRequest;
+  filePath: string;
+  timestamp: number;
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+const isDockVisible = () => isLiveWindow(appWindows.dock) && appWindows.dock.isVisible();
+
+function hideSelectionSurfaces(): void {
+  services.areaSelection.parkAreaSelectionWindow();
+  services.pickers.hideWindowSelectionOverlay();
+}
+
+/** Shows the card with the new screenshot, plays the shutter and copies the picture, all without waiting for it. */
+async function announce({ request, filePath, timestamp }: Screenshot, png: Buffer): Promise<void> {
+  const token = prepareCapturePreviewWindow();
+  const thumbnail = await buildCapturePreviewThumbnail(png);
+  if (!thumbnail) {
+    await assertPngDecodes(png, 'Screenshot capture');
+    throw new Error('Screenshot capture produced an unreadable preview image.');
+  }
+  playCaptureSound();
+  const { mode, rect } = request;
+  const displayDimensions =
+    mode === 'area' && rect ? { width: Math.round(rect.width), height: Math.round(rect.height) } : undefined;
+  deliverCapturePreview({ filePath, thumbnail, timestamp, mode, displayDimensions }, token).catch((error) =>
+    console.error('[capture-preview] delivery failed:', error),
+  );
+  if (!appState.preferences.copyCapturesToClipboard) return;
+  setImmediate(() => {
+    try {
+      writePngToClipboard(png);
+    } catch (error) {
+      console.error('[capture] copy to clipboard failed:', error);
+    }
+  });
+}
+
+function addToRecents(filePath: string): void {
+  try {
+    services.receipts.add({
+      id: randomUUID(),
+      kind: 'capture',
+      filePath,
+      thumbnailPath: filePath,
+      title: path.parse(filePath).name || 'Screenshot',
+      createdAtIso: new Date().toISOString(),
+    });
+  } catch (error) {
+    console.error('[receipts] failed to record capture receipt:', error);
+  }
+}
+
+async function makeScreenshot(screenshot: Screenshot, freeze: AreaFreeze | null): Promise<void> {
+  const { request, filePath } = screenshot;
+  if (!(await validateScreencaptureAccess())) {
+    // The selection would lie over what the user is asked to do.
+    if (request.useFrozenAreaScreenshot) hideSelectionSurfaces();
+    if (freeze) traceAreaCapture(freeze.traceId, 'screen-recording-permission-unavailable');
+    throw new Error(SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE);
+  }
+  const frozen = freeze && (await waitForFreeze(freeze));
+  const folder = path.dirname(filePath);
+  await mkdir(folder, { recursive: true });
+  // The card, the editor and the library read and write the file.
+  await registerManagedRoot(folder);
+  if (isDockVisible()) services.captureDock.hideDockWindow();
+  hideSelectionSurfaces();
+  await announce(screenshot, await takePicture(request, frozen, filePath));
+}
+
+async function takeScreenshot(options: unknown): Promise<CaptureTakeResult> {
+  const timestamp = Date.now();
+  const wasDockVisible = isDockVisible();
+  let request: ScreenshotRequest;
+  try {
+    request = readScreenshotRequest(options);
+  } catch (error) {
+    return { ok: false, error: messageOf(error) };
+  }
+
+  const dir = appState.preferences.captureFolder ?? getDefaultCaptureRoot();
+  const name = `${formatLumarekFileStem('Screenshot', new Date(timestamp))}.png`;
+  const { filePath, release } = reserveUniquePath(dir, name);
+  const freeze = request.useFrozenAreaScreenshot ? takeAreaFreeze() : null;
+  try {
+    await makeScreenshot({ request, filePath, timestamp }, freeze);
+    if (freeze) finishAreaCaptureTrace(freeze.traceId, 'screenshot-saved', { mode: request.mode });
+    addToRecents(filePath);
+    return { ok: true, path: filePath, dir, timestamp };
+  } catch (error) {
+    console.error('[capture] screencapture failed:', error);
+    if (freeze) finishAreaCaptureTrace(freeze.traceId, 'screenshot-failed', { error: messageOf(error) });
+    if (wasDockVisible) services.captureDock.revealDockWindow();
+    return { ok: false, error: messageOf(error) };
+  } finally {
+    freeze?.drop();
+    release();
+  }
+}
+
+export function registerScreenshots(): void {
+  registerIpc('capture:take', (_event, options) => takeScreenshot(options));
+}

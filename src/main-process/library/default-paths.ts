@@ -1,0 +1,61 @@
+/** Where exports and saved projects go unless the user names another place. */
+import { mkdir } from 'node:fs/promises';
+import path from 'node:path';
+import { app } from 'electron';
+import { appState } from '../app-state';
+import { registerOutputPath, registerProjectRoots } from '../shell/managed-folders';
+import { registerIpc } from '../shell/register-ipc';
+import { formatLumarekFileStem, type NamedFileKind } from './file-stem';
+import { buildUniquePath } from './unique-path';
+
+const MAX_HINT_LENGTH = 120;
+const namedExtensions = /\.(png|jpe?g|mp4|gif|lumarek)$/i;
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it looks for.
+const unsafeInNames = /[/\\\u0000-\u001f]/;
+
+const getDefaultRecordingRoot = () =>
+  appState.preferences.recordingProjectFolder ?? path.join(app.getPath('home'), 'Lumarek');
+
+async function ensureDefaultRecordingRoot(): Promise<string> {
+  const folder = getDefaultRecordingRoot();
+  await mkdir(folder, { recursive: true });
+  return folder;
+}
+
+/** The name that the user gave an exported file, for the project beside it. Null when it can't name a file. */
+export function sanitizeProjectStemHint(value: unknown): string | null {
+  if (typeof value !== 'string') return null;
+  const name = path.basename(value.trim()).replace(namedExtensions, '').trim();
+  if (!name || name.startsWith('.') || unsafeInNames.test(name)) return null;
+  return [...name].slice(0, MAX_HINT_LENGTH).join('');
+}
+
+export async function buildDefaultExportPath(extension: unknown): Promise<string> {
+  if (typeof extension !== 'string') throw new Error('The extension of an export must be a text.');
+  const suffix = extension.replace(/^\.+/, '') || 'mp4';
+  // It becomes part of a path that pages may then write to.
+  if (!/^\w+$/.test(suffix)) throw new Error(`"${extension}" is no file extension.`);
+  return buildUniquePath(await ensureDefaultRecordingRoot(), `${formatLumarekFileStem('Recording')}.${suffix}`);
+}
+
+/** The project of an exported file is named after it. */
+export async function buildDefaultProjectPath(kind: NamedFileKind, exportedFilePath: unknown): Promise<string> {
+  const stem = sanitizeProjectStemHint(exportedFilePath) ?? formatLumarekFileStem(kind);
+  return buildUniquePath(await ensureDefaultRecordingRoot(), `${stem}.lumarek`);
+}
+
+export function registerDefaultPaths(): void {
+  registerIpc('get-default-export-path', async (_event, extension) => {
+    const exportPath = await buildDefaultExportPath(extension);
+    await registerOutputPath(exportPath);
+    return exportPath;
+  });
+  registerIpc('get-default-project-path', async (_event, kind, exportedFilePath) => {
+    const projectDir = await buildDefaultProjectPath(
+      kind === 'Screenshot' ? 'Screenshot' : 'Recording',
+      exportedFilePath,
+    );
+    await registerProjectRoots(projectDir);
+    return projectDir;
+  });
+}

@@ -1,0 +1,13 @@
+export type NamedFileKind = 'Screenshot' | 'Recording';
+
+const twoDigits = (part: number) => String(part).padStart(2, '0');
+
+/**
+ * The default name of a file without its extension: "Screenshot LK-2026-07-29 at 15.17.53", in local time. The marker
+ * keeps it apart from the system's own screenshots.
+ */
+export function formatLumarekFileStem(kind: NamedFileKind, date = new Date()): string {
+  const day = [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
+  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join('.');
+  return `${kind} LK-${day} at ${time}`;
+}

@@ -1,0 +1,52 @@
+import { open, readFile } from 'node:fs/promises';
+import { Transformer } from '@napi-rs/image';
+import type { Size } from '#contracts/geometry';
+
+const PNG_SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex');
+/** The signature, and the first chunk as far as the height. */
+const HEADER_LENGTH = 24;
+
+export const hasPngSignature = (bytes: Uint8Array): boolean =>
+  PNG_SIGNATURE.equals(bytes.subarray(0, PNG_SIGNATURE.length));
+
+/** The size in pixels, read from the start of a file; null for anything that is no PNG. */
+export function readPngDimensions(bytes: Buffer): Size | null {
+  const isPng = bytes.length >= HEADER_LENGTH && hasPngSignature(bytes) && bytes.toString('latin1', 12, 16) === 'IHDR';
+  if (!isPng) return null;
+  const [width, height] = [bytes.readUInt32BE(16), bytes.readUInt32BE(20)];
+  return width > 0 && height > 0 ? { width, height } : null;
+}
+
+/** The same without reading the rest of the file. Never fails. */
+export async function probePngDimensions(pngPath: string): Promise<Size | null> {
+  const file = await open(pngPath).catch(() => null);
+  try {
+    const { buffer, bytesRead } = await file!.read(Buffer.alloc(HEADER_LENGTH), 0, HEADER_LENGTH, 0);
+    return readPngDimensions(buffer.subarray(0, bytesRead));
+  } catch {
+    return null;
+  } finally {
+    await file?.close();
+  }
+}
+
+/** The bytes of a file that begins as a PNG does. An error begins with the label. */
+export async function readPngFile(filePath: string, label: string): Promise<Buffer> {
+  const bytes = await readFile(filePath);
+  if (bytes.length <= PNG_SIGNATURE.length) throw new Error(`${label} is empty.`);
+  if (!hasPngSignature(bytes)) throw new Error(`${label} is not a PNG image.`);
+  return bytes;
+}
+
+/** Fails unless the whole picture can be decoded. That happens beside the event loop, which also follows the mouse. */
+export async function assertPngDecodes(bytes: Buffer, label: string): Promise<void> {
+  try {
+    await new Transformer(bytes).crop(0, 0, 1, 1).tiff();
+  } catch (error) {
+    throw new Error(`${label} could not be decoded.`, { cause: error });
+  }
+}
+
+export async function assertReadablePngFile(filePath: string, label: string): Promise<void> {
+  await assertPngDecodes(await readPngFile(filePath, label), label);
+}

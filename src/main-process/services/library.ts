@@ -1,0 +1,30 @@
+import type { DashboardReceipt } from '#contracts/dashboard';
+
+/** The recents: what was captured and exported, whether or not a project was saved. A failed write throws. */
+export interface ReceiptService {
+  /** The recents, newest first, without those whose file is gone. */
+  list(): DashboardReceipt[];
+  /** A recent names exactly this file or thumbnail. Asked at every file request, so it must not touch the disk. */
+  ownsFile(absolutePath: string): boolean;
+  add(receipt: DashboardReceipt): void;
+  remove(id: string): void;
+  /** Null when there is no such recent. */
+  rename(id: string, names: Pick<DashboardReceipt, 'title' | 'filePath' | 'thumbnailPath'>): DashboardReceipt | null;
+  /** To be called when the picture in a recent's file has changed. Null when no recent names it. */
+  touchThumbnail(filePath: string): DashboardReceipt | null;
+}
+
+/** The ids of the recents and shares that the user has pinned. */
+export interface PinnedItemService {
+  list(): string[];
+  setPinned(id: string, pinned: boolean): void;
+}
+
+/** The project bundles that were saved or opened, wherever they lie. */
+export interface SavedProjectService {
+  list(): string[];
+  record(projectDir: string): void;
+  remove(projectDir: string): void;
+  /** Does nothing for a project that isn't known. */
+  rename(oldDir: string, newDir: string): void;
+}
