@@ -82,7 +82,11 @@ export class PageConnection {
   private lastNoticeId = 0;
   private readonly notices = new Map<number, (answer: boolean) => void>();
 
-  constructor(private readonly receive: (message: PageMessage, document: PageDocument) => void) {}
+  constructor(
+    private readonly receive: (message: PageMessage, document: PageDocument) => void,
+    /** What every new document has to know first. */
+    private readonly greet: () => RuntimeMessage,
+  ) {}
 
   accept(socket: WebSocket): void {
     this.document?.close();
@@ -90,6 +94,7 @@ export class PageConnection {
       if (message[0] === 'done') this.settleNotice(message[1], message[2]);
       else this.receive(message, document);
     });
+    this.document.send(this.greet());
     this.flush();
   }
 

@@ -161,6 +161,10 @@ test('one window at a time has the focus, and its page knows', async () => {
       await desktop.sendPointer({ type: 'up', x, y: 50, button: 'left' });
     };
     const results = [await state()];
+    const loaded = new Promise<void>((resolve) => first.webContents.once('did-finish-load', () => resolve()));
+    first.reload();
+    await loaded;
+    results.push(await state());
     second.show();
     results.push(await state());
     await press(850);
@@ -174,6 +178,7 @@ test('one window at a time has the focus, and its page knows', async () => {
   });
   expect(focus).toEqual({
     results: [
+      [false, true, false],
       [false, true, false],
       [true, false, true],
       [true, false, true],

@@ -98,7 +98,10 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   readonly session = session.defaultSession;
   readonly mainFrame: PageFrame;
 
-  private readonly connection = new PageConnection((message, document) => this.receive(message, document));
+  private readonly connection = new PageConnection(
+    (message, document) => this.receive(message, document),
+    () => ['focus', this.owner.isFocused()],
+  );
   private url = '';
   private title = '';
   /** The page was loaded by its own scheme: what it says about its address is put back into that form. */
