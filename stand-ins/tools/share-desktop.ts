@@ -4,7 +4,7 @@ import { startProgram } from '../start-program';
 import { updateSystemState } from './system-state';
 
 /** As the desktop page draws it. */
-const DOCK = { bottom: 6, height: 62, iconSize: 44, gap: 8, padding: 9 };
+const DOCK = { bottom: 6, height: 62, iconSize: 44, gap: 8, padding: 15 };
 
 function findDock({ displays, application, windows }: DesktopState): Rectangle | null {
   const [display] = displays;

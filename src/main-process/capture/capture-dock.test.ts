@@ -128,6 +128,15 @@ test.each<[string, Rectangle | null, number]>([
   expect([x, y + height]).toEqual([445, barBottom]);
 });
 
+test('the first sight of the dock is in its right place', () => {
+  dock().destroy();
+  captureDock.createDockWindow();
+  reportSystemDock({ x: 400, y: 930, width: 800, height: 64 });
+  dock().emit('ready-to-show');
+  expect(dock().asked.findLast(([name]) => name === 'setBounds' || name === 'showInactive')).toEqual(['showInactive']);
+  expect(dock().getBounds()).toMatchObject({ y: 426 });
+});
+
 test.each([
   [{ top: 0.8, height: 0.1 }, 0.9],
   [{ top: 0, height: 0.3 }, 0.5],

@@ -114,9 +114,8 @@ function openDock(showOnReady: boolean): void {
     // A command that came first has hidden it, or shows it in its own time.
     if (!showOnReady || dock.getOpacity() === 0) return;
     traceDock('dock-window-show-request');
-    dock.showInactive();
+    revealDockWindow();
     completePendingDockActivation('dock-ready', { afterNativeShowBoundary: true });
-    services.shell.reinforceDockIcon('dock-ready');
   });
   services.shell.reinforceDockIcon('dock-created');
   startDockBoundsWatcher();
