@@ -4,7 +4,9 @@ import path from 'node:path';
 import { type Cloud, startCloud } from '../../stand-ins/cloud/cloud';
 import { type CapturedScreen, openCapturedScreen } from '../../stand-ins/desktop/captured-screen/captured-screen';
 import { pictureOfDesktop } from '../../stand-ins/desktop/captured-screen/picture-of-desktop';
+import { sizeOfScreen } from '../../stand-ins/desktop/captured-screen/screen-size';
 import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
+import { arrangeDisplays } from '../../stand-ins/desktop/run-options';
 import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
 import { type RunningApplication, startApplication } from '../../stand-ins/machine/start-application';
 import { projectFolder } from '../../stand-ins/project-folder';
@@ -94,10 +96,8 @@ export class Machine {
 
   static async open(roadName: string, options: MachineOptions = {}): Promise<Machine> {
     const { displays = ['1600x1000'], withWindows = false } = options;
-    const sizes = displays.map((display) => display.split(/[x@]/).map(Number));
-    const width = sizes.reduce((sum, [displayWidth = 0]) => sum + displayWidth, 0);
-    const height = Math.max(...sizes.map(([, displayHeight = 0]) => displayHeight));
-    const [cloud, screen] = await Promise.all([startCloud(), openCapturedScreen({ width, height, withWindows })]);
+    const size = sizeOfScreen(arrangeDisplays(displays));
+    const [cloud, screen] = await Promise.all([startCloud(), openCapturedScreen({ ...size, withWindows })]);
     return new Machine(roadName, displays, cloud, screen);
   }
 

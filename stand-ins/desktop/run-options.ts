@@ -48,7 +48,8 @@ function parseDisplay(text: string, index: number, x: number): DesktopDisplay {
   };
 }
 
-function arrangeDisplays(texts: string[]): DesktopDisplay[] {
+/** Displays such as "1600x1000", side by side from left to right. */
+export function arrangeDisplays(texts: readonly string[]): DesktopDisplay[] {
   let x = 0;
   return texts.map((text, index) => {
     const display = parseDisplay(text, index, x);

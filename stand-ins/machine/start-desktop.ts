@@ -5,6 +5,8 @@ import os from 'node:os';
 import path from 'node:path';
 import { startCloud } from '../cloud/cloud';
 import { type CapturedScreen, existingScreen, openCapturedScreen } from '../desktop/captured-screen/captured-screen';
+import { sizeOfScreen } from '../desktop/captured-screen/screen-size';
+import { arrangeDisplays } from '../desktop/run-options';
 import { prepareSystem } from '../tools/system-state';
 import { prepareSignIn } from './prepare-sign-in';
 import { findRealRuntime, runOnRealRuntime } from './real-runtime';
@@ -62,9 +64,7 @@ async function requireFreePort(port: number): Promise<void> {
 
 function openScreen({ screen, displays }: StartOptions): Promise<CapturedScreen> {
   if (screen !== undefined) return existingScreen(screen);
-  const sizes = displays.map((display) => display.split(/[x@]/).map(Number));
-  const width = sizes.reduce((sum, [displayWidth = 0]) => sum + displayWidth, 0);
-  return openCapturedScreen({ width, height: Math.max(...sizes.map(([, height = 0]) => height)), withWindows: true });
+  return openCapturedScreen({ ...sizeOfScreen(arrangeDisplays(displays)), withWindows: true });
 }
 
 async function runOnDesktopPage(options: StartOptions, environment: NodeJS.ProcessEnv) {

@@ -1,4 +1,5 @@
 import { shareDesktop } from '../../tools/share-desktop';
+import { sizeOfScreen } from '../captured-screen/screen-size';
 import { desktop } from '../desktop-state';
 import { type DesktopPage, serveDesktopPage } from './serve-desktop-page';
 
@@ -9,13 +10,10 @@ import { type DesktopPage, serveDesktopPage } from './serve-desktop-page';
 export async function serveOwnDesktop(): Promise<DesktopPage | null> {
   const { LUMAREK_DESKTOP_TOKEN: token, LUMAREK_DESKTOP_PORT: port = '0', DISPLAY: display } = process.env;
   if (!token) return null;
-  const { displays } = desktop.state;
-  const width = Math.max(...displays.map(({ bounds }) => bounds.x + bounds.width));
-  const height = Math.max(...displays.map(({ bounds }) => bounds.y + bounds.height));
   const page = await serveDesktopPage(desktop, {
     port: Number(port),
     token,
-    screen: display ? { display, width, height } : null,
+    screen: display ? { display, ...sizeOfScreen(desktop.state.displays) } : null,
   });
   shareDesktop(desktop, page.address);
   process.env.LUMAREK_DESKTOP_PORT = new URL(page.address).port;
