@@ -25,7 +25,10 @@ export default defineConfig({
         plugins: [react()],
         publicDir: path.resolve(import.meta.dirname, 'src/pages/public'),
         // Prepared for all tests at once: a package found in the middle of a run would reload the page under a test.
-        optimizeDeps: { entries: ['src/page-services/*.ts', 'src/{ui-kit,pages}/**/*.tsx'] },
+        optimizeDeps: {
+          entries: ['src/page-services/*.ts', 'src/{ui-kit,pages}/**/*.tsx'],
+          include: ['@base-ui/react/*'],
+        },
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.{ts,tsx}'],

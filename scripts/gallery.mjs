@@ -34,7 +34,7 @@ const vite = {
 };
 
 /** Returns what went wrong. */
-async function take(context, address, { file, name, width, height, press = [], doublePress, focus, hover }) {
+async function take(context, address, { file, name, width, height, press = [], doublePress, focus, hover, waitMs }) {
   const page = await context.newPage();
   const errors = [];
   page.on('pageerror', (error) => errors.push(error.message));
@@ -46,6 +46,7 @@ async function take(context, address, { file, name, width, height, press = [], d
     if (doublePress) await page.locator(doublePress).first().dblclick({ timeout: 5000 });
     if (focus) await page.locator(focus).first().focus({ timeout: 5000 });
     if (hover) await page.locator(hover).first().hover({ timeout: 5000 });
+    if (waitMs) await page.waitForTimeout(waitMs);
     const folder = path.join(root, '.output/gallery', path.basename(file).split('.')[0]);
     mkdirSync(folder, { recursive: true });
     await page.screenshot({ path: path.join(folder, `${name}.png`), omitBackground: true });

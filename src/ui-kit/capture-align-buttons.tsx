@@ -8,6 +8,7 @@ import {
   AlignRightIcon,
   AlignTopIcon,
 } from './editor-icons';
+import { Tooltip } from './tooltip';
 
 export type AlignAxis = 'vertical' | 'horizontal';
 export type AlignPosition = 'start' | 'center' | 'end';
@@ -30,16 +31,16 @@ export function CaptureAlignButtons({ onAlign }: CaptureAlignButtonsProps) {
   return (
     <div className={styles.row}>
       {buttons.map(({ key, axis, position, icon: Icon }) => (
-        <button
-          key={key}
-          type="button"
-          className={styles.button}
-          title={`Align ${key}`}
-          aria-label={`Align ${key}`}
-          onClick={() => onAlign(axis, position)}
-        >
-          <Icon size={20} />
-        </button>
+        <Tooltip key={key} text={`Align ${key}`}>
+          <button
+            type="button"
+            className={styles.button}
+            aria-label={`Align ${key}`}
+            onClick={() => onAlign(axis, position)}
+          >
+            <Icon size={20} />
+          </button>
+        </Tooltip>
       ))}
     </div>
   );

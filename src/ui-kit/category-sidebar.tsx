@@ -2,6 +2,7 @@ import { Bookmark, Crop, type LucideIcon } from 'lucide-react';
 import styles from './category-sidebar.module.css';
 import { Divider } from './divider';
 import { BackgroundIcon, LayoutIcon, MouseIcon } from './editor-icons';
+import { Tooltip } from './tooltip';
 
 export type CategoryId = 'background' | 'crop' | 'mouse' | 'layout' | 'presets';
 
@@ -34,18 +35,18 @@ export function CategorySidebar({ activeCategory, onCategoryChange, excludedCate
         {categories
           .filter(({ id }) => !excludedCategories.includes(id))
           .map(({ id, label, icon: Icon, disabled }) => (
-            <button
-              key={id}
-              type="button"
-              className={styles.category}
-              title={label}
-              aria-label={label}
-              aria-pressed={id === activeCategory}
-              disabled={disabled}
-              onClick={() => onCategoryChange(id)}
-            >
-              <Icon size={22} />
-            </button>
+            <Tooltip key={id} text={label}>
+              <button
+                type="button"
+                className={styles.category}
+                aria-label={label}
+                aria-pressed={id === activeCategory}
+                disabled={disabled}
+                onClick={() => onCategoryChange(id)}
+              >
+                <Icon size={22} />
+              </button>
+            </Tooltip>
           ))}
       </nav>
       <Divider tone="soft" className={styles.separator} />

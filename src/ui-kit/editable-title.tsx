@@ -1,6 +1,7 @@
 import { clsx } from 'clsx';
 import { type CSSProperties, type KeyboardEvent, type SyntheticEvent, useRef, useState } from 'react';
 import styles from './editable-title.module.css';
+import { Tooltip } from './tooltip';
 
 export interface EditableTitleProps {
   value: string;
@@ -97,16 +98,17 @@ export function EditableTitle({
           onDoubleClick={stopPropagation}
         />
       ) : (
-        // biome-ignore lint/a11y/noStaticElementInteractions: the menus of the items offer renaming to the keyboard
-        <span
-          className={clsx(styles.text, isSweeping && styles.sweep, className)}
-          style={textStyle}
-          title={editable ? 'Double-click to rename' : undefined}
-          onDoubleClick={editable ? startEditing : undefined}
-          onAnimationEnd={() => setIsSweeping(false)}
-        >
-          {shownTitle}
-        </span>
+        <Tooltip text={editable && 'Double-click to rename'}>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: the menus of the items offer renaming to the keyboard */}
+          <span
+            className={clsx(styles.text, isSweeping && styles.sweep, className)}
+            style={textStyle}
+            onDoubleClick={editable ? startEditing : undefined}
+            onAnimationEnd={() => setIsSweeping(false)}
+          >
+            {shownTitle}
+          </span>
+        </Tooltip>
       )}
     </span>
   );

@@ -1,6 +1,7 @@
 import { clsx } from 'clsx';
 import type { ComponentProps, CSSProperties } from 'react';
 import styles from './icon-button.module.css';
+import { Tooltip } from './tooltip';
 
 export interface IconButtonProps extends ComponentProps<'button'> {
   /** "plain" shows a ground only under the pointer, "overlay" always has one. */
@@ -25,14 +26,15 @@ export function IconButton({
 }: IconButtonProps) {
   const look = { width: size, height: size, borderRadius: radius, '--chrome-opacity': chromeOpacity, ...style };
   return (
-    <button
-      type="button"
-      className={clsx(styles.button, className)}
-      data-tone={tone}
-      title={title}
-      aria-label={title}
-      style={look}
-      {...rest}
-    />
+    <Tooltip text={title}>
+      <button
+        type="button"
+        className={clsx(styles.button, className)}
+        data-tone={tone}
+        aria-label={title}
+        style={look}
+        {...rest}
+      />
+    </Tooltip>
   );
 }

@@ -4,16 +4,18 @@ import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { GlobalErrorListeners } from '#page-services/global-error-listeners';
 import { ErrorBoundary } from './error-boundary';
+import { TooltipLayer } from './tooltip';
 
 /**
- * Shows a page in the window that has loaded it, with the styles, the font and the reporting of errors that every page
- * has. Icons of every size get lines of the same width.
+ * Shows a page in the window that has loaded it, with the styles, the font, the tooltips and the reporting of errors that
+ * every page has. Icons of every size get lines of the same width.
  */
 export function showPage(page: ReactNode): void {
   createRoot(document.body.appendChild(document.createElement('main'))).render(
     <LucideProvider absoluteStrokeWidth strokeWidth={1.6}>
       <GlobalErrorListeners />
       <ErrorBoundary>{page}</ErrorBoundary>
+      <TooltipLayer />
     </LucideProvider>,
   );
 }

@@ -8,11 +8,11 @@ export const stacking = {
   autoSaveQuestion: 1250,
   editorError: 1300,
   recordingError: 2000,
-  tooltip: 5000,
   unsavedChanges: 10_000,
   picker: 10_001,
   dialogOverPicker: 10_002,
   /** A menu shows above the panel or dialog that its button stands in. */
   libraryMenu: 10_003,
   settings: 20_000,
+  tooltip: 30_000,
 } as const;

@@ -61,6 +61,17 @@ export default {
       </div>
     ),
   },
+  'title-tooltip': {
+    width: 300,
+    height: 90,
+    show: () => (
+      <div className={styles.sidebar}>
+        <EditableTitle value="Quarterly review" onSave={async () => ({ ok: true })} />
+      </div>
+    ),
+    hover: 'text="Quarterly review"',
+    waitMs: 900,
+  },
   'title-editing': {
     width: 300,
     height: 60,

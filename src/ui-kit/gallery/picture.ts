@@ -12,6 +12,8 @@ export interface Picture {
   doublePress?: string;
   focus?: string;
   hover?: string;
+  /** For what shows only after a while, such as tooltips. */
+  waitMs?: number;
 }
 
 /** The default export of a `*.gallery.tsx` file, by the names of the pictures. */
