@@ -5,8 +5,9 @@ import type { DrawingContext } from './canvas';
 import { clamp, isFiniteNumber } from './numbers';
 import { getOverlayFadeOpacity, hasBegun, hasEnded, isActiveAt } from './overlay-time';
 import { rememberFor } from './remember';
-import { clipToRoundedRectangle, hasArea, placeInside } from './rounded-rectangle';
+import { hasArea, placeInside } from './rounded-rectangle';
 import { createReusableSurface, type ReusableSurface, type ScratchSurface } from './scratch-canvas';
+import { drawInRoundedRectangle } from './smooth-clip';
 
 const INVISIBLE = 0.0001;
 const DEFAULT_CELL_PX = 14;
@@ -83,10 +84,9 @@ const drawMosaic = (
   scratch.context.imageSmoothingEnabled = false;
   scratch.context.drawImage(source, from.x, from.y, from.width, from.height, 0, 0, columns, rows);
   context.save();
-  if (radius > 0) clipToRoundedRectangle(context, to, radius);
   context.imageSmoothingEnabled = false;
   context.globalAlpha *= opacity;
-  context.drawImage(scratch.canvas, to.x, to.y, to.width, to.height);
+  drawInRoundedRectangle(context, to, radius, () => context.drawImage(scratch.canvas, to.x, to.y, to.width, to.height));
   context.restore();
 };
 

@@ -6,6 +6,7 @@ import {
   applyTextOverlaysToCanvas,
   drawCroppedImage,
   drawFrameShadow,
+  drawInRoundedRectangle,
 } from '#render-model';
 import { createTestCanvas } from './testing/canvas';
 
@@ -155,4 +156,33 @@ test("a frame's shadow lies below it, soft and of the same look at every zoom", 
   const { below, above } = drawAt(1);
   expect(below).toBeLessThan(above - 20);
   expect(drawAt(2).below).toBeCloseTo(below, -1);
+});
+
+test.each([
+  ['a page', () => document.createElement('canvas'), undefined],
+  ['a worker', () => new OffscreenCanvas(1, 1), undefined],
+  ['an export, which has no transparency', () => new OffscreenCanvas(1, 1), { alpha: false }],
+])('round corners are smooth on the canvas of %s, and nothing shows outside them', (_, createCanvas, options) => {
+  const canvas = createCanvas();
+  canvas.width = 200;
+  canvas.height = 200;
+  const context = canvas.getContext('2d', options) as CanvasRenderingContext2D;
+  context.fillStyle = '#0000FF';
+  context.fillRect(0, 0, 200, 200);
+  context.scale(2, 2);
+  drawInRoundedRectangle(context, { x: 10, y: 10, width: 80, height: 80 }, 30, () => {
+    context.fillStyle = '#FF0000';
+    context.fillRect(0, 0, 100, 100);
+  });
+  const pixel = (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data];
+  expect([pixel(22, 22), pixel(10, 100), pixel(100, 100)]).toEqual([
+    [0, 0, 255, 255],
+    [0, 0, 255, 255],
+    [255, 0, 0, 255],
+  ]);
+  // Along the curve, red and blue mix without a dark or bright line.
+  const row = Array.from({ length: 40 }, (_, x) => pixel(20 + x, 30));
+  const mixed = row.filter(([red]) => red! > 0 && red! < 255);
+  expect(mixed.length).toBeGreaterThan(0);
+  for (const [red, , blue] of mixed) expect(red! + blue!).toBeCloseTo(255, -0.8);
 });

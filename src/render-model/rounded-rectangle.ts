@@ -3,24 +3,18 @@ import type { DrawingContext } from './canvas';
 
 /** Adds a rectangle to the current path. A radius of 0 or less, which a canvas refuses, means square corners. */
 export const addRoundedRectangle = (
-  context: DrawingContext,
+  path: DrawingContext | Path2D,
   { x, y, width, height }: Rectangle,
   radius: number,
 ): void => {
-  if (radius > 0) context.roundRect(x, y, width, height, radius);
-  else context.rect(x, y, width, height);
+  if (radius > 0) path.roundRect(x, y, width, height, radius);
+  else path.rect(x, y, width, height);
 };
 
 export const fillRoundedRectangle = (context: DrawingContext, rectangle: Rectangle, radius: number): void => {
   context.beginPath();
   addRoundedRectangle(context, rectangle, radius);
   context.fill();
-};
-
-export const clipToRoundedRectangle = (context: DrawingContext, rectangle: Rectangle, radius: number): void => {
-  context.beginPath();
-  addRoundedRectangle(context, rectangle, radius);
-  context.clip();
 };
 
 /** The rectangle with each side moved outwards. */

@@ -4,8 +4,9 @@ import type { VideoTime } from '#contracts/time-axes';
 import { type DrawingContext, getTransformScale } from './canvas';
 import { hexToRgba } from './colors';
 import { clamp } from './numbers';
-import { clipToRoundedRectangle, fillRoundedRectangle, growRectangle, hasArea } from './rounded-rectangle';
+import { fillRoundedRectangle, growRectangle, hasArea } from './rounded-rectangle';
 import { createReusableSurface } from './scratch-canvas';
+import { drawInRoundedRectangle } from './smooth-clip';
 import { getSubtitleLayout, getSubtitleMetrics, type SubtitleLayout, type SubtitleMetrics } from './subtitle-layout';
 import { getDefaultPreset } from './subtitle-presets';
 
@@ -55,13 +56,12 @@ const frost = (context: DrawingContext, box: Rectangle, radius: number, scale: n
   const surface = frostSurface.take(width, height);
   if (!surface) return;
   surface.context.drawImage(context.canvas, x, y, width, height, 0, 0, width, height);
-  context.save();
-  clipToRoundedRectangle(context, box, radius);
-  // Filters count the canvas's own pixels.
-  context.filter = `blur(${FROST_BLUR * scale * getTransformScale(context)}px)`;
-  context.setTransform(1, 0, 0, 1, 0, 0);
-  context.drawImage(surface.canvas, 0, 0, width, height, x, y, width, height);
-  context.restore();
+  drawInRoundedRectangle(context, box, radius, () => {
+    // Filters count the canvas's own pixels.
+    context.filter = `blur(${FROST_BLUR * scale * getTransformScale(context)}px)`;
+    context.setTransform(1, 0, 0, 1, 0, 0);
+    context.drawImage(surface.canvas, 0, 0, width, height, x, y, width, height);
+  });
 };
 
 const drawBox = (
