@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -5,6 +6,7 @@ import { type Cloud, startCloud } from '../../stand-ins/cloud/cloud';
 import { type CapturedScreen, openCapturedScreen } from '../../stand-ins/desktop/captured-screen/captured-screen';
 import { pictureOfDesktop } from '../../stand-ins/desktop/captured-screen/picture-of-desktop';
 import { sizeOfScreen } from '../../stand-ins/desktop/captured-screen/screen-size';
+import { until } from '../../stand-ins/desktop/remote/deadline';
 import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
 import { arrangeDisplays } from '../../stand-ins/desktop/run-options';
 import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
@@ -53,6 +55,15 @@ export class Lumarek {
   }
 
   window = (route: string, limitMs?: number) => this.desktop.window(route, limitMs);
+
+  /** The application that follows this one, which has asked for its own restart. */
+  async restarted(): Promise<Lumarek> {
+    if (this.exitCode === null) await once(this.application.process, 'exit');
+    const desktop = await until('the application to start anew', async () =>
+      RemoteDesktop.connect(await this.application.address),
+    );
+    return new Lumarek(this.machine, this.application, desktop);
+  }
 
   /** As a person quits it. Resolves once it has ended. */
   async quit(): Promise<void> {

@@ -162,6 +162,8 @@ export interface DesktopPermissions {
   microphone: MediaAccess;
   camera: MediaAccess;
   screen: MediaAccess;
+  /** What the running application goes on hearing about the screen until it starts anew; null for the same. */
+  staleScreen: MediaAccess | null;
   accessibility: boolean;
   /** What the person answers when the system asks for the microphone or the camera. */
   grantsWhenAsked: boolean;

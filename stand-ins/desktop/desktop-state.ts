@@ -84,6 +84,7 @@ const initialState = (): DesktopState => ({
     microphone: 'granted',
     camera: 'granted',
     screen: 'granted',
+    staleScreen: null,
     accessibility: true,
     grantsWhenAsked: true,
   },

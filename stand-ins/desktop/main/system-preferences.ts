@@ -8,7 +8,10 @@ type SystemPreferencesPart = Pick<
 >;
 
 class DesktopSystemPreferences extends EventEmitter implements SystemPreferencesPart {
-  getMediaAccessStatus = (mediaType: 'microphone' | 'camera' | 'screen') => desktop.state.permissions[mediaType];
+  getMediaAccessStatus(mediaType: 'microphone' | 'camera' | 'screen') {
+    const { permissions } = desktop.state;
+    return (mediaType === 'screen' && permissions.staleScreen) || permissions[mediaType];
+  }
 
   /** The system asks once; later it gives the same answer without asking. */
   async askForMediaAccess(mediaType: 'microphone' | 'camera'): Promise<boolean> {

@@ -67,6 +67,8 @@ export class RemoteDesktop {
   /** The address is the one that a browser opens. */
   static async connect(address: string): Promise<RemoteDesktop> {
     const socket = new NodeWebSocket(`${address.replace('http', 'ws')}socket`);
+    // It closes too, which the connection tells.
+    socket.on('error', () => {});
     return new RemoteDesktop(await DesktopConnection.open(socket as unknown as WebSocket));
   }
 
