@@ -1,10 +1,36 @@
 import './capture-preview-page.css';
-import { LumarekLogo } from '#ui-kit/lumarek-logo';
-import { PanelSurface } from '#ui-kit/panel-surface';
+import { useEffect, useState } from 'react';
+import type { CapturePreviewPayload } from '#contracts/screenshot';
+import { getPageBridge } from '#page-services/page-bridge';
 import { showPage } from '#ui-kit/show-page';
 
-showPage(
-  <PanelSurface tone="floating" className="card">
-    <LumarekLogo size={32} />
-  </PanelSurface>,
-);
+function CapturePreviewPage() {
+  const [preview, setPreview] = useState<CapturePreviewPayload | null>(null);
+
+  useEffect(() => {
+    const bridge = getPageBridge();
+    const subscriptions = [
+      bridge.onCapturePreviewShow(setPreview),
+      bridge.onCapturePreviewReset(() => setPreview(null)),
+    ];
+    bridge.capturePreviewRendererReady();
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe();
+    };
+  }, []);
+
+  if (!preview) return null;
+  const { token } = preview;
+  return (
+    <img
+      key={token}
+      className="card"
+      alt="Screenshot preview"
+      src={`lumarek-thumb://preview?token=${token}`}
+      draggable={false}
+      onLoad={() => getPageBridge().capturePreviewReady({ token })}
+    />
+  );
+}
+
+showPage(<CapturePreviewPage />);
