@@ -61,13 +61,14 @@ async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
   await rm(await assertManagedWritePath(filePath, 'capturePreviewPath'), { force: true });
 }
 
-/** The system's drag returns when the file has been dropped. The card stays that long: hiding it would end the drag. */
-function dragCapture(page: WebContents, action: unknown): void {
+/** Lets the file be dropped into any application. The card stays that long: hiding it would end the drag. */
+async function dragCapture(page: WebContents, action: unknown): Promise<void> {
   const capture = isCurrentCapturePreviewAction(page, action) ? getPreviewedCapture() : null;
   if (!capture) return;
   holdCapturePreview();
   try {
-    page.startDrag({
+    // It returns when the drag has ended, or gives a promise for that where other work goes on meanwhile.
+    await page.startDrag({
       file: capture.filePath,
       icon: nativeImage.createFromBuffer(capture.thumbnail, { scaleFactor: 2 }),
     });

@@ -72,6 +72,7 @@ class App extends EventEmitter {
   ];
   focus = (options?: object) => this.asked.push(['focus', options]);
   relaunch = () => this.asked.push(['relaunch']);
+  hide = () => this.asked.push(['hide']);
 }
 
 export const app = new App();
@@ -214,6 +215,7 @@ export const nativeImage = {
   /** False stands for a picture that is missing or damaged. */
   canLoad: true,
   createFromPath: () => ({ isEmpty: () => !nativeImage.canLoad, setTemplateImage() {} }),
+  createFromBuffer: (png: Buffer) => ({ png, isEmpty: () => !nativeImage.canLoad }),
 };
 
 export const systemPreferences = {
@@ -281,6 +283,12 @@ export class WebContents extends EventEmitter {
     });
     return allowed;
   }
+  /** The file that is being dragged out of the page. The drag ends when the test says so. */
+  drag: { file: string; end: () => void } | null = null;
+  startDrag = ({ file }: { file: string }) =>
+    new Promise<void>((resolve) => {
+      this.drag = { file, end: resolve };
+    });
   isDestroyed = () => this.destroyed;
   loading = false;
   isLoading = () => this.loading;
@@ -456,6 +464,14 @@ export const clipboard = {
   text: '',
   writeText(text: string) {
     clipboard.text = text;
+  },
+  /** The last picture, with the type that it was written as. */
+  picture: null as { type: string; png: Buffer } | null,
+  writeBuffer(type: string, png: Buffer) {
+    clipboard.picture = { type, png };
+  },
+  writeImage({ png }: { png: Buffer }) {
+    clipboard.picture = { type: 'image', png };
   },
 };
 
