@@ -475,7 +475,20 @@ export const clipboard = {
   },
 };
 
+export class Notification extends EventEmitter {
+  static readonly shown: Notification[] = [];
+  static isSupported = () => true;
+
+  constructor(readonly options: { title?: string; body?: string }) {
+    super();
+  }
+  show = () => Notification.shown.push(this);
+}
+
 export const shell = {
+  /** The files that were shown in their folder. */
+  revealed: [] as string[],
+  showItemInFolder: (filePath: string) => shell.revealed.push(filePath),
   /** The links that were handed to the system. */
   opened: [] as string[],
   openExternal: async (url: string) => {

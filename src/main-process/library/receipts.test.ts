@@ -1,0 +1,106 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { DashboardReceipt } from '#contracts/dashboard';
+import { temporaryFolder } from '../testing/temporary-folder';
+
+let folder: string;
+let receipts: typeof import('./receipts').receipts;
+
+const at = (name: string) => path.join(folder, name);
+const stored = () => JSON.parse(readFileSync(at('receipts.json'), 'utf8')) as DashboardReceipt[];
+
+/** The list of a fresh start, which reads its file anew. */
+async function restart(): Promise<void> {
+  vi.resetModules();
+  (await import('../testing/electron-double')).app.setPath('userData', folder);
+  ({ receipts } = await import('./receipts'));
+}
+
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  folder = temporaryFolder();
+  await restart();
+  return () => vi.restoreAllMocks();
+});
+
+/** A recent with a file of its own. */
+function makeReceipt(name: string, changes: Partial<DashboardReceipt> = {}): DashboardReceipt {
+  const filePath = at(name);
+  writeFileSync(filePath, name);
+  const receipt = { id: name, kind: 'capture', filePath, thumbnailPath: filePath, title: name } as const;
+  return { ...receipt, createdAtIso: '2026-07-29T15:17:53.000Z', ...changes };
+}
+
+test('recents outlive a restart, the newest first and without those whose file is gone', async () => {
+  receipts.add(makeReceipt('new.png', { createdAtIso: '2026-07-30T00:00:00.000Z' }));
+  receipts.add(makeReceipt('gone.png'));
+  receipts.add(makeReceipt('old.png'));
+  rmSync(at('gone.png'));
+  await restart();
+  expect(receipts.list().map(({ id }) => id)).toEqual(['new.png', 'old.png']);
+  expect(stored().map(({ id }) => id)).toEqual(['old.png', 'new.png']);
+  expect([receipts.ownsFile(at('old.png')), receipts.ownsFile(at('gone.png'))]).toEqual([true, false]);
+});
+
+test('the oldest makes room, and of its files only a thumbnail that the application has made is deleted', async () => {
+  const inThumbnails = (name: string) => path.join(folder, 'receipt-thumbnails', name);
+  mkdirSync(inThumbnails(''));
+  for (const name of ['made.jpg', 'kept.jpg']) writeFileSync(inThumbnails(name), name);
+  const evicted = [
+    makeReceipt('film.mp4', { thumbnailPath: inThumbnails('made.jpg') }),
+    makeReceipt('shot.png'),
+    makeReceipt('foreign.mp4', { thumbnailPath: makeReceipt('cover.jpg').filePath }),
+  ];
+  const others = Array.from({ length: 497 }, (_, index) => ({ ...evicted[1]!, id: String(index) }));
+  writeFileSync(at('receipts.json'), JSON.stringify([...others, ...evicted]));
+  for (const name of ['a.png', 'b.png', 'c.png']) receipts.add(makeReceipt(name));
+  expect(stored().map(({ id }) => id)).toEqual(['c.png', 'b.png', 'a.png', ...others.map(({ id }) => id)]);
+  await vi.waitFor(() => expect(readdirSync(inThumbnails(''))).toEqual(['kept.jpg']));
+  expect(['film.mp4', 'shot.png', 'cover.jpg'].map((name) => existsSync(at(name)))).toEqual([true, true, true]);
+});
+
+test('a recent gets a new name, and its picture a new revision', () => {
+  receipts.add(makeReceipt('a.png'));
+  const renamed = { title: 'b', filePath: makeReceipt('b.png').filePath, thumbnailPath: null };
+  expect(receipts.rename('a.png', renamed)).toMatchObject(renamed);
+  expect(receipts.rename('unknown', renamed)).toBeNull();
+  receipts.touchThumbnail(at('b.png'));
+  expect(receipts.touchThumbnail(at('b.png'))?.thumbnailRevision).toBe(2);
+  expect(receipts.touchThumbnail(at('a.png'))).toBeNull();
+  receipts.remove('a.png');
+  expect(stored()).toEqual([]);
+});
+
+test('entries that are no recents are left out', () => {
+  const whole = makeReceipt('a.png', { thumbnailPath: null, durationMs: null });
+  const { thumbnailPath: _, ...withoutThumbnail } = whole;
+  const broken = [
+    null,
+    withoutThumbnail,
+    { ...whole, kind: 'film' },
+    { ...whole, title: 7 },
+    { ...whole, durationMs: '1' },
+  ];
+  writeFileSync(at('receipts.json'), JSON.stringify([...broken, whole]));
+  expect(receipts.list()).toEqual([whole]);
+});
+
+test('a damaged list is kept aside before it is written anew', () => {
+  writeFileSync(at('receipts.json'), '[{"id": "half');
+  expect(receipts.list()).toEqual([]);
+  expect(readdirSync(folder)).toEqual(['receipts.json']);
+  receipts.add(makeReceipt('a.png'));
+  expect(stored()).toHaveLength(1);
+  const aside = readdirSync(folder).find((name) => name.startsWith('receipts.json.corrupt-'));
+  expect(readFileSync(at(aside!), 'utf8')).toBe('[{"id": "half');
+});
+
+test('a list that can’t be written stays as it was', () => {
+  receipts.add(makeReceipt('a.png'));
+  const second = makeReceipt('b.png');
+  rmSync(at('receipts.json'));
+  mkdirSync(at('receipts.json/in the way'), { recursive: true });
+  expect(() => receipts.add(second)).toThrow();
+  expect(receipts.list().map(({ id }) => id)).toEqual(['a.png']);
+});
