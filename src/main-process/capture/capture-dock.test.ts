@@ -47,6 +47,7 @@ providePartialServices({
       return [];
     },
   },
+  desktopIcons: { setDesktopIconsHidden: async (hidden) => calls.push(`hide icons: ${hidden}`) > 0 },
   drawOverlay: { closeDrawOverlayWindow: note('close draw overlay') },
   pickers: {
     get isWindowPickerShown() {
@@ -355,7 +356,14 @@ test('a dock whose page dies in a recording frees the machine, and the next comm
   shownOverlays = ['area'];
   expect([...globalShortcut.registered.keys()]).toEqual(['Escape', 'Alt+D']);
   page().emit('render-process-gone', {}, { reason: 'crashed', exitCode: 5 });
-  expect(calls).toEqual(['stop watching', 'stop cursor', 'end strokes', 'close draw overlay', 'cancel area']);
+  expect(calls).toEqual([
+    'stop watching',
+    'stop cursor',
+    'end strokes',
+    'close draw overlay',
+    'hide icons: false',
+    'cancel area',
+  ]);
   expect([...globalShortcut.registered.keys()]).toEqual([]);
   expect([dock().isDestroyed(), dock().isVisible(), takesMouse()]).toEqual([false, false, false]);
 

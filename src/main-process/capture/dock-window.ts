@@ -71,6 +71,7 @@ function handlePageLost(_dock: BrowserWindow, { reason }: RenderProcessGoneDetai
     'stop the cursor track': () => void services.cursorTracker.stop(),
     'end the strokes': () => services.annotationRecording.terminateAnnotationRecording(),
     'close the draw overlay': () => services.drawOverlay.closeDrawOverlayWindow(),
+    'show the desktop icons': () => void services.desktopIcons.setDesktopIconsHidden(false),
     // They take every click, and Escape, which would close them, has just been released.
     'close the selection': () => {
       if (areaSelection.isAreaSelectionShown) areaSelection.cancelAreaSelection();

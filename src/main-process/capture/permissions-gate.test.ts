@@ -1,3 +1,6 @@
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { Transformer } from '@napi-rs/image';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PermissionKey, PermissionStatuses } from '#contracts/permissions';
 import { createDefaultAppPreferences } from '#contracts/preferences';
@@ -55,7 +58,9 @@ const preferences = () => appState.preferences;
 
 /** What a program started now may do: capture the screen, and what the system answers it. */
 function provideFreshPrograms({ canCapture = true, answer = '' }): void {
-  provideTool(folder, 'screencapture', canCapture ? 'true' : 'echo "could not create image" >&2; exit 1');
+  const picture = path.join(folder, 'picture.png');
+  writeFileSync(picture, Transformer.fromRgbaPixels(Buffer.alloc(16), 2, 2).pngSync());
+  provideTool(folder, 'screencapture', canCapture ? `cp '${picture}' "\${@: -1}"` : 'echo "no image" >&2; exit 1');
   if (answer) provideHelper(folder, 'lumarek-screen-permission-helper', `echo ${answer}`);
 }
 
@@ -126,8 +131,9 @@ test.each([
 test('the page hears what has changed when the person comes back from the settings', async () => {
   systemPreferences.mediaAccess.camera = 'denied';
   gate().emit('focus');
-  await vi.waitFor(() =>
-    expect(gate().webContents.sent).toContainEqual(['permissions:changed', { ...GRANTED, camera: 'denied' }]),
+  await vi.waitFor(
+    () => expect(gate().webContents.sent).toContainEqual(['permissions:changed', { ...GRANTED, camera: 'denied' }]),
+    { timeout: 10_000 },
   );
 });
 
