@@ -53,7 +53,13 @@ export function AppDialog({
             {children && <div className={styles.body}>{children}</div>}
             {footer && <div className={styles.footer}>{footer}</div>}
             {showCloseButton && (
-              <IconButton aria-label="Close" className={styles.close} size={28} chromeOpacity={0.6} onClick={onClose}>
+              <IconButton
+                aria-label="Close"
+                className={styles.close}
+                size={28}
+                chromeOpacity={0.6}
+                onClick={() => onClose?.()}
+              >
                 <X size={16} />
               </IconButton>
             )}

@@ -91,16 +91,16 @@ export function AppMenuDropdown({
             <LinkItem label="Contact" url={CONTACT_URL} />
             <LinkItem label="Feedback" url={FEEDBACK_URL} />
             <Menu.Separator className={styles.separator} />
-            <Menu.Item className={styles.item} onClick={onOpenSettings}>
+            <Menu.Item className={styles.item} onClick={() => onOpenSettings?.()}>
               <span className={styles.label}>
                 Settings
                 {showSettingsAlert && <AlertDot ringColor="var(--surface-floating)" />}
               </span>
             </Menu.Item>
-            <Menu.Item className={styles.item} disabled={!onOpenAccount} onClick={onOpenAccount}>
+            <Menu.Item className={styles.item} disabled={!onOpenAccount} onClick={() => onOpenAccount?.()}>
               Account
             </Menu.Item>
-            <Menu.Item className={styles.item} disabled={!onOpenLibrary} onClick={onOpenLibrary}>
+            <Menu.Item className={styles.item} disabled={!onOpenLibrary} onClick={() => onOpenLibrary?.()}>
               Dashboard
             </Menu.Item>
           </Menu.Popup>
@@ -166,7 +166,7 @@ function Groups({ groups, render }: { groups: AppSubmenu; render: (item: AppMenu
 
 function ActionItem({ item }: { item: AppMenuItem }) {
   return (
-    <Menu.Item className={styles.item} disabled={item.disabled ?? false} onClick={item.onSelect}>
+    <Menu.Item className={styles.item} disabled={item.disabled ?? false} onClick={() => item.onSelect()}>
       {item.label}
     </Menu.Item>
   );
@@ -179,7 +179,7 @@ function PreferenceItem({ item }: { item: AppMenuItem }) {
       className={styles.item}
       checked={item.checked ?? false}
       disabled={item.disabled ?? false}
-      onClick={item.onSelect}
+      onClick={() => item.onSelect()}
     >
       <span className={styles.preference}>{item.label}</span>
       <Menu.CheckboxItemIndicator className={styles.mark}>

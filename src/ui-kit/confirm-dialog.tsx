@@ -34,10 +34,14 @@ export function ConfirmDialog({
       onClose={disabled ? undefined : onCancel}
       footer={
         <>
-          <AppDialogButton tone="secondary" disabled={disabled} onClick={onCancel}>
+          <AppDialogButton tone="secondary" disabled={disabled} onClick={() => onCancel()}>
             {cancelLabel}
           </AppDialogButton>
-          <AppDialogButton tone={destructive ? 'destructive' : 'default'} disabled={disabled} onClick={onConfirm}>
+          <AppDialogButton
+            tone={destructive ? 'destructive' : 'default'}
+            disabled={disabled}
+            onClick={() => onConfirm()}
+          >
             {confirmLabel}
           </AppDialogButton>
         </>

@@ -18,7 +18,7 @@ export function InfoDialog({ actionLabel = 'Dismiss', onClose, ...rest }: InfoDi
       {...rest}
       onClose={onClose}
       showCloseButton={false}
-      footer={<AppDialogButton onClick={onClose}>{actionLabel}</AppDialogButton>}
+      footer={<AppDialogButton onClick={() => onClose()}>{actionLabel}</AppDialogButton>}
     />
   );
 }

@@ -110,7 +110,7 @@ export function LibraryActionMenu({
                   key={entry.key}
                   className={styles.item}
                   data-destructive={entry.destructive ? '' : undefined}
-                  onClick={entry.onSelect}
+                  onClick={() => entry.onSelect()}
                 >
                   {entry.label}
                 </Menu.Item>

@@ -32,7 +32,7 @@ export function ModalShell({
             <h2 className={styles.title}>{title}</h2>
             {action}
             {onClose && (
-              <IconButton aria-label={closeLabel} size={28} chromeOpacity={0.6} onClick={onClose}>
+              <IconButton aria-label={closeLabel} size={28} chromeOpacity={0.6} onClick={() => onClose()}>
                 <X size={16} />
               </IconButton>
             )}
