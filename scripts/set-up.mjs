@@ -62,7 +62,15 @@ function installSystemPackages() {
   run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages]);
 }
 
+/** The runtime's own program, for systems on which nothing has to stand in for it. Its package never fetches it. */
+function installRuntime() {
+  if (!existsSync(path.join(root, 'node_modules/electron/path.txt'))) {
+    run(process.execPath, ['node_modules/electron/install.js']);
+  }
+}
+
 export function setUp() {
   installNodePackages();
-  installSystemPackages();
+  if (process.platform === 'linux') installSystemPackages();
+  else installRuntime();
 }

@@ -165,8 +165,8 @@ export interface DesktopPermissions {
   /** What the running application goes on hearing about the screen until it starts anew; null for the same. */
   staleScreen: MediaAccess | null;
   accessibility: boolean;
-  /** What the person answers when the system asks for the microphone or the camera. */
-  grantsWhenAsked: boolean;
+  /** The answer when the system asks for one of these; null asks the person in a dialog. */
+  grantsWhenAsked: boolean | null;
 }
 
 export interface DesktopPower {

@@ -86,7 +86,7 @@ const initialState = (): DesktopState => ({
     screen: 'granted',
     staleScreen: null,
     accessibility: true,
-    grantsWhenAsked: true,
+    grantsWhenAsked: null,
   },
   power: { thermalState: 'nominal', speedLimit: 100, isOnBattery: false, keepsDisplayAwake: false },
 });

@@ -2,10 +2,9 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { DesktopCapturer, DesktopCapturerSource, Size, SourcesOptions } from 'electron';
 import type { Rectangle } from '../desktop-records';
-import { desktop } from '../desktop-state';
+import { askPermission } from './ask-permission';
 import { grabArguments, screenSources, windowSources } from './capture-sources';
 import { NativeImage } from './native-image';
-import { systemPreferences } from './system-preferences';
 
 const DEFAULT_THUMBNAIL: Size = { width: 150, height: 150 };
 const MAX_PICTURE_BYTES = 64 * 1024 * 1024;
@@ -23,11 +22,7 @@ async function takeThumbnail(bounds: Rectangle, { width, height }: Size): Promis
 
 export const desktopCapturer = {
   async getSources({ types, thumbnailSize = DEFAULT_THUMBNAIL }: SourcesOptions): Promise<DesktopCapturerSource[]> {
-    const { permissions } = desktop.state;
-    if (permissions.screen === 'not-determined') {
-      desktop.patch('permissions', { screen: permissions.grantsWhenAsked ? 'granted' : 'denied' });
-    }
-    if (systemPreferences.getMediaAccessStatus('screen') !== 'granted') throw new Error('Failed to get sources.');
+    if (!(await askPermission('screen'))) throw new Error('Failed to get sources.');
     const sources = [
       ...(types.includes('screen') ? screenSources() : []),
       ...(types.includes('window') ? await windowSources() : []),

@@ -70,6 +70,7 @@ test('devices and the clipboard are the applicationâ€™s to give, and the systemâ
       });
     const results = [await tryAll()];
     desktop.patch('permissions', { camera: 'denied', microphone: 'not-determined' });
+    desktop.answerNextDialog({ button: 0 });
     results.push(await tryAll());
     const { microphone } = desktop.state.permissions;
     desktop.patch('permissions', { camera: 'granted', microphone: 'granted' });

@@ -1,5 +1,5 @@
 import type { WebContents as ElectronWebContents, Session } from 'electron';
-import { desktop } from '../desktop-state';
+import { askPermission } from './ask-permission';
 import { protocol } from './protocol';
 import type { WebContents } from './web-contents';
 
@@ -8,15 +8,7 @@ type CheckHandler = Parameters<Session['setPermissionCheckHandler']>[0];
 
 type MediaType = 'audio' | 'video';
 
-/** The system too has a say on the microphone and the camera, and asks the person once. */
-function systemAdmits(mediaType: MediaType): boolean {
-  const device = mediaType === 'audio' ? 'microphone' : 'camera';
-  const { permissions } = desktop.state;
-  if (permissions[device] === 'not-determined') {
-    desktop.patch('permissions', { [device]: permissions.grantsWhenAsked ? 'granted' : 'denied' });
-  }
-  return desktop.state.permissions[device] === 'granted';
-}
+const DEVICES = { audio: 'microphone', video: 'camera' } as const;
 
 export class DefaultSession implements Pick<Session, 'setPermissionRequestHandler' | 'setPermissionCheckHandler'> {
   readonly protocol = protocol;
@@ -45,7 +37,10 @@ export class DefaultSession implements Pick<Session, 'setPermissionRequestHandle
       if (!this.requestHandler) return resolve(true);
       this.requestHandler(contents, name as never, resolve, { ...details, mediaTypes } as never);
     });
-    return isGranted && mediaTypes.every(systemAdmits);
+    if (!isGranted) return false;
+    // The system too has a say on the microphone and the camera.
+    for (const mediaType of mediaTypes) if (!(await askPermission(DEVICES[mediaType]))) return false;
+    return true;
   }
 }
 

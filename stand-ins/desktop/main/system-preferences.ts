@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { SystemPreferences } from 'electron';
 import { desktop } from '../desktop-state';
+import { askPermission } from './ask-permission';
 
 type SystemPreferencesPart = Pick<
   SystemPreferences,
@@ -13,14 +14,7 @@ class DesktopSystemPreferences extends EventEmitter implements SystemPreferences
     return (mediaType === 'screen' && permissions.staleScreen) || permissions[mediaType];
   }
 
-  /** The system asks once; later it gives the same answer without asking. */
-  async askForMediaAccess(mediaType: 'microphone' | 'camera'): Promise<boolean> {
-    const { permissions } = desktop.state;
-    if (permissions[mediaType] === 'not-determined') {
-      desktop.patch('permissions', { [mediaType]: permissions.grantsWhenAsked ? 'granted' : 'denied' });
-    }
-    return desktop.state.permissions[mediaType] === 'granted';
-  }
+  askForMediaAccess = (mediaType: 'microphone' | 'camera') => askPermission(mediaType);
 
   isTrustedAccessibilityClient = (_prompt: boolean) => desktop.state.permissions.accessibility;
   getAnimationSettings = () => ({
