@@ -239,6 +239,11 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.picker = null;
   }
 
+  /** The next press belongs to whoever waits for a point, and to nobody else. */
+  get isPicking(): boolean {
+    return this.picker !== null || this.isPickerPressed;
+  }
+
   private takesPick({ type, x, y }: PointerInput): boolean {
     if (this.picker && type === 'down') {
       this.picker({ x, y });

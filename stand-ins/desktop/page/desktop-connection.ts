@@ -83,7 +83,8 @@ export class DesktopConnection {
   private receive(message: ServerMessage): void {
     if (message.kind === 'changed') {
       this.current = { ...this.current, [message.section]: message.value };
-      this.announce();
+      // It changes all the time, and whoever moves it knows where it is.
+      if (message.section !== 'pointer') this.announce();
     }
     if (message.kind === 'answer') {
       const waiting = this.waiting.get(message.id);

@@ -63,3 +63,13 @@ test('a page that does not answer holds up nothing', async () => {
   await pointer('down', 150, 110, 1);
   expect(heard).toEqual(['down 50,10']);
 });
+
+test('files that a page gives away are dropped where the person lets go', async () => {
+  const { desktop, content, onScreen, pointer } = setUp();
+  const dropFiles = vi.fn();
+  Object.assign(content, { dropFiles });
+  desktop.change('fileDrag', { windowId: 2, paths: ['/a.png'], icon: '' });
+  await pointer('up', 150, 180);
+  expect(dropFiles).toHaveBeenCalledWith(['/a.png'], { x: 50, y: 80 });
+  expect([desktop.state.fileDrag, onScreen]).toEqual([null, []]);
+});

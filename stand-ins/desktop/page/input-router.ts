@@ -18,6 +18,7 @@ export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
   return {
     /** Resolves with the id of the window that took it, or null. */
     async pointer(input: PointerInput): Promise<number | null> {
+      if (desktop.isPicking) return desktop.sendPointer(input);
       const decision = lastDecision.then(() => windowDrag.takes(input));
       lastDecision = decision;
       if (await decision) return desktop.windowAt(input)?.id ?? null;
@@ -28,10 +29,12 @@ export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
         hasScreenKeys = isScreenPressed;
       }
       if (input.type === 'up' && !input.buttons) isScreenPressed = false;
-      if (windowId === null) screen?.pointer(input);
+      if (input.type === 'up' && desktop.state.fileDrag) await desktop.endFileDrag(input);
+      else if (windowId === null) screen?.pointer(input);
       return windowId;
     },
     async key(input: KeyInput): Promise<number | 'shortcut' | null> {
+      if (input.key === 'Escape' && desktop.state.fileDrag) await desktop.endFileDrag(null);
       const taken = hasScreenKeys ? null : await desktop.sendKey(input);
       if (taken === null) screen?.key(input);
       return taken;

@@ -6,6 +6,7 @@ import { DesktopDialogView } from './desktop-dialog';
 import { DesktopDock } from './desktop-dock';
 import { MenuPopup, PopupLayer } from './desktop-menu';
 import { DesktopWindowView } from './desktop-window';
+import { DraggedFiles } from './dragged-files';
 import { MenuBar } from './menu-bar';
 import { Notifications } from './notifications';
 import { passInput } from './pass-input';
@@ -121,6 +122,7 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
           </div>
         </div>
       </div>
+      {state.fileDrag && <DraggedFiles drag={state.fileDrag} />}
     </PopupLayer>
   );
 }
