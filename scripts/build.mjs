@@ -106,9 +106,6 @@ const toolSources = ['scripts/build-tools.mjs', 'stand-ins', 'package-lock.json'
 const makeTools = () =>
   whenChanged('tools', toolSources, () => buildTools(inRoot('dist/application/main-process/native/.generated')));
 
-/** For tests that need nothing else of the build. */
-export const buildToolsAlone = () => alone(makeTools);
-
 /** Makes what has changed since the last build. */
 export const build = () =>
   alone(() =>
@@ -123,4 +120,5 @@ export const build = () =>
     ]),
   );
 
-if (process.argv[1] === import.meta.filename) await build();
+// "tools" makes those alone, for their tests.
+if (process.argv[1] === import.meta.filename) await (process.argv[2] === 'tools' ? alone(makeTools) : build());

@@ -1,4 +1,4 @@
-import { renameSync, rmSync } from 'node:fs';
+import { renameSync, rmSync, writeFileSync } from 'node:fs';
 import { createInterface } from 'node:readline';
 import { finishFilm } from '../recorder/finish-film';
 import { planRecording, type RecorderConfig, RecorderError, type RecordingPlan } from '../recorder/recording-plan';
@@ -41,6 +41,8 @@ class Recording {
 
   private beginTake(onFirst: (wallClockMs: number) => void): void {
     const filePath = this.system.recordsSegments ? this.segmentPath(this.takes.length + 1) : this.outputPath;
+    // A place that can't be written shows now, and not after the recording has started.
+    writeFileSync(filePath, '');
     const take = new Take(this.plan, filePath);
     this.takes.push(take);
     take.once('first', onFirst);
@@ -68,7 +70,7 @@ class Recording {
     else this.take.tell('resume');
   }
 
-  readonly stop = async (): Promise<void> => {
+  async stop(): Promise<void> {
     if (this.isEnding) return;
     this.isEnding = true;
     this.isPaused = false;
@@ -79,7 +81,7 @@ class Recording {
     const duration = this.takes.reduce((sum, { seconds }) => sum + seconds, 0);
     print({ status: 'stopped', ...this.files(), duration, backend: BACKEND });
     process.exit();
-  };
+  }
 
   private files() {
     if (this.takes.length > 1) return { segmentPaths: this.takes.map(({ filePath }) => filePath) };
@@ -98,34 +100,32 @@ class Recording {
 
   /** What was recorded until now stays where it is, and plays. */
   private fail(failure: string): void {
-    if (this.isDiscarded) return;
-    const isFull = failure.includes('No space left on device');
-    end(isFull ? new RecorderError('disk-full', 'The disk is full, so the recording has ended.') : new Error(failure));
+    if (!this.isDiscarded) end(new Error(failure));
   }
 }
 
-function end(error: unknown): void {
-  const code = error instanceof RecorderError ? error.code : 'recording-failed';
-  print({ status: 'error', error: code, message: (error as Error).message });
+function end(error: Error): void {
+  const { message } = error;
+  const isFull = /no space left/i.test(message);
+  if (isFull) print({ status: 'error', error: 'disk-full', message: 'The disk is full, so the recording has ended.' });
+  else print({ status: 'error', error: error instanceof RecorderError ? error.code : 'recording-failed', message });
   process.exit();
 }
 
-try {
-  const config: RecorderConfig = JSON.parse(process.argv[2] ?? '');
-  const system = readSystemState();
-  const recording = new Recording(system, planRecording(system, config), config.outputPath);
-  recording.start();
-  createInterface({ input: process.stdin })
-    .on('line', (command) => {
-      if (command === 'pause') recording.pause();
-      if (command === 'resume') recording.resume();
-      if (command === 'stop') void recording.stop();
-      if (command === 'discard') void recording.discard();
-    })
-    // The application has gone, or wants this program to: the recording must not go with it.
-    .on('close', recording.stop);
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, recording.stop);
-  process.stdout.on('error', () => {});
-} catch (error) {
-  end(error);
-}
+process.on('uncaughtException', end);
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => void recording.stop());
+process.stdout.on('error', () => {});
+
+const config: RecorderConfig = JSON.parse(process.argv[2] ?? '');
+const system = readSystemState();
+const recording = new Recording(system, planRecording(system, config), config.outputPath);
+recording.start();
+createInterface({ input: process.stdin })
+  .on('line', (command) => {
+    if (command === 'pause') recording.pause();
+    if (command === 'resume') recording.resume();
+    if (command === 'stop') void recording.stop();
+    if (command === 'discard') void recording.discard();
+  })
+  // The application has gone: its recording must not go with it.
+  .on('close', () => void recording.stop());

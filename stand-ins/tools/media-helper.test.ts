@@ -1,0 +1,47 @@
+import { execFile } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import path from 'node:path';
+import { promisify } from 'node:util';
+import { expect, test } from 'vitest';
+import { playFilm } from '../film';
+import { ToolBench } from './testing/tool-bench';
+
+const bench = new ToolBench({ width: 320, height: 200 });
+const execute = promisify(execFile);
+
+const normalize = (inputPath: string, outputPath: string, seconds: string) =>
+  bench.run(
+    'lumarek-media-helper',
+    ...['normalize-camera', '--input-path', inputPath, '--output-path', outputPath, '--wall-duration', seconds],
+  );
+
+test('a camera recording is stretched to the time that it took', async () => {
+  const cases = [
+    ['camera.mp4', ['-c:v', 'libx264'], '3.123456'],
+    // As a browser records: a stream that doesn't know its length.
+    ['camera-vp9.webm', ['-c:v', 'libvpx-vp9', '-live', '1'], '2.9'],
+    ['camera-vp8.webm', ['-c:v', 'libvpx', '-live', '1'], '3.05'],
+  ] as const;
+  for (const [name, encoder, seconds] of cases) {
+    const inputPath = path.join(bench.folder, name);
+    const outputPath = inputPath.replace(/\.\w+$/, '-normalized.mp4');
+    const source = ['-f', 'lavfi', '-i', 'testsrc2=duration=3:rate=25:size=160x120'];
+    await execute('ffmpeg', ['-v', 'error', ...source, ...encoder, inputPath]);
+    await normalize(inputPath, outputPath, seconds);
+
+    const film = await playFilm(outputPath);
+    expect(film.frames).toHaveLength(75);
+    expect(Math.abs(film.seconds - Number(seconds))).toBeLessThan(0.001);
+    const last = film.frames.at(-1)!.seconds;
+    expect(Math.abs(last - (Number(seconds) * 74) / 75)).toBeLessThan(0.005);
+  }
+});
+
+test('a refusal says what was wrong and leaves no file', async () => {
+  const inputPath = path.join(bench.folder, 'nothing.mp4');
+  const outputPath = path.join(bench.folder, 'nothing-normalized.mp4');
+  await expect(normalize(inputPath, outputPath, '2.000000')).rejects.toThrow('nothing.mp4');
+  await expect(normalize(inputPath, outputPath, '0.000000')).rejects.toThrow('last 0 seconds');
+  await expect(bench.run('lumarek-media-helper', 'sing')).rejects.toThrow('"sing" is no operation');
+  expect(existsSync(outputPath)).toBe(false);
+});

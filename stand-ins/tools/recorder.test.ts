@@ -1,0 +1,284 @@
+import { type ChildProcess, execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { createInterface } from 'node:readline';
+import { text } from 'node:stream/consumers';
+import { expect, test } from 'vitest';
+import { type Film, playFilm } from '../film';
+import { endProgram, exitOf, startProgram } from '../start-program';
+import { ToolBench, until } from './testing/tool-bench';
+
+interface Line {
+  status: string;
+  firstSampleWallClock?: number;
+  path?: string;
+  segmentPaths?: string[];
+  duration?: number;
+  error?: string;
+  message?: string;
+}
+
+const bench = new ToolBench({ width: 1500, height: 700 });
+const RED = '#c00000';
+const BLUE = '#0000c0';
+
+let recordings = 0;
+
+/** A recording as the main process drives it. */
+class Recorder {
+  readonly outputPath: string;
+  readonly folder: string;
+  readonly program: ChildProcess;
+  private readonly lines: Line[] = [];
+
+  constructor(config: Record<string, unknown> = {}) {
+    this.folder = path.join(bench.folder, `recording-${++recordings}`);
+    mkdirSync(this.folder);
+    this.outputPath = path.join(this.folder, 'sck-17.mp4');
+    const usual = { type: 'display', displayId: 1, fps: 30, resolution: '720p', outputPath: this.outputPath };
+    this.program = bench.start('lumarek-sck-recorder', JSON.stringify({ ...usual, ...config }));
+    createInterface({ input: this.program.stdout! }).on('line', (line) => this.lines.push(JSON.parse(line)));
+  }
+
+  tell = (command: string) => this.program.stdin!.write(`${command}\n`);
+
+  /** Waits for a line, which must come before any other that is still unread. */
+  async hear(status: string): Promise<Line> {
+    const line = (await until(`the recorder to say "${status}"`, () => this.lines.shift()))!;
+    expect(line).toMatchObject({ status });
+    return line;
+  }
+
+  async stop(): Promise<Line> {
+    this.tell('stop');
+    const line = await this.hear('stopped');
+    if (this.program.exitCode === null) await once(this.program, 'exit');
+    expect(this.program.exitCode).toBe(0);
+    return line;
+  }
+}
+
+const isBlue = ({ red, blue }: { red: number; blue: number }) => blue > red;
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** The time between key frames, in frames. */
+const longestDistance = ({ keyFrameIndices, frames }: Film) =>
+  Math.max(...[...keyFrameIndices, frames.length].map((index, at, all) => index - (all[at - 1] ?? 0)));
+
+/** The boxes at the top level of an MP4 file, by their names. */
+function readBoxes(filePath: string): string[] {
+  const file = readFileSync(filePath);
+  const names: string[] = [];
+  for (let at = 0; at < file.length; at += file.readUInt32BE(at)) names.push(file.toString('latin1', at + 4, at + 8));
+  return names;
+}
+
+/** A film that somebody may still be writing, once it lasts that long. */
+const waitForFilm = (filePath: string, seconds: number) =>
+  until(`"${filePath}" to last ${seconds} s`, async () => {
+    const film = await playFilm(filePath).catch(() => null);
+    return film && film.seconds >= seconds && film;
+  });
+
+/** Ends the programs that write a film, as nothing can prevent. */
+function killWriters(filePath: string): void {
+  for (const id of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
+    try {
+      if (readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(filePath)) process.kill(Number(id), 'SIGKILL');
+    } catch {
+      // It has ended already.
+    }
+  }
+}
+
+test('a display is recorded in true time, and a pause leaves no gap', async () => {
+  await bench.paint(RED);
+  const recorder = new Recorder();
+  await recorder.hear('started');
+  const { firstSampleWallClock: start = 0 } = await recorder.hear('firstSample');
+  await wait(500);
+  const turnsBlueAfter = Date.now();
+  await bench.paint(BLUE);
+  const turnsBlueBefore = Date.now();
+  await wait(300);
+
+  recorder.tell('pause');
+  await recorder.hear('paused');
+  const pausedAt = Date.now();
+  await bench.paint(RED);
+  await wait(600);
+  await bench.paint(BLUE);
+  recorder.tell('resume');
+  await recorder.hear('resumed');
+  const pause = Date.now() - pausedAt;
+  await wait(300);
+  const { path: filePath = '', duration = 0 } = await recorder.stop();
+  const seconds = (Date.now() - start - pause) / 1000;
+
+  expect(filePath).toBe(recorder.outputPath);
+  expect(readdirSync(recorder.folder)).toEqual(['sck-17.mp4']);
+  expect(readBoxes(filePath).slice(0, 2)).toEqual(['ftyp', 'moov']);
+  expect(readBoxes(filePath)).not.toContain('moof');
+  const film = await playFilm(filePath);
+  expect(film).toMatchObject({ codec: 'h264', width: 1280, height: 598 });
+  expect(longestDistance(film)).toBeLessThanOrEqual(10);
+  expect(film.seconds).toBeCloseTo(duration, 0);
+  expect(film.seconds).toBeLessThan(seconds);
+
+  const frameMs = 1000 / 30;
+  const firstBlue = film.frames.findIndex(isBlue);
+  const turnsBlue = start + film.frames[firstBlue]!.seconds * 1000;
+  expect(turnsBlue).toBeGreaterThan(turnsBlueAfter);
+  expect(turnsBlue).toBeLessThan(turnsBlueBefore + 3 * frameMs);
+  // The screen was red during the pause alone.
+  expect(film.frames.slice(firstBlue).every(isBlue)).toBe(true);
+  expect(film.frames.at(-1)!.seconds).toBeGreaterThan((turnsBlueBefore - start) / 1000 + 0.5);
+});
+
+test('a paused recording can also end as one film for each part', async () => {
+  bench.change({ recordsSegments: true });
+  await bench.paint(RED);
+  const recorder = new Recorder({ fps: 60 });
+  await recorder.hear('started');
+  await recorder.hear('firstSample');
+  bench.change({ recordsSegments: false });
+  await wait(500);
+  recorder.tell('pause');
+  await recorder.hear('paused');
+  await bench.paint(BLUE);
+  await wait(300);
+  recorder.tell('resume');
+  await recorder.hear('resumed');
+  await wait(500);
+  const { segmentPaths = [], duration } = await recorder.stop();
+
+  expect(segmentPaths.map((file) => path.basename(file))).toEqual(['sck-17-seg1.mp4', 'sck-17-seg2.mp4']);
+  const [first, second] = await Promise.all(segmentPaths.map(playFilm));
+  expect(first!.frames.some(isBlue)).toBe(false);
+  expect(second!.frames.every(isBlue)).toBe(true);
+  expect(first!.seconds + second!.seconds).toBeCloseTo(duration!, 0);
+  expect(first!.seconds).toBeGreaterThan(0.4);
+});
+
+test('an area is cut out in points, and a window is followed until it closes', async () => {
+  await bench.paint(RED);
+  const window = await bench.openWindow('Recorded', BLUE, '50x12+600+200');
+  const cropRect = { x: window.x + 20, y: window.y + 40, width: 101, height: 60 };
+  const area = new Recorder({ cropRect });
+  await area.hear('started');
+  await area.hear('firstSample');
+  await wait(200);
+  const areaFilm = await playFilm((await area.stop()).path!);
+  expect(areaFilm).toMatchObject({ width: 100, height: 60 });
+  expect(areaFilm.frames.every(isBlue)).toBe(true);
+
+  const recorder = new Recorder({ type: 'window', displayId: undefined, windowId: window.id });
+  await recorder.hear('started');
+  await recorder.hear('firstSample');
+  await bench.pointer('windowmove', window.id, 30, 60);
+  await bench.openWindow('Above', RED, '60x20+10+30');
+  await bench.pointer('windowsize', window.id, 300, 200);
+  await wait(300);
+  await bench.pointer('windowclose', window.id);
+  await wait(300);
+  // Nothing more comes, and the dock still wants its answers.
+  recorder.tell('pause');
+  await recorder.hear('paused');
+  const film = await playFilm((await recorder.stop()).path!);
+  expect(film).toMatchObject({ width: window.width & ~1, height: window.height & ~1 });
+  expect(film.seconds).toBeGreaterThan(0.3);
+  expect(film.frames.every(isBlue)).toBe(true);
+});
+
+test('the microphone is heard from the first picture to the last', async () => {
+  const recorder = new Recorder({ microphoneDeviceId: 'usb-microphone' });
+  await recorder.hear('started');
+  await recorder.hear('firstSample');
+  await wait(1200);
+  const { path: filePath = '' } = await recorder.stop();
+
+  const streams = execFileSync('ffprobe', ['-v', 'error', '-of', 'json', '-show_entries', 'stream=duration', filePath]);
+  const [picture, sound] = JSON.parse(String(streams)).streams.map(({ duration }: { duration: string }) => +duration);
+  expect(Math.abs(picture - sound)).toBeLessThan(0.1);
+  const samples = execFileSync('ffmpeg', [
+    ...['-v', 'error', '-i', filePath, '-ss', '1.02', '-t', '0.06', '-ac', '1', '-ar', '48000', '-f', 's16le', '-'],
+  ]);
+  const isAbove = (at: number) => samples.readInt16LE(at * 2) > 0;
+  let crossings = 0;
+  for (let at = 1; at < samples.length / 2; at++) if (isAbove(at) !== isAbove(at - 1)) crossings++;
+  expect(crossings / 2 / 0.06).toBeCloseTo(880, -2);
+});
+
+test('what was recorded until a kill is a film that plays', async () => {
+  const start = async () => {
+    const recorder = new Recorder();
+    await recorder.hear('started');
+    await recorder.hear('firstSample');
+    // A film can be watched while it is recorded.
+    await waitForFilm(recorder.outputPath, 0.5);
+    return recorder;
+  };
+  const [orphaned, killed, allKilled] = await Promise.all([start(), start(), start()]);
+  orphaned.program.stdin!.end();
+  killed.program.kill('SIGKILL');
+  killWriters(allKilled.outputPath);
+
+  expect(await orphaned.hear('stopped')).toMatchObject({ path: orphaned.outputPath });
+  expect(readBoxes(orphaned.outputPath).slice(0, 2)).toEqual(['ftyp', 'moov']);
+  for (const { outputPath } of [orphaned, killed, allKilled]) await waitForFilm(outputPath, 0.5);
+});
+
+test('a discarded recording leaves nothing', async () => {
+  const recorder = new Recorder();
+  await recorder.hear('started');
+  recorder.tell('discard');
+  await once(recorder.program, 'exit');
+  expect(readdirSync(recorder.folder)).toEqual([]);
+});
+
+test('a full disk ends the recording with an error and keeps the film', async () => {
+  const [folder, kept] = ['small-disk', 'kept'].map((name) => path.join(bench.folder, name)) as [string, string];
+  for (const each of [folder, kept]) mkdirSync(each);
+  const outputPath = path.join(folder, 'sck-17.mp4');
+  const config = { type: 'display', displayId: 1, fps: 30, resolution: '720p', outputPath };
+  // Only a process with mounts of its own may mount a small disk; what is on it ends with the process.
+  const script = 'mount -t tmpfs -o size=2m tmpfs "$1" && "$2" "$3"; cp "$1"/* "$4"';
+  const program = startProgram(
+    'unshare',
+    [
+      ...['--map-root-user', '--mount', 'sh', '-c', script, 'sh', folder],
+      ...[bench.programPath('lumarek-sck-recorder'), JSON.stringify(config), kept],
+    ],
+    { env: bench.environment, stdio: ['pipe', 'pipe', 'inherit'] },
+  );
+  const output = text(program.stdout!);
+  // Text that never stands still soon fills the disk.
+  const noise = 'while :; do head -c 300 /dev/urandom | base64 -w 60; sleep 0.05; done';
+  const terminal = startProgram('xterm', ['-geometry', '60x10+0+0', '-e', 'sh', '-c', noise], {
+    env: bench.environment,
+  });
+  await exitOf(program);
+  await endProgram(terminal);
+
+  const lines = (await output).trimEnd().split('\n');
+  expect(JSON.parse(lines.at(-1)!)).toMatchObject({ status: 'error', error: 'disk-full' });
+  const film = await playFilm(path.join(kept, 'sck-17.mp4'));
+  expect(film.frames.length).toBeGreaterThan(10);
+});
+
+test('a recording that can’t start says why and ends', async () => {
+  const cases: [config: Record<string, unknown>, error: string][] = [
+    [{ displayId: 9 }, 'display-not-found'],
+    [{ type: 'window', windowId: 5 }, 'window-not-found'],
+    [{ microphoneDeviceId: 'gone' }, 'microphone-not-found'],
+    [{ resolution: '9k' }, 'invalid-config'],
+    [{ outputPath: '/no/such/folder/sck-1.mp4' }, 'recording-failed'],
+  ];
+  for (const [config, error] of cases) {
+    const recorder = new Recorder(config);
+    expect(await recorder.hear('error')).toMatchObject({ error, message: expect.stringMatching(/.+/) });
+    if (recorder.program.exitCode === null) await once(recorder.program, 'exit');
+    expect(recorder.program.exitCode).toBe(0);
+  }
+});

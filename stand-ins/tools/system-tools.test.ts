@@ -1,0 +1,126 @@
+import { execFile } from 'node:child_process';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { promisify } from 'node:util';
+import { build } from 'plist';
+import { expect, onTestFinished, test } from 'vitest';
+import { Desktop } from '../desktop/desktop-state';
+import { serveDesktopPage } from '../desktop/page/serve-desktop-page';
+import { writeSetting } from './settings';
+import { ToolBench, until } from './testing/tool-bench';
+
+const SIZE = { width: 800, height: 500 };
+const bench = new ToolBench(SIZE);
+const execute = promisify(execFile);
+
+/** As a shell finds them, which the launch agent and the system do. */
+const shell = async (script: string, ...args: string[]) =>
+  (await execute('/bin/sh', ['-c', script, 'sh', ...args], { env: bench.environment })).stdout;
+
+/** The middle of the first desktop icon, or of what lies there without it. */
+const iconColour = async () => (await bench.capture('-R', '700,40,90,60')).at(38, 34);
+
+test('settings are written, read and converted to JSON', async () => {
+  const shortcuts = 'defaults export com.apple.symbolichotkeys - | plutil -convert json -o - -';
+  expect(JSON.parse(await shell(shortcuts))).toEqual({});
+  const AppleSymbolicHotKeys = { 28: { enabled: false, value: { type: 'standard' } }, 30: { enabled: true } };
+  writeSetting(bench.systemFolder, 'com.apple.symbolichotkeys', 'AppleSymbolicHotKeys', AppleSymbolicHotKeys);
+  expect(JSON.parse(await shell(shortcuts))).toEqual({ AppleSymbolicHotKeys });
+
+  await bench.run('defaults', 'write', 'com.apple.finder', 'CreateDesktop', 'false');
+  expect(await bench.run('defaults', 'read', 'com.apple.finder', 'CreateDesktop')).toBe('false\n');
+  await expect(bench.run('defaults', 'write', '../outside', 'Key', 'value')).rejects.toThrow('no domain');
+  await bench.run('defaults', 'write', 'com.apple.finder', 'CreateDesktop', 'true');
+});
+
+test('the desktop icons follow the settings once the Finder starts again', async () => {
+  await bench.run('killall', 'Finder');
+  const shown = await iconColour();
+  await bench.run('defaults', 'write', 'com.apple.finder', 'CreateDesktop', 'false');
+  expect(await iconColour()).toBe(shown);
+  await bench.run('killall', 'Finder');
+  expect(await iconColour()).not.toBe(shown);
+
+  const [flag, agent] = ['flag', 'agent & co.plist'].map((name) => path.join(bench.folder, name)) as [string, string];
+  const script =
+    'defaults write com.apple.finder CreateDesktop true; killall Finder; rm -f -- "$1"; launchctl unload -- "$2"; rm -f -- "$2"';
+  writeFileSync(flag, '1');
+  writeFileSync(agent, build({ RunAtLoad: true, ProgramArguments: ['/bin/sh', '-c', script, 'restore', flag, agent] }));
+  await bench.run('launchctl', 'load', agent);
+  expect(await iconColour()).toBe(shown);
+  expect([flag, agent].filter(existsSync)).toEqual([]);
+
+  await expect(bench.run('killall', 'node')).rejects.toThrow('No matching processes');
+});
+
+test('a sound lasts as long as it is heard, and an attribute stays on its file', async () => {
+  const sound = path.join(bench.folder, 'tick.wav');
+  await execute('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=0.7', sound]);
+  const start = performance.now();
+  await bench.run('afplay', sound);
+  expect(performance.now() - start).toBeGreaterThan(500);
+  expect(readFileSync(path.join(bench.systemFolder, 'played-sounds.txt'), 'utf8')).toBe(`${sound}\n`);
+  await expect(bench.run('afplay', '/no/such.wav')).rejects.toThrow('No such file');
+
+  await bench.run('xattr', '-wx', 'com.apple.metadata:kMDItemIsScreenCapture', '62706c69', sound);
+  const attributes = await execute('getfattr', ['-d', '-e', 'hex', '--absolute-names', sound]);
+  expect(attributes.stdout).toContain('com.apple.metadata:kMDItemIsScreenCapture=0x62706c69');
+  await expect(bench.run('xattr', '-wx', 'name', 'no hex', sound)).rejects.toThrow('not hexadecimal');
+});
+
+test('text on the screen is recognised where it stands', async () => {
+  await bench.paint('#ffffff');
+  await bench.showText('Invoice 2048\n\n\nTotal due tomorrow');
+  const file = path.join(bench.folder, 'text.png');
+  let regions: { text: string; bounds: { x: number; y: number }; line: number }[] = [];
+  const find = (text: string) => regions.find((region) => region.text === text)!;
+  await until('the text to be painted', async () => {
+    await bench.run('screencapture', '-x', '-t', 'png', file);
+    regions = JSON.parse(await bench.run('lumarek-ocr-helper', file));
+    return find('tomorrow');
+  });
+  expect(find('Total').line).toBe(find('tomorrow').line);
+  expect(find('Total').line).not.toBe(find('Invoice').line);
+  expect(find('Total').bounds.y).toBeGreaterThan(find('Invoice').bounds.y);
+  expect(find('tomorrow').bounds.x).toBeGreaterThan(find('due').bounds.x);
+  await expect(bench.run('lumarek-ocr-helper', '/no/such.png')).rejects.toThrow();
+});
+
+test('the wallpaper is given as PNG, and its absence as an answer', async () => {
+  const file = path.join(bench.folder, 'wallpaper.png');
+  expect(JSON.parse(await bench.run('lumarek-desktop-wallpaper', file))).toEqual({ path: file });
+  expect(readFileSync(file).toString('latin1', 1, 4)).toBe('PNG');
+  const unwritable = await bench.run('lumarek-desktop-wallpaper', '/no/such/folder/wallpaper.png');
+  expect(JSON.parse(unwritable)).toEqual({ error: expect.stringContaining('/no/such/folder') });
+});
+
+test('files are copied and clicks are made on the desktop of the application', async () => {
+  const desktop = new Desktop();
+  const screen = { display: bench.environment.DISPLAY!, ...SIZE };
+  const page = await serveDesktopPage(desktop, { port: 0, token: 'tools', screen });
+  onTestFinished(() => page.close());
+  bench.change({ desktopAddress: page.address });
+
+  const file = path.join(bench.folder, 'a "quoted" file.txt');
+  writeFileSync(file, '');
+  const script = 'on run argv\n  set the clipboard to POSIX file (item 1 of argv)\nend run';
+  await bench.run('osascript', '-e', script, '--', file);
+  expect(desktop.state.clipboard).toEqual({ files: [file] });
+  await expect(bench.run('osascript', '-e', script, '--', '/no/such')).rejects.toThrow('wasn’t found');
+  await expect(bench.run('osascript', '-e', 'do shell script "true"', '--', file)).rejects.toThrow('not known');
+
+  const buttons = bench.start('lumarek-mouse-button-tracker');
+  let pressed = '';
+  buttons.stdout!.on('data', (text) => {
+    pressed += text;
+  });
+  desktop.change('pointer', { x: 300, y: 200 });
+  const input = bench.start('lumarek-input-event-helper');
+  await until('a click on the screen', () => {
+    input.stdin!.write('{"type":"scroll","deltaX":0,"deltaY":120}\n{"type":"click"}\n');
+    return pressed.includes('"left"');
+  });
+  expect(await bench.pointer('getmouselocation')).toMatch(/^x:300 y:200 /);
+  input.stdin!.write('{"type":"stop"}\n');
+  await new Promise((resolve) => input.once('exit', resolve));
+});
