@@ -1,15 +1,18 @@
-import type { Rectangle } from './geometry';
+import type { DisplayRectangle, PageRectangle } from './geometry';
 
-/** Rectangles are in points from the top-left corner of the overlay's display. */
 export interface AreaPreset {
-  rect: Rectangle;
+  /** A stored preset is in pixels of the overlay's page, a remembered selection in points of its display. */
+  rect: PageRectangle | DisplayRectangle;
   /** The slot of a stored preset, or -1 for a remembered selection. */
   presetIndex: number;
 }
 
-export interface OpenAreaOverlayOptions extends Partial<AreaPreset> {
+export interface OpenAreaOverlayOptions {
   hideDesktopIcons?: boolean;
   activate?: boolean;
+  /** The selection to begin with, as in an `AreaPreset`. */
+  presetRect?: AreaPreset['rect'];
+  presetIndex?: number;
 }
 
 /** What the main process asks of the area overlay. It answers a token once the change is on screen. */

@@ -1,4 +1,4 @@
-import type { Rectangle } from './geometry';
+import type { GlobalRectangle } from './geometry';
 
 /** The slots of stored area presets that have a shortcut. */
 type AreaPresetNumber = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8;
@@ -25,6 +25,9 @@ export interface DockShortcutOptions {
   reveal: boolean;
 }
 
+/** What the controls of the dock are for. */
+export type DockIntent = 'record' | 'capture';
+
 /** What the dock shows: the mode picker, the controls of recordings or screenshots, or the bar of a running recording. */
 export type DockShortcutSurface = 'mode-picker' | 'dock' | 'capture-dock' | 'bar';
 
@@ -36,8 +39,8 @@ export interface DockContentBounds {
   height: number;
 }
 
-/** A display, with its place on the desktop in global points. */
+/** A display, with its place on the desktop. */
 export interface DisplayPlace {
   id: number;
-  bounds: Rectangle;
+  bounds: GlobalRectangle;
 }

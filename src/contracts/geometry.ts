@@ -10,6 +10,20 @@ export interface Size {
 
 export interface Rectangle extends Point, Size {}
 
+/*
+ * Rectangles on the desktop are counted in three ways. One of a kind is refused where another is expected; plain
+ * rectangles, such as literals and the results of arithmetic, are taken by each.
+ */
+declare const space: unique symbol;
+type RectangleIn<Space extends string> = Rectangle & { readonly [space]?: Space };
+
+/** In points of the whole desktop, from the top-left corner of the primary display. */
+export type GlobalRectangle = RectangleIn<'desktop'>;
+/** In points, from the top-left corner of one display. */
+export type DisplayRectangle = RectangleIn<'display'>;
+/** In pixels of an overlay's page, which are smaller than points: pages are zoomed. */
+export type PageRectangle = RectangleIn<'page'>;
+
 /** A part of a picture or canvas, in fractions of its width and height from the top-left corner. */
 export interface CropRegion extends Rectangle {}
 

@@ -1,4 +1,4 @@
-import type { Rectangle } from './geometry';
+import type { DisplayRectangle } from './geometry';
 import type { RecordingResolution } from './preferences';
 
 /** What the system's recorder is to record. */
@@ -6,8 +6,7 @@ export interface NativeRecordingConfig {
   type: 'display' | 'window';
   windowId?: number;
   displayId?: number;
-  /** In points from the display's top-left corner. */
-  cropRect?: Rectangle;
+  cropRect?: DisplayRectangle;
   fps: number;
   resolution: RecordingResolution;
   microphoneDeviceId?: string;

@@ -1,7 +1,7 @@
-import type { Rectangle } from './geometry';
+import type { GlobalRectangle } from './geometry';
 
-/** A window of any application, with its frame in global points. */
-export interface WindowInfo extends Rectangle {
+/** A window of any application, with its frame. */
+export interface WindowInfo extends GlobalRectangle {
   /** The system's number of the window; capture sources carry the same. */
   id: number;
   name: string;
@@ -10,8 +10,8 @@ export interface WindowInfo extends Rectangle {
   bundlePath?: string;
 }
 
-/** A display, with its bounds in global points. */
-export interface DisplayInfo extends Rectangle {
+/** A display, with its bounds. */
+export interface DisplayInfo extends GlobalRectangle {
   id: number;
   /** Pixels of the screen for each point. */
   scaleFactor: number;
@@ -24,10 +24,10 @@ export interface WindowSelection {
   /** The capture source, if the picker found one. */
   sourceId: string | null;
   windowId: number;
-  captureBounds: Rectangle | null;
+  captureBounds: GlobalRectangle | null;
 }
 
 export interface DisplaySelection {
   displayId: number;
-  bounds: Rectangle;
+  bounds: GlobalRectangle;
 }

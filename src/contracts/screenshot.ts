@@ -1,11 +1,11 @@
-import type { Rectangle } from './geometry';
+import type { DisplayRectangle, GlobalRectangle, Rectangle } from './geometry';
 
 export type CaptureMode = 'area' | 'window' | 'full-screen';
 
 export interface CaptureTakeOptions {
   mode: CaptureMode;
   /** Area: from the corner of the overlay's display. Full screen: the global bounds of the one display to take. */
-  rect?: Rectangle;
+  rect?: DisplayRectangle | GlobalRectangle;
   windowId?: number;
   /** Take the area from the picture that was frozen when the selection began. */
   useFrozenAreaScreenshot?: boolean;

@@ -1,6 +1,6 @@
 import type { AreaOverlayMessage, AreaPreset, LoupeScreenshot, OpenAreaOverlayOptions } from '../area-selection';
 import type { DisplayPlace } from '../dock';
-import type { Rectangle } from '../geometry';
+import type { DisplayRectangle, GlobalRectangle } from '../geometry';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const areaSelectionIncoming = defineIncoming({
@@ -14,7 +14,7 @@ export const areaSelectionIncoming = defineIncoming({
   'hide-area-overlay': { member: 'hideAreaOverlay', call: signature<() => void>() },
   'lock-area-overlay': { member: 'lockAreaOverlay', call: signature<() => void>() },
   'unlock-area-overlay': { member: 'unlockAreaOverlay', call: signature<() => void>() },
-  'get-area-rect': { member: 'getAreaRect', call: signature<() => Rectangle | null>() },
+  'get-area-rect': { member: 'getAreaRect', call: signature<() => DisplayRectangle | null>() },
   'apply-area-preset': { member: 'applyAreaPreset', call: signature<(preset: AreaPreset) => void>(1) },
   'get-area-grid': { member: 'getAreaGrid', call: signature<() => boolean>() },
   'get-loupe-screenshot': { member: 'getLoupeScreenshot', call: signature<() => LoupeScreenshot | null>() },
@@ -23,11 +23,15 @@ export const areaSelectionIncoming = defineIncoming({
     oneWay: true,
     call: signature<() => void>(),
   },
-  'area-selection-result': { member: 'sendAreaSelection', oneWay: true, call: signature<(rect: Rectangle) => void>(1) },
+  'area-selection-result': {
+    member: 'sendAreaSelection',
+    oneWay: true,
+    call: signature<(rect: DisplayRectangle) => void>(1),
+  },
   'area-selection-preview': {
     member: 'sendAreaSelectionPreview',
     oneWay: true,
-    call: signature<(rect: Rectangle) => void>(1),
+    call: signature<(rect: DisplayRectangle) => void>(1),
   },
   'area-selection-confirm': { member: 'confirmAreaSelection', oneWay: true, call: signature<() => void>() },
   'area-selection-cancel': { member: 'cancelAreaSelection', oneWay: true, call: signature<() => void>() },
@@ -43,11 +47,14 @@ export const areaSelectionIncoming = defineIncoming({
 });
 
 export const areaSelectionPushes = definePushes({
-  'area-rect-updated': { member: 'onAreaRectUpdated', call: signature<(rect: Rectangle) => void>(1) },
-  'area-rect-preview-updated': { member: 'onAreaRectPreviewUpdated', call: signature<(rect: Rectangle) => void>(1) },
+  'area-rect-updated': { member: 'onAreaRectUpdated', call: signature<(rect: DisplayRectangle) => void>(1) },
+  'area-rect-preview-updated': {
+    member: 'onAreaRectPreviewUpdated',
+    call: signature<(rect: DisplayRectangle) => void>(1),
+  },
   'area-selection-confirmed': { member: 'onAreaSelectionConfirmed', call: signature<() => void>() },
   'area-cancelled': { member: 'onAreaCancelled', call: signature<() => void>() },
-  'overlay-bounds': { member: 'onOverlayBounds', call: signature<(bounds: Rectangle) => void>(1) },
+  'overlay-bounds': { member: 'onOverlayBounds', call: signature<(bounds: GlobalRectangle) => void>(1) },
   'area-message': { member: 'onAreaMessage', call: signature<(message: AreaOverlayMessage) => void>(1) },
   'loupe-screenshot': { member: 'onLoupeScreenshot', call: signature<(screenshot: LoupeScreenshot) => void>(1) },
   'loupe-screenshot-cleared': { member: 'onLoupeScreenshotCleared', call: signature<(generation: number) => void>(1) },

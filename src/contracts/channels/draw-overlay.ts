@@ -1,4 +1,4 @@
-import type { Rectangle } from '../geometry';
+import type { GlobalRectangle } from '../geometry';
 import { defineIncoming, definePushes, signature } from './define';
 
 /** The pen of one stroke, in global points. */
@@ -50,5 +50,5 @@ export const drawOverlayPushes = definePushes({
   'draw-closed': { member: 'onDrawClosed', call: signature<() => void>() },
   'draw-close-requested': { member: 'onDrawCloseRequested', call: signature<() => void>() },
   'draw-finish': { member: 'onDrawFinish', call: signature<() => void>() },
-  'draw-target-bounds': { member: 'onDrawTargetBounds', call: signature<(bounds: Rectangle | null) => void>(1) },
+  'draw-target-bounds': { member: 'onDrawTargetBounds', call: signature<(bounds: GlobalRectangle | null) => void>(1) },
 });

@@ -1,11 +1,12 @@
-import type { Point, Rectangle } from '../geometry';
+import type { DockIntent } from '../dock';
+import type { GlobalRectangle, Point } from '../geometry';
 import type { DisplayInfo, DisplaySelection, WindowInfo, WindowSelection } from '../screen-sources';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const pickersIncoming = defineIncoming({
   'open-window-select': {
     member: 'openWindowSelect',
-    call: signature<(options?: { intent?: 'capture' | 'record' }) => void>(1),
+    call: signature<(options?: { intent?: DockIntent }) => void>(1),
   },
   'close-window-select': { member: 'closeWindowSelect', call: signature<() => void>() },
   'hide-window-select': { member: 'hideWindowSelect', call: signature<() => void>() },
@@ -18,7 +19,7 @@ export const pickersIncoming = defineIncoming({
   'hide-display-select': { member: 'hideDisplaySelect', call: signature<() => void>() },
   'get-displays': { member: 'getDisplays', call: signature<() => DisplayInfo[]>() },
   'get-cursor-point': { member: 'getCursorPoint', call: signature<() => Point>() },
-  'get-overlay-bounds': { member: 'getOverlayBounds', call: signature<() => Rectangle | null>() },
+  'get-overlay-bounds': { member: 'getOverlayBounds', call: signature<() => GlobalRectangle | null>() },
   'window-selection-result': {
     member: 'sendWindowSelection',
     oneWay: true,

@@ -1,5 +1,5 @@
 import type { CursorPoint } from '../cursor-data';
-import type { Rectangle } from '../geometry';
+import type { GlobalRectangle } from '../geometry';
 import type {
   NativeCaptureCapabilities,
   NativeMicrophoneDevice,
@@ -14,7 +14,7 @@ import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const recordingIncoming = defineIncoming({
   'get-primary-screen-source-id': { member: 'getPrimaryScreenSourceId', call: signature<() => string | null>() },
-  'get-primary-display-bounds': { member: 'getPrimaryDisplayBounds', call: signature<() => Rectangle>() },
+  'get-primary-display-bounds': { member: 'getPrimaryDisplayBounds', call: signature<() => GlobalRectangle>() },
   'get-display-id': { member: 'getDisplayId', call: signature<() => number>() },
   'recording-stream:begin': {
     member: 'recordingStreamBegin',
@@ -39,7 +39,7 @@ export const recordingIncoming = defineIncoming({
   'recording:play-sound': { member: 'playRecordingSound', ...everyRole, call: signature<() => void>() },
   'start-cursor-tracking': {
     member: 'startCursorTracking',
-    call: signature<(captureRect?: Rectangle | null) => void>(1),
+    call: signature<(captureRect?: GlobalRectangle | null) => void>(1),
   },
   'stop-cursor-tracking': { member: 'stopCursorTracking', call: signature<() => CursorPoint[]>() },
   'pause-cursor-tracking': { member: 'pauseCursorTracking', call: signature<() => void>() },

@@ -1,0 +1,130 @@
+import type { DockIntent } from '#contracts/dock';
+import type { RecoverySummary } from '#contracts/editor-launch';
+import type { AppPreferences, RecordingResolution } from '#contracts/preferences';
+import type { NativeCaptureCapabilities } from '#contracts/recording';
+import type { CaptureMode } from '#contracts/screenshot';
+
+/** The mode picker, the controls of recordings or screenshots, or the bar of a running recording. */
+export type DockView = 'picker' | 'controls' | 'recording';
+
+/** A camera or microphone as the dock offers it. The label may be empty. */
+export interface DockDeviceOption {
+  id: string;
+  label: string;
+}
+
+export type FrameRate = 30 | 60;
+export type RecordingBackend = 'native-sck' | 'media-recorder';
+
+/** What the dock shows. Whoever changes it makes a new record, through the store. */
+export interface DockState {
+  intent: DockIntent;
+  view: DockView;
+  captureMode: CaptureMode;
+  dockState: 'idle' | 'recording' | 'paused';
+  recordingBackend: 'idle' | RecordingBackend;
+  elapsedMs: number;
+
+  selectedMicId: string | null;
+  selectedCameraId: string | null;
+  fps: FrameRate;
+  recordingResolution: RecordingResolution;
+  /** Null counts no seconds and starts at once. */
+  countInSeconds: number | null;
+  showCameraPreviewEnabled: boolean;
+  /** Off hides the icons in recordings and screenshots. */
+  showDesktopIcons: boolean;
+  showAreaGrid: boolean;
+
+  /** The seconds left, as the countdown shows them. */
+  countdown: number | null;
+  /** A recording waits for the end of its countdown. */
+  countdownActive: boolean;
+  /** The bar of a recording whose recorder still starts. */
+  pendingRecordingBar: boolean;
+  stopping: boolean;
+  /** The recorder was asked to pause or resume and has not confirmed it. */
+  nativePauseResumePending: boolean;
+  isDrawing: boolean;
+  drawingColor: string;
+
+  /** Changes of the bar show without their motion. */
+  instant: boolean;
+  /** The bar fades away before its window closes. */
+  dissolving: boolean;
+  /** The bar is held invisible until its window is. */
+  revealPending: boolean;
+  areaDrawingActive: boolean;
+  /** The area that is selected next is captured at once. */
+  areaCaptureShortcutPending: boolean;
+
+  startErrorMessage: string | null;
+  settingsOpen: boolean;
+  accountOpen: boolean;
+  /** The open settings or account came from the bar's menu, not from a command. */
+  modalFromDockMenu: boolean;
+  settingsInitialCategory: 'general' | 'shortcuts';
+  devicePickerOpen: boolean;
+
+  appPreferences: AppPreferences | null;
+  nativeCaptureCapabilities: NativeCaptureCapabilities;
+  /** The capabilities are known, or can't be. */
+  capabilitiesLoaded: boolean;
+  /** The system's recorder is used; after its first failure it stays off until the page is loaded anew. */
+  nativeRecorderEnabled: boolean;
+  /** Null until they have been listed. */
+  prefetchedMicDevices: DockDeviceOption[] | null;
+  prefetchedCameraDevices: DockDeviceOption[] | null;
+  dockOnScreen: boolean;
+  windowFocused: boolean;
+
+  updateBanner: 'restart-required' | 'updated' | null;
+  recoverySummary: RecoverySummary | null;
+  crashReportAvailable: boolean;
+}
+
+export const initialDockState: DockState = {
+  intent: 'record',
+  view: 'picker',
+  captureMode: 'full-screen',
+  dockState: 'idle',
+  recordingBackend: 'idle',
+  elapsedMs: 0,
+  selectedMicId: null,
+  selectedCameraId: null,
+  fps: 60,
+  recordingResolution: '1080p',
+  countInSeconds: 3,
+  showCameraPreviewEnabled: false,
+  showDesktopIcons: true,
+  showAreaGrid: true,
+  countdown: null,
+  countdownActive: false,
+  pendingRecordingBar: false,
+  stopping: false,
+  nativePauseResumePending: false,
+  isDrawing: false,
+  drawingColor: '#FF0000',
+  instant: true,
+  dissolving: false,
+  revealPending: false,
+  areaDrawingActive: false,
+  areaCaptureShortcutPending: false,
+  startErrorMessage: null,
+  settingsOpen: false,
+  accountOpen: false,
+  modalFromDockMenu: false,
+  settingsInitialCategory: 'general',
+  devicePickerOpen: false,
+  appPreferences: null,
+  nativeCaptureCapabilities: { sckAvailable: false, sckMicrophoneAvailable: false },
+  capabilitiesLoaded: false,
+  nativeRecorderEnabled: false,
+  prefetchedMicDevices: null,
+  prefetchedCameraDevices: null,
+  dockOnScreen: true,
+  windowFocused: false,
+  updateBanner: null,
+  recoverySummary: null,
+  crashReportAvailable: false,
+};

@@ -1,0 +1,76 @@
+import { useSyncExternalStore } from 'react';
+import { createDockFields, type DockFields } from './dock-fields';
+import type { DockRecording } from './dock-recording';
+import { type DockState, initialDockState } from './dock-state';
+
+type Cleanup = () => void;
+
+/**
+ * The one record behind the dock. Everything the dock does is a function that takes it first, so it runs without the
+ * page, too.
+ */
+export interface Dock {
+  readonly state: Readonly<DockState>;
+  /** What belongs together changes in one call. */
+  update(changes: Partial<DockState>): void;
+  subscribe(listener: () => void): Cleanup;
+  /**
+   * Reacts to the chosen values now and whenever one of them has changed, once the code that changes them has run to
+   * its next wait. The reaction may give a function that ends it. Gives the function that stops all this.
+   */
+  watch<const Values extends readonly unknown[]>(
+    choose: (state: Readonly<DockState>) => Values,
+    // biome-ignore lint/suspicious/noConfusingVoidType: a reaction without an end returns nothing
+    react: (...values: Values) => Cleanup | void,
+  ): Cleanup;
+  readonly fields: DockFields;
+  readonly recording: DockRecording;
+}
+
+export function createDock(createRecording: (dock: Dock) => DockRecording): Dock {
+  let state: DockState = initialDockState;
+  const listeners = new Set<() => void>();
+
+  const subscribe = (listener: () => void) => {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  };
+
+  const dock: Omit<Dock, 'recording'> = {
+    get state() {
+      return state;
+    },
+    update(changes) {
+      const next = { ...state, ...changes };
+      if (Object.keys(changes).every((key) => Object.is(next[key as keyof DockState], state[key as keyof DockState]))) {
+        return;
+      }
+      state = next;
+      for (const listener of listeners) listener();
+    },
+    subscribe,
+    watch(choose, react) {
+      let values = choose(state);
+      let cleanUp = react(...values);
+      let isStopped = false;
+      const check = () => {
+        const next = choose(state);
+        if (isStopped || next.every((value, index) => Object.is(value, values[index]))) return;
+        values = next;
+        cleanUp?.();
+        cleanUp = react(...values);
+      };
+      const unsubscribe = subscribe(() => queueMicrotask(check));
+      return () => {
+        isStopped = true;
+        unsubscribe();
+        cleanUp?.();
+      };
+    },
+    fields: createDockFields(),
+  };
+  return Object.assign(dock, { recording: createRecording(dock as Dock) });
+}
+
+/** The state for a component, which is drawn again whenever it changes. */
+export const useDockState = (dock: Dock): Readonly<DockState> => useSyncExternalStore(dock.subscribe, () => dock.state);

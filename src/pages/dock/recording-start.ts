@@ -1,0 +1,46 @@
+import type { DisplayRectangle, GlobalRectangle } from '#contracts/geometry';
+import type { NativeCaptureCapabilities, NativeMicrophoneDevice } from '#contracts/recording';
+import type { FrameRate } from './dock-state';
+
+/** What every start of a recording carries, whoever asks for it. */
+export interface RecordingStartRequest {
+  /** The capture source of a window, if its picker found one. */
+  sourceId: string | null;
+  /** Recordings of a window only. */
+  windowId?: number;
+  displayId?: number;
+  /** Where the cursor is tracked; null is the primary display. */
+  cursorRect: GlobalRectangle | null;
+  /** Recordings of an area only. */
+  cropRect?: DisplayRectangle;
+  micId: string | null;
+  cameraId: string | null;
+  fps: FrameRate;
+  /** Null starts at once. */
+  countdownSeconds: number | null;
+  /** The area's overlay stays up during the recording and lets clicks through. */
+  lockAreaOverlay?: boolean;
+  /** A picker has hidden the dock, which comes back before the countdown. */
+  restoreDockAfterSelection?: boolean;
+}
+
+/** What was asked of the main process while the countdown ran. Null stands for what the request didn't need. */
+export interface RecordingPreflight {
+  /** Monotonic. */
+  createdAtMs: number;
+  micId: string | null;
+  windowId: number | null;
+  screenAccess: boolean;
+  capabilities: NativeCaptureCapabilities | null;
+  nativeMics: NativeMicrophoneDevice[] | null;
+  micAccess: boolean | null;
+  displayId: number | null;
+}
+
+/** How long the phases of one start took. */
+export interface PerformanceRun {
+  /** Monotonic. */
+  startedAtMs: number;
+  details: Record<string, unknown>;
+  durations: Record<string, number>;
+}
