@@ -1,6 +1,6 @@
 import { Menu } from '@base-ui/react/menu';
 import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
-import type { DesktopDialog, DesktopState, OpenMenu, Rectangle } from '../../desktop-records';
+import type { DesktopDialog, DesktopDisplay, DesktopState, OpenMenu, Rectangle } from '../../desktop-records';
 import type { DesktopConnection } from '../desktop-connection';
 import { DesktopDialogView } from './desktop-dialog';
 import { DesktopDock } from './desktop-dock';
@@ -25,6 +25,18 @@ function around(rectangles: Rectangle[]): Rectangle {
   const right = Math.max(...rectangles.map((each) => each.x + each.width));
   const bottom = Math.max(...rectangles.map((each) => each.y + each.height));
   return { x, y, width: right - x, height: bottom - y };
+}
+
+const GAP = 2;
+
+/** Cuts out the displays, with a dark line between neighbours. */
+function outlineOf(displays: readonly DesktopDisplay[], area: Rectangle): string {
+  const parts = displays.map(({ bounds }) => {
+    const [left, top] = [bounds.x - area.x, bounds.y - area.y];
+    const start = left === 0 ? 0 : left + GAP;
+    return `M${start} ${top}H${left + bounds.width}V${top + bounds.height}H${start}Z`;
+  });
+  return `path("${parts.join('')}")`;
 }
 
 /** Fits the desktop into the browser's window, and never enlarges it. */
@@ -87,7 +99,15 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
   return (
     <PopupLayer value={layer}>
       <div className="stage" style={{ width: area.width * scale, height: area.height * scale }}>
-        <div className="desktop" style={{ width: area.width, height: area.height, scale: String(scale) }}>
+        <div
+          className="desktop"
+          style={{
+            width: area.width,
+            height: area.height,
+            scale: String(scale),
+            ...(state.displays.length > 1 && { clipPath: outlineOf(state.displays, area) }),
+          }}
+        >
           {/* Its corner is the point 0, 0, wherever that lies among the displays. */}
           <div ref={setLayer} className="points" style={{ left: -area.x, top: -area.y }}>
             <canvas
