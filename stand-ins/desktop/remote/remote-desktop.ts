@@ -75,7 +75,8 @@ export class RemoteDesktop {
   private constructor(private readonly connection: DesktopConnection) {
     this.failure.catch(() => {});
     connection.subscribe(() => this.meetDialogs());
-    this.meetDialogs();
+    // A dialog of the start may be open before the test can say that it expects one.
+    setTimeout(() => this.meetDialogs(), 0);
   }
 
   get state(): DesktopState {
