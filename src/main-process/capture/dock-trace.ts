@@ -7,7 +7,12 @@ let activationId = 0;
 let activationStartedAtMs = 0;
 let lastCursorZone = '';
 
-const isTracing = () => process.env.LUMAREK_DEBUG_DOCK_TRANSITIONS === '1';
+/** Read once: it is asked at every tick of the cursor poll, and the environment answers slowly. */
+let isTraceWanted: boolean | undefined;
+function isTracing(): boolean {
+  isTraceWanted ??= process.env.LUMAREK_DEBUG_DOCK_TRANSITIONS === '1';
+  return isTraceWanted;
+}
 
 function describeCursor() {
   const cursor = screen.getCursorScreenPoint();

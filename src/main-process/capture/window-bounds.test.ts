@@ -50,7 +50,12 @@ test('a watcher reports frames of one window, and passes over what is none', asy
   provide(`echo "$*" >&2; echo null; echo '{"x":1}'; echo '${JSON.stringify(frame)}'; cat`);
   const reports: unknown[] = [];
   const watcher = watchWindowBounds(7, (bounds) => reports.push(bounds));
-  await vi.waitFor(() => expect(reports).toEqual([null, frame]), { timeout: 10_000 });
-  expect(console.error).toHaveBeenCalledWith('[window-bounds-watch] --watch 7');
+  await vi.waitFor(
+    () => {
+      expect(reports).toEqual([null, frame]);
+      expect(console.error).toHaveBeenCalledWith('[window-bounds-watch] --watch 7');
+    },
+    { timeout: 10_000 },
+  );
   watcher?.kill();
 });
