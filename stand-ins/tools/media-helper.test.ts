@@ -17,23 +17,23 @@ const normalize = (inputPath: string, outputPath: string, seconds: string) =>
 
 test('a camera recording is stretched to the time that it took', async () => {
   const cases = [
-    ['camera.mp4', ['-c:v', 'libx264'], '3.123456'],
+    ['camera.mp4', ['-c:v', 'libx264'], '1.123456'],
     // As a browser records: a stream that doesn't know its length.
-    ['camera-vp9.webm', ['-c:v', 'libvpx-vp9', '-live', '1'], '2.9'],
-    ['camera-vp8.webm', ['-c:v', 'libvpx', '-live', '1'], '3.05'],
+    ['camera-vp9.webm', ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-live', '1'], '0.9'],
+    ['camera-vp8.webm', ['-c:v', 'libvpx', '-live', '1'], '1.05'],
   ] as const;
   for (const [name, encoder, seconds] of cases) {
     const inputPath = path.join(bench.folder, name);
     const outputPath = inputPath.replace(/\.\w+$/, '-normalized.mp4');
-    const source = ['-f', 'lavfi', '-i', 'testsrc2=duration=3:rate=25:size=160x120'];
+    const source = ['-f', 'lavfi', '-i', 'testsrc2=duration=1:rate=25:size=160x120'];
     await execute('ffmpeg', ['-v', 'error', ...source, ...encoder, inputPath]);
     await normalize(inputPath, outputPath, seconds);
 
     const film = await playFilm(outputPath);
-    expect(film.frames).toHaveLength(75);
+    expect(film.frames).toHaveLength(25);
     expect(Math.abs(film.seconds - Number(seconds))).toBeLessThan(0.001);
     const last = film.frames.at(-1)!.seconds;
-    expect(Math.abs(last - (Number(seconds) * 74) / 75)).toBeLessThan(0.005);
+    expect(Math.abs(last - (Number(seconds) * 24) / 25)).toBeLessThan(0.005);
   }
 });
 

@@ -6,7 +6,7 @@ import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import { type Film, playFilm } from '../film';
-import { endProgram, exitOf, startProgram } from '../start-program';
+import { exitOf, startProgram } from '../start-program';
 import { ToolBench, until } from './testing/tool-bench';
 
 interface Line {
@@ -255,11 +255,8 @@ test('a full disk ends the recording with an error and keeps the film', async ()
   const output = text(program.stdout!);
   // Text that never stands still soon fills the disk.
   const noise = 'while :; do head -c 300 /dev/urandom | base64 -w 60; sleep 0.05; done';
-  const terminal = startProgram('xterm', ['-geometry', '60x10+0+0', '-e', 'sh', '-c', noise], {
-    env: bench.environment,
-  });
+  bench.openTerminal(['-geometry', '60x10+0+0', '-e', 'sh', '-c', noise]);
   await exitOf(program);
-  await endProgram(terminal);
 
   const lines = (await output).trimEnd().split('\n');
   expect(JSON.parse(lines.at(-1)!)).toMatchObject({ status: 'error', error: 'disk-full' });

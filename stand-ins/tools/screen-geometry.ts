@@ -34,7 +34,7 @@ export function toGlobalPoints(system: Screen, { x, y, width, height }: Rectangl
   return { x: origin.x + x / density, y: origin.y + y / density, width: width / density, height: height / density };
 }
 
-function overlap(one: Rectangle, other: Rectangle): number {
+export function overlap(one: Rectangle, other: Rectangle): number {
   const width = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x);
   const height = Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y);
   return Math.max(0, width) * Math.max(0, height);

@@ -1,6 +1,7 @@
 import type { DesktopState, Rectangle } from '../desktop/desktop-records';
 import type { Desktop } from '../desktop/desktop-state';
 import { startProgram } from '../start-program';
+import { hasCapturedWindows } from './application-windows';
 import { updateSystemState } from './system-state';
 
 /** As the desktop page draws it. */
@@ -32,6 +33,7 @@ export function shareDesktop(desktop: Desktop, desktopAddress: string): void {
       canCaptureScreen: permissions.screen === 'granted',
       systemDock: findDock(desktop.state),
       desktopAddress,
+      hasCapturedWindows: hasCapturedWindows(desktop.state),
     };
     if (JSON.stringify(changes) === shared) return;
     shared = JSON.stringify(changes);

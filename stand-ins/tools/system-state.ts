@@ -34,6 +34,8 @@ export interface SystemState {
   recordsSegments: boolean;
   /** The desktop page with its token, where clicks go to and the clipboard is; null without a desktop. */
   desktopAddress: string | null;
+  /** The application shows windows that belong in captures. They have to be asked for at the desktop. */
+  hasCapturedWindows: boolean;
 }
 
 const defaults: Omit<SystemState, 'screen'> = {
@@ -48,6 +50,7 @@ const defaults: Omit<SystemState, 'screen'> = {
   ],
   recordsSegments: false,
   desktopAddress: null,
+  hasCapturedWindows: false,
 };
 
 const FOLDER_VARIABLE = 'LUMAREK_SYSTEM';

@@ -2,16 +2,20 @@ import { execFile } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { promisify } from 'node:util';
+import { Transformer } from '@napi-rs/image';
 import { build } from 'plist';
 import { expect, onTestFinished, test } from 'vitest';
-import { Desktop } from '../desktop/desktop-state';
+import type { DesktopWindow } from '../desktop/desktop-records';
+import { Desktop, type WindowContent } from '../desktop/desktop-state';
 import { serveDesktopPage } from '../desktop/page/serve-desktop-page';
+import { playFilm } from '../film';
 import { writeSetting } from './settings';
 import { ToolBench, until } from './testing/tool-bench';
 
 const SIZE = { width: 800, height: 500 };
 const bench = new ToolBench(SIZE);
 const execute = promisify(execFile);
+const WINDOW = { x: 300, y: 100, width: 200, height: 100 };
 
 /** As a shell finds them, which the launch agent and the system do. */
 const shell = async (script: string, ...args: string[]) =>
@@ -94,13 +98,49 @@ test('the wallpaper is given as PNG, and its absence as an answer', async () => 
   expect(JSON.parse(unwritable)).toEqual({ error: expect.stringContaining('/no/such/folder') });
 });
 
-test('files are copied and clicks are made on the desktop of the application', async () => {
+/** A desktop with this screen and one window of the application, which is green where it is not transparent. */
+async function openDesktop(): Promise<Desktop> {
   const desktop = new Desktop();
-  const screen = { display: bench.environment.DISPLAY!, ...SIZE };
-  const page = await serveDesktopPage(desktop, { port: 0, token: 'tools', screen });
+  const page = await serveDesktopPage(desktop, {
+    port: 0,
+    token: 'tools',
+    screen: { display: bench.environment.DISPLAY!, ...SIZE },
+  });
   onTestFinished(() => page.close());
-  bench.change({ desktopAddress: page.address });
+  const pixels = Buffer.alloc(100 * 50 * 4);
+  for (let at = 0; at < pixels.length / 2; at += 4) pixels.set([0, 200, 0, 255], at);
+  const takePicture = async () => Transformer.fromRgbaPixels(pixels, 100, 50).pngSync();
+  const window = { id: 3, isShown: true, isProtected: false, opacity: 1, level: 0, bounds: WINDOW };
+  desktop.addWindow(window as DesktopWindow, { takePicture } as Partial<WindowContent> as WindowContent);
+  bench.change({ desktopAddress: page.address, hasCapturedWindows: true });
+  onTestFinished(() => bench.change({ desktopAddress: null, hasCapturedWindows: false }));
+  return desktop;
+}
 
+test('captures show the application’s own windows, but no protected one', async () => {
+  await bench.paint('#c00000');
+  const desktop = await openDesktop();
+  const { x, y } = WINDOW;
+  const picture = await bench.capture('-R', [x - 10, y - 10, 40, 100].join());
+  expect([picture.at(2, 2), picture.at(20, 12), picture.at(20, 80)]).toEqual(['#c00000', '#00c800', '#c00000']);
+
+  const outputPath = path.join(bench.folder, 'sck-1.mp4');
+  const config = { type: 'display', displayId: 1, cropRect: WINDOW, fps: 30, resolution: '720p', outputPath };
+  const recorder = bench.start('lumarek-sck-recorder', JSON.stringify(config));
+  await until('a film with the window', async () => {
+    const film = await playFilm(outputPath).catch(() => null);
+    return film?.frames.some(({ green }) => green > 80);
+  });
+  desktop.changeWindow(3, { isProtected: true });
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  recorder.stdin!.end('stop\n');
+  await new Promise((resolve) => recorder.once('exit', resolve));
+  expect((await playFilm(outputPath)).frames.at(-1)!.green).toBeLessThan(10);
+  expect((await bench.capture('-R', Object.values(WINDOW).join())).at(20, 12)).toBe('#c00000');
+});
+
+test('files are copied and clicks are made on the desktop of the application', async () => {
+  const desktop = await openDesktop();
   const file = path.join(bench.folder, 'a "quoted" file.txt');
   writeFileSync(file, '');
   const script = 'on run argv\n  set the clipboard to POSIX file (item 1 of argv)\nend run';

@@ -26,6 +26,8 @@ export interface NewScreenOptions {
 
 const assets = path.join(projectFolder(), 'stand-ins/desktop/captured-screen');
 const wallpaperPath = path.join(assets, 'wallpaper.jpg');
+/** Made by the build. Without it, the first picture of a covered window may lack what was covered. */
+const screenProgram = path.join(projectFolder(), 'dist/stand-ins/tools/screen-program');
 
 /** Xvfb picks a free number and writes it to the pipe once it takes connections. */
 async function startDisplayServer(width: number, height: number) {
@@ -79,6 +81,7 @@ export async function openCapturedScreen({ width, height, withWindows }: NewScre
   const folder = mkdtempSync(path.join(os.tmpdir(), 'captured-screen-'));
   const env = { ...process.env, DISPLAY: display, XDG_DATA_HOME: assets };
   const programs = [
+    startProgram(screenProgram, ['keep-windows-whole'], { env, stdio: ['pipe', 'ignore', 'ignore'] }),
     startProgram('openbox', ['--config-file', path.join(assets, 'openbox.xml')], { env }),
     startProgram('hsetroot', ['-cover', wallpaperPath], { env }),
     ...(withWindows ? openWindows({ ...process.env, DISPLAY: display }, width, height, folder) : []),

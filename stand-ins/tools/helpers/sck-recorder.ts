@@ -3,6 +3,7 @@ import { createInterface } from 'node:readline';
 import { finishFilm } from '../recorder/finish-film';
 import { planRecording, type RecorderConfig, RecorderError, type RecordingPlan } from '../recorder/recording-plan';
 import { Take } from '../recorder/take';
+import { WindowLayer } from '../recorder/window-layer';
 import { readSystemState, type SystemState } from '../system-state';
 
 const BACKEND = 'x11';
@@ -20,11 +21,16 @@ class Recording {
   private isOver = false;
   private isDiscarded = false;
 
+  private readonly layer: WindowLayer | null;
+
   constructor(
     private readonly system: SystemState,
     private readonly plan: RecordingPlan,
     private readonly outputPath: string,
-  ) {}
+  ) {
+    this.layer = plan.area && system.desktopAddress ? new WindowLayer(system, plan.area) : null;
+    this.layer?.follow().catch((error) => console.error(`The application's windows are missing: ${error.message}`));
+  }
 
   private get take(): Take {
     return this.takes.at(-1)!;
@@ -43,7 +49,7 @@ class Recording {
     const filePath = this.system.recordsSegments ? this.segmentPath(this.takes.length + 1) : this.outputPath;
     // A place that can't be written shows now, and not after the recording has started.
     writeFileSync(filePath, '');
-    const take = new Take(this.plan, filePath);
+    const take = new Take(this.plan, filePath, this.layer);
     this.takes.push(take);
     take.once('first', onFirst);
     take.on('paused', () => print({ status: 'paused' }));

@@ -18,6 +18,8 @@ export interface RecorderConfig {
 
 export interface RecordingPlan {
   source: PictureSource;
+  /** Global points; null for a window, which is recorded alone. */
+  area: Rectangle | null;
   framesPerSecond: number;
   /** Of the film, when it is smaller than its source. */
   size: { width: number; height: number } | null;
@@ -37,11 +39,11 @@ export class RecorderError extends Error {
 
 const LONGEST_SIDES: Record<string, number> = { '720p': 1280, '1080p': 1920, '1440p': 2560, '4k': 3840 };
 
-function findSource(system: SystemState, config: RecorderConfig): { source: PictureSource; size: Rectangle } {
+function findSource(system: SystemState, config: RecorderConfig) {
   if (config.type === 'window') {
     const window = listWindows().find(({ id }) => id === config.windowId);
     if (!window) throw new RecorderError('window-not-found', `There is no window ${config.windowId} on the screen.`);
-    return { source: window.id, size: window };
+    return { source: window.id, size: window, area: null };
   }
   const display = system.displays.find(({ id }) => id === config.displayId);
   if (!display) throw new RecorderError('display-not-found', `There is no display ${config.displayId}.`);
@@ -50,7 +52,7 @@ function findSource(system: SystemState, config: RecorderConfig): { source: Pict
     ? { ...cropRect, x: display.bounds.x + cropRect.x, y: display.bounds.y + cropRect.y }
     : display.bounds;
   const source = toScreenPixels(system, area);
-  return { source, size: source };
+  return { source, size: source, area };
 }
 
 /** Video stores colours for two by two pixels, so both sides are even. */
@@ -66,10 +68,11 @@ export function planRecording(system: SystemState, config: RecorderConfig): Reco
   if (config.microphoneDeviceId !== undefined && microphone < 0)
     throw new RecorderError('microphone-not-found', `The microphone "${config.microphoneDeviceId}" is not connected.`);
 
-  const { source, size } = findSource(system, config);
+  const { source, size, area } = findSource(system, config);
   const scale = longestSide / Math.max(size.width, size.height);
   return {
     source,
+    area,
     framesPerSecond: config.fps,
     size: scale < 1 ? { width: toEven(size.width * scale), height: toEven(size.height * scale) } : null,
     pitchHz: 440 * (microphone + 1),

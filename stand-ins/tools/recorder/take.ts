@@ -5,6 +5,7 @@ import type { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { describeSource, startScreenProgram } from '../screen-program';
 import type { RecordingPlan } from './recording-plan';
+import type { WindowLayer } from './window-layer';
 
 interface TakeEvents {
   /** The wall clock at the first picture, in milliseconds since 1970. */
@@ -58,6 +59,8 @@ export class Take extends EventEmitter<TakeEvents> {
   constructor(
     plan: RecordingPlan,
     readonly filePath: string,
+    /** What lies over the screen and belongs in the film. */
+    layer: WindowLayer | null,
   ) {
     super();
     // It may outlive this process, and then writes down what it still has.
@@ -65,7 +68,7 @@ export class Take extends EventEmitter<TakeEvents> {
     const encoderInput = this.encoder.stdin!;
     this.camera = startScreenProgram(
       ['record', describeSource(plan.source), String(plan.framesPerSecond), String(plan.pitchHz)],
-      ['pipe', encoderInput, 'pipe', 'pipe'],
+      ['pipe', encoderInput, 'pipe', 'pipe', ...(layer ? [layer.file] : [])],
     );
     this.camera.stdin!.on('error', () => {});
     // Only the camera may hold it open: its end is the film's.

@@ -1,6 +1,8 @@
 import { writeFileSync } from 'node:fs';
 import { CompressionType, FilterType, ResizeFit } from '@napi-rs/image';
 import type { Rectangle } from '../../desktop/desktop-records';
+import { capturedWindows, drawWindows } from '../application-windows';
+import { connectDesktop } from '../connect-desktop';
 import { runCommand } from '../run-program';
 import { displayOf, pixelsPerPoint, toGlobalPoints, toScreenPixels } from '../screen-geometry';
 import { listWindows, takePicture } from '../screen-program';
@@ -16,17 +18,17 @@ function readRegion(text: string): Rectangle {
   return region;
 }
 
-/** What to take, and the display that shows it. */
+/** What to take, the display that shows it, and its place unless it is a window. */
 function findSource(system: SystemState, { region, windowId }: Request) {
   if (windowId !== undefined) {
     const window = listWindows().find(({ id }) => String(id) === windowId);
     if (!window) throw new Error(`could not create image from window ${windowId}`);
-    return { source: window.id, display: displayOf(system, toGlobalPoints(system, window)) };
+    return { source: window.id, display: displayOf(system, toGlobalPoints(system, window)), area: null };
   }
   const area = region ?? system.displays[0]!.bounds;
   const display = displayOf(system, area);
   if (!display) throw new Error(BLOCKED);
-  return { source: toScreenPixels(system, area), display };
+  return { source: toScreenPixels(system, area), display, area };
 }
 
 interface Request {
@@ -57,8 +59,13 @@ await runCommand(async (args) => {
   const request = readArguments(args);
   const system = readSystemState();
   if (!system.canCaptureScreen) throw new Error(BLOCKED);
-  const { source, display } = findSource(system, request);
+  const { source, display, area } = findSource(system, request);
   const { width, height, image } = takePicture(source);
+  if (area && system.hasCapturedWindows) {
+    const desktop = await connectDesktop(system);
+    await drawWindows(image, capturedWindows(desktop.state(), area), area, system, desktop);
+    desktop.close();
+  }
   const scale = (display?.scaleFactor ?? 1) / pixelsPerPoint(system);
   const resize = (pixels: number) => Math.max(1, Math.round(pixels * scale));
   if (scale !== 1) image.resize({ width: resize(width), height: resize(height), fit: ResizeFit.Fill });

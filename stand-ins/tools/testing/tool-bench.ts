@@ -5,7 +5,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { Transformer } from '@napi-rs/image';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeAll, onTestFinished } from 'vitest';
 import { type CapturedScreen, openCapturedScreen } from '../../desktop/captured-screen/captured-screen';
 import type { Rectangle } from '../../desktop/desktop-records';
 import { projectFolder } from '../../project-folder';
@@ -93,10 +93,16 @@ export class ToolBench {
   listWindows = async (...options: string[]): Promise<ListedWindow[]> =>
     JSON.parse(await this.run('lumarek-window-bounds-helper', ...options));
 
+  /** It closes with the running test. */
+  openTerminal(args: string[]): void {
+    const terminal = startProgram('xterm', args, { env: this.environment });
+    onTestFinished(() => endProgram(terminal));
+  }
+
   /** Opens a window of one colour and gives it as the helper lists it. */
   async openWindow(name: string, colour: string, place: string): Promise<ListedWindow> {
     const options = ['-title', name, '-bg', colour, '-cr', colour, '-b', '0', '+sb', '-geometry', place];
-    this.programs.push(startProgram('xterm', [...options, '-e', 'sleep', '600'], { env: this.environment }));
+    this.openTerminal([...options, '-e', 'sleep', '600']);
     return until(`the window "${name}"`, async () => (await this.listWindows()).find((window) => window.name === name));
   }
 
@@ -104,7 +110,7 @@ export class ToolBench {
   async showText(content: string): Promise<void> {
     const style = ['-fa', 'DejaVu Sans Mono', '-fs', '14', '-fg', 'black', '-bg', 'white', '-b', '20', '+sb'];
     const command = ['-e', 'sh', '-c', 'printf "%s\n" "$1"; exec sleep 600', 'sh', content];
-    this.programs.push(startProgram('xterm', [...style, '-title', 'Text', ...command], { env: this.environment }));
+    this.openTerminal([...style, '-title', 'Text', ...command]);
     await until('the text', async () => (await this.listWindows()).some(({ name }) => name === 'Text'));
   }
 

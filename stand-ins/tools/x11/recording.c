@@ -13,6 +13,7 @@
 #include <unistd.h>
 
 #include "commands.h"
+#include "layer.h"
 #include "picture.h"
 #include "planes.h"
 #include "screen.h"
@@ -180,6 +181,7 @@ void record(Source source, int framesPerSecond, int pitchHz) {
       dprintf(REPORT_FILE, "first %.3f\n", wallClock.tv_sec * 1e3 + wallClock.tv_usec / 1e3);
     }
     if (fillPicture(&source, &picture) == GONE) break;
+    addLayer(&picture);
     if (memcmp(last, picture.pixels, size * 4)) {
       toPlanes(&picture, planes);
       memcpy(last, picture.pixels, size * 4);
