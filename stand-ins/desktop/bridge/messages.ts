@@ -7,6 +7,7 @@ export type PageMessage =
   | ['ask', callId: number, question: PageQuestion]
   | ['done', noticeId: number, answer?: boolean]
   | ['cursor', name: string]
+  | ['title', title: string]
   | ['copied', text: string]
   | ['end desktop stream', streamId: number]
   | ['stop picking']

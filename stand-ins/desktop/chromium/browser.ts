@@ -15,7 +15,6 @@ export interface BrowserWindowTarget {
 }
 
 interface BrowserEvents {
-  titleChanged: [targetId: string, title: string];
   crashed: [targetId: string, status: string, errorCode: number];
   closed: [targetId: string];
   /** A page opened a window without asking, for instance by a link. */
@@ -105,9 +104,6 @@ export class Browser extends EventEmitter<BrowserEvents> {
       if (type !== 'page' || !openerId || this.ownTargets.has(targetId)) return;
       this.session.attempt('Target.closeTarget', { targetId });
       this.emit('opened', openerId, url);
-    });
-    this.session.on('Target.targetInfoChanged', ({ targetInfo }) => {
-      if (targetInfo.type === 'page') this.emit('titleChanged', targetInfo.targetId, targetInfo.title);
     });
     this.session.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       this.emit('crashed', targetId, status, errorCode);

@@ -11,7 +11,6 @@ desktop.on('watched', () => {
 
 /** Tells each window what the browser reports about its page. */
 export function followBrowser(browser: Browser): void {
-  browser.on('titleChanged', (targetId, title) => windowOf(targetId)?.pageTitleChanged(title));
   browser.on('crashed', (targetId, status, exitCode) => windowOf(targetId)?.webContents.processGone(status, exitCode));
   browser.on('closed', (targetId) => windowOf(targetId)?.destroy());
   browser.on('opened', (openerId, url) => windowOf(openerId)?.webContents.openedWindow(url));

@@ -88,6 +88,7 @@ export interface PageOwner {
   isFocused(): boolean;
   focus(): void;
   close(): void;
+  pageTitleChanged(title: string): void;
 }
 
 export class WebContents extends EventEmitter implements WebContentsPart {
@@ -247,6 +248,8 @@ export class WebContents extends EventEmitter implements WebContentsPart {
           return clipboard.writeText(message[1]);
         case 'cursor':
           return desktop.changeWindow(this.owner.id, { cursor: message[1] });
+        case 'title':
+          return this.owner.pageTitleChanged(message[1]);
       }
     });
   }

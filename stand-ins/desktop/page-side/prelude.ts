@@ -7,6 +7,7 @@ import { guardFeatures } from './guarded-features';
 import { IpcRenderer } from './ipc-renderer';
 import { followKeys, keptLastKey } from './kept-keys';
 import { MainProcess } from './main-process';
+import { reportTitle } from './page-title';
 import { rememberPickedFiles, webUtils } from './picked-files';
 import { reportCursor } from './pointer-cursor';
 import { followCopies, paste } from './shared-clipboard';
@@ -47,6 +48,7 @@ export function startPage(settings: PageSettings, bridgeScript: BridgeScript | n
   guardFeatures(mainProcess);
   followCopies((text) => mainProcess.post(['copied', text]));
   reportCursor((name) => mainProcess.post(['cursor', name]));
+  reportTitle((title) => mainProcess.post(['title', title]));
 
   if (!bridgeScript) return;
   const electron = { contextBridge, ipcRenderer, webUtils };
