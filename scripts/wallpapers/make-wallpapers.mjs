@@ -12,6 +12,16 @@ const readShader = (name) => readFileSync(path.join(import.meta.dirname, name), 
 const FULL = { width: 3840, height: 2160 };
 /** Landscapes take minutes at full size; a little smaller, they lose nothing that the file would keep. */
 const RENDER_SCALES = { terrain: 2 / 3 };
+/** Smooth tones need more bits than details, which hide what is lost. */
+const QUALITIES = {
+  stars: 0.72,
+  rock: 0.72,
+  'washed-sand': 0.75,
+  planet: 0.78,
+  terrain: 0.8,
+  shore: 0.85,
+  watercolor: 0.8,
+};
 const THUMBNAIL = { width: 480, height: 270 };
 
 /** Runs in the page: paints a scene tile by tile and gives the picture in several sizes as base64. */
@@ -75,7 +85,7 @@ const describeFile = (filePath, size, quality) => ({
   type: filePath.endsWith('.jpg') ? 'image/jpeg' : 'image/webp',
 });
 
-function planFiles({ full, thumb, quality = 0.8 }, previewFolder) {
+function planFiles({ full, thumb, scene, quality = QUALITIES[scene] ?? 0.92 }, previewFolder) {
   if (previewFolder) {
     const filePath = path.join(previewFolder, `${path.basename(full, '.webp')}.jpg`);
     return [describeFile(filePath, { width: 960, height: 540 }, 0.92)];

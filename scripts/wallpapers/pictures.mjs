@@ -172,6 +172,7 @@ export const wallpapers = [
     scene: 'mesh',
     colors: ['#0F3D2E', '#2F7A4B', '#9CCB6B', '#DDEFA0', '#1C5C50', '#5FA867'],
     settings: [0.3, 0.08, 0.16, 3],
+    quality: 0.6,
     seed: 4,
   }),
   library('sand-wash', {

@@ -81,7 +81,8 @@ const drawMosaic = (
   const rows = Math.max(1, Math.round(to.height / cell));
   const scratch = scratches.take(columns, rows);
   if (!scratch) return;
-  scratch.context.imageSmoothingEnabled = false;
+  // Each cell gets its mean colour: single samples would flicker with every move of what lies below.
+  scratch.context.imageSmoothingQuality = 'medium';
   scratch.context.drawImage(source, from.x, from.y, from.width, from.height, 0, 0, columns, rows);
   context.save();
   context.imageSmoothingEnabled = false;

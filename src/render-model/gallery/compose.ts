@@ -54,7 +54,7 @@ export interface Scene
   drawOnVideo?: (context: OffscreenCanvasRenderingContext2D, frame: FramedVideo['frame']) => void;
 }
 
-const loadPicture = async (background: BackgroundSettings): Promise<ImageBitmap | null> => {
+export const loadPicture = async (background: BackgroundSettings): Promise<ImageBitmap | null> => {
   const url = getBackgroundPictureUrl(background);
   return url ? createImageBitmap(await (await fetch(url)).blob()) : null;
 };

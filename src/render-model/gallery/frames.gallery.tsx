@@ -6,10 +6,12 @@ import {
   drawSubtitlesAtTime,
   getDefaultPreset,
   getWallpaperFullUrl,
+  normalizeTextOverlayGeometry,
   renderAnnotations,
   renderWallpaperBackgroundToBlob,
 } from '../index';
-import { composeFrame, defaultSettings, moments, picture, plainBackground, type Scene } from './compose';
+import { composeFrame, defaultSettings, loadPicture, moments, picture, plainBackground, type Scene } from './compose';
+import { composeScreenshot } from './compose-screenshot';
 
 const frame = (scene: Scene, time?: number) => picture(() => composeFrame(scene, time));
 
@@ -159,21 +161,24 @@ export default {
   'motion-blur': frame({ zoom: { level: 1.8, x: 0.5, y: 0.5 }, panFrom: { x: 900, y: 560 } }),
   'text-fade': moments([1.05, 1.1, 2, 3.9], {
     textOverlays: [
-      {
-        ...span,
-        x: 0.1,
-        y: 0.36,
-        width: 0.8,
-        height: 0.28,
-        text: 'Revenue is up\nfor the third time',
-        fontSize: 110,
-        fontWeight: 700,
-        backgroundEnabled: true,
-        backgroundColor: '#101426',
-        backgroundOpacity: 85,
-        backgroundRadius: 32,
-        backgroundPadding: 30,
-      },
+      normalizeTextOverlayGeometry(
+        {
+          ...span,
+          x: 0.1,
+          y: 0.36,
+          width: 0.8,
+          height: 0.28,
+          text: 'Revenue is up\nfor the third time',
+          fontSize: 110,
+          fontWeight: 700,
+          backgroundEnabled: true,
+          backgroundColor: '#101426',
+          backgroundOpacity: 85,
+          backgroundRadius: 32,
+          backgroundPadding: 30,
+        },
+        16 / 9,
+      ),
     ],
   }),
   'text-plain': frame({
@@ -203,5 +208,16 @@ export default {
   'caption-arriving': withCaption({ backgroundEnabled: true, maxWidth: 900 }, 0.05),
   strokes: frame({ drawOnVideo: drawStrokes(1500) }),
   'strokes-halfway': frame({ drawOnVideo: drawStrokes(1000) }),
+  screenshot: picture(
+    async () => {
+      const { settings } = onBackground(
+        { wallpaperId: 'mac-15' },
+        { inset: { enabled: true, width: 20 }, stroke: { enabled: true, width: 1, color: '#1C2333', opacity: 12 } },
+      );
+      return composeScreenshot(settings, await loadPicture(settings.background));
+    },
+    1220,
+    812,
+  ),
   'strokes-fading': frame({ drawOnVideo: drawStrokes(2250) }),
 };

@@ -114,6 +114,9 @@ export const drawSampleScreen = async (): Promise<OffscreenCanvas> => {
   drawChart(context);
   drawTable(context);
   box(context, '#FFFFFF', 348, 798, 1004, 206, 16);
+  context.strokeStyle = '#E3E8F2';
+  context.lineWidth = 1;
+  context.stroke();
   write(context, 'Notes', 376, 842, 20, 600);
   const notes = [
     'Renewals grew for the third quarter in a row, mostly through yearly plans.',

@@ -1,0 +1,47 @@
+import type { ProjectSettings } from '#contracts/project-settings';
+import {
+  drawFrameStroke,
+  drawInRoundedRectangle,
+  FrameBackdrop,
+  getDominantEdgeColorFromBitmap,
+  resolveAutoCaptureFramePadding,
+  resolveCaptureFrameMetrics,
+} from '../index';
+import { drawSampleScreen } from './sample-screen';
+
+/** A part of the screen as a screenshot on its background, with a band around it. */
+export const composeScreenshot = async (
+  settings: ProjectSettings,
+  wallpaper: CanvasImageSource | null,
+): Promise<OffscreenCanvas> => {
+  const screenshot = await createImageBitmap(await drawSampleScreen(), 324, 156, 1052, 644);
+  const metrics = resolveCaptureFrameMetrics(settings, 1);
+  const padding = resolveAutoCaptureFramePadding(screenshot) + metrics.inset;
+  const canvas = { width: screenshot.width + 2 * padding, height: screenshot.height + 2 * padding };
+  const context = new OffscreenCanvas(canvas.width, canvas.height).getContext('2d', { alpha: false })!;
+  const outer = padding - metrics.inset;
+  const frame = { x: outer, y: outer, width: canvas.width - 2 * outer, height: canvas.height - 2 * outer };
+  new FrameBackdrop().draw(context, {
+    canvas,
+    camera: {
+      canvasWidth: canvas.width,
+      canvasHeight: canvas.height,
+      centerX: canvas.width / 2,
+      centerY: canvas.height / 2,
+      zoom: 1,
+    },
+    frame,
+    borderRadius: metrics.borderRadius,
+    padding,
+    settings,
+    layoutScale: 1,
+    wallpaper,
+  });
+  drawInRoundedRectangle(context, frame, metrics.borderRadius, () => {
+    context.fillStyle = getDominantEdgeColorFromBitmap(screenshot);
+    context.fillRect(frame.x, frame.y, frame.width, frame.height);
+    context.drawImage(screenshot, padding, padding);
+  });
+  drawFrameStroke(context, frame, metrics.borderRadius, settings.video.stroke, 1);
+  return context.canvas;
+};
