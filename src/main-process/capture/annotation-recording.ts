@@ -6,7 +6,7 @@ import type { RecordingTimeMs } from '#contracts/time-axes';
 import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/annotation-render';
 import { appWindows, isLiveWindow } from '../app-state';
 import { services } from '../services';
-import type { AnnotationRecordingService } from '../services/recording';
+import type { AnnotationRecordingService, BoundsWatcher } from '../services/recording';
 import { registerIpc, registerIpcEvent, sendToPage } from '../shell/register-ipc';
 import { isSenderOf } from '../shell/sender-windows';
 import { AnnotationStrokes } from './annotation-strokes';
@@ -21,7 +21,7 @@ interface AnnotationSession {
   readonly clock: RecordingClock;
   readonly window: RecordedWindowTrack;
   readonly strokes: AnnotationStrokes;
-  watcher: { kill(): unknown } | null;
+  watcher: BoundsWatcher | null;
 }
 
 let activeAnnotationSession: AnnotationSession | null = null;

@@ -196,5 +196,8 @@ void record(Source source, int framesPerSecond, int pitchHz) {
     /* Those that this machine was too slow for are left out. */
     frame = (seconds() - start) * framesPerSecond;
   }
-  dprintf(REPORT_FILE, "ended %.3f\n", (frame + 1.0) / framesPerSecond);
+  /* The film ends with its last picture. Whoever counts the recorded time must hear of the end then, not before. */
+  double end = (frame + 1.0) / framesPerSecond, left = start + end - seconds();
+  if (left > 0) nanosleep(&(struct timespec){.tv_nsec = left * 1e9}, NULL);
+  dprintf(REPORT_FILE, "ended %.3f\n", end);
 }
