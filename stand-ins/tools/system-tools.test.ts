@@ -104,7 +104,7 @@ async function openDesktop(): Promise<Desktop> {
   const page = await serveDesktopPage(desktop, {
     port: 0,
     token: 'tools',
-    screen: { display: bench.environment.DISPLAY!, ...SIZE },
+    screen: { display: bench.environment.DISPLAY!, ...SIZE, pixelsPerPoint: 2 },
   });
   onTestFinished(() => page.close());
   const pixels = Buffer.alloc(100 * 50 * 4);
@@ -154,7 +154,7 @@ test('files are copied and clicks are made on the desktop of the application', a
   buttons.stdout!.on('data', (text) => {
     pressed += text;
   });
-  desktop.change('pointer', { x: 300, y: 200 });
+  desktop.change('pointer', { x: 150, y: 100 });
   const input = bench.start('lumarek-input-event-helper');
   await until('a click on the screen', () => {
     input.stdin!.write('{"type":"scroll","deltaX":0,"deltaY":120}\n{"type":"click"}\n');

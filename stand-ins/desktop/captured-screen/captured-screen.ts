@@ -1,4 +1,3 @@
-import type { ChildProcess } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -12,14 +11,18 @@ export interface CapturedScreen {
   readonly display: string;
   readonly width: number;
   readonly height: number;
+  readonly pixelsPerPoint: number;
   /** Null where the desktop belongs to a person. */
   readonly wallpaperPath: string | null;
   close(): Promise<void>;
 }
 
 export interface NewScreenOptions {
+  /** In pixels. */
   width: number;
   height: number;
+  /** Text and windows are as many times larger. */
+  pixelsPerPoint?: number;
   /** Opens a terminal and a document on it, so that a person finds something to capture. */
   withWindows?: boolean;
 }
@@ -29,13 +32,14 @@ const wallpaperPath = path.join(assets, 'wallpaper.jpg');
 /** Made by the build. Without it, the first picture of a covered window may lack what was covered. */
 const screenProgram = path.join(projectFolder(), 'dist/stand-ins/tools/screen-program');
 
+const USUAL_DPI = 96;
+
 /** Xvfb picks a free number and writes it to the pipe once it takes connections. */
-async function startDisplayServer(width: number, height: number) {
-  const server = startProgram(
-    'Xvfb',
-    ['-displayfd', '3', '-screen', '0', `${width}x${height}x24`, '-nolisten', 'tcp', '-noreset'],
-    { stdio: ['ignore', 'ignore', 'pipe', 'pipe'] },
-  );
+async function startDisplayServer(width: number, height: number, pixelsPerPoint: number) {
+  const size = ['-screen', '0', `${width}x${height}x24`, '-dpi', String(USUAL_DPI * pixelsPerPoint)];
+  const server = startProgram('Xvfb', ['-displayfd', '3', ...size, '-nolisten', 'tcp', '-noreset'], {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe'],
+  });
   const errors = text(server.stderr!);
   const number = await new Promise<string>((resolve) => {
     server.stdio[3]!.once('data', (chunk) => resolve(String(chunk).trim()));
@@ -46,7 +50,8 @@ async function startDisplayServer(width: number, height: number) {
   return { server, display: `:${number}` };
 }
 
-function openWindows(env: NodeJS.ProcessEnv, width: number, height: number, profile: string): ChildProcess[] {
+/** Opens them where they lie well on a screen of this size in points. */
+function openWindows(env: NodeJS.ProcessEnv, width: number, height: number, scale: number, profile: string) {
   const documentWidth = Math.min(680, Math.round(width * 0.42));
   const documentHeight = Math.min(780, height - 190);
   const terminalColours = ['-bg', '#14161d', '-fg', '#d5d9e3', '-cr', '#f2a65a', '-bd', '#14161d'];
@@ -54,8 +59,19 @@ function openWindows(env: NodeJS.ProcessEnv, width: number, height: number, prof
     startProgram(
       'xterm',
       [
-        ...['-fa', 'DejaVu Sans Mono', '-fs', '11', '-b', '14', '+sb', '-title', 'Terminal', ...terminalColours],
-        ...['-geometry', `76x22+${Math.round(width * 0.05)}+${Math.round(height * 0.14)}`],
+        ...[
+          '-fa',
+          'DejaVu Sans Mono',
+          '-fs',
+          '11',
+          '-b',
+          String(14 * scale),
+          '+sb',
+          '-title',
+          'Terminal',
+          ...terminalColours,
+        ],
+        ...['-geometry', `76x22+${Math.round(width * 0.05 * scale)}+${Math.round(height * 0.14 * scale)}`],
         ...['-e', 'date; echo; df -h --output=target,size,avail,pcent /; echo; exec env PS1="$PROMPT" bash --norc'],
       ],
       { env: { ...env, PROMPT: '\\[\\e[38;5;215m\\]\\W\\[\\e[0m\\] \\$ ' }, cwd: os.homedir() },
@@ -65,6 +81,7 @@ function openWindows(env: NodeJS.ProcessEnv, width: number, height: number, prof
       [
         `--app=file://${path.join(assets, 'document.html')}`,
         `--user-data-dir=${profile}`,
+        `--force-device-scale-factor=${scale}`,
         `--window-size=${documentWidth},${documentHeight}`,
         `--window-position=${Math.round(width * 0.93 - documentWidth)},${Math.round(height * 0.09)}`,
         ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
@@ -76,20 +93,30 @@ function openWindows(env: NodeJS.ProcessEnv, width: number, height: number, prof
   ];
 }
 
-export async function openCapturedScreen({ width, height, withWindows }: NewScreenOptions): Promise<CapturedScreen> {
-  const { server, display } = await startDisplayServer(width, height);
+export async function openCapturedScreen(options: NewScreenOptions): Promise<CapturedScreen> {
+  const { width, height, pixelsPerPoint = 1, withWindows = false } = options;
+  const { server, display } = await startDisplayServer(width, height, pixelsPerPoint);
   const folder = mkdtempSync(path.join(os.tmpdir(), 'captured-screen-'));
   const env = { ...process.env, DISPLAY: display, XDG_DATA_HOME: assets };
   const programs = [
     startProgram(screenProgram, ['keep-windows-whole'], { env, stdio: ['pipe', 'ignore', 'ignore'] }),
     startProgram('openbox', ['--config-file', path.join(assets, 'openbox.xml')], { env }),
     startProgram('hsetroot', ['-cover', wallpaperPath], { env }),
-    ...(withWindows ? openWindows({ ...process.env, DISPLAY: display }, width, height, folder) : []),
+    ...(withWindows
+      ? openWindows(
+          { ...process.env, DISPLAY: display },
+          width / pixelsPerPoint,
+          height / pixelsPerPoint,
+          pixelsPerPoint,
+          folder,
+        )
+      : []),
   ];
   return {
     display,
     width,
     height,
+    pixelsPerPoint,
     wallpaperPath,
     close: async () => {
       await Promise.all(programs.map((program) => endProgram(program)));
@@ -107,5 +134,5 @@ export async function existingScreen(display: string): Promise<CapturedScreen> {
   });
   const [width, height] = (await text(query.stdout!)).split(' ').map(Number);
   if (!width || !height) throw new Error(`The X display "${display}" can't be opened. Name one that is running.`);
-  return { display, width, height, wallpaperPath: null, close: async () => {} };
+  return { display, width, height, pixelsPerPoint: 1, wallpaperPath: null, close: async () => {} };
 }

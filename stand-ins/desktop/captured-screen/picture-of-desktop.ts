@@ -22,11 +22,16 @@ export async function pictureOfDesktop(screen: CapturedScreen, desktop: RemoteDe
         return { file, bounds };
       }),
     );
-    // Each step scales one window to its size in points and lays it over the result of the step before.
-    const steps = layers.flatMap(({ bounds: { x, y, width, height } }, index) => [
-      `[${index + 1}]scale=${width}:${height}[window${index}]`,
-      `[${index === 0 ? '0' : `under${index}`}][window${index}]overlay=${x}:${y}:format=rgb[under${index + 1}]`,
-    ]);
+    // Each step scales one window to its size on the screen and lays it over the result of the step before.
+    const steps = layers.flatMap(({ bounds }, index) => {
+      const [x, y, width, height] = [bounds.x, bounds.y, bounds.width, bounds.height].map(
+        (points) => points * screen.pixelsPerPoint,
+      );
+      return [
+        `[${index + 1}]scale=${width}:${height}[window${index}]`,
+        `[${index === 0 ? '0' : `under${index}`}][window${index}]overlay=${x}:${y}:format=rgb[under${index + 1}]`,
+      ];
+    });
     const ffmpeg = startProgram(
       'ffmpeg',
       [

@@ -1,5 +1,6 @@
 import { startProgram } from '../../start-program';
 import type { KeyInput, Modifiers, PointerInput } from '../desktop-records';
+import type { CapturedScreen } from './captured-screen';
 
 export interface ScreenInput {
   pointer(input: PointerInput): void;
@@ -39,7 +40,10 @@ const modifierNames = ({ control, alt, meta, shift }: Modifiers, isPrinting: boo
   [control && 'ctrl', alt && 'alt', meta && 'super', shift && !isPrinting && 'shift'].filter(Boolean);
 
 /** Mouse and keys for the programs on an X display. */
-export function screenInput(display: string): ScreenInput {
+export function screenInput({
+  display,
+  pixelsPerPoint,
+}: Pick<CapturedScreen, 'display' | 'pixelsPerPoint'>): ScreenInput {
   const xdotool = startProgram('xdotool', ['-'], {
     env: { ...process.env, DISPLAY: display },
     stdio: ['pipe', 'ignore', 'ignore'],
@@ -59,7 +63,7 @@ export function screenInput(display: string): ScreenInput {
 
   return {
     pointer({ type, x, y, button = 'left', deltaX = 0, deltaY = 0 }) {
-      run(`mousemove ${Math.round(x)} ${Math.round(y)}`);
+      run(`mousemove ${Math.round(x * pixelsPerPoint)} ${Math.round(y * pixelsPerPoint)}`);
       if (type === 'down') run(`mousedown ${BUTTONS[button]}`);
       if (type === 'up') run(`mouseup ${BUTTONS[button]}`);
       if (type === 'wheel') {

@@ -1,7 +1,11 @@
 import type { DesktopDisplay } from '../desktop-records';
 
-/** The size of one screen that holds all displays. */
-export const sizeOfScreen = (displays: readonly DesktopDisplay[]) => ({
-  width: Math.max(...displays.map(({ bounds }) => bounds.x + bounds.width)),
-  height: Math.max(...displays.map(({ bounds }) => bounds.y + bounds.height)),
-});
+/** One screen that holds all displays, with the pixels that the sharpest of them has. */
+export function sizeOfScreen(displays: readonly DesktopDisplay[]) {
+  const pixelsPerPoint = Math.max(...displays.map(({ scaleFactor }) => scaleFactor));
+  return {
+    width: pixelsPerPoint * Math.max(...displays.map(({ bounds }) => bounds.x + bounds.width)),
+    height: pixelsPerPoint * Math.max(...displays.map(({ bounds }) => bounds.y + bounds.height)),
+    pixelsPerPoint,
+  };
+}

@@ -1,6 +1,7 @@
 /** What can be captured: the displays, and the windows on the captured screen. */
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { sizeOfScreen } from '../captured-screen/screen-size';
 import type { Rectangle } from '../desktop-records';
 import { desktop } from '../desktop-state';
 
@@ -10,7 +11,18 @@ export interface CaptureSource {
   id: string;
   name: string;
   displayId: string;
+  /** Pixels of the captured screen. */
   bounds: Rectangle;
+}
+
+export function toScreenPixels({ x, y, width, height }: Rectangle): Rectangle {
+  const { pixelsPerPoint } = sizeOfScreen(desktop.state.displays);
+  return {
+    x: x * pixelsPerPoint,
+    y: y * pixelsPerPoint,
+    width: width * pixelsPerPoint,
+    height: height * pixelsPerPoint,
+  };
 }
 
 async function describeWindow(windowId: number): Promise<CaptureSource> {
@@ -41,7 +53,7 @@ export const screenSources = (): CaptureSource[] =>
     id: `screen:${id}:0`,
     name: `Screen ${index + 1}`,
     displayId: String(id),
-    bounds,
+    bounds: toScreenPixels(bounds),
   }));
 
 export async function findSource(sourceId: string): Promise<CaptureSource> {

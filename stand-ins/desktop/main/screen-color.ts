@@ -2,14 +2,15 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { Point } from '../desktop-records';
 import { desktop } from '../desktop-state';
-import { grabArguments } from './capture-sources';
+import { grabArguments, toScreenPixels } from './capture-sources';
 import { NativeImage } from './native-image';
 
 async function capturedColor(at: Point): Promise<number[]> {
   if (!process.env.DISPLAY) return [0, 0, 0];
+  const { x, y } = toScreenPixels({ ...at, width: 1, height: 1 });
   const { stdout } = await promisify(execFile)(
     'ffmpeg',
-    [...grabArguments({ ...at, width: 1, height: 1 }), '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
+    [...grabArguments({ x, y, width: 1, height: 1 }), '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
     { encoding: 'buffer' },
   );
   return [...stdout];

@@ -18,7 +18,7 @@ export interface DesktopPageOptions {
   port: number;
   token: string;
   /** Shown behind the windows; null shows a wallpaper. */
-  screen: Pick<CapturedScreen, 'display' | 'width' | 'height'> | null;
+  screen: Pick<CapturedScreen, 'display' | 'width' | 'height' | 'pixelsPerPoint'> | null;
 }
 
 export interface DesktopPage {
@@ -55,7 +55,7 @@ async function sendFile(name: string, response: ServerResponse): Promise<void> {
 
 /** Serves the page that shows the desktop, and the socket through which the page and the tests work with it. */
 export async function serveDesktopPage(desktop: Desktop, options: DesktopPageOptions): Promise<DesktopPage> {
-  const input = options.screen && screenInput(options.screen.display);
+  const input = options.screen && screenInput(options.screen);
   const pictures = new PictureFeed(desktop, options.screen);
   const actions: Record<string, (...args: never[]) => unknown> = desktopActions(desktop, routeInput(desktop, input));
 
