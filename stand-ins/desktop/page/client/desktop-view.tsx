@@ -9,7 +9,8 @@ import { DesktopWindowView } from './desktop-window';
 import { DraggedFiles } from './dragged-files';
 import { MenuBar } from './menu-bar';
 import { Notifications } from './notifications';
-import { passInput } from './pass-input';
+import { passKeys } from './pass-keys';
+import { passPointer } from './pass-pointer';
 import { shareClipboard } from './share-clipboard';
 import { WindowPictures } from './window-pictures';
 
@@ -52,6 +53,22 @@ function useScale({ width, height }: Rectangle): number {
   return scale;
 }
 
+/** The layer's corner is the point 0, 0 of the desktop. */
+function useInput(connection: DesktopConnection, layer: HTMLElement | null): void {
+  useEffect(() => {
+    if (!layer) return;
+    const listening = new AbortController();
+    const toPoint = ({ clientX, clientY }: MouseEvent) => {
+      const origin = layer.getBoundingClientRect();
+      const shown = origin.width / layer.offsetWidth;
+      return { x: Math.floor((clientX - origin.left) / shown), y: Math.floor((clientY - origin.top) / shown) };
+    };
+    passPointer(connection, toPoint, listening.signal);
+    passKeys(connection, listening.signal);
+    return () => listening.abort();
+  }, [connection, layer]);
+}
+
 function ContextMenu({ open, connection }: { open: OpenMenu; connection: DesktopConnection }) {
   const anchor = useRef<HTMLSpanElement>(null);
   return (
@@ -76,14 +93,7 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
   const area = around(state.displays.map(({ bounds }) => bounds));
   const scale = useScale(area);
 
-  useEffect(() => {
-    if (!layer) return;
-    return passInput(connection, ({ clientX, clientY }) => {
-      const origin = layer.getBoundingClientRect();
-      const shown = origin.width / layer.offsetWidth;
-      return { x: Math.floor((clientX - origin.left) / shown), y: Math.floor((clientY - origin.top) / shown) };
-    });
-  }, [connection, layer]);
+  useInput(connection, layer);
   useEffect(() => shareClipboard(connection), [connection]);
   useEffect(() => pictures.keepOnly([SCREEN, ...state.windows.map(({ id }) => id)]), [pictures, state.windows]);
 
@@ -108,7 +118,6 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
             ...(state.displays.length > 1 && { clipPath: outlineOf(state.displays, area) }),
           }}
         >
-          {/* Its corner is the point 0, 0, wherever that lies among the displays. */}
           <div ref={setLayer} className="points" style={{ left: -area.x, top: -area.y }}>
             <canvas
               ref={(canvas) => pictures.attach(SCREEN, canvas)}

@@ -1,49 +1,35 @@
 import { Dialog } from '@base-ui/react/dialog';
-import { ChevronLeft, File, FileImage, FileVideo, Folder, FolderPlus } from 'lucide-react';
-import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { Folder } from 'lucide-react';
+import { type FormEvent, useCallback, useEffect, useState } from 'react';
 import type { FileFilter, OpenDialog, SaveDialog } from '../../desktop-records';
 import type { FileEntry, FolderListing } from '../chooser-files';
 import type { DesktopConnection } from '../desktop-connection';
+import { baseName, canPick, fullNameOf, pathsToOpen, pathToSave } from './chosen-paths';
+import { FileList } from './file-list';
+import { FolderBar } from './folder-bar';
 
-const dateFormat = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
-
-function sizeLabel(bytes: number): string {
-  const units = ['bytes', 'KB', 'MB', 'GB', 'TB'];
-  const power = Math.min(units.length - 1, bytes < 1000 ? 0 : Math.floor(Math.log10(bytes) / 3));
-  const amount = bytes / 1000 ** power;
-  return `${amount.toFixed(power > 0 && amount < 10 ? 1 : 0)} ${units[power]}`;
-}
-
-const baseName = (filePath: string) => filePath.slice(filePath.lastIndexOf('/') + 1);
-const extensionOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase();
-
-const passes = (filter: FileFilter | undefined, { name }: FileEntry) =>
-  !filter || filter.extensions.includes('*') || filter.extensions.some((each) => each === extensionOf(name));
-
-function EntryIcon({ entry }: { entry: FileEntry }) {
-  if (entry.isFolder) return <Folder size={16} className="folder-icon" fill="currentColor" />;
-  const kind = extensionOf(entry.name);
-  if (['png', 'jpg', 'jpeg', 'gif', 'webp', 'heic'].includes(kind)) return <FileImage size={16} />;
-  return ['mp4', 'mov', 'webm', 'm4v'].includes(kind) ? <FileVideo size={16} /> : <File size={16} />;
-}
-
-/** The folder on show, and the way to another one. */
+/** The folder on show, and the ways to another one. */
 function useFolder(connection: DesktopConnection, startPath: string) {
   const [listing, setListing] = useState<FolderListing | null>(null);
   const [problem, setProblem] = useState('');
+  const attempt = useCallback(async (step: () => Promise<FolderListing>) => {
+    try {
+      setListing(await step());
+      setProblem('');
+    } catch (error) {
+      setProblem((error as Error).message);
+    }
+  }, []);
   const show = useCallback(
-    async (path: string) => {
-      try {
-        setListing(await connection.call('listFolder', path));
-        setProblem('');
-      } catch (error) {
-        setProblem((error as Error).message);
-      }
-    },
-    [connection],
+    (path: string) => void attempt(() => connection.call('listFolder', path)),
+    [attempt, connection],
   );
-  useEffect(() => void show(startPath), [show, startPath]);
-  return { listing, problem, show, setProblem };
+  const makeFolder = (name: string) =>
+    void attempt(async () =>
+      connection.call('listFolder', await connection.call('makeFolder', listing?.path ?? '', name)),
+    );
+  useEffect(() => show(startPath), [show, startPath]);
+  return { listing, problem, show, makeFolder };
 }
 
 function Places(props: { connection: DesktopConnection; current: string | undefined; show: (path: string) => void }) {
@@ -67,56 +53,21 @@ function Places(props: { connection: DesktopConnection; current: string | undefi
   );
 }
 
-interface EntriesProps {
-  entries: FileEntry[];
-  selected: string[];
-  canPick: (entry: FileEntry) => boolean;
-  picksMany: boolean;
-  select: (paths: string[]) => void;
-  /** A double click or Enter. */
-  open: (entry: FileEntry) => void;
-}
-
-function Entries({ entries, selected, canPick, picksMany, select, open }: EntriesProps) {
-  const list = useRef<HTMLDivElement>(null);
-  const press = (entry: FileEntry, event: MouseEvent) => {
-    const adds = picksMany && (event.metaKey || event.ctrlKey || event.shiftKey);
-    const others = adds ? selected.filter((path) => path !== entry.path) : [];
-    select(adds && selected.includes(entry.path) ? others : [...others, entry.path]);
-  };
-  const handleKey = (event: KeyboardEvent) => {
-    const current = entries.findIndex(({ path }) => path === selected.at(-1));
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (event.key === 'Enter' && entries[current]) open(entries[current]);
-    else if (step) {
-      const next = Math.max(0, Math.min(entries.length - 1, current + step));
-      if (entries[next]) select([entries[next].path]);
-      list.current?.children[next]?.scrollIntoView({ block: 'nearest' });
-    } else return;
-    event.preventDefault();
-  };
+function FilterChoice(props: { filters: FileFilter[]; chosen: number; choose: (index: number) => void }) {
+  if (props.filters.length < 2) return null;
   return (
-    <div ref={list} className="entries" role="listbox" data-default tabIndex={0} onKeyDown={handleKey}>
-      {entries.map((entry) => (
-        // biome-ignore lint/a11y/useKeyWithClickEvents: the list has the focus and moves through its options.
-        <div
-          key={entry.path}
-          role="option"
-          tabIndex={-1}
-          className="entry"
-          aria-selected={selected.includes(entry.path)}
-          aria-disabled={!canPick(entry) && !entry.isFolder}
-          onClick={(event) => press(entry, event)}
-          onDoubleClick={() => open(entry)}
-        >
-          <EntryIcon entry={entry} />
-          <span className="entry-name">{entry.name}</span>
-          <span className="entry-date">{dateFormat.format(entry.modifiedMs)}</span>
-          <span className="entry-size">{entry.isFolder ? '' : sizeLabel(entry.bytes)}</span>
-        </div>
+    <select
+      className="field"
+      aria-label="Kind of file"
+      value={props.chosen}
+      onChange={({ target }) => props.choose(Number(target.value))}
+    >
+      {props.filters.map(({ name }, index) => (
+        <option key={name} value={index}>
+          {name}
+        </option>
       ))}
-      {entries.length === 0 && <p className="entries-empty">Nothing here</p>}
-    </div>
+    </select>
   );
 }
 
@@ -129,31 +80,17 @@ interface FileChooserProps {
 
 export function FileChooser({ dialog, connection, choose }: FileChooserProps) {
   const isSave = dialog.kind === 'save';
-  const { listing, problem, show, setProblem } = useFolder(connection, dialog.defaultPath);
+  const { listing, problem, show, makeFolder } = useFolder(connection, dialog.defaultPath);
   const [selected, setSelected] = useState<string[]>([]);
   const [name, setName] = useState(isSave ? baseName(dialog.defaultPath) : '');
   const [filterIndex, setFilterIndex] = useState(0);
-  const [newFolder, setNewFolder] = useState<string | null>(null);
+
   const filter = dialog.filters[filterIndex];
-
-  const canPick = (entry: FileEntry) =>
-    entry.isFolder ? !isSave && dialog.picksFolders : isSave || (dialog.picksFiles && passes(filter, entry));
-  const entries = (listing?.entries ?? []).filter(
-    (entry) => (!isSave && dialog.showsHiddenFiles) || !entry.name.startsWith('.'),
-  );
-  const enter = (path: string) => {
-    setSelected([]);
-    void show(path);
-  };
-
-  const extension = filter?.extensions.find((each) => each !== '*');
-  const fullName = extension && name !== '' && !name.includes('.') ? `${name}.${extension}` : name;
+  const showsHidden = !isSave && dialog.showsHiddenFiles;
+  const entries = (listing?.entries ?? []).filter((entry) => showsHidden || !entry.name.startsWith('.'));
+  const fullName = fullNameOf(name, filter);
   const replaces = isSave && entries.some((entry) => entry.name === fullName);
-  const picked = isSave
-    ? [listing && fullName !== '' && !fullName.includes('/') ? `${listing.path}/${fullName}`.replace('//', '/') : '']
-    : selected.filter((path) => entries.some((entry) => entry.path === path && canPick(entry)));
-  const paths = !isSave && picked.length === 0 && dialog.picksFolders && listing ? [listing.path] : picked;
-  const isReady = paths.length > 0 && paths[0] !== '';
+  const paths = !listing ? [] : isSave ? pathToSave(listing, fullName) : pathsToOpen(dialog, filter, listing, selected);
 
   const select = (next: string[]) => {
     setSelected(next);
@@ -161,100 +98,52 @@ export function FileChooser({ dialog, connection, choose }: FileChooserProps) {
     if (isSave && file) setName(file.name);
   };
   const open = (entry: FileEntry) => {
-    if (entry.isFolder) enter(entry.path);
-    else if (canPick(entry)) choose([entry.path]);
+    if (entry.isFolder) show(entry.path);
+    else if (canPick(dialog, filter, entry)) choose([entry.path]);
   };
-  const addFolder = async (folderName: string) => {
-    setNewFolder(null);
-    if (folderName === '' || !listing) return;
-    try {
-      enter(await connection.call('makeFolder', listing.path, folderName));
-    } catch (error) {
-      setProblem((error as Error).message);
-    }
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (paths.length > 0) choose(paths);
   };
+  const usualLabel = replaces ? 'Replace' : isSave ? 'Save' : 'Open';
 
   return (
-    <form
-      className="chooser"
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (isReady) choose(paths);
-      }}
-    >
+    <form className="chooser" onSubmit={submit}>
       <header>
         <Dialog.Title>{dialog.title || (isSave ? 'Save' : 'Open')}</Dialog.Title>
         {isSave && (
           <label className="chooser-name">
             Save as
-            <input className="field" data-default value={name} onChange={({ target }) => setName(target.value)} />
+            <input
+              className="field"
+              data-default
+              value={name}
+              onChange={({ target }) => setName(target.value)}
+              onFocus={({ target }) => target.setSelectionRange(0, target.value.replace(/\.[^.]*$/, '').length)}
+            />
           </label>
         )}
       </header>
-      <div className="chooser-path">
-        <button
-          type="button"
-          aria-label="Parent folder"
-          disabled={!listing?.parent}
-          onClick={() => listing?.parent && enter(listing.parent)}
-        >
-          <ChevronLeft size={16} />
-        </button>
-        <span title={listing?.path}>{listing && (baseName(listing.path) || '/')}</span>
-        <small>{listing?.path}</small>
-        {newFolder === null ? (
-          <button type="button" aria-label="New folder" onClick={() => setNewFolder('New folder')}>
-            <FolderPlus size={16} />
-          </button>
-        ) : (
-          <input
-            className="field"
-            ref={(field) => field?.focus()}
-            aria-label="Name of the new folder"
-            value={newFolder}
-            onChange={({ target }) => setNewFolder(target.value)}
-            onBlur={() => setNewFolder(null)}
-            onKeyDown={(event) => {
-              if (event.key !== 'Enter' && event.key !== 'Escape') return;
-              event.preventDefault();
-              event.stopPropagation();
-              void addFolder(event.key === 'Enter' ? newFolder : '');
-            }}
-          />
-        )}
-      </div>
+      <FolderBar listing={listing} show={show} makeFolder={makeFolder} />
       <div className="chooser-body">
-        <Places connection={connection} current={listing?.path} show={enter} />
-        <Entries
+        <Places connection={connection} current={listing?.path} show={show} />
+        <FileList
           entries={entries}
           selected={selected}
-          canPick={canPick}
+          canPick={(entry) => canPick(dialog, filter, entry)}
           picksMany={!isSave && dialog.picksMany}
           select={select}
           open={open}
         />
       </div>
       <footer>
-        {dialog.filters.length > 1 && (
-          <select
-            className="field"
-            aria-label="Kind of file"
-            value={filterIndex}
-            onChange={({ target }) => setFilterIndex(Number(target.value))}
-          >
-            {dialog.filters.map((each, index) => (
-              <option key={each.name} value={index}>
-                {each.name}
-              </option>
-            ))}
-          </select>
-        )}
+        <FilterChoice filters={dialog.filters} chosen={filterIndex} choose={setFilterIndex} />
         <output>{problem || (replaces && `Replaces the "${fullName}" that is here`)}</output>
         <button type="button" className="button" onClick={() => choose([])}>
           Cancel
         </button>
-        <button type="submit" className="button primary" disabled={!isReady}>
-          {dialog.buttonLabel || (replaces ? 'Replace' : isSave ? 'Save' : 'Open')}
+        <button type="submit" className="button primary" disabled={paths.length === 0}>
+          {dialog.buttonLabel || usualLabel}
         </button>
       </footer>
     </form>
