@@ -4,7 +4,7 @@
 // dist/application/legal         the licences of what the application contains
 // dist/stand-ins                 the desktop runtime, the system tools and the local cloud
 // dist/desktop-page              the page that shows the desktop in a browser
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle } from 'esbuild';
 import { buildRuntime } from './build-runtime.mjs';
@@ -93,11 +93,20 @@ const buildStandIns = () =>
 async function buildPages() {
   // Takes a while to load, which most builds can do without.
   const vite = await import('vite');
+  const localCloud = JSON.parse(readFileSync(inRoot('stand-ins/cloud/build-settings.json'), 'utf8'));
+  process.env = { ...localCloud, ...process.env };
   await vite.build({ configFile: inRoot('vite.config.ts'), logLevel: 'warn' });
 }
 
 const sharedSources = ['src/contracts', 'src/render-model', 'scripts', 'package.json', 'package-lock.json'];
-const pageSources = ['src/pages', 'src/ui-kit', 'src/page-services', 'src/export-engine', 'vite.config.ts'];
+const pageSources = [
+  'src/pages',
+  'src/ui-kit',
+  'src/page-services',
+  'src/export-engine',
+  'vite.config.ts',
+  'stand-ins/cloud/build-settings.json',
+];
 const programSources = [...sharedSources, 'src/main-process', 'src/bridges', 'stand-ins', 'roads/support'];
 
 const toolSources = ['scripts/build-tools.mjs', 'stand-ins', 'package-lock.json'];

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { AccountRecords } from './accounts';
+import buildSettings from './build-settings.json';
 import { type HostedBackend, startHostedBackend } from './hosted-backend';
 
 /** Every service on the network that the application knows, on this machine. */
@@ -16,6 +17,9 @@ export interface CloudOptions {
   dataFolder?: string;
   backendPort?: number;
 }
+
+/** The pages are built for one address of the backend. Each run's browser leads it to the backend of that run. */
+const builtInHost = new URL(buildSettings.VITE_SUPABASE_URL).host;
 
 /** One JSON document, always whole on disk. */
 function documentIn<Content>(folder: string, name: string) {
@@ -38,7 +42,11 @@ export async function startCloud({ dataFolder, backendPort = 0 }: CloudOptions =
   });
   return {
     backend,
-    environment: { SUPABASE_URL: backend.origin, SUPABASE_PUBLISHABLE_KEY: backend.publishableKey },
+    environment: {
+      SUPABASE_URL: backend.origin,
+      SUPABASE_PUBLISHABLE_KEY: backend.publishableKey,
+      LUMAREK_BROWSER_HOSTS: `MAP ${builtInHost} ${new URL(backend.origin).host}`,
+    },
     close: () => backend.close(),
   };
 }

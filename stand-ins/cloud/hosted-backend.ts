@@ -1,4 +1,5 @@
 import { type AccountRecords, Accounts, RefreshRefused, type User } from './accounts';
+import buildSettings from './build-settings.json';
 import { type Answer, type Call, type HttpService, startHttpService } from './http-service';
 
 export interface HostedBackend extends HttpService {
@@ -12,8 +13,6 @@ export interface HostedBackendOptions {
   records?: AccountRecords | undefined;
   save?: (records: AccountRecords) => void;
 }
-
-const PUBLISHABLE_KEY = 'sb_publishable_local';
 
 const refuse = (status: number, code: string, message: string): Answer => ({
   status,
@@ -51,12 +50,13 @@ function routesOf(accounts: Accounts): Record<string, (call: Call) => Answer> {
 
 /** The part of the hosted backend that a signed-in application asks. */
 export async function startHostedBackend(options: HostedBackendOptions = {}): Promise<HostedBackend> {
+  const publishableKey = buildSettings.VITE_SUPABASE_PUBLISHABLE_KEY;
   const accounts = new Accounts(options.records, options.save);
   const routes = routesOf(accounts);
   const service = await startHttpService((call) => {
-    if (call.headers.apikey !== PUBLISHABLE_KEY) return refuse(401, 'no_api_key', 'No API key found in request');
+    if (call.headers.apikey !== publishableKey) return refuse(401, 'no_api_key', 'No API key found in request');
     const route = routes[call.name];
     return route ? route(call) : refuse(404, 'not_found', `The local backend does not answer "${call.name}".`);
   }, options.port);
-  return { ...service, publishableKey: PUBLISHABLE_KEY, accounts };
+  return { ...service, publishableKey, accounts };
 }

@@ -30,10 +30,20 @@ export async function runOnRealRuntime(
   });
   const { port } = pages.httpServer.address() as AddressInfo;
   console.log(`Lumarek runs in windows of its own. Its pages come from http://localhost:${port}/`);
-  const application = spawn(program, ['--require', path.join(root, 'dist/roads/sign-in.cjs'), root, ...files], {
-    env: { ...process.env, ...environment, PORT: String(port) },
-    stdio: 'inherit',
-  });
+  const application = spawn(
+    program,
+    [
+      `--host-resolver-rules=${environment.LUMAREK_BROWSER_HOSTS}`,
+      '--require',
+      path.join(root, 'dist/roads/sign-in.cjs'),
+      root,
+      ...files,
+    ],
+    {
+      env: { ...process.env, ...environment, PORT: String(port) },
+      stdio: 'inherit',
+    },
+  );
   await new Promise<void>((resolve, reject) => application.once('error', reject).once('exit', () => resolve()));
   await pages.close();
 }

@@ -39,10 +39,11 @@ const SWITCHES = [
   '--autoplay-policy=no-user-gesture-required',
   '--use-fake-device-for-media-stream',
   '--password-store=basic',
-  // Pages come from this address alone: nothing else that listens on the other loopback address may answer.
-  '--host-resolver-rules=MAP localhost 127.0.0.1',
   `--disable-features=${FEATURES_OFF.join(',')}`,
 ];
+
+/** Pages come from this address alone: nothing else that listens on the other loopback address may answer. */
+const PAGE_HOST = 'MAP localhost 127.0.0.1';
 
 export interface Chromium {
   pipe: DevToolsPipe;
@@ -65,6 +66,7 @@ export function launchChromium(displays: readonly DesktopDisplay[]): Chromium {
     program,
     [
       ...SWITCHES,
+      `--host-resolver-rules=${[PAGE_HOST, process.env.LUMAREK_BROWSER_HOSTS].filter(Boolean).join(', ')}`,
       ...(isRoot ? ['--no-sandbox'] : []),
       `--user-data-dir=${profile}`,
       `--screen-info=${displays.map(describeScreen).join('')}`,
