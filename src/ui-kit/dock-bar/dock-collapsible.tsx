@@ -1,0 +1,35 @@
+import type { ReactNode } from 'react';
+import styles from './dock-collapsible.module.css';
+
+export interface DockCollapsibleProps {
+  expanded: boolean;
+  /** Distances in page pixels. A collapsed group has no margins either. */
+  marginLeft?: number;
+  marginRight?: number;
+  gap?: number;
+  durationMs?: number;
+  children: ReactNode;
+}
+
+/** A part of the bar that closes up to nothing and opens again, while its neighbours move along. */
+export function DockCollapsible({
+  expanded,
+  marginLeft = 0,
+  marginRight = 8,
+  gap = 8,
+  durationMs = 400,
+  children,
+}: DockCollapsibleProps) {
+  const transitionDuration = `${durationMs}ms`;
+  return (
+    <div
+      className={styles.group}
+      inert={!expanded}
+      style={{ transitionDuration, ...(expanded && { marginLeft, marginRight }) }}
+    >
+      <div className={styles.row} style={{ transitionDuration, gap }}>
+        {children}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,49 @@
+import { useEffect, useState } from 'react';
+import styles from './drawing-color-palette.module.css';
+
+const COLORS = ['#FF0000', '#0090FF', '#FFE600', '#000000', '#FFFFFF'];
+/** Until its leave has played. */
+const LEAVE_MS = 180;
+
+export interface DrawingColorPaletteProps {
+  isDrawing: boolean;
+  drawingColor: string;
+  onDrawingColorChange: (color: string) => void;
+}
+
+/** The pen's colours, in a tray above the bar. */
+export function DrawingColorPalette({ isDrawing, drawingColor, onDrawingColorChange }: DrawingColorPaletteProps) {
+  const [isPresent, setPresent] = useState(isDrawing);
+  if (isDrawing && !isPresent) setPresent(true);
+
+  useEffect(() => {
+    if (isDrawing) return;
+    const end = setTimeout(setPresent, LEAVE_MS, false);
+    return () => clearTimeout(end);
+  }, [isDrawing]);
+
+  if (!isPresent) return null;
+  return (
+    // The page measures the dock's content by this mark.
+    <fieldset
+      className={styles.tray}
+      data-dock-color-palette
+      data-leaving={isDrawing ? undefined : ''}
+      aria-label="Drawing color"
+      inert={!isDrawing}
+    >
+      {COLORS.map((color) => (
+        <button
+          key={color}
+          type="button"
+          className={styles.swatch}
+          style={{ background: color }}
+          data-color={color}
+          aria-label={`Select drawing color ${color}`}
+          aria-pressed={color === drawingColor}
+          onClick={() => onDrawingColorChange(color)}
+        />
+      ))}
+    </fieldset>
+  );
+}

@@ -1,0 +1,22 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import styles from './height-follower.module.css';
+
+/** Glides to the height of its content whenever that changes. */
+export function HeightFollower({ children }: { children: ReactNode }) {
+  const frame = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(([entry]) => {
+      frame.current!.style.height = `${entry!.borderBoxSize[0]!.blockSize}px`;
+    });
+    observer.observe(content.current!);
+    return () => observer.disconnect();
+  }, []);
+
+  return (
+    <div ref={frame} className={styles.frame}>
+      <div ref={content}>{children}</div>
+    </div>
+  );
+}
