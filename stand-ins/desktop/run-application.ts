@@ -71,5 +71,7 @@ export async function runApplication(script: string, options: RunOptions, browse
   // A main module may wait for the runtime to be ready while it is still being evaluated.
   await Promise.race([main, new Promise((resolve) => app.once('-ready-awaited', () => setImmediate(resolve)))]);
   app.start();
+  // The application has asked for its first window by now, and waits for the browser.
+  setImmediate(() => pages.warm());
   await main;
 }

@@ -24,7 +24,15 @@ interface BrowserEvents {
 }
 
 const PROCESS_PAUSE_MS = 5;
+const FIRST_PAGE_LIMIT_MS = 1000;
 const FIRST_BOUNDS = { x: 0, y: 0, width: 800, height: 600 };
+
+function firstPageDrawn({ session }: BrowserWindowTarget): Promise<unknown> {
+  const drawn = new Promise<void>((resolve) =>
+    session.on('Page.lifecycleEvent', ({ name }) => name === 'firstPaint' && resolve()),
+  );
+  return Promise.race([drawn, delay(FIRST_PAGE_LIMIT_MS)]);
+}
 
 /** The one Chromium behind all windows. Its windows have a tool bar, which lies above the bounds that we give. */
 export class Browser extends EventEmitter<BrowserEvents> {
@@ -32,6 +40,9 @@ export class Browser extends EventEmitter<BrowserEvents> {
   private readonly pipe: DevToolsPipe;
   private readonly ownTargets = new Set<string>();
   private toolBarHeight = 0;
+  private readonly toolBarMeasurement: Promise<void>;
+  /** Making a window keeps the browser from everything else, so the others wait until a person sees the first. */
+  private readonly firstPage: Promise<unknown>;
   /** Windows are made one after another, so that each can be told its process. */
   private lastCreation: Promise<unknown>;
   /** Made while the application still starts, for its first window. */
@@ -43,9 +54,12 @@ export class Browser extends EventEmitter<BrowserEvents> {
     this.pipe = this.chromium.pipe;
     this.chromium.process.on('exit', () => this.emit('ended'));
     this.watchTargets();
-    this.spare = this.createFirstWindow();
-    this.lastCreation = this.spare;
-    this.spare.catch(() => {});
+    this.spare = this.openWindow(FIRST_BOUNDS);
+    this.firstPage = this.spare.then(firstPageDrawn);
+    this.firstPage.catch(() => {});
+    this.toolBarMeasurement = this.spare.then((window) => this.measureToolBar(window));
+    this.lastCreation = this.toolBarMeasurement;
+    this.toolBarMeasurement.catch(() => {});
   }
 
   get process() {
@@ -64,20 +78,21 @@ export class Browser extends EventEmitter<BrowserEvents> {
     this.chromium.end();
   }
 
+  /** A window with an empty page, which may still lie elsewhere: `placeWindow` settles that. */
   async createWindow(bounds: Rectangle): Promise<BrowserWindowTarget> {
     const { spare } = this;
     if (spare) {
       this.spare = null;
-      const window = await spare;
-      await this.session.send('Browser.setWindowBounds', {
-        windowId: window.windowId,
-        bounds: this.toBrowserBounds(bounds),
-      });
-      return window;
+      return spare;
     }
-    const creation = this.lastCreation.catch(() => {}).then(() => this.openWindow(bounds));
+    const creation = Promise.allSettled([this.lastCreation, this.firstPage]).then(() => this.openWindow(bounds));
     this.lastCreation = creation;
     return creation;
+  }
+
+  async placeWindow({ windowId }: BrowserWindowTarget, bounds: Rectangle): Promise<void> {
+    await this.toolBarMeasurement;
+    await this.session.send('Browser.setWindowBounds', { windowId, bounds: this.toBrowserBounds(bounds) });
   }
 
   closeWindow(target: BrowserWindowTarget): void {
@@ -146,22 +161,27 @@ export class Browser extends EventEmitter<BrowserEvents> {
       this.session.send('Browser.getWindowForTarget', { targetId }),
       this.newPageProcess(before),
     ]);
-    return { session: this.pipe.session(sessionId), targetId, windowId, processId };
+    const session = this.pipe.session(sessionId);
+    // Sent ahead, so that a window which is made before its time is ready for its page too.
+    session.attempt('Page.enable');
+    session.attempt('Page.setLifecycleEventsEnabled', { enabled: true });
+    session.attempt('Runtime.enable');
+    session.attempt('Page.setInterceptFileChooserDialog', { enabled: true });
+    session.attempt('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
+    session.attempt('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] });
+    return { session, targetId, windowId, processId };
   }
 
-  private async createFirstWindow(): Promise<BrowserWindowTarget> {
-    const window = await this.openWindow(FIRST_BOUNDS);
-    const measure = async () => {
-      const { result } = await window.session.send('Runtime.evaluate', {
+  /** The browser gives its first window a size of its own before it takes ours. */
+  private async measureToolBar({ session }: BrowserWindowTarget): Promise<void> {
+    for (;;) {
+      const { result } = await session.send('Runtime.evaluate', {
         expression: '[outerWidth, outerHeight, innerHeight]',
         returnByValue: true,
       });
-      return result.value as [number, number, number];
-    };
-    // The browser gives its first window a size of its own before it takes ours.
-    let [outerWidth, outerHeight, innerHeight] = await measure();
-    while (outerWidth !== FIRST_BOUNDS.width) [outerWidth, outerHeight, innerHeight] = await measure();
-    this.toolBarHeight = Math.round(outerHeight - innerHeight * PAGE_ZOOM);
-    return window;
+      const [outerWidth, outerHeight, innerHeight] = result.value as [number, number, number];
+      this.toolBarHeight = Math.round(outerHeight - innerHeight * PAGE_ZOOM);
+      if (outerWidth === FIRST_BOUNDS.width) return;
+    }
   }
 }

@@ -87,12 +87,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     this.processId = processId;
     this.listen(session);
     await Promise.all([
-      session.send('Page.enable'),
-      session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      session.send('Runtime.enable'),
-      session.send('Page.setInterceptFileChooserDialog', { enabled: true }),
-      session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
-      session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
+      this.browser.placeWindow(target, this.options.bounds),
       session.send('Emulation.setDefaultBackgroundColorOverride', { color: this.options.background }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.options.documentScript }),
       this.applyScaleFactor(session, this.options.scaleFactor),
@@ -102,8 +97,18 @@ export class PageView extends EventEmitter<PageViewEvents> {
 
   private listen(session: DevToolsSession): void {
     const isMainFrame = (frameId: string) => frameId === this.targetId;
-    session.on('Page.frameStartedLoading', ({ frameId }) => isMainFrame(frameId) && this.emit('loadingStarted'));
-    session.on('Page.frameStoppedLoading', ({ frameId }) => isMainFrame(frameId) && this.emit('loadingStopped'));
+    // The empty page of a new window may still be finishing: only what follows a start is ours.
+    let isLoading = false;
+    session.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (!isMainFrame(frameId)) return;
+      isLoading = true;
+      this.emit('loadingStarted');
+    });
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (!isMainFrame(frameId) || !isLoading) return;
+      isLoading = false;
+      this.emit('loadingStopped');
+    });
     session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
       if (isMainFrame(frameId)) this.emit('navigationStarted', url, navigationType === 'sameDocument');
     });
@@ -113,8 +118,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (isMainFrame(frameId)) this.emit('navigatedInPage', url);
     });
-    session.on('Page.domContentEventFired', () => this.emit('domReady'));
-    session.on('Page.loadEventFired', () => this.emit('loaded'));
+    session.on('Page.domContentEventFired', () => isLoading && this.emit('domReady'));
+    session.on('Page.loadEventFired', () => isLoading && this.emit('loaded'));
     session.on('Page.lifecycleEvent', ({ frameId, name }) => {
       if (name === 'firstPaint' && isMainFrame(frameId)) this.emit('painted');
     });

@@ -73,6 +73,32 @@ test.each([
   expect(page[2]).toBeCloseTo(pixelRatio);
 });
 
+test('a window is named after its page, unless the application wants another name', async () => {
+  const titles = await sample.run(async ({ electron: { ipcMain }, openWindow, inPage }) => {
+    const window = await openWindow({ title: 'Opening' });
+    ipcMain.handle('sync', () => {});
+    const rename = async (title: string) => {
+      await inPage(
+        window,
+        async (text) => {
+          document.title = text;
+          await pageBridge.request('sync');
+          await pageBridge.request('sync');
+        },
+        title,
+      );
+      return window.getTitle();
+    };
+    const names = [await rename('Sample'), await rename('Another')];
+    window.on('page-title-updated', (event) => event.preventDefault());
+    names.push(await rename('Refused'), window.webContents.getTitle());
+    window.destroy();
+    ipcMain.removeHandler('sync');
+    return names;
+  });
+  expect(titles).toEqual(['Sample', 'Another', 'Another', 'Refused']);
+});
+
 test('a message sent after a change of the window finds the page changed', async () => {
   const seen = await sample.run(async ({ electron: { ipcMain }, openWindow, inPage }) => {
     const window = await openWindow({ width: 400, height: 400 });

@@ -419,10 +419,8 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     return this.webContents.capturePage(part);
   }
 
-  /** For the runtime: the page's document has another title. */
-  pageTitleChanged(title: string): void {
-    const event = preventable();
-    this.webContents.titleChanged(title, event);
+  /** For the page. */
+  pageTitleChanged(event: { defaultPrevented: boolean }, title: string): void {
     this.emit('page-title-updated', event, title, true);
     if (!event.defaultPrevented) this.setTitle(title);
   }

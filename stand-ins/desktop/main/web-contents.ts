@@ -88,7 +88,7 @@ export interface PageOwner {
   isFocused(): boolean;
   focus(): void;
   close(): void;
-  pageTitleChanged(title: string): void;
+  pageTitleChanged(event: { defaultPrevented: boolean }, title: string): void;
 }
 
 export class WebContents extends EventEmitter implements WebContentsPart {
@@ -246,12 +246,19 @@ export class WebContents extends EventEmitter implements WebContentsPart {
           return document.release(message[1]);
         case 'copied':
           return clipboard.writeText(message[1]);
+        case 'title':
+          return this.changeTitle(message[1]);
         case 'cursor':
           return desktop.changeWindow(this.owner.id, { cursor: message[1] });
-        case 'title':
-          return this.owner.pageTitleChanged(message[1]);
       }
     });
+  }
+
+  private changeTitle(title: string): void {
+    this.title = title;
+    const event = preventable();
+    this.emit('page-title-updated', event, title, true);
+    this.owner.pageTitleChanged(event, title);
   }
 
   /** The page wants a new window. Only refusals are needed here, so an admitted one is an error of ours. */
@@ -405,11 +412,6 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   /** What is sent to the page after a change of its window arrives after it. */
   windowChanges(change: Promise<unknown>): void {
     void this.connection.holdUntil(change);
-  }
-
-  titleChanged(title: string, event: object): void {
-    this.title = title;
-    this.emit('page-title-updated', event, title, true);
   }
 
   async pressKey(input: KeyInput): Promise<boolean> {

@@ -24,6 +24,14 @@ export class PageServer {
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
   private readonly server = http.createServer((message, answer) => void this.answer(message, answer));
 
+  /**
+   * Does once what the first page would otherwise wait for: Node.js loads its fetch classes when they are first used,
+   * and that takes a while.
+   */
+  warm(): void {
+    void new Response(new Request(this.origin).url).text();
+  }
+
   /** Listens on a free port and gives its number. */
   async listen(): Promise<number> {
     this.server.on('upgrade', (message, socket, head) => this.upgrade(message, socket, head));

@@ -47,8 +47,8 @@ export function startPage(settings: PageSettings, bridgeScript: BridgeScript | n
   const ipcRenderer = new IpcRenderer(mainProcess);
   guardFeatures(mainProcess);
   followCopies((text) => mainProcess.post(['copied', text]));
-  reportCursor((name) => mainProcess.post(['cursor', name]));
   reportTitle((title) => mainProcess.post(['title', title]));
+  reportCursor((name) => mainProcess.post(['cursor', name]));
 
   if (!bridgeScript) return;
   const electron = { contextBridge, ipcRenderer, webUtils };
