@@ -4,6 +4,8 @@ import path from 'node:path';
 
 const root = path.resolve(import.meta.dirname, '..');
 
+const CLEAN_UP_MS = 15_000;
+
 /** The names of the TypeScript programs in a folder; fails for one that isn't there. */
 export function namesIn(folder, wanted) {
   const names = readdirSync(path.join(root, folder))
@@ -27,7 +29,9 @@ export function runFile(file, limitMs) {
     });
     const timer = setTimeout(() => {
       errors += `\n"${file}" did not end within ${limitMs / 1000} seconds.\n`;
-      program.kill('SIGKILL');
+      // It cleans up first, if it still can.
+      program.kill('SIGTERM');
+      setTimeout(() => program.kill('SIGKILL'), CLEAN_UP_MS).unref();
     }, limitMs);
     program.on('close', () => {
       clearTimeout(timer);

@@ -20,8 +20,13 @@ export async function road(
 ): Promise<void> {
   const start = performance.now();
   const machine = await Machine.open(name, options);
-  const interrupt = () => void machine.close().then(() => process.exit(1));
-  process.once('SIGINT', interrupt).once('SIGTERM', interrupt);
+  let isInterrupted = false;
+  const interrupt = () => {
+    if (isInterrupted) return;
+    isInterrupted = true;
+    void machine.close().then(() => process.exit(1));
+  };
+  process.on('SIGINT', interrupt).on('SIGTERM', interrupt);
   let ok = true;
   try {
     await drive(machine);

@@ -10,7 +10,7 @@ import { arrangeDisplays } from '../desktop/run-options';
 import { prepareSystem } from '../tools/system-state';
 import { prepareSignIn } from './prepare-sign-in';
 import { findRealRuntime, runOnRealRuntime } from './real-runtime';
-import { startApplication } from './start-application';
+import { type RunningApplication, startApplication } from './start-application';
 
 export interface StartOptions {
   port: number;
@@ -21,6 +21,8 @@ export interface StartOptions {
   /** Files and links for the application to open. */
   files: string[];
 }
+
+const SAME_INTERRUPT_MS = 1000;
 
 /** What one start leaves for the next: the accounts, the token of the address, and the address while it runs. */
 const stateFolder = () =>
@@ -67,6 +69,19 @@ function openScreen({ screen, displays }: StartOptions): Promise<CapturedScreen>
   return openCapturedScreen({ ...sizeOfScreen(arrangeDisplays(displays)), withWindows: true });
 }
 
+/**
+ * An interrupt reaches the application from the terminal too, and it may ask about unsaved changes first. npm passes
+ * the same one on once more; only one that comes later means that the person insists.
+ */
+function followSignals(application: RunningApplication): void {
+  let firstMs = 0;
+  process.on('SIGINT', () => {
+    firstMs ||= Date.now();
+    if (Date.now() - firstMs > SAME_INTERRUPT_MS) void application.end();
+  });
+  process.on('SIGTERM', () => application.process.kill('SIGTERM'));
+}
+
 async function runOnDesktopPage(options: StartOptions, environment: NodeJS.ProcessEnv) {
   await requireFreePort(options.port);
   const screen = await openScreen(options);
@@ -78,9 +93,7 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
       arguments: options.files,
       environment: { ...environment, ...prepareSystem(path.join(stateFolder(), 'system'), screen) },
     });
-    // The terminal interrupts the application too, which may ask about unsaved changes first.
-    process.once('SIGINT', () => process.once('SIGINT', () => void application.end()));
-    process.once('SIGTERM', () => application.process.kill('SIGTERM'));
+    followSignals(application);
     const address = await application.address;
     writeFileSync(runningFile(), address, { mode: 0o600 });
     console.log(`Lumarek runs. Open it in a browser on this machine:\n\n  ${address}\n`);

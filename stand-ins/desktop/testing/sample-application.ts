@@ -81,6 +81,7 @@ process.on('message', async ({ id, code, args }) => {
 electron.app.on('open-file', (_event, file) => console.log('open-file', file, 'ready=' + electron.app.isReady()));
 if (process.env.SAMPLE_RELAUNCHED) console.log('relaunched');
 process.send?.({ id: 0 });
+process.once('disconnect', () => electron.app.exit());
 `;
 
 const BRIDGE = `
