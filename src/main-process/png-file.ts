@@ -1,5 +1,5 @@
 import { open, readFile } from 'node:fs/promises';
-import { Transformer } from '@napi-rs/image';
+import sharp from 'sharp';
 import type { Size } from '#contracts/geometry';
 
 const PNG_SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex');
@@ -41,7 +41,7 @@ export async function readPngFile(filePath: string, label: string): Promise<Buff
 /** Fails unless the whole picture can be decoded. That happens beside the event loop, which also follows the mouse. */
 export async function assertPngDecodes(bytes: Buffer, label: string): Promise<void> {
   try {
-    await new Transformer(bytes).crop(0, 0, 1, 1).tiff();
+    await sharp(bytes).resize(1, 1).raw().toBuffer();
   } catch (error) {
     throw new Error(`${label} could not be decoded.`, { cause: error });
   }

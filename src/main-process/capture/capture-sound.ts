@@ -62,8 +62,9 @@ function createPlayer(logTag: string, prepare: () => Promise<string>): () => Pro
 const playShutter = createPlayer('capture', prepareCaptureSound);
 const playTick = createPlayer('recording', prepareRecordingSound);
 
+/** Nothing waits for it, not even for the player to start: that holds up the event loop, which follows the mouse. */
 export function playCaptureSound(): void {
-  if (isMac() && appState.preferences.playCaptureSoundEffect) void playShutter();
+  if (isMac() && appState.preferences.playCaptureSoundEffect) setImmediate(playShutter);
 }
 
 async function playRecordingSound(): Promise<void> {

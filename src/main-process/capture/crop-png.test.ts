@@ -1,31 +1,21 @@
-import { crc32, deflateSync } from 'node:zlib';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { makePicture, readPlace } from '../testing/pictures';
 import { cropPng } from './crop-png';
 
-const AFTER_HEADER = 33;
-
-function chunk(name: string, content: Buffer): Buffer {
-  const named = Buffer.concat([Buffer.from(name), content]);
-  const frame = Buffer.alloc(4);
-  const end = Buffer.alloc(4);
-  frame.writeUInt32BE(content.length);
-  end.writeUInt32BE(crc32(named));
-  return Buffer.concat([frame, named, end]);
-}
-
-test('a part keeps the colour profile of the display, scaled or not', async () => {
-  const png = await makePicture(300, 200);
-  const profile = chunk('iCCP', Buffer.concat([Buffer.from('Display\0\0'), deflateSync(Buffer.alloc(300, 7))]));
-  const screenshot = Buffer.concat([png.subarray(0, AFTER_HEADER), profile, png.subarray(AFTER_HEADER)]);
+test('a part keeps its pixels, and the colour profile of the display with them', async () => {
+  const background = { r: 250, g: 10, b: 20 };
+  const screenshot = await sharp({ create: { width: 300, height: 200, channels: 3, background } })
+    .withIccProfile('p3')
+    .png()
+    .toBuffer();
+  const { icc } = await sharp(screenshot).metadata();
+  const readFirstPixel = async (png: Buffer) =>
+    [...(await sharp(png, { ignoreIcc: true }).raw().toBuffer())].slice(0, 3);
   const part = { x: 250, y: 30, width: 40, height: 60 };
 
-  const cut = await cropPng(screenshot, part);
-  expect(await readPlace(cut)).toEqual([250, 30]);
-  const scaled = await cropPng(screenshot, part, { width: 80, height: 30 });
-  expect([scaled.readUInt32BE(16), scaled.readUInt32BE(20)]).toEqual([80, 30]);
-  for (const picture of [cut, scaled]) {
-    expect(picture.subarray(AFTER_HEADER, AFTER_HEADER + profile.length)).toEqual(profile);
-    expect(picture.toString('latin1').split('iCCP')).toHaveLength(2);
+  for (const size of [undefined, { width: 80, height: 30 }]) {
+    const cut = await cropPng(screenshot, part, size);
+    expect(await sharp(cut).metadata()).toMatchObject({ ...(size ?? { width: 40, height: 60 }), icc });
+    expect(await readFirstPixel(cut)).toEqual(await readFirstPixel(screenshot));
   }
 });

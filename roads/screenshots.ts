@@ -1,0 +1,120 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { Transformer } from '@napi-rs/image';
+import type { Rectangle } from '../src/contracts/geometry';
+import type { CaptureTakeOptions } from '../src/contracts/screenshot';
+import { until } from '../stand-ins/desktop/remote/deadline';
+import type { Machine } from './support/machine';
+import { road } from './support/road';
+
+const SCREEN = { x: 0, y: 0, width: 1600, height: 1000 };
+/** Where the Finder lays the icons of the desktop. */
+const ICONS = { x: 1488, y: 36, width: 104, height: 300 };
+const CHANNELS = 3;
+
+const runOnScreen = ({ screen }: Machine, program: string, ...args: string[]) =>
+  execFileSync(program, args, { env: { ...process.env, DISPLAY: screen.display }, maxBuffer: 1024 ** 3 });
+
+/** What the captured screen shows there now, by other means than the application's. */
+function grabPixels(machine: Machine, { x, y, width, height }: Rectangle): Buffer {
+  const source = ['-video_size', `${width}x${height}`, '-i', `${machine.screen.display}+${x},${y}`];
+  const output = ['-frames:v', '1', '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-'];
+  return runOnScreen(machine, 'ffmpeg', '-v', 'error', '-f', 'x11grab', '-draw_mouse', '0', ...source, ...output);
+}
+
+async function readPicture(filePath: string) {
+  const { width, height } = await new Transformer(readFileSync(filePath)).metadata();
+  const raw = await new Transformer(readFileSync(filePath)).rawPixels();
+  const channels = raw.length / width / height;
+  return { width, height, pixels: raw.filter((_, index) => index % channels < CHANNELS) };
+}
+
+/** The part of the pixels that differ. */
+function difference(one: Uint8Array, other: Uint8Array): number {
+  assert.equal(one.length, other.length);
+  return one.reduce((count, value, index) => count + (value === other[index] ? 0 : 1), 0) / one.length;
+}
+
+/** A person takes pictures of the screen, a window and an area, and goes on with them from the card. */
+await road(
+  'screenshots',
+  async (machine) => {
+    const lumarek = await machine.start();
+    const { desktop } = lumarek;
+    const dock = await lumarek.window('/dock');
+    await dock.waitUntilShown();
+    const take = async (options: CaptureTakeOptions) => {
+      const result = await dock.request('captureTake', options);
+      assert.ok(result.ok, JSON.stringify(result));
+      return result.path;
+    };
+    const takePixels = async (options: CaptureTakeOptions) => (await readPicture(await take(options))).pixels;
+
+    const screenPath = await take({ mode: 'full-screen' });
+    machine.keep('screen.png', readFileSync(screenPath));
+    assert.ok(difference((await readPicture(screenPath)).pixels, grabPixels(machine, SCREEN)) < 0.001);
+    assert.equal(dock.record.isShown, false);
+    const card = await lumarek.window('/capture-preview');
+    await card.waitUntilShown();
+    machine.keep('desktop.png', await lumarek.picture());
+
+    const area = { x: 700, y: 60, width: 640, height: 480 };
+    assert.ok(difference(await takePixels({ mode: 'area', rect: area }), grabPixels(machine, area)) < 0.001);
+
+    const windowId = Number(runOnScreen(machine, 'xdotool', 'search', '--name', 'Terminal'));
+    const windowPath = await take({ mode: 'window', windowId });
+    machine.keep('window.png', readFileSync(windowPath));
+    const text = await dock.request('captureRecognizeText', windowPath);
+    assert.ok(text.ok && text.regions.some((region) => region.text === 'Mounted'), JSON.stringify(text));
+
+    const withoutIcons = await takePixels({ mode: 'full-screen', rect: ICONS, hideDesktopIcons: true });
+    await desktop.until('the icons to come back', () => difference(withoutIcons, grabPixels(machine, ICONS)) > 0.02);
+
+    const pair = await Promise.all([take({ mode: 'full-screen' }), take({ mode: 'full-screen' })]);
+    const files = readdirSync(path.dirname(screenPath));
+    assert.equal(files.length, 6);
+    assert.ok(pair.every((filePath) => files.includes(path.basename(filePath))));
+    const recents = JSON.parse(readFileSync(path.join(machine.userData, 'receipts.json'), 'utf8'));
+    assert.equal(recents.length, 6);
+
+    await goOnFromCard(machine, take);
+  },
+  { withWindows: true },
+);
+
+async function goOnFromCard(machine: Machine, take: (options: CaptureTakeOptions) => Promise<string>): Promise<void> {
+  const lumarek = machine.launches[0]!;
+  const { desktop } = lumarek;
+  const card = await lumarek.window('/capture-preview');
+  const showNew = async () => {
+    const filePath = await take({ mode: 'full-screen' });
+    await card.waitUntilShown();
+    const address = String(await card.evaluate('document.querySelector("img").src'));
+    return { path: filePath, token: Number(new URL(address).searchParams.get('token')) };
+  };
+  const untilHidden = () => desktop.until('the card to go', () => !card.record.isShown);
+
+  const copied = await showNew();
+  assert.deepEqual(await card.request('capturePreviewCopy', copied), { ok: true });
+  assert.ok(readFileSync(copied.path).equals(Buffer.from(desktop.state.clipboard.image ?? '', 'base64')));
+  await untilHidden();
+
+  const dragged = await showNew();
+  await card.request('capturePreviewStartDrag', dragged);
+  await desktop.until('the file to be dragged', () => desktop.state.fileDrag?.paths[0] === dragged.path);
+  await desktop.call('endFileDrag', { x: 300, y: 300 });
+  assert.deepEqual(await card.request('capturePreviewDelete', dragged), { ok: true });
+  assert.equal(existsSync(dragged.path), false);
+  await untilHidden();
+
+  assert.deepEqual(await card.request('capturePreviewEdit', await showNew()), { ok: true });
+  const editor = await lumarek.window('/capture-editor');
+  await editor.waitUntilShown();
+  await until('the editor to show the screenshot', async () => {
+    const width = await editor.evaluate('document.querySelector("img")?.naturalWidth');
+    return width === SCREEN.width || undefined;
+  });
+  machine.keep('editor.png', await lumarek.picture());
+}
