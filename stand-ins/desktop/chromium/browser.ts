@@ -24,6 +24,7 @@ interface BrowserEvents {
 }
 
 const PROCESS_PAUSE_MS = 5;
+const PROCESS_TRIES = 2000;
 const FIRST_PAGE_LIMIT_MS = 1000;
 const FIRST_BOUNDS = { x: 0, y: 0, width: 800, height: 600 };
 
@@ -39,6 +40,8 @@ export class Browser extends EventEmitter<BrowserEvents> {
   private readonly chromium: Chromium;
   private readonly pipe: DevToolsPipe;
   private readonly ownTargets = new Set<string>();
+  /** Processes whose window is known. */
+  private readonly assigned = new Set<number>();
   private toolBarHeight = 0;
   private readonly toolBarMeasurement: Promise<void>;
   /** Making a window keeps the browser from everything else, so the others wait until a person sees the first. */
@@ -132,22 +135,26 @@ export class Browser extends EventEmitter<BrowserEvents> {
     this.session.attempt('Browser.grantPermissions', { permissions: ['audioCapture', 'videoCapture'] });
   }
 
-  private async pageProcesses(): Promise<number[]> {
+  async pageProcesses(): Promise<number[]> {
     const { processInfo } = await this.session.send('SystemInfo.getProcessInfo');
     return processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);
   }
 
-  /** A busy machine lists the process a moment after its window exists. */
-  private async newPageProcess(before: Set<number>): Promise<number> {
-    for (;;) {
-      const processId = (await this.pageProcesses()).find((id) => !before.has(id));
-      if (processId !== undefined) return processId;
+  /** The process that is new since `before`. A busy machine lists it a moment after its page exists. */
+  async newPageProcess(before: number[]): Promise<number> {
+    for (let tries = 0; tries < PROCESS_TRIES; tries += 1) {
+      const processId = (await this.pageProcesses()).find((id) => !before.includes(id) && !this.assigned.has(id));
+      if (processId !== undefined) {
+        this.assigned.add(processId);
+        return processId;
+      }
       await delay(PROCESS_PAUSE_MS);
     }
+    throw new Error('The browser made a page without a process.');
   }
 
   private async openWindow(bounds: Rectangle): Promise<BrowserWindowTarget> {
-    const before = new Set(await this.pageProcesses());
+    const before = await this.pageProcesses();
     const { targetId } = await this.session.send('Target.createTarget', {
       url: 'about:blank',
       newWindow: true,

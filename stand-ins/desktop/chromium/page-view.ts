@@ -58,6 +58,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
   private isVisible = true;
   private bounds: Rectangle;
   private isStreaming = false;
+  private processesWithoutOurs: Promise<number[]> | null = null;
+  private newProcess: Promise<void> | null = null;
   /** A load that the application started, until the browser asks for its document. */
   private isOwnLoad = false;
 
@@ -85,7 +87,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
     const { session, targetId, processId } = target;
     this.targetId = targetId;
     this.processId = processId;
-    this.listen(session);
+    this.followLoads(session);
+    this.followPage(session);
     await Promise.all([
       this.browser.placeWindow(target, this.options.bounds),
       session.send('Emulation.setDefaultBackgroundColorOverride', { color: this.options.background }),
@@ -95,7 +98,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     return target;
   }
 
-  private listen(session: DevToolsSession): void {
+  private followLoads(session: DevToolsSession): void {
     const isMainFrame = (frameId: string) => frameId === this.targetId;
     // The empty page of a new window may still be finishing: only what follows a start is ours.
     let isLoading = false;
@@ -107,22 +110,53 @@ export class PageView extends EventEmitter<PageViewEvents> {
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (!isMainFrame(frameId) || !isLoading) return;
       isLoading = false;
-      this.emit('loadingStopped');
+      this.tellProgress('loadingStopped');
     });
     session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
       if (isMainFrame(frameId)) this.emit('navigationStarted', url, navigationType === 'sameDocument');
     });
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (isMainFrame(frame.id)) this.emit('navigated', frame.url + (frame.urlFragment ?? ''));
+      if (!isMainFrame(frame.id)) return;
+      this.findLostProcess();
+      this.emit('navigated', frame.url + (frame.urlFragment ?? ''));
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (isMainFrame(frameId)) this.emit('navigatedInPage', url);
     });
-    session.on('Page.domContentEventFired', () => isLoading && this.emit('domReady'));
-    session.on('Page.loadEventFired', () => isLoading && this.emit('loaded'));
+    session.on('Page.domContentEventFired', () => isLoading && this.tellProgress('domReady'));
+    session.on('Page.loadEventFired', () => isLoading && this.tellProgress('loaded'));
     session.on('Page.lifecycleEvent', ({ frameId, name }) => {
       if (name === 'firstPaint' && isMainFrame(frameId)) this.emit('painted');
     });
+  }
+
+  /** The page's process has ended. The next document gets another. */
+  processGone(): void {
+    this.processId = 0;
+    this.processesWithoutOurs = this.browser.pageProcesses();
+    this.processesWithoutOurs.catch(() => {});
+  }
+
+  private findLostProcess(): void {
+    const { processesWithoutOurs } = this;
+    if (!processesWithoutOurs) return;
+    this.processesWithoutOurs = null;
+    this.newProcess = processesWithoutOurs
+      .then((others) => this.browser.newPageProcess(others))
+      .then((processId) => {
+        this.processId = processId;
+        this.newProcess = null;
+      });
+    this.newProcess.catch(() => {});
+  }
+
+  /** Whoever hears that a page has loaded may ask for its process at once. */
+  private tellProgress(event: 'domReady' | 'loaded' | 'loadingStopped'): void {
+    if (this.newProcess) this.newProcess.finally(() => this.emit(event)).catch(() => {});
+    else this.emit(event);
+  }
+
+  private followPage(session: DevToolsSession): void {
     session.on('Runtime.consoleAPICalled', (message) => this.emit('console', message));
     session.on('Page.javascriptDialogOpening', (dialog) => this.emit('dialogOpened', dialog));
     session.on('Page.fileChooserOpened', (chooser) => this.emit('filesAsked', chooser));

@@ -247,3 +247,29 @@ test('a crashed page leaves the others alive, says why, and leaves a dump', asyn
     isFresh: true,
   });
 });
+
+test.each(['reload', 'loadURL'] as const)('a window whose page has died comes back by %s', async (way) => {
+  const result = await sample.run(async ({ openWindow, inPage }, name) => {
+    const window = await openWindow();
+    const { webContents } = window;
+    const lostId = webContents.getOSProcessId();
+    const gone = new Promise<void>((resolve) => webContents.once('render-process-gone', () => resolve()));
+    webContents.forcefullyCrashRenderer();
+    await gone;
+    const whenGone = [webContents.isCrashed(), webContents.getOSProcessId()];
+    const loaded = new Promise<void>((resolve) => webContents.once('did-finish-load', () => resolve()));
+    if (name === 'reload') webContents.reload();
+    else void window.loadURL(webContents.getURL());
+    await loaded;
+    const newId = webContents.getOSProcessId();
+    const result = [
+      ...whenGone,
+      webContents.isCrashed(),
+      newId > 0 && newId !== lostId,
+      await inPage(window, () => typeof pageBridge),
+    ];
+    window.destroy();
+    return result;
+  }, way);
+  expect(result).toEqual([true, 0, false, true, 'object']);
+});

@@ -169,6 +169,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
       this.emit('did-start-navigation', details, details.url, isSameDocument, true, this.id, 1);
     });
     view.on('navigated', (url) => {
+      this.hasGone = false;
       this.url = this.toOriginal(url);
       this.emit('did-navigate', {}, this.url, 200, 'OK');
     });
@@ -338,7 +339,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   }
   getZoomFactor = () => 0.8;
 
-  getOSProcessId = () => (this.hasGone ? 0 : this.view.processId);
+  getOSProcessId = () => this.view.processId;
   getProcessId = () => this.id;
 
   /** Remembered only: whoever develops pages opens the tools of the browser that shows the desktop. */
@@ -433,6 +434,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   processGone(status: string, exitCode: number): void {
     this.hasGone = true;
     this.isBusy = false;
+    this.view.processGone();
     const details = { reason: GONE_REASONS[status] ?? 'crashed', exitCode };
     this.emit('render-process-gone', {}, details);
     lifecycle.emit('pageGone', this, details);
