@@ -44,6 +44,8 @@ export async function runApplication(script: string, options: RunOptions, browse
   process.env.LUMAREK_PLATFORM ??= 'darwin';
   describeProcess(applicationFolder, options);
   desktop.change('displays', options.displays);
+  // Known once the browser answers, which is before the first page asks.
+  void browser.version.then(({ product }) => Object.assign(process.versions, { chrome: product.split('/')[1] }));
   setRuntime({
     browser,
     pages,

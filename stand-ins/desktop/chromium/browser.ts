@@ -37,6 +37,7 @@ function firstPageDrawn({ session }: BrowserWindowTarget): Promise<unknown> {
 
 /** The one Chromium behind all windows. Its windows have a tool bar, which lies above the bounds that we give. */
 export class Browser extends EventEmitter<BrowserEvents> {
+  readonly version: Promise<Protocol.Browser.GetVersionResponse>;
   private readonly chromium: Chromium;
   private readonly pipe: DevToolsPipe;
   private readonly ownTargets = new Set<string>();
@@ -56,6 +57,8 @@ export class Browser extends EventEmitter<BrowserEvents> {
     this.chromium = launchChromium(displays);
     this.pipe = this.chromium.pipe;
     this.chromium.process.on('exit', () => this.emit('ended'));
+    this.version = this.session.send('Browser.getVersion');
+    this.version.catch(() => {});
     this.watchTargets();
     this.spare = this.openWindow(FIRST_BOUNDS);
     this.firstPage = this.spare.then(firstPageDrawn);

@@ -13,6 +13,7 @@ export interface PageViewOptions {
   /** Runs in every document before its own scripts. */
   documentScript: string;
   workerScript: string;
+  identity: Promise<Protocol.Emulation.SetUserAgentOverrideRequest | null>;
   ownOrigin: string;
   /** Origins that a page's own policy must let it connect to. */
   socketOrigin: string;
@@ -94,6 +95,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
       session.send('Emulation.setDefaultBackgroundColorOverride', { color: this.options.background }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.options.documentScript }),
       this.applyScaleFactor(session, this.options.scaleFactor),
+      this.options.identity.then((identity) => identity && session.send('Emulation.setUserAgentOverride', identity)),
     ]);
     return target;
   }

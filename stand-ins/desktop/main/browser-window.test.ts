@@ -73,6 +73,19 @@ test.each([
   expect(page[2]).toBeCloseTo(pixelRatio);
 });
 
+test('pages take the system for a Mac, as the main process does', async () => {
+  const names = await sample.run(async ({ openWindow, inPage }) => {
+    const window = await openWindow();
+    const result = await inPage(window, () => [navigator.platform, navigator.userAgent]);
+    window.destroy();
+    return { result, chrome: process.versions.chrome, platform: process.env.LUMAREK_PLATFORM };
+  });
+  expect(names.platform).toBe('darwin');
+  expect(names.result[0]).toBe('MacIntel');
+  expect(names.result[1]).toMatch(/Macintosh.* Sample\/3\.2\.1 Chrome\/[\d.]+ Electron\/\d/);
+  expect(names.result[1]).toContain(names.chrome);
+});
+
 test('a window is named after its page, unless the application wants another name', async () => {
   const titles = await sample.run(async ({ electron: { ipcMain }, openWindow, inPage }) => {
     const window = await openWindow({ title: 'Opening' });

@@ -8,6 +8,7 @@ import { markDestroyed } from './destroyed-object';
 import { documentScript, workerScript } from './document-script';
 import { lifecycle, openWindows } from './lifecycle';
 import type { NativeImage } from './native-image';
+import { pageIdentity } from './page-identity';
 import { preventable } from './preventable-event';
 import { displayOf } from './screen';
 import { WebContents } from './web-contents';
@@ -142,6 +143,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
       background: this.options.transparent ? TRANSPARENT : parseWindowColor(this.options.backgroundColor ?? WHITE),
       documentScript: documentScript(socketUrl, this.options.webPreferences?.preload),
       workerScript: workerScript(),
+      identity: pageIdentity(),
       ownOrigin: pages.origin,
       socketOrigin: new URL(socketUrl).origin,
     });
