@@ -6,6 +6,7 @@ export const LUMAREK_WEBSITE_URL: string = import.meta.env.VITE_LUMAREK_WEBSITE_
 export const PRIVACY_POLICY_URL = `${LUMAREK_WEBSITE_URL}/legal/privacy-policy`;
 export const TERMS_OF_SERVICE_URL = `${LUMAREK_WEBSITE_URL}/legal/terms-of-service`;
 export const FEEDBACK_URL = `${LUMAREK_WEBSITE_URL}/feedback`;
+export const UPDATE_NOTES_URL = `${LUMAREK_WEBSITE_URL}/updates`;
 export const CONTACT_URL = `${LUMAREK_WEBSITE_URL}/contact`;
 export const MACOS_PERMISSIONS_DOC_URL = `${LUMAREK_WEBSITE_URL}/documentation/why-lumarek-needs-macos-permissions`;
 

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { followNews } from './follow-news';
 import { offeredBridge } from './page-bridge';
 
 /**
@@ -8,26 +9,13 @@ import { offeredBridge } from './page-bridge';
 export const onWindowShownChange = (callback: (isShown: boolean) => void): (() => void) =>
   offeredBridge().onWindowShownChange?.(callback) ?? (() => {});
 
+/** The same, and at once with how it is now. Without an answer, nothing is called. */
+export const followWindowShown = (callback: (isShown: boolean) => void): (() => void) =>
+  followNews(offeredBridge().isWindowShown, onWindowShownChange, callback);
+
 /** Whether this window is shown. A page counts as shown until the main process says otherwise. */
 export function useWindowShown(): boolean {
   const [isShown, setShown] = useState(true);
-
-  useEffect(() => {
-    let hasHeard = false;
-    const hear = (next: boolean) => {
-      hasHeard = true;
-      setShown(next);
-    };
-    const unsubscribe = onWindowShownChange(hear);
-    offeredBridge()
-      .isWindowShown?.()
-      .then((answer) => !hasHeard && hear(answer))
-      .catch(() => {});
-    return () => {
-      hasHeard = true;
-      unsubscribe();
-    };
-  }, []);
-
+  useEffect(() => followWindowShown(setShown), []);
   return isShown;
 }

@@ -20,6 +20,8 @@ export interface AppDialogProps {
   showCloseButton?: boolean;
   /** A question that wants an answer: announced as an alert, and a press beside it doesn't close it. */
   isAlert?: boolean;
+  /** A transparent window goes without: it would be shaded as a whole. */
+  hasBackdrop?: boolean;
   zIndex?: number | undefined;
   /** The positioned element that the dialog covers, in place of the window; nothing shows while it is null. */
   container?: HTMLElement | null | undefined;
@@ -36,6 +38,7 @@ export function AppDialog({
   onClose,
   showCloseButton = onClose !== undefined,
   isAlert = false,
+  hasBackdrop = true,
   zIndex = stacking.dialogOverPicker,
   container,
   children,
@@ -44,7 +47,7 @@ export function AppDialog({
   return (
     <Dialog.Root open onOpenChange={(open) => !open && onClose?.()} disablePointerDismissal={isAlert}>
       <Dialog.Portal container={container} className={styles.portal}>
-        <Dialog.Backdrop forceRender className={clsx(styles.backdrop, layer)} style={{ zIndex }} />
+        {hasBackdrop && <Dialog.Backdrop forceRender className={clsx(styles.backdrop, layer)} style={{ zIndex }} />}
         <Dialog.Viewport className={clsx(styles.viewport, layer)} style={{ zIndex }}>
           <Dialog.Popup className={styles.dialog} role={isAlert ? 'alertdialog' : 'dialog'} style={{ width }}>
             <Dialog.Title className={styles.title}>{title}</Dialog.Title>

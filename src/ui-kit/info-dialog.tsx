@@ -1,10 +1,8 @@
 import type { ReactNode } from 'react';
-import { AppDialog, AppDialogButton } from './app-dialog';
+import { AppDialog, AppDialogButton, type AppDialogProps } from './app-dialog';
 
-export interface InfoDialogProps {
-  title: ReactNode;
+export interface InfoDialogProps extends Pick<AppDialogProps, 'title' | 'detail' | 'hasBackdrop'> {
   description: ReactNode;
-  detail?: ReactNode;
   actionLabel?: string | undefined;
   onClose: () => void;
   zIndex?: number | undefined;

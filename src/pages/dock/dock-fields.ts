@@ -103,6 +103,8 @@ interface CameraFields {
 
 /** What the dock knows and doesn't show: it changes without a redraw. */
 export interface DockFields extends TargetFields, SequenceFields, StartFields, RecordingFields, CameraFields {
+  /** The dock has not taken its first view from the preferences, nor from a command. */
+  isLaunchViewDue: boolean;
   /** Ends the first moments, in which the bar shows changes without motion. */
   instantTimer: Timer | undefined;
 }
@@ -156,5 +158,6 @@ export const createDockFields = (): DockFields => ({
   cameraRecorderStream: null,
   isCameraArmed: false,
 
+  isLaunchViewDue: true,
   instantTimer: undefined,
 });

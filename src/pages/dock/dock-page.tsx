@@ -1,30 +1,33 @@
 import './dock-page.css';
-import { useEffect, useState } from 'react';
-import type { DockShortcutCommand } from '#contracts/dock';
-import { getPageBridge } from '#page-services/page-bridge';
-import { LumarekLogo } from '#ui-kit/lumarek-logo';
-import { PanelSurface } from '#ui-kit/panel-surface';
+import { offeredBridge } from '#page-services/page-bridge';
 import { showPage } from '#ui-kit/show-page';
+import { CaptureDockPage } from './capture-dock-page';
+import type { DockRecording } from './dock-recording';
+import { createDock } from './dock-store';
+import { startDock } from './start-dock';
 
-function DockPage() {
-  const [version, setVersion] = useState<string>();
-  const [command, setCommand] = useState<DockShortcutCommand>();
+/** Until recordings and screenshots are there, the dock can be looked at and closed. */
+const notYet = async () => console.warn('The dock can neither record nor capture yet.');
+const recording: DockRecording = {
+  start: () => () => {},
+  closeDock: async () => offeredBridge().minimizeDock?.(),
+  handleRecord: notYet,
+  takeScreenshot: notYet,
+  beginRecordingOrCountdown: notYet,
+  cancelCountdown: notYet,
+  handleRecordingStartFailure: notYet,
+  stopRecording: notYet,
+  pauseRecording: notYet,
+  resumeRecording: notYet,
+  restartRecording: notYet,
+  discardRecording: notYet,
+  toggleDrawing: notYet,
+  changeDrawingColor: notYet,
+  selectCamera: notYet,
+  warmSelectedCamera: notYet,
+  warmCameraForPicker: notYet,
+};
 
-  useEffect(() => {
-    const bridge = getPageBridge();
-    bridge.getAppVersion().then(setVersion);
-    bridge.reportDockSurfaceMounted('dock');
-    return bridge.onDockShortcutCommand(setCommand);
-  }, []);
-
-  return (
-    <PanelSurface tone="floating" className="dock" role="status">
-      <LumarekLogo size={22} />
-      <strong>Lumarek {version}</strong>
-      <span className={version ? 'connection connected' : 'connection'}>{version ? 'Connected' : 'Connecting…'}</span>
-      {command && <span className="command">{command.replaceAll('-', ' ')}</span>}
-    </PanelSurface>
-  );
-}
-
-showPage(<DockPage />);
+const dock = createDock(() => recording);
+startDock(dock);
+showPage(<CaptureDockPage dock={dock} />);

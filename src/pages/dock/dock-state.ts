@@ -3,17 +3,10 @@ import type { RecoverySummary } from '#contracts/editor-launch';
 import type { AppPreferences, RecordingResolution } from '#contracts/preferences';
 import type { NativeCaptureCapabilities } from '#contracts/recording';
 import type { CaptureMode } from '#contracts/screenshot';
+import type { DockDeviceOption } from '#ui-kit/dock-bar/device-picker';
+import type { DockView, RecordCaptureDockShellProps } from '#ui-kit/dock-bar/record-capture-dock-shell';
 
-/** The mode picker, the controls of recordings or screenshots, or the bar of a running recording. */
-export type DockView = 'picker' | 'controls' | 'recording';
-
-/** A camera or microphone as the dock offers it. The label may be empty. */
-export interface DockDeviceOption {
-  id: string;
-  label: string;
-}
-
-export type FrameRate = 30 | 60;
+export type FrameRate = RecordCaptureDockShellProps['fps'];
 export type RecordingBackend = 'native-sck' | 'media-recorder';
 
 /** What the dock shows. Whoever changes it makes a new record, through the store. */
@@ -64,6 +57,8 @@ export interface DockState {
   /** The open settings or account came from the bar's menu, not from a command. */
   modalFromDockMenu: boolean;
   settingsInitialCategory: 'general' | 'shortcuts';
+  /** Another program holds one of the application's shortcuts. */
+  globalShortcutBlocked: boolean;
   devicePickerOpen: boolean;
 
   appPreferences: AppPreferences | null;
@@ -115,6 +110,7 @@ export const initialDockState: DockState = {
   accountOpen: false,
   modalFromDockMenu: false,
   settingsInitialCategory: 'general',
+  globalShortcutBlocked: false,
   devicePickerOpen: false,
   appPreferences: null,
   nativeCaptureCapabilities: { sckAvailable: false, sckMicrophoneAvailable: false },

@@ -18,10 +18,10 @@ export interface Dock {
    * Reacts to the chosen values now and whenever one of them has changed, once the code that changes them has run to
    * its next wait. The reaction may give a function that ends it. Gives the function that stops all this.
    */
-  watch<const Values extends readonly unknown[]>(
+  watch<Values extends unknown[] | []>(
     choose: (state: Readonly<DockState>) => Values,
     // biome-ignore lint/suspicious/noConfusingVoidType: a reaction without an end returns nothing
-    react: (...values: Values) => Cleanup | void,
+    react: (...values: NoInfer<Values>) => Cleanup | void,
   ): Cleanup;
   readonly fields: DockFields;
   readonly recording: DockRecording;

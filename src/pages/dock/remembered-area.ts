@@ -7,7 +7,7 @@ const RECENT_AREA_MS = 180_000;
 export const isUsableArea = (rect: Rectangle | null | undefined): rect is Rectangle =>
   rect != null && [rect.x, rect.y, rect.width, rect.height].every(Number.isFinite) && rect.width > 0 && rect.height > 0;
 
-export const copyArea = ({ x, y, width, height }: DisplayRectangle): DisplayRectangle => ({ x, y, width, height });
+export const copyArea = ({ x, y, width, height }: Rectangle): Rectangle => ({ x, y, width, height });
 
 const mayRemember = (dock: Dock) => dock.state.appPreferences?.preserveLatestAreaSelection !== false;
 

@@ -1,0 +1,84 @@
+import { useEffect, useRef } from 'react';
+import { openExternalLink, UPDATE_NOTES_URL } from '#page-services/external-links';
+import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
+import { useGlobalShortcutConflict } from '#page-services/use-global-shortcut-conflict';
+import { RecordCaptureDockShell } from '#ui-kit/dock-bar/record-capture-dock-shell';
+import { InfoDialog } from '#ui-kit/info-dialog';
+import { stacking } from '#ui-kit/stacking';
+import { barPropertiesOf } from './bar-properties';
+import styles from './capture-dock-page.module.css';
+import {
+  continueEditing,
+  discardRecovery,
+  dismissUpdateNotice,
+  isRecoveryPromptShown,
+  isUpdateNoticeShown,
+} from './dock-banners';
+import { reportDockBounds } from './dock-bounds';
+import { type Dock, useDockState } from './dock-store';
+import { quietly } from './quietly';
+import { RecoveryPrompt } from './recovery-prompt';
+import { UpdateNotice } from './update-notice';
+
+/** The dock as its window shows it: the bar at the bottom, news above it, and dialogs over both. */
+export function CaptureDockPage({ dock }: { dock: Dock }) {
+  const state = useDockState(dock);
+  const bar = useRef<HTMLDivElement>(null);
+  const banner = useRef<HTMLElement>(null);
+  const globalShortcutBlocked = useGlobalShortcutConflict();
+  useEffect(() => dock.update({ globalShortcutBlocked }), [dock, globalShortcutBlocked]);
+
+  const shownBanner = isRecoveryPromptShown(state) ? 'recovery' : isUpdateNoticeShown(state) && state.updateBanner;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each banner is another element
+  useEffect(() => {
+    if (!hasPageBridge()) return;
+    return reportDockBounds(bar.current!, banner.current ? [banner.current] : []);
+  }, [shownBanner]);
+
+  const isModalOpen = state.settingsOpen || state.accountOpen;
+  const warmCamera = () => dock.recording.warmSelectedCamera();
+  return (
+    <div className={styles.layer}>
+      <div
+        className={styles.stage}
+        data-state={state.areaDrawingActive ? 'drawing' : isModalOpen ? 'behind' : undefined}
+      >
+        <div
+          ref={bar}
+          className={styles.holder}
+          data-reveal-pending={state.revealPending ? '' : undefined}
+          onPointerEnter={warmCamera}
+        >
+          <RecordCaptureDockShell {...barPropertiesOf(dock)} />
+        </div>
+      </div>
+      {shownBanner === 'recovery' && (
+        <RecoveryPrompt
+          ref={banner}
+          onPointerEnter={warmCamera}
+          onContinue={() => continueEditing(dock)}
+          onDiscard={() => discardRecovery(dock)}
+        />
+      )}
+      {(shownBanner === 'restart-required' || shownBanner === 'updated') && (
+        <UpdateNotice
+          ref={banner}
+          state={shownBanner}
+          onPointerEnter={warmCamera}
+          onRestart={() => quietly(offeredBridge().restartToInstallAppUpdate?.())}
+          onDismiss={() => dismissUpdateNotice(dock)}
+          onSeeChanges={() => openExternalLink(UPDATE_NOTES_URL)}
+        />
+      )}
+      {state.startErrorMessage !== null && (
+        <InfoDialog
+          title="Couldn't start recording"
+          description={state.startErrorMessage}
+          hasBackdrop={false}
+          zIndex={stacking.recordingError}
+          onClose={() => dock.update({ startErrorMessage: null })}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,209 @@
+import type { DockIntent, DockShortcutCommand, DockShortcutOptions } from '#contracts/dock';
+import type { CaptureMode } from '#contracts/screenshot';
+import { trackEvent } from '#page-services/analytics';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { openAccount, openSettings } from './dock-modals';
+import { acknowledgeReveal, showDockAfterSurfaceReset } from './dock-reveal';
+import type { Dock } from './dock-store';
+import {
+  openDisplayPicker,
+  openSelection,
+  openWindowPicker,
+  selectRecordTarget,
+  surfaceOfIntent,
+} from './dock-targets';
+import { forgetCaptureSelection, resetDockViewState } from './dock-views';
+import { openProject } from './open-in-editor';
+import { quietly } from './quietly';
+import { copyArea, getRememberedAreaRect, isUsableArea } from './remembered-area';
+
+interface CommandRun {
+  options: DockShortcutOptions;
+  /** False once a newer command has come. */
+  isCurrent: () => boolean;
+}
+
+type CommandAction = (dock: Dock, run: CommandRun) => Promise<void> | void;
+
+/** Shows the controls with this target, which their intent keeps. */
+function aimAt(dock: Dock, intent: DockIntent, target: CaptureMode): void {
+  dock.fields[intent === 'capture' ? 'lastCaptureTarget' : 'lastRecordTarget'] = target;
+  resetDockViewState(dock, surfaceOfIntent(intent), { captureMode: target });
+}
+
+const showModePicker: CommandAction = async (dock, { options, isCurrent }) => {
+  const show = () => resetDockViewState(dock, 'mode-picker', { intent: 'record', captureMode: 'full-screen' });
+  if (!(await showDockAfterSurfaceReset(dock, show, options, isCurrent))) return;
+  const bridge = getPageBridge();
+  quietly(bridge.hideAreaOverlay());
+  quietly(bridge.hideWindowSelect());
+};
+
+/** Shows the controls with the target that they had last. */
+const showControls =
+  (intent: DockIntent): CommandAction =>
+  async (dock, { options, isCurrent }) => {
+    const show = () => {
+      const target = intent === 'capture' ? dock.fields.lastCaptureTarget : dock.fields.lastRecordTarget;
+      dock.fields.activeAreaRect = target === 'area' ? getRememberedAreaRect(dock) : null;
+      aimAt(dock, intent, target);
+    };
+    if (await showDockAfterSurfaceReset(dock, show, options, isCurrent)) await openSelection(dock, intent, isCurrent);
+  };
+
+const recordDisplay: CommandAction = async (dock, { isCurrent }) => {
+  aimAt(dock, 'record', 'full-screen');
+  try {
+    const displays = await getPageBridge().getDisplays();
+    if (!isCurrent()) return;
+    if (displays.length > 1) {
+      await openDisplayPicker(dock, isCurrent);
+      return;
+    }
+    const { selectedMicId: micId, selectedCameraId: cameraId, fps, countInSeconds: countdownSeconds } = dock.state;
+    await dock.recording.beginRecordingOrCountdown({
+      sourceId: null,
+      cursorRect: null,
+      micId,
+      cameraId,
+      fps,
+      countdownSeconds,
+    });
+  } catch (error) {
+    dock.recording.handleRecordingStartFailure('Failed to start recording:', error);
+  }
+};
+
+const recordWindow: CommandAction = async (dock, { isCurrent }) => {
+  aimAt(dock, 'record', 'window');
+  dock.fields.windowPickerForRecording = true;
+  try {
+    await openWindowPicker('record', isCurrent);
+  } catch (error) {
+    dock.recording.handleRecordingStartFailure('Failed to start window recording:', error);
+  }
+};
+
+const recordArea: CommandAction = async (dock, { options }) => {
+  await showDockAfterSurfaceReset(dock, () => resetDockViewState(dock, 'dock'), options);
+  getPageBridge().watchDockEsc(false);
+  await selectRecordTarget(dock, 'area');
+};
+
+const captureDisplay: CommandAction = async (dock, { isCurrent }) => {
+  aimAt(dock, 'capture', 'full-screen');
+  const bridge = getPageBridge();
+  const displays = await bridge.getDisplays();
+  if (!isCurrent()) return;
+  if (displays.length > 1) {
+    await openDisplayPicker(dock, isCurrent);
+    return;
+  }
+  const result = await bridge.captureTake({ mode: 'full-screen', hideDesktopIcons: !dock.state.showDesktopIcons });
+  if (result.ok) return;
+  console.error('[capture-flow] display capture failed:', result.error);
+  dock.update({ startErrorMessage: result.error || 'Screenshot capture failed.' });
+};
+
+const captureWindow: CommandAction = async (dock, { isCurrent }) => {
+  aimAt(dock, 'capture', 'window');
+  getPageBridge().watchDockEsc(true);
+  await openWindowPicker('capture', isCurrent);
+};
+
+const captureArea: CommandAction = async (dock) => {
+  const bridge = getPageBridge();
+  dock.update({ areaCaptureShortcutPending: true });
+  aimAt(dock, 'capture', 'area');
+  bridge.watchDockEsc(true);
+  bridge.setAreaGrid(dock.state.showAreaGrid);
+  try {
+    await bridge.beginCaptureAreaSelection({ hideDesktopIcons: !dock.state.showDesktopIcons, activate: true });
+  } catch (error) {
+    const reason = error instanceof Error && error.message;
+    dock.update({
+      areaCaptureShortcutPending: false,
+      startErrorMessage: reason || 'Area capture could not start.',
+    });
+  }
+};
+
+type AreaPresetCommand = Extract<DockShortcutCommand, `area-preset-${string}`>;
+const isAreaPreset = (command: DockShortcutCommand): command is AreaPresetCommand => command.startsWith('area-preset-');
+
+/** Selects a stored area for whatever the controls are for. */
+async function selectAreaPreset(dock: Dock, slot: number, { options, isCurrent }: CommandRun): Promise<void> {
+  const preset = dock.fields.areaPresets[slot - 1];
+  if (dock.state.view !== 'controls' || !isUsableArea(preset)) return;
+  trackEvent('area_preset_shortcut_used', { index: slot });
+
+  const bridge = getPageBridge();
+  // What the overlay reports next is this preset: nothing that waits for a selection may take it.
+  dock.update({ startErrorMessage: null, areaDrawingActive: false, areaCaptureShortcutPending: false });
+  forgetCaptureSelection(dock);
+  // The overlay answers with the same area in points of its display.
+  dock.fields.activeAreaRect = copyArea(preset);
+  bridge.watchDockEsc(false);
+  await quietly(bridge.hideWindowSelect());
+  const show = () => aimAt(dock, dock.state.intent, 'area');
+  if (!(await showDockAfterSurfaceReset(dock, show, options, isCurrent))) return;
+  await bridge.openAreaOverlay({ presetRect: copyArea(preset), presetIndex: slot - 1 });
+  bridge.setAreaGrid(dock.state.showAreaGrid);
+  dock.update({ areaDrawingActive: false });
+}
+
+const actions: Record<Exclude<DockShortcutCommand, AreaPresetCommand>, CommandAction> = {
+  'show-mode-picker': showModePicker,
+  'open-picker-dock': showModePicker,
+  'show-recording-dock': showControls('record'),
+  'show-capture-dock': showControls('capture'),
+  'record-display': recordDisplay,
+  'record-window': recordWindow,
+  'record-area-select': recordArea,
+  'capture-display': captureDisplay,
+  'capture-window': captureWindow,
+  'capture-area-select': captureArea,
+  'open-project': openProject,
+  'open-settings': (dock) => openSettings(dock, false),
+  'open-account': (dock) => openAccount(dock, false),
+};
+
+/** These leave the dock's view alone, so a countdown goes on behind them. */
+const commandsBesideCountdown: DockShortcutCommand[] = ['open-project', 'open-settings', 'open-account'];
+/** During a recording, these bring its bar back. */
+const commandsForAnyDock: DockShortcutCommand[] = ['show-mode-picker', 'open-picker-dock'];
+
+/** Does what a global shortcut, a menu or the library asks of the dock. A newer command stops an older one. */
+export async function handleDockShortcutCommand(
+  dock: Dock,
+  command: DockShortcutCommand,
+  options: DockShortcutOptions,
+): Promise<void> {
+  if (!hasPageBridge()) return;
+  const { countdownActive, countdown, dockState, pendingRecordingBar } = dock.state;
+  if ((countdownActive || countdown !== null) && !commandsBesideCountdown.includes(command)) {
+    if (options.reveal) await acknowledgeReveal();
+    return;
+  }
+
+  dock.fields.isLaunchViewDue = false;
+  dock.fields.closeSequence.cancel();
+  const isCurrent = dock.fields.commandSequence.begin();
+  // The bar may have been left invisible by a reveal that this command has stopped.
+  dock.update({ dissolving: false, revealPending: false });
+  if (command === 'capture-area-select') getPageBridge().markAreaCaptureRendererEntered();
+  if (dockState !== 'idle' || pendingRecordingBar) {
+    if (commandsForAnyDock.includes(command)) await acknowledgeReveal();
+    return;
+  }
+
+  if (isAreaPreset(command)) {
+    await selectAreaPreset(dock, Number(command.slice('area-preset-'.length)), { options, isCurrent });
+    return;
+  }
+  const areaCaptureShortcutPending = command === 'capture-area-select' && dock.state.areaCaptureShortcutPending;
+  dock.update({ startErrorMessage: null, areaDrawingActive: false, areaCaptureShortcutPending });
+  dock.fields.activeAreaRect = null;
+  forgetCaptureSelection(dock);
+  await actions[command](dock, { options, isCurrent });
+}

@@ -1,0 +1,84 @@
+import type { DockIntent } from '#contracts/dock';
+import type { CaptureMode } from '#contracts/screenshot';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { stopInstantTimer } from './dock-reveal';
+import type { Dock } from './dock-store';
+import { forgetCaptureSelection, restoreAreaForSurface } from './dock-views';
+import { quietly } from './quietly';
+import { getRecentAreaRect, getRememberedAreaRect, rememberActiveAreaRect } from './remembered-area';
+
+export const surfaceOfIntent = (intent: DockIntent) => (intent === 'capture' ? 'capture-dock' : 'dock');
+
+const hideSelections = () => {
+  const bridge = getPageBridge();
+  return Promise.all([
+    quietly(bridge.hideAreaOverlay()),
+    quietly(bridge.hideWindowSelect()),
+    quietly(bridge.hideDisplaySelect()),
+  ]);
+};
+
+/** Shows the overlay on which the person selects the current target, if it needs one, and hides all others. */
+export async function openSelection(dock: Dock, intent: DockIntent, isCurrent = () => true): Promise<void> {
+  const { captureMode, showAreaGrid } = dock.state;
+  const { activeAreaRect, restoreAreaSequence } = dock.fields;
+  if (captureMode === 'area' && activeAreaRect) {
+    await restoreAreaForSurface(dock, surfaceOfIntent(intent), activeAreaRect, isCurrent);
+    return;
+  }
+  const isLatest = restoreAreaSequence.begin();
+  await hideSelections();
+  if (!isCurrent() || !isLatest()) return;
+  const bridge = getPageBridge();
+  if (captureMode === 'window') await bridge.openWindowSelect({ intent });
+  if (captureMode === 'area') {
+    await bridge.openAreaOverlay();
+    bridge.setAreaGrid(showAreaGrid);
+  }
+}
+
+/** Has the person pick one of several displays. The dock would be in the way. */
+export async function openDisplayPicker(dock: Dock, isCurrent = () => true): Promise<void> {
+  const bridge = getPageBridge();
+  dock.fields.displayPickerOpen = true;
+  await Promise.all([quietly(bridge.minimizeDock()), quietly(bridge.closeAreaOverlay())]);
+  if (isCurrent()) await bridge.openDisplaySelect();
+}
+
+/** The same for a window. */
+export async function openWindowPicker(intent: DockIntent, isCurrent = () => true): Promise<void> {
+  const bridge = getPageBridge();
+  await Promise.all([quietly(bridge.minimizeDock()), quietly(bridge.closeAreaOverlay())]);
+  if (isCurrent()) await bridge.openWindowSelect({ intent });
+}
+
+/** What the person records from now on. */
+export async function selectRecordTarget(dock: Dock, mode: CaptureMode): Promise<void> {
+  dock.fields.lastRecordTarget = mode;
+  rememberActiveAreaRect(dock);
+  dock.fields.activeAreaRect = mode === 'area' ? getRememberedAreaRect(dock) : null;
+  dock.update({ captureMode: mode, areaDrawingActive: false });
+  if (hasPageBridge()) await openSelection(dock, 'record');
+}
+
+/** What the person captures from now on. */
+export async function selectCaptureTarget(dock: Dock, mode: CaptureMode): Promise<void> {
+  dock.fields.lastCaptureTarget = mode;
+  rememberActiveAreaRect(dock);
+  dock.fields.activeAreaRect = mode === 'area' ? getRememberedAreaRect(dock) : null;
+  forgetCaptureSelection(dock);
+  dock.update({ captureMode: mode });
+  if (!hasPageBridge()) return;
+  dock.update({ intent: 'capture' });
+  await openSelection(dock, 'capture');
+}
+
+/** One of the mode picker's two choices. It begins with the area that has served a moment ago, or with the display. */
+export async function selectIntent(dock: Dock, intent: DockIntent): Promise<void> {
+  stopInstantTimer(dock);
+  const area = getRecentAreaRect(dock);
+  forgetCaptureSelection(dock);
+  dock.fields.activeAreaRect = area;
+  dock.update({ instant: false, intent, view: 'controls', captureMode: area ? 'area' : 'full-screen' });
+  if (area) await restoreAreaForSurface(dock, surfaceOfIntent(intent), area);
+}

@@ -1,0 +1,26 @@
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+
+const VIDEO_FILTER = { name: 'Videos', extensions: ['mp4', 'mov', 'webm', 'avi', 'mkv'] };
+
+/** Opens a film of the person's own in the recording editor. */
+export async function uploadVideo(): Promise<void> {
+  if (!hasPageBridge()) return;
+  const bridge = getPageBridge();
+  const { canceled, filePath } = await bridge.showOpenDialog({ filters: [VIDEO_FILTER] });
+  if (canceled || !filePath) return;
+  const recording = {
+    videoPath: filePath,
+    cursorData: null,
+    hasMicAudio: false,
+    cameraFilePath: null,
+    recordingResolution: null,
+  };
+  await bridge.openEditorWindow(JSON.stringify(recording));
+}
+
+export async function openProject(): Promise<void> {
+  if (!hasPageBridge()) return;
+  const bridge = getPageBridge();
+  const { canceled, projectDir } = await bridge.openProjectDialog();
+  if (!canceled && projectDir) await bridge.openEditorWindow(JSON.stringify({ projectDir }));
+}

@@ -1,0 +1,73 @@
+import { followNews } from '#page-services/follow-news';
+import { offeredBridge } from '#page-services/page-bridge';
+import { initializeShareTokenRefreshBridge } from '#page-services/share-token-refresh';
+import { followWindowShown } from '#page-services/window-shown';
+import { followBanners } from './dock-banners';
+import { handleDockShortcutCommand } from './dock-commands';
+import { followDevices } from './dock-devices';
+import { endInstantAfterEntry, stopInstantTimer } from './dock-reveal';
+import type { DockState } from './dock-state';
+import type { Dock } from './dock-store';
+import { resetDockViewState, surfaceOf } from './dock-views';
+import { quietly } from './quietly';
+
+const launchSurfaces = { 'mode-picker': 'mode-picker', recorder: 'dock', capture: 'capture-dock' } as const;
+
+const isDialogOpen = (state: Readonly<DockState>) =>
+  state.settingsOpen || state.accountOpen || state.startErrorMessage !== null;
+
+/** What the main process must know of the dock to give it the mouse, the keyboard and its shortcuts. */
+function reportState(dock: Dock): (() => void)[] {
+  const bridge = offeredBridge();
+  return [
+    dock.watch(
+      (state) => [surfaceOf(state)],
+      (surface) => bridge.setDockShortcutSurface?.(surface),
+    ),
+    // Menus and dialogs reach beyond the bar, where the window otherwise lets clicks through.
+    dock.watch(
+      (state) => [isDialogOpen(state) || state.devicePickerOpen],
+      (takesEveryClick) => void quietly(bridge.setDockInteractiveHold?.(takesEveryClick)),
+    ),
+    dock.watch(
+      (state) => [isDialogOpen(state) || (state.view === 'controls' && state.dockOnScreen)],
+      (takesKeyboard) => void quietly(bridge.setDockKeyboardFocus?.(takesKeyboard)),
+    ),
+  ];
+}
+
+function followPreferences(dock: Dock): (() => void)[] {
+  const bridge = offeredBridge();
+  return [
+    followNews(bridge.getAppPreferences, bridge.onAppPreferencesChanged, (appPreferences) =>
+      dock.update({ appPreferences, recordingResolution: appPreferences.recordingResolution }),
+    ),
+    dock.watch(
+      ({ appPreferences, dockState }) => [appPreferences, dockState],
+      (preferences, dockState) => {
+        if (!preferences || dockState !== 'idle' || !dock.fields.isLaunchViewDue) return;
+        dock.fields.isLaunchViewDue = false;
+        resetDockViewState(dock, launchSurfaces[preferences.defaultLaunchView]);
+      },
+    ),
+  ];
+}
+
+/** Brings the dock to life. Gives the function that ends it. */
+export function startDock(dock: Dock): () => void {
+  endInstantAfterEntry(dock);
+  const stops = [
+    initializeShareTokenRefreshBridge(),
+    followWindowShown((dockOnScreen) => dock.update({ dockOnScreen })),
+    ...followPreferences(dock),
+    ...followDevices(dock),
+    ...reportState(dock),
+    ...followBanners(dock),
+    dock.recording.start(),
+    offeredBridge().onDockShortcutCommand?.((command, options) => handleDockShortcutCommand(dock, command, options)),
+  ];
+  return () => {
+    stopInstantTimer(dock);
+    for (const stop of stops) stop?.();
+  };
+}

@@ -1,0 +1,72 @@
+import { X } from 'lucide-react';
+import { type ComponentProps, useEffect, useState } from 'react';
+import { BannerAction, BannerDismissal, BannerText, DockBanner } from './dock-banner';
+
+const LEAVE_MS = 160;
+
+/** A round arrow, with the rest of its way in dashes. */
+const UpdateIcon = () => (
+  <svg
+    aria-hidden
+    width="16"
+    height="16"
+    viewBox="0 0 16 16"
+    fill="none"
+    stroke="white"
+    strokeWidth="1.5"
+    strokeLinecap="round"
+    strokeLinejoin="round"
+  >
+    <path d="M8 2.25A5.75 5.75 0 0 1 13.75 8 5.75 5.75 0 0 1 8 13.75M9.75 .75 8 2.25 9.75 4" />
+    <path opacity="0.4" strokeDasharray="1.2 2.8" d="M5.4 12.95A5.75 5.75 0 0 1 5.6 2.8" />
+  </svg>
+);
+
+export interface UpdateNoticeProps extends Pick<ComponentProps<'section'>, 'ref' | 'onPointerEnter'> {
+  state: 'restart-required' | 'updated';
+  onRestart: () => void;
+  onDismiss: () => void;
+  onSeeChanges: () => void;
+}
+
+/** An update is ready to be installed, or has been. */
+export function UpdateNotice({ state, onRestart, onDismiss, onSeeChanges, ...banner }: UpdateNoticeProps) {
+  const [isLeaving, setLeaving] = useState(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the notice leaves once
+  useEffect(() => {
+    if (!isLeaving) return;
+    const end = setTimeout(onDismiss, LEAVE_MS);
+    return () => clearTimeout(end);
+  }, [isLeaving]);
+
+  if (state === 'restart-required') {
+    return (
+      <DockBanner aria-label="Update" style={{ width: 255 }} {...banner}>
+        <BannerText>
+          <UpdateIcon />
+          New update available
+        </BannerText>
+        <BannerAction style={{ width: 65, padding: 0 }} onClick={onRestart}>
+          Restart
+        </BannerAction>
+      </DockBanner>
+    );
+  }
+  const seeChanges = () => {
+    setLeaving(true);
+    onSeeChanges();
+  };
+  return (
+    <DockBanner aria-label="Update" style={{ width: 238 }} isLeaving={isLeaving} {...banner}>
+      <BannerText>
+        <BannerDismissal aria-label="Dismiss update confirmation" onClick={onDismiss}>
+          <X size={12} />
+        </BannerDismissal>
+        App updated
+      </BannerText>
+      <BannerAction style={{ width: 99, padding: 0 }} onClick={seeChanges}>
+        See changes
+      </BannerAction>
+    </DockBanner>
+  );
+}
