@@ -1,4 +1,4 @@
-import type { GlobalRectangle } from './geometry';
+import type { GlobalRectangle, PageRectangle, Size } from './geometry';
 
 /** A window of any application, with its frame. */
 export interface WindowInfo extends GlobalRectangle {
@@ -8,6 +8,8 @@ export interface WindowInfo extends GlobalRectangle {
   /** The name of the application that owns it. */
   owner: string;
   bundlePath?: string;
+  /** The application's icon as a data URL, in a list that was read with icons. */
+  appIcon?: string;
 }
 
 /** A display, with its bounds. */
@@ -25,6 +27,9 @@ export interface WindowSelection {
   sourceId: string | null;
   windowId: number;
   captureBounds: GlobalRectangle | null;
+  /** Where the picker's page highlighted the window, and the size of that page, if it has told. */
+  previewBounds: PageRectangle | null;
+  previewViewport: Size | null;
 }
 
 export interface DisplaySelection {

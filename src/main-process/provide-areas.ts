@@ -2,6 +2,8 @@ import { account } from './account/account';
 import { registerSignInWindow, signIn } from './account/sign-in-window';
 import { annotationRecording, registerAnnotationRecording } from './capture/annotation-recording';
 import { areaFreeze, registerAreaFreeze } from './capture/area-freeze';
+import { areaSelection } from './capture/area-selection';
+import { registerAreaSelection } from './capture/area-selection-channels';
 import { cameraPreview, registerCameraPreview } from './capture/camera-preview';
 import { captureDock, registerCaptureDock } from './capture/capture-dock';
 import { registerRecordingSound } from './capture/capture-sound';
@@ -12,6 +14,7 @@ import { drawOverlay, registerDrawOverlay } from './capture/draw-overlay';
 import { globalShortcuts, registerGlobalShortcutChannels } from './capture/global-shortcuts';
 import { registerNativeRecording, screenRecorder } from './capture/native-recording';
 import { permissions, registerPermissionsGate } from './capture/permissions-gate';
+import { pickers, registerPickers } from './capture/pickers';
 import { capturePreview } from './capture/preview-card';
 import { registerCapturePreview } from './capture/preview-card-actions';
 import { registerPrimaryDisplay } from './capture/primary-display';
@@ -59,13 +62,7 @@ export function provideAreas(): void {
     account,
     annotationRecording,
     areaFreeze,
-    // Neither an area nor a window can be selected on the screen yet.
-    areaSelection: {
-      isAreaSelectionShown: false,
-      activeAreaDisplayOrigin: null,
-      parkAreaSelectionWindow() {},
-      cancelAreaSelection() {},
-    },
+    areaSelection,
     cameraPreview,
     capture: capturePreview,
     captureDock,
@@ -87,14 +84,7 @@ export function provideAreas(): void {
     globalShortcuts,
     maintenance,
     permissions,
-    pickers: {
-      isWindowPickerShown: false,
-      isDisplayPickerShown: false,
-      hideWindowSelectionOverlay() {},
-      closeWindowSelectionOverlay() {},
-      cancelWindowSelection() {},
-      cancelDisplaySelection() {},
-    },
+    pickers,
     pinnedItems,
     receipts,
     recordingsFolder,
@@ -121,6 +111,8 @@ export function provideAreas(): void {
   registerWindowSources();
   registerScreenshots();
   registerAreaFreeze();
+  registerAreaSelection();
+  registerPickers();
   registerCapturePreview();
   registerTextRecognition();
   registerRecordingSound();

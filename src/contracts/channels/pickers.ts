@@ -23,7 +23,9 @@ export const pickersIncoming = defineIncoming({
   'window-selection-result': {
     member: 'sendWindowSelection',
     oneWay: true,
-    call: signature<(selection: { windowId: number; sourceId: string | null }) => void>(1),
+    call: signature<
+      (selection: Pick<WindowSelection, 'windowId'> & Partial<Omit<WindowSelection, 'captureBounds'>>) => void
+    >(1),
   },
   'window-selection-cancel': { member: 'cancelWindowSelection', oneWay: true, call: signature<() => void>() },
   'display-selection-result': {

@@ -362,7 +362,7 @@ test('a dock whose page dies in a recording frees the machine, and the next comm
     'end strokes',
     'close draw overlay',
     'hide icons: false',
-    'cancel area',
+    'park area',
   ]);
   expect([...globalShortcut.registered.keys()]).toEqual([]);
   expect([dock().isDestroyed(), dock().isVisible(), takesMouse()]).toEqual([false, false, false]);

@@ -74,7 +74,7 @@ function handlePageLost(_dock: BrowserWindow, { reason }: RenderProcessGoneDetai
     'show the desktop icons': () => void services.desktopIcons.setDesktopIconsHidden(false),
     // They take every click, and Escape, which would close them, has just been released.
     'close the selection': () => {
-      if (areaSelection.isAreaSelectionShown) areaSelection.cancelAreaSelection();
+      areaSelection.parkAreaSelectionWindow();
       if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
       if (pickers.isDisplayPickerShown) pickers.cancelDisplaySelection();
     },

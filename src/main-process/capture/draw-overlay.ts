@@ -7,6 +7,7 @@ import { createAppWindow } from '../shell/app-window';
 import { registerIpc, registerIpcEvent, sendToPage } from '../shell/register-ipc';
 import { isSenderOf } from '../shell/sender-windows';
 import { forwardInputEvent, type InputCommand, stopInputEventForwarder } from './input-event-forwarder';
+import { tellDock } from './tell-dock';
 
 /** The system needs a moment to let the mouse through, and the other application one to take it. */
 const PASS_THROUGH_ACTION_DELAY_MS = 45;
@@ -19,10 +20,6 @@ let isOpenRequested = false;
 let color = '#FF0000';
 
 const getOverlay = () => (isLiveWindow(appWindows.drawOverlay) ? appWindows.drawOverlay : null);
-
-function tellDock(news: 'draw-closed' | 'draw-close-requested'): void {
-  if (isLiveWindow(appWindows.dock)) sendToPage(appWindows.dock.webContents, news);
-}
 
 /** The whole display of the recorded window, else the dock's. */
 function getDrawOverlayBounds(): Rectangle {

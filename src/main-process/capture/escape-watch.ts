@@ -1,18 +1,16 @@
 import { globalShortcut } from 'electron';
 import { services } from '../services';
-import { sendToPage } from '../shell/register-ipc';
-import { getDock } from './dock-state';
+import { tellDock } from './tell-dock';
 
 const ESCAPE = 'Escape';
 
 /** Closes what lies on top; the dock decides when nothing of ours does. */
 function handleEscape(): void {
   const { areaSelection, pickers } = services;
-  const dock = getDock();
   if (areaSelection.isAreaSelectionShown) areaSelection.cancelAreaSelection();
   else if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
   else if (pickers.isDisplayPickerShown) pickers.cancelDisplaySelection();
-  else if (dock) sendToPage(dock.webContents, 'dock:esc-fired');
+  else tellDock('dock:esc-fired');
 }
 
 /** The overlays never have the focus, so Escape must reach them globally. Every other application goes without it. */

@@ -1,12 +1,16 @@
-import type { Rectangle } from '#contracts/geometry';
+import type { Rectangle, Size } from '#contracts/geometry';
 import { isJsonObject } from '#contracts/json';
+
+export const isRectangle = (value: unknown): value is Rectangle =>
+  isJsonObject(value) && [value.x, value.y, value.width, value.height].every(Number.isFinite);
+
+export const hasArea = ({ width, height }: Size): boolean => width > 0 && height > 0;
 
 /** A rectangle with an area, from what a page sent. */
 export function readRectangle(value: unknown, label: string): Rectangle {
-  const { x, y, width, height } = isJsonObject(value) ? value : {};
-  const sides = [x, y, width, height];
-  if (!sides.every(Number.isFinite) || Number(width) <= 0 || Number(height) <= 0) {
+  if (!isRectangle(value) || !hasArea(value)) {
     throw new Error(`${label} must be a rectangle with an area, not ${JSON.stringify(value)}.`);
   }
-  return { x, y, width, height } as Rectangle;
+  const { x, y, width, height } = value;
+  return { x, y, width, height };
 }

@@ -1,10 +1,10 @@
 import type { Rectangle } from '#contracts/geometry';
-import { isJsonObject } from '#contracts/json';
 import type { WindowInfo } from '#contracts/screen-sources';
 import { hasHelper, runHelper, spawnHelper } from '../helper-programs';
 import { readJsonLines } from '../json-lines';
 import { isMac } from '../platform';
 import type { BoundsWatcher, WindowBoundsService } from '../services/recording';
+import { isRectangle } from './read-rectangle';
 
 const HELPER = 'lumarek-window-bounds-helper';
 const LIST_TIMEOUT_MS = 10_000;
@@ -32,9 +32,6 @@ function getWindowBoundsForSession(forceRefresh = false): Promise<WindowInfo[]> 
   sessionList ??= getWindowBounds();
   return sessionList;
 }
-
-const isRectangle = (value: unknown): value is Rectangle =>
-  isJsonObject(value) && [value.x, value.y, value.width, value.height].every(Number.isFinite);
 
 /** The helper reports only changes, and ends with the application: nothing is ever written to its input. */
 function watch(args: string[], label: string, onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null {

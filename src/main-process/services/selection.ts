@@ -2,6 +2,7 @@ import type { Point } from '#contracts/geometry';
 
 /** The overlay on which a person selects an area of the screen. */
 export interface AreaSelectionService {
+  /** False while the overlay only frames the area that is recorded. */
   readonly isAreaSelectionShown: boolean;
   /** The corner of the overlay's display in global points, also after the selection; null before the first one. */
   readonly activeAreaDisplayOrigin: Point | null;
@@ -9,6 +10,8 @@ export interface AreaSelectionService {
   parkAreaSelectionWindow(): void;
   /** The same for a person who gives up: the dock hears of it. */
   cancelAreaSelection(): void;
+  /** Closes the overlay for good. */
+  destroyAreaSelectionWindow(): void;
 }
 
 /** The overlays on which a person picks a window or a display. */
@@ -18,6 +21,8 @@ export interface PickerService {
   /** Takes the window picker off the screen and keeps it for the next time. */
   hideWindowSelectionOverlay(): void;
   closeWindowSelectionOverlay(): void;
+  closeDisplaySelectionOverlay(): void;
+  /** The person gives up: the dock hears of it. */
   cancelWindowSelection(): void;
   cancelDisplaySelection(): void;
 }

@@ -24,6 +24,8 @@ interface AppWindowOptions extends Omit<BrowserWindowConstructorOptions, 'webPre
   route: string;
   query?: Record<string, string>;
   role?: TrustedWindowRole;
+  /** False lets the page go on drawing while the window is hidden. */
+  backgroundThrottling?: boolean;
   /** What to do when the page's process is gone. Unless told otherwise, the window goes too: it would stay blank. */
   onPageLost?: (window: BrowserWindow, details: RenderProcessGoneDetails) => void;
 }
@@ -48,11 +50,11 @@ function tellOfBrokenWindow(title: string): void {
 
 /** Creates a hidden window with the bridge of its role, hardened before its page loads. */
 export function createAppWindow(options: AppWindowOptions): BrowserWindow {
-  const { route, query, role = 'app', onPageLost, ...windowOptions } = options;
+  const { route, query, role = 'app', backgroundThrottling = true, onPageLost, ...windowOptions } = options;
   const window = new BrowserWindow({
     ...windowOptions,
     show: false,
-    webPreferences: buildAppWebPreferences(bridgeScriptPathOf[role]()),
+    webPreferences: { ...buildAppWebPreferences(bridgeScriptPathOf[role]()), backgroundThrottling },
   });
   hardenWindow(window, role);
   tellPageWhenShown(window);

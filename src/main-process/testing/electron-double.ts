@@ -294,6 +294,7 @@ export class WebContents extends EventEmitter {
   isLoading = () => this.loading;
   getOSProcessId = () => 4321;
   setZoomFactor() {}
+  focus() {}
   destroy() {
     this.destroyed = true;
     this.emit('destroyed');
