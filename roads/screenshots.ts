@@ -72,6 +72,9 @@ await road(
     const withoutIcons = await takePixels({ mode: 'full-screen', rect: ICONS, hideDesktopIcons: true });
     await desktop.until('the icons to come back', () => difference(withoutIcons, grabPixels(machine, ICONS)) > 0.02);
 
+    const wallpaper = await dock.request('importCurrentDesktopWallpaper');
+    assert.ok(wallpaper.ok && existsSync(wallpaper.path), JSON.stringify(wallpaper));
+
     const pair = await Promise.all([take({ mode: 'full-screen' }), take({ mode: 'full-screen' })]);
     const files = readdirSync(path.dirname(screenPath));
     assert.equal(files.length, 6);

@@ -16,6 +16,9 @@ function remember(isGranted: boolean): void {
   verdict = { isGranted, expiresAtMs: Date.now() + (isGranted ? GRANTED_LIFE_MS : BLOCKED_LIFE_MS) };
 }
 
+/** The last capture or check has worked, however long ago. */
+export const hadScreencaptureAccess = () => verdict.isGranted;
+
 /** To be called after any capture that has worked: it proves as much as a test capture, and saves the next one. */
 export const confirmScreencaptureAccess = () => remember(true);
 

@@ -32,7 +32,8 @@ beforeEach(async () => {
   vi.stubEnv('TMPDIR', folder);
   app.setPath('userData', path.join(folder, 'user-data'));
   for (const method of ['error', 'warn', 'log'] as const) vi.spyOn(console, method).mockImplementation(() => {});
-  appState.preferences = { ...createDefaultAppPreferences(false), captureFolder: path.join(folder, 'shots') };
+  const captureFolder = path.join(folder, 'shots');
+  appState.preferences = { ...createDefaultAppPreferences(false), captureFolder, playCaptureSoundEffect: false };
 
   picture = await makePicture(800, 600);
   writeFileSync(path.join(folder, 'screen.png'), picture);
@@ -87,6 +88,7 @@ test.each<[string, CaptureTakeOptions, string]>([
   ['one display', { mode: 'full-screen', rect: display }, '-R 1440,0,400,300'],
   ['the whole screen', { mode: 'full-screen' }, ''],
 ])('takes %s', async (_what, options, target) => {
+  appState.preferences.playCaptureSoundEffect = true;
   const result = await take(options);
   const filePath = path.join(folder, 'shots', shots()[0]!);
   expect(result).toEqual({ ok: true, path: filePath, dir: path.dirname(filePath), timestamp: expect.any(Number) });
@@ -202,19 +204,21 @@ test('a selection that opens meanwhile doesn’t take the frozen picture away', 
 test('a permission that has lapsed is noticed, and asked for again after two seconds', async () => {
   await take({ mode: 'full-screen' });
   const [{ length: before }, start] = [shots(), Date.now()];
-  events = [];
-  dock.show();
   screencapture('exit 1');
   vi.setSystemTime(start + 5 * 60_000 + 1);
   const refusal = {
     ok: false,
     error: 'Screen Recording permission is required. Enable Lumarek in System Settings and try again.',
   };
-  expect(await takeFrozen()).toEqual(refusal);
-  expect([events, shots().length]).toEqual([['park the selection', 'hide the picker', 'show the dock'], before]);
+  expect(await take({ mode: 'full-screen' })).toEqual(refusal);
+  expect(shots()).toHaveLength(before);
 
+  // Nothing is taken off the screen for a picture that can't be taken, except what would be in the way of the user.
+  events = [];
+  dock.show();
   screencapture(`cp '${folder}/screen.png' "$out"`);
   expect(await takeFrozen()).toEqual(refusal);
+  expect(events).toEqual(['park the selection', 'hide the picker', 'show the dock']);
   vi.setSystemTime(start + 5 * 60_000 + 2500);
   expect(await takeFrozen()).toMatchObject({ ok: true });
   vi.useRealTimers();

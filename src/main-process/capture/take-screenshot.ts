@@ -12,11 +12,11 @@ import { getDefaultCaptureRoot } from '../shell/managed-folders';
 import { registerManagedRoot } from '../shell/managed-paths';
 import { registerIpc } from '../shell/register-ipc';
 import { finishAreaCaptureTrace, traceAreaCapture } from './area-capture-trace';
-import { type AreaFreeze, takeAreaFreeze } from './area-freeze';
+import { type AreaFreeze, type AreaSelectionScreenshot, takeAreaFreeze } from './area-freeze';
 import { playCaptureSound } from './capture-sound';
 import { deliverCapturePreview, prepareCapturePreviewWindow } from './preview-card';
 import { buildCapturePreviewThumbnail } from './preview-thumbnail';
-import { validateScreencaptureAccess } from './screencapture-access';
+import { hadScreencaptureAccess, validateScreencaptureAccess } from './screencapture-access';
 import { readScreenshotRequest, type ScreenshotRequest } from './screenshot-request';
 import { takePicture, waitForFreeze } from './take-picture';
 
@@ -78,9 +78,22 @@ function addToRecents(filePath: string): void {
   }
 }
 
+/** The picture itself proves the permission. It is only checked where the last try failed: the user waits for it. */
+async function takePermittedPicture(
+  { request, filePath }: Screenshot,
+  frozen: AreaSelectionScreenshot | null,
+): Promise<Buffer> {
+  try {
+    return await takePicture(request, frozen, filePath);
+  } catch (error) {
+    if (await validateScreencaptureAccess()) throw error;
+    throw new Error(SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE, { cause: error });
+  }
+}
+
 async function makeScreenshot(screenshot: Screenshot, freeze: AreaFreeze | null): Promise<void> {
   const { request, filePath } = screenshot;
-  if (!(await validateScreencaptureAccess())) {
+  if (!hadScreencaptureAccess() && !(await validateScreencaptureAccess())) {
     // The selection would lie over what the user is asked to do.
     if (request.useFrozenAreaScreenshot) hideSelectionSurfaces();
     if (freeze) traceAreaCapture(freeze.traceId, 'screen-recording-permission-unavailable');
@@ -93,7 +106,7 @@ async function makeScreenshot(screenshot: Screenshot, freeze: AreaFreeze | null)
   await registerManagedRoot(folder);
   if (isDockVisible()) services.captureDock.hideDockWindow();
   hideSelectionSurfaces();
-  await announce(screenshot, await takePicture(request, frozen, filePath));
+  await announce(screenshot, await takePermittedPicture(screenshot, frozen));
 }
 
 async function takeScreenshot(options: unknown): Promise<CaptureTakeResult> {
