@@ -69,6 +69,16 @@ await road(
     const text = await dock.request('captureRecognizeText', windowPath);
     assert.ok(text.ok && text.regions.some((region) => region.text === 'Mounted'), JSON.stringify(text));
 
+    // An area is cut from what the screen showed when its selection began.
+    const rect = { x: 100, y: 200, width: 400, height: 250 };
+    await dock.request('openAreaOverlay');
+    await until('the screen to be frozen', async () => (await dock.request('getLoupeScreenshot')) ?? undefined);
+    const frozen = grabPixels(machine, rect);
+    runOnScreen(machine, 'xdotool', 'windowminimize', '--sync', String(windowId));
+    assert.ok(difference(frozen, grabPixels(machine, rect)) > 0.5);
+    const cut = await takePixels({ mode: 'area', rect, useFrozenAreaScreenshot: true });
+    assert.ok(difference(cut, frozen) < 0.001);
+
     const withoutIcons = await takePixels({ mode: 'full-screen', rect: ICONS, hideDesktopIcons: true });
     await desktop.until('the icons to come back', () => difference(withoutIcons, grabPixels(machine, ICONS)) > 0.02);
 
@@ -77,10 +87,10 @@ await road(
 
     const pair = await Promise.all([take({ mode: 'full-screen' }), take({ mode: 'full-screen' })]);
     const files = readdirSync(path.dirname(screenPath));
-    assert.equal(files.length, 6);
+    assert.equal(files.length, 7);
     assert.ok(pair.every((filePath) => files.includes(path.basename(filePath))));
     const recents = JSON.parse(readFileSync(path.join(machine.userData, 'receipts.json'), 'utf8'));
-    assert.equal(recents.length, 6);
+    assert.equal(recents.length, 7);
 
     await goOnFromCard(machine, take);
   },
