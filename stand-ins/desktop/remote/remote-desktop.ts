@@ -17,6 +17,7 @@ import { type PressOptions, RemoteWindow } from './remote-window';
 
 const BUTTON_BITS = { left: 1, right: 2, middle: 4 };
 const DRAG_STEPS = 12;
+const CALL_LIMIT_MS = 20_000;
 
 /** A dialog that the test foresaw. */
 export class RemoteDialog {
@@ -43,6 +44,9 @@ export class RemoteDialog {
 
   /** Picks these files or folders, or the place to save to. */
   choosePaths = (...paths: string[]) => this.answer({ paths });
+
+  /** "OK" in a dialog that a page's script has opened; the text answers its question. */
+  accept = (text?: string) => this.answer({ accepted: true, ...(text !== undefined && { text }) });
 
   cancel(): Promise<void> {
     if (this.record.kind === 'message') return this.answer({ button: this.record.cancelButton });
@@ -87,7 +91,20 @@ export class RemoteDesktop {
     action: Name,
     ...args: Parameters<DesktopActions[Name]>
   ): Promise<Awaited<ReturnType<DesktopActions[Name]>>> {
-    return Promise.race([this.connection.call(action, ...args), this.failure]);
+    return this.limited(`an answer to "${action}"`, this.connection.call(action, ...args));
+  }
+
+  /** Nothing that a test asks for can hang. */
+  private async limited<Result>(what: string, answer: Promise<Result>): Promise<Result> {
+    let timer: NodeJS.Timeout | undefined;
+    const limit = new Promise<never>((_, reject) => {
+      timer = setTimeout(() => reject(new Error(`Waited ${CALL_LIMIT_MS} ms for ${what}.`)), CALL_LIMIT_MS);
+    });
+    try {
+      return await Promise.race([answer, limit, this.failure]);
+    } finally {
+      clearTimeout(timer);
+    }
   }
 
   /** Waits until the probe gives something else than undefined or false. */

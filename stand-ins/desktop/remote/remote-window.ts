@@ -21,6 +21,8 @@ const AIM = `async function () {
   return { x: middleX / innerWidth, y: middleY / innerHeight };
 }`;
 
+const READ = `function () { return this.matches('input, textarea, select') ? this.value : this.innerText; }`;
+
 const KEY_CODES: Record<string, string> = { ' ': 'Space' };
 
 function codeOf(key: string): string {
@@ -67,7 +69,7 @@ export class RemoteWindow {
   async text(query: ElementQuery): Promise<string> {
     return until(this.describe(query), async () => {
       const element = await this.one(query);
-      return (await this.on(element, 'function () { return this.value ?? this.innerText; }')) as string;
+      return (await this.on(element, READ)) as string;
     });
   }
 
