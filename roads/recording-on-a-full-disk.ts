@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { execFileSync, spawnSync } from 'node:child_process';
-import { mkdirSync, readdirSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { playFilm } from './support/film';
 import { road } from './support/road';
 
 const DISK_MIB = 1;
 
-/** Records a moving picture in the page until the disk takes no more. Gives the messages of what failed. */
+/** Records a moving picture in the page until the disk takes no more. Gives what failed, and the film. */
 const RECORD_IN_PAGE = `(async () => {
   const canvas = Object.assign(document.createElement('canvas'), { width: 960, height: 540 });
   const context = canvas.getContext('2d');
@@ -29,8 +29,8 @@ const RECORD_IN_PAGE = `(async () => {
   });
   recorder.stop();
   clearInterval(drawing);
-  const end = await pageBridge.recordingStreamFinish({ token }).catch((error) => error.message);
-  return [failure, end];
+  const { filePath } = await pageBridge.recordingStreamFinish({ token });
+  return { failure, filePath };
 })()`;
 
 // Only a process with mounts of its own may mount a small disk, and it leaves none behind.
@@ -50,10 +50,9 @@ await road('recording-on-a-full-disk', async (machine) => {
     const dock = await lumarek.window('/dock');
     await dock.waitUntilShown();
 
-    const failures = (await dock.evaluate(RECORD_IN_PAGE)) as string[];
-    for (const failure of failures) assert.match(failure, /ENOSPC/);
-    const [name = ''] = readdirSync(folder);
-    const film = await playFilm(path.join(folder, name));
+    const { failure, filePath } = (await dock.evaluate(RECORD_IN_PAGE)) as Record<'failure' | 'filePath', string>;
+    assert.match(failure, /ENOSPC/);
+    const film = await playFilm(filePath);
     assert.ok(film.frames.length > 5, `Only ${film.frames.length} pictures are left.`);
   } finally {
     // The folder can't be deleted while a disk is mounted on it.

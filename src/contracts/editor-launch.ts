@@ -21,6 +21,23 @@ interface RecoveryLaunchData {
   recoveryCheckpoint: unknown;
 }
 
+/** A recording as the dock hands it over when it has ended. It travels as JSON text. */
+export interface RecordingHandoff {
+  videoPath: string;
+  /** Present when the recording has several files. */
+  videoPaths?: string[];
+  /** Absent when the cursor's track could not be saved. */
+  cursorPath?: string;
+  annotationPath?: string | null;
+  hasMicAudio: boolean;
+  cameraPath?: string;
+  /** From the start of the screen's recording to the first picture of the camera. */
+  cameraStartOffsetSeconds?: number;
+  recordingResolution: RecordingResolution;
+  /** In points; null when the whole primary display was recorded. */
+  displayDimensions: Size | null;
+}
+
 /** A fresh recording, ready to be opened. Paths are absolute and readable by the page. */
 export interface RecordingLaunchData {
   videoFilePath: string;

@@ -21,6 +21,11 @@ export interface NativeRecordingResult {
   telemetry?: unknown;
 }
 
+/** The error of a recorder that has ended though nobody has stopped it. */
+export const RECORDER_ENDED = 'recorder-ended';
+/** What a stop fails with when there is nothing of a recording. */
+export const NO_NATIVE_RECORDING = 'No active native recording';
+
 /** News of the running recorder. */
 export interface SCKStatusEvent {
   status: 'paused' | 'resumed' | 'error' | 'firstSample';

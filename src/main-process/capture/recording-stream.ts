@@ -115,7 +115,7 @@ export async function appendRecordingStream(token: unknown, chunk: unknown, page
   await write;
 }
 
-/** Closes the file and gives it. A stream that failed keeps what was written before. */
+/** Closes the file and gives it. After a write that failed, which the page has heard of, it holds what came before. */
 export async function finishRecordingStream(
   token: unknown,
   page: WebContents,
@@ -124,9 +124,10 @@ export async function finishRecordingStream(
   await closeStream(token as string, stream);
   const { filePath, kind, failure } = stream;
   const { size } = await stat(filePath);
-  if (size === 0) await rm(filePath, { force: true });
-  if (failure) throw failure;
-  if (size === 0) throw new Error('Recording stream finished without data');
+  if (size === 0) {
+    await rm(filePath, { force: true });
+    throw failure ?? new Error('Recording stream finished without data');
+  }
   return { filePath, kind };
 }
 

@@ -142,7 +142,7 @@ test.each([
   await vi.waitFor(async () => expect(await files()).toHaveLength(kept));
 });
 
-test('on a full disk the stream fails with the first error, without a hole, and keeps what it has', async () => {
+test('on a full disk every write fails from the first on, and what was written before is the recording', async () => {
   const token = await request('begin', webm);
   await request('append', token, bytes('one'));
   await failNextWrite('ENOSPC');
@@ -151,9 +151,14 @@ test('on a full disk the stream fails with the first error, without a hole, and 
     request('append', token, bytes('three')),
   ]);
   expect(appended.map(({ status }) => status)).toEqual(['rejected', 'rejected']);
-  await expect(request('finish', { token })).rejects.toThrow('ENOSPC');
-  const [name] = await files();
-  expect(await readFile(path.join(folder, name!), 'utf8')).toBe('one');
+  const { filePath } = await request('finish', { token });
+  expect(await readFile(filePath, 'utf8')).toBe('one');
+
+  const empty = await request('begin', webm);
+  await failNextWrite('ENOSPC');
+  await request('append', empty, bytes('one')).catch(() => {});
+  await expect(request('finish', { token: empty })).rejects.toThrow('ENOSPC');
+  expect(await files()).toEqual([path.basename(filePath)]);
 });
 
 test('an aborted stream leaves nothing, unless the disk failed it', async () => {

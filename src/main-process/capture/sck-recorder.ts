@@ -1,6 +1,12 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { isJsonObject } from '#contracts/json';
-import type { NativeRecordingConfig, NativeRecordingResult, SCKStatusEvent } from '#contracts/recording';
+import {
+  type NativeRecordingConfig,
+  type NativeRecordingResult,
+  NO_NATIVE_RECORDING,
+  RECORDER_ENDED,
+  type SCKStatusEvent,
+} from '#contracts/recording';
 import { hasHelper, spawnHelper } from '../helper-programs';
 import { readJsonLines } from '../json-lines';
 import { isMac } from '../platform';
@@ -102,7 +108,7 @@ function handleEnd(run: Run): void {
     if (run.hasStarted && !run.isSettled) unfinished = run;
   }
   if (endedByItself) {
-    reportStatus({ status: 'error', error: 'recorder-ended', message: 'The screen recorder has ended by itself.' });
+    reportStatus({ status: 'error', error: RECORDER_ENDED, message: 'The screen recorder has ended by itself.' });
   }
 }
 
@@ -205,7 +211,7 @@ export async function stopSCKRecording(): Promise<NativeRecordingResult> {
   }
   const run = unfinished;
   const segmentPaths = run ? await listRecordingFiles(run.outputPath) : [];
-  if (!run || segmentPaths.length === 0) throw new Error('No active native recording');
+  if (!run || segmentPaths.length === 0) throw new Error(NO_NATIVE_RECORDING);
   unfinished = null;
   return readResult({ segmentPaths }, run);
 }

@@ -82,7 +82,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
     onRestart: recording.restartRecording,
     onDiscard: recording.discardRecording,
     isPaused: state.dockState === 'paused',
-    canPause: !state.pendingRecordingBar && !state.stopping && !state.nativePauseResumePending,
+    canPause: state.recordingBackend !== 'idle' && !state.stopping && !state.nativePauseResumePending,
     recordingControlsDisabled: state.pendingRecordingBar || state.stopping,
     onEdit: recording.toggleDrawing,
     onDrawingColorChange: recording.changeDrawingColor,

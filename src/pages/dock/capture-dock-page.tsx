@@ -17,6 +17,7 @@ import {
 import { reportDockBounds } from './dock-bounds';
 import { type Dock, useDockState } from './dock-store';
 import { quietly } from './quietly';
+import { RecordingNotice } from './recording/recording-notice';
 import { RecoveryPrompt } from './recovery-prompt';
 import { UpdateNotice } from './update-notice';
 
@@ -78,6 +79,9 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
           zIndex={stacking.recordingError}
           onClose={() => dock.update({ startErrorMessage: null })}
         />
+      )}
+      {state.recordingNotice && (
+        <RecordingNotice notice={state.recordingNotice} onClose={() => dock.update({ recordingNotice: null })} />
       )}
     </div>
   );

@@ -3,25 +3,21 @@ import type { DisplayRectangle, GlobalRectangle, PageRectangle } from '#contract
 import type { DisplaySelection } from '#contracts/screen-sources';
 import type { CaptureMode } from '#contracts/screenshot';
 import { createLatestWins, type LatestWins } from '#page-services/latest-wins';
+import type { RecordingFinish } from './recording/recording-finish';
+import type { ScreenMediaRecorder } from './recording/screen-media-recorder';
 import type { PerformanceRun, RecordingPreflight, RecordingStartRequest } from './recording-start';
 
 type Timer = ReturnType<typeof setTimeout>;
 
-/** Records a stream with the browser's own recorder. */
-export interface ScreenMediaRecorder {
-  readonly stream: MediaStream;
-  readonly state: RecordingState;
-  readonly mimeType: string;
-  /** Without pauses. */
-  readonly activeDurationMs: number;
-  /** These two are wall-clock times; null until then. */
-  readonly startedAtEpochMs: number | null;
-  readonly firstFrameEpochMs: number | null;
-  start(): void;
-  pause(): void;
-  resume(): void;
-  stop(): Promise<Blob>;
-  stopTracks(): void;
+/** A camera that is open, or about to be, before anything records it. */
+export interface WarmCamera {
+  deviceId: string;
+  /** Null when it is no longer wanted by then. */
+  opened: Promise<MediaStream | null>;
+  /** Null until it delivers pictures. */
+  stream: MediaStream | null;
+  /** Monotonic. */
+  readyAtMs: number;
 }
 
 /** What to record or capture. */
@@ -50,14 +46,14 @@ interface SequenceFields {
   closeSequence: LatestWins;
   restoreAreaSequence: LatestWins;
   countdownGeneration: LatestWins;
-  cameraWarmGeneration: LatestWins;
 }
 
 interface StartFields {
   pendingCountdownRequest: RecordingStartRequest | null;
-  countdownTimer: Timer | undefined;
-  preflight: RecordingPreflight | null;
-  preflightUnderWay: Promise<void> | null;
+  /** Null inside when it has failed. */
+  preflight: Promise<RecordingPreflight | null> | null;
+  /** Settles when the recorder and everything around it runs, or the start has failed. */
+  startUnderWay: Promise<unknown> | null;
   performanceRun: PerformanceRun | null;
 }
 
@@ -71,6 +67,8 @@ interface RecordingFields {
   /** It has said that it pauses. */
   nativePaused: boolean;
   pendingNativeAction: 'pause' | 'resume' | null;
+  /** The last failure that it has told of. */
+  recorderProblem: string | null;
   /** Strokes on the recorded window are kept. */
   isRecordingAnnotations: boolean;
   hasMicAudio: boolean;
@@ -81,6 +79,8 @@ interface RecordingFields {
   screenStartedAtEpochMs: number | null;
   hasFirstSample: boolean;
   hasUsedDrawing: boolean;
+  /** The stop that is under way or has failed. */
+  finish: RecordingFinish | null;
 
   /** The recorded time before the running stretch. */
   accumulatedActiveMs: number;
@@ -90,15 +90,12 @@ interface RecordingFields {
 }
 
 interface CameraFields {
-  /** The open camera that a recording can take over. */
-  warmCamera: { stream: MediaStream; deviceId: string; readyAtMs: number } | null;
+  /** A recording can take it over. */
+  warmCamera: WarmCamera | null;
   pickerWarmTimer: Timer | undefined;
   /** A start is taking the warm camera, which nobody may release. */
   cameraArming: boolean;
   cameraRecorder: ScreenMediaRecorder | null;
-  cameraRecorderStream: MediaStream | null;
-  /** The camera's recorder was started for the current recording. */
-  isCameraArmed: boolean;
 }
 
 /** What the dock knows and doesn't show: it changes without a redraw. */
@@ -126,12 +123,10 @@ export const createDockFields = (): DockFields => ({
   closeSequence: createLatestWins(),
   restoreAreaSequence: createLatestWins(),
   countdownGeneration: createLatestWins(),
-  cameraWarmGeneration: createLatestWins(),
 
   pendingCountdownRequest: null,
-  countdownTimer: undefined,
   preflight: null,
-  preflightUnderWay: null,
+  startUnderWay: null,
   performanceRun: null,
 
   cursorPositions: [],
@@ -140,6 +135,7 @@ export const createDockFields = (): DockFields => ({
   isNativeRecording: false,
   nativePaused: false,
   pendingNativeAction: null,
+  recorderProblem: null,
   isRecordingAnnotations: false,
   hasMicAudio: false,
   screenRecorder: null,
@@ -147,6 +143,7 @@ export const createDockFields = (): DockFields => ({
   screenStartedAtEpochMs: null,
   hasFirstSample: false,
   hasUsedDrawing: false,
+  finish: null,
   accumulatedActiveMs: 0,
   stretchStartedAtMs: 0,
   elapsedTicker: undefined,
@@ -155,8 +152,6 @@ export const createDockFields = (): DockFields => ({
   pickerWarmTimer: undefined,
   cameraArming: false,
   cameraRecorder: null,
-  cameraRecorderStream: null,
-  isCameraArmed: false,
 
   isLaunchViewDue: true,
   instantTimer: undefined,

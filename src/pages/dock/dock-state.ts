@@ -9,6 +9,14 @@ import type { DockView, RecordCaptureDockShellProps } from '#ui-kit/dock-bar/rec
 export type FrameRate = RecordCaptureDockShellProps['fps'];
 export type RecordingBackend = 'native-sck' | 'media-recorder';
 
+/** What a person must know of a recording that has begun. */
+export interface RecordingNotice {
+  title: string;
+  message: string;
+  /** What can be done about it, the likeliest last. */
+  actions?: { label: string; run: () => void }[];
+}
+
 /** What the dock shows. Whoever changes it makes a new record, through the store. */
 export interface DockState {
   intent: DockIntent;
@@ -52,6 +60,7 @@ export interface DockState {
   areaCaptureShortcutPending: boolean;
 
   startErrorMessage: string | null;
+  recordingNotice: RecordingNotice | null;
   settingsOpen: boolean;
   accountOpen: boolean;
   /** The open settings or account came from the bar's menu, not from a command. */
@@ -106,6 +115,7 @@ export const initialDockState: DockState = {
   areaDrawingActive: false,
   areaCaptureShortcutPending: false,
   startErrorMessage: null,
+  recordingNotice: null,
   settingsOpen: false,
   accountOpen: false,
   modalFromDockMenu: false,

@@ -14,7 +14,7 @@ import { quietly } from './quietly';
 const launchSurfaces = { 'mode-picker': 'mode-picker', recorder: 'dock', capture: 'capture-dock' } as const;
 
 const isDialogOpen = (state: Readonly<DockState>) =>
-  state.settingsOpen || state.accountOpen || state.startErrorMessage !== null;
+  state.settingsOpen || state.accountOpen || state.startErrorMessage !== null || state.recordingNotice !== null;
 
 /** What the main process must know of the dock to give it the mouse, the keyboard and its shortcuts. */
 function reportState(dock: Dock): (() => void)[] {

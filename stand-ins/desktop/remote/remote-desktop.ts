@@ -18,6 +18,7 @@ import { type PressOptions, RemoteWindow } from './remote-window';
 const BUTTON_BITS = { left: 1, right: 2, middle: 4 };
 const DRAG_STEPS = 12;
 const CALL_LIMIT_MS = 20_000;
+const TAKE_MOUSE_LIMIT_MS = 1000;
 
 /** A dialog that the test foresaw. */
 export class RemoteDialog {
@@ -161,7 +162,15 @@ export class RemoteDesktop {
 
   async click(at: Point, options: PointerOptions = {}): Promise<void> {
     await this.movePointer(at);
+    if (options.window) await this.letTakeMouse(options.window);
     for (let count = 1; count <= (options.count ?? 1); count++) await this.press(at, count, options);
+  }
+
+  /** A window that is clicked through beside its content takes the mouse a moment after the pointer has reached that. */
+  private async letTakeMouse(window: RemoteWindow): Promise<void> {
+    await until('the mouse to be taken', () => window.record.takesMouse || undefined, TAKE_MOUSE_LIMIT_MS).catch(
+      () => {},
+    );
   }
 
   async movePointer(to: Point, window?: RemoteWindow): Promise<void> {

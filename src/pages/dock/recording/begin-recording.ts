@@ -1,0 +1,178 @@
+import { getPageBridge, hasPageBridge, offeredBridge } from '#page-services/page-bridge';
+import type { RecordingBackend } from '../dock-state';
+import type { Dock } from '../dock-store';
+import { resetDockViewState } from '../dock-views';
+import { quietly } from '../quietly';
+import type { RecordingStartRequest } from '../recording-start';
+import { resetElapsedTimer, startElapsedTimer } from './elapsed-timer';
+import {
+  addPerformanceDetails,
+  beginPerformanceRun,
+  measureRecorderDuration,
+  recordRecorderDuration,
+} from './performance-run';
+import { startRecordingPreflight } from './preflight';
+import { clearPendingRecorderAction, isRecording, resetRecordingBuffers } from './recording-session';
+import { startScreenRecording } from './start-screen-recording';
+
+/** Ends whatever comes before a recording: a picker, a countdown, a start. */
+function forgetStart(dock: Dock): void {
+  const { fields } = dock;
+  fields.countdownGeneration.cancel();
+  fields.pendingCountdownRequest = null;
+  fields.preflight = null;
+  fields.cameraArming = false;
+  fields.windowPickerForRecording = false;
+  fields.displayPickerOpen = false;
+  clearPendingRecorderAction(dock);
+  dock.update({ countdownActive: false, countdown: null, pendingRecordingBar: false, dockState: 'idle' });
+}
+
+/** Shows the idle controls again, and the desktop as it was. */
+export async function restoreDockFromHiddenState(dock: Dock): Promise<void> {
+  forgetStart(dock);
+  dock.update({ view: 'controls' });
+  const bridge = getPageBridge();
+  // A restart keeps them hidden for the recording that now doesn't come.
+  void quietly(bridge.hideDesktopIcons(false));
+  await quietly(bridge.showDock());
+}
+
+export function handleRecordingStartFailure(dock: Dock, label: string, error: unknown): void {
+  console.error(label, error);
+  const message = error instanceof Error ? error.message : '';
+  forgetStart(dock);
+  dock.fields.isNativeRecording = false;
+  resetElapsedTimer(dock);
+  resetRecordingBuffers(dock);
+  resetDockViewState(dock, 'dock', { startErrorMessage: message || label, recordingNotice: null });
+  if (!hasPageBridge()) return;
+  const bridge = getPageBridge();
+  void quietly(bridge.hideDesktopIcons(false));
+  void quietly(bridge.terminateAnnotationRecording());
+  void quietly(bridge.showDock());
+}
+
+function showPendingRecordingBar(dock: Dock): void {
+  dock.update({ pendingRecordingBar: true, view: 'recording' });
+  if (!dock.state.showDesktopIcons) void quietly(getPageBridge().hideDesktopIcons(true));
+}
+
+/** The recorder runs, and everything around it. */
+export function finalizeRecordingStart(dock: Dock, backend: RecordingBackend): void {
+  dock.update({ pendingRecordingBar: false, recordingBackend: backend, dockState: 'recording', view: 'recording' });
+  addPerformanceDetails(dock, { backend });
+  const { performanceRun } = dock.fields;
+  if (performanceRun) recordRecorderDuration(dock, 'record-start-total', performanceRun.startedAtMs);
+  startElapsedTimer(dock);
+  void quietly(offeredBridge().warmCurrentDesktopWallpaper?.());
+}
+
+async function startRecorder(dock: Dock, request: RecordingStartRequest): Promise<boolean> {
+  const start = () => {
+    const started = startScreenRecording(dock, request);
+    showPendingRecordingBar(dock);
+    return started;
+  };
+  try {
+    const hasCounted = request.countdownSeconds !== null;
+    const started = hasCounted ? measureRecorderDuration(dock, 'record-countdown-to-start', {}, start) : start();
+    finalizeRecordingStart(dock, await started);
+    return true;
+  } catch (error) {
+    if (request.lockAreaOverlay) void quietly(getPageBridge().unlockAreaOverlay());
+    handleRecordingStartFailure(dock, 'Failed to start recording:', error);
+    return false;
+  }
+}
+
+/** Never rejects: the person hears of a failure. Who stops the recording waits until it has started. */
+function startRecordingNow(dock: Dock, request: RecordingStartRequest): Promise<boolean> {
+  const started = startRecorder(dock, request);
+  dock.fields.pendingCountdownRequest = null;
+  dock.fields.startUnderWay = started;
+  return started;
+}
+
+async function startRecordingAfterCountdown(dock: Dock, request: RecordingStartRequest): Promise<void> {
+  const startMs = performance.now();
+  dock.update({ countdownActive: false, countdown: null });
+  const success = await startRecordingNow(dock, request);
+  recordRecorderDuration(dock, 'record-activation-after-countdown', startMs, { success });
+}
+
+/** Leaves nothing open but the overlay of the area to record, and brings back a dock that a picker has hidden. */
+async function clearTheScreen(dock: Dock, request: RecordingStartRequest): Promise<void> {
+  const bridge = getPageBridge();
+  dock.fields.windowPickerForRecording = false;
+  dock.fields.displayPickerOpen = false;
+  await Promise.all([
+    quietly(request.lockAreaOverlay ? bridge.lockAreaOverlay() : bridge.closeAreaOverlay()),
+    quietly(bridge.closeWindowSelect()),
+    quietly(bridge.closeDisplaySelect()),
+  ]);
+  if (request.restoreDockAfterSelection) await bridge.showDock();
+}
+
+/** Shows each second with its tick, unless something newer comes. */
+async function countDown(
+  dock: Dock,
+  request: RecordingStartRequest,
+  seconds: number,
+  isCurrent: () => boolean,
+): Promise<void> {
+  for (let countdown = seconds; countdown > 0; countdown -= 1) {
+    dock.update({ countdown });
+    void quietly(getPageBridge().playRecordingSound());
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    if (!isCurrent()) return;
+  }
+  await startRecordingAfterCountdown(dock, request);
+}
+
+/** What every start comes to, one at a time. Rejects when it can't even begin. */
+export async function beginRecordingOrCountdown(dock: Dock, request: RecordingStartRequest): Promise<void> {
+  // A second click on the button has been slower than the first one's start.
+  if (dock.state.pendingRecordingBar || isRecording(dock)) return;
+  const { countdownSeconds, lockAreaOverlay } = request;
+  const isCurrent = dock.fields.countdownGeneration.begin();
+  beginPerformanceRun(dock, request);
+  dock.fields.pendingCountdownRequest = request;
+  dock.update({ countdownActive: countdownSeconds !== null });
+  try {
+    await clearTheScreen(dock, request);
+  } catch (error) {
+    if (!isCurrent()) return;
+    if (lockAreaOverlay) await quietly(getPageBridge().unlockAreaOverlay());
+    throw error;
+  }
+  if (!isCurrent()) return;
+  if (countdownSeconds === null) {
+    await startRecordingNow(dock, request);
+    return;
+  }
+  startRecordingPreflight(dock, request);
+  void quietly(getPageBridge().warmCurrentDesktopWallpaper());
+  void countDown(dock, request, Math.max(1, countdownSeconds), isCurrent);
+}
+
+export function cancelCountdown(dock: Dock): void {
+  if (dock.fields.pendingCountdownRequest?.lockAreaOverlay) void quietly(getPageBridge().unlockAreaOverlay());
+  void restoreDockFromHiddenState(dock);
+}
+
+/** During a countdown, Escape in the dock calls it off. Gives the function that ends this. */
+export const followCountdownEscape = (dock: Dock): (() => void) =>
+  dock.watch(
+    ({ countdown }) => [countdown !== null],
+    (isCounting) => {
+      if (!isCounting) return;
+      const handleKey = (event: KeyboardEvent) => {
+        if (event.key !== 'Escape') return;
+        event.preventDefault();
+        cancelCountdown(dock);
+      };
+      window.addEventListener('keydown', handleKey);
+      return () => window.removeEventListener('keydown', handleKey);
+    },
+  );

@@ -1,0 +1,64 @@
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { stopInstantTimer } from '../dock-reveal';
+import type { Dock } from '../dock-store';
+import { selectCaptureTarget, selectRecordTarget } from '../dock-targets';
+import { forgetCaptureSelection } from '../dock-views';
+import { quietly } from '../quietly';
+import { cancelCountdown } from './begin-recording';
+import { releaseWarmCamera } from './camera';
+
+/** The bar has faded away by then. */
+const DISSOLVE_MS = 200;
+
+const isCountingDown = ({ state }: Dock) => state.countdownActive || state.countdown !== null;
+
+/** Hides the dock. It comes back with the mode picker. */
+export async function closeDock(dock: Dock): Promise<void> {
+  const { fields, state } = dock;
+  if (isCountingDown(dock)) {
+    cancelCountdown(dock);
+    return;
+  }
+  stopInstantTimer(dock);
+  const isCurrent = fields.closeSequence.begin();
+  forgetCaptureSelection(dock);
+  fields.activeAreaRect = null;
+  dock.update({ areaDrawingActive: false });
+
+  if (hasPageBridge()) {
+    const bridge = getPageBridge();
+    if (state.captureMode === 'area' && state.view === 'controls') void quietly(bridge.closeAreaOverlay());
+    void quietly(bridge.hideWindowSelect());
+    dock.update({ dissolving: true });
+    await new Promise((resolve) => setTimeout(resolve, DISSOLVE_MS));
+    if (!isCurrent()) return;
+    releaseWarmCamera(dock);
+    await quietly(bridge.minimizeDock());
+  }
+  if (!isCurrent()) return;
+  dock.update({ instant: true, dissolving: false, intent: 'record', captureMode: 'full-screen', view: 'picker' });
+}
+
+/** Escape takes back one thing after another: a message, the countdown, the target, the dock. */
+async function handleEscape(dock: Dock): Promise<void> {
+  const { view, captureMode, intent, startErrorMessage, recordingNotice } = dock.state;
+  if (startErrorMessage !== null || recordingNotice) dock.update({ startErrorMessage: null, recordingNotice: null });
+  else if (isCountingDown(dock) || view !== 'controls' || captureMode === 'full-screen') await closeDock(dock);
+  else await (intent === 'capture' ? selectCaptureTarget : selectRecordTarget)(dock, 'full-screen');
+}
+
+/** Follows Escape, which the main process takes from every other application only while the dock can use it. */
+export function followEscape(dock: Dock): (() => void)[] {
+  if (!hasPageBridge()) return [];
+  const bridge = getPageBridge();
+  return [
+    bridge.onDockEscFired(() => void handleEscape(dock)),
+    dock.watch(
+      ({ areaCaptureShortcutPending, modalFromDockMenu, dockOnScreen, view }) => [
+        areaCaptureShortcutPending || (!modalFromDockMenu && dockOnScreen && view !== 'recording'),
+      ],
+      (isWatched) => bridge.watchDockEsc(isWatched),
+    ),
+    () => bridge.watchDockEsc(false),
+  ];
+}

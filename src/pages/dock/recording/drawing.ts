@@ -1,0 +1,48 @@
+import { getPageBridge, hasPageBridge, offeredBridge } from '#page-services/page-bridge';
+import type { Dock } from '../dock-store';
+import { quietly } from '../quietly';
+
+/** The overlay completes its strokes and lets them fade. */
+function finishDrawing(dock: Dock): void {
+  void quietly(getPageBridge().finishDrawOverlay());
+  dock.update({ isDrawing: false });
+}
+
+export async function toggleDrawing(dock: Dock): Promise<void> {
+  if (!hasPageBridge()) return;
+  if (dock.state.isDrawing) {
+    finishDrawing(dock);
+    return;
+  }
+  const bridge = getPageBridge();
+  dock.update({ isDrawing: true });
+  try {
+    await bridge.setDrawColor(dock.state.drawingColor);
+    await bridge.openDrawOverlay();
+    dock.fields.hasUsedDrawing = true;
+  } catch (error) {
+    console.error('Failed to open the draw overlay:', error);
+    dock.update({ isDrawing: false });
+  }
+}
+
+export function changeDrawingColor(dock: Dock, drawingColor: string): void {
+  dock.update({ drawingColor });
+  void quietly(offeredBridge().setDrawColor?.(drawingColor));
+}
+
+/** Follows the draw overlay and has the main process keep drawing's shortcut during recordings. */
+export function followDrawing(dock: Dock): (() => void)[] {
+  if (!hasPageBridge()) return [];
+  const bridge = getPageBridge();
+  return [
+    bridge.onDrawCloseRequested(() => finishDrawing(dock)),
+    bridge.onDrawClosed(() => dock.update({ isDrawing: false })),
+    bridge.onRecordingDrawToggle(() => void toggleDrawing(dock)),
+    dock.watch(
+      ({ view, dockState }) => [view === 'recording' && dockState !== 'idle'],
+      (isRecording) => void quietly(bridge.setRecordingDrawShortcutActive(isRecording)),
+    ),
+    () => void quietly(bridge.setRecordingDrawShortcutActive(false)),
+  ];
+}

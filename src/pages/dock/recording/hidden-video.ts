@@ -1,0 +1,31 @@
+/** Plays a stream where nobody sees it, to learn when its pictures arrive. */
+export class HiddenVideo {
+  readonly element = document.createElement('video');
+  private nextFrame = 0;
+  private hasBegun = false;
+
+  /** Calls back at each picture, with its time, until the video is ended. */
+  constructor(stream: MediaStream, onFrame: VideoFrameRequestCallback) {
+    const { element } = this;
+    Object.assign(element, { muted: true, playsInline: true, autoplay: true, srcObject: stream });
+    const handleFrame: VideoFrameRequestCallback = (now, metadata) => {
+      this.nextFrame = element.requestVideoFrameCallback(handleFrame);
+      onFrame(now, metadata);
+    };
+    const begin = () => {
+      if (this.hasBegun) return;
+      this.hasBegun = true;
+      element.play().catch(() => {});
+      this.nextFrame = element.requestVideoFrameCallback(handleFrame);
+    };
+    element.addEventListener('loadedmetadata', begin);
+    element.addEventListener('loadeddata', begin);
+  }
+
+  end(): void {
+    this.hasBegun = true;
+    this.element.cancelVideoFrameCallback(this.nextFrame);
+    this.element.pause();
+    this.element.srcObject = null;
+  }
+}

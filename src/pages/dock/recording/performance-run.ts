@@ -1,0 +1,63 @@
+import { emitRecorderPerformanceSample, type RecorderMetric } from '#page-services/recorder-performance';
+import type { Dock } from '../dock-store';
+import type { RecordingStartRequest } from '../recording-start';
+
+type Details = Record<string, unknown>;
+
+function modeOf({ windowId, cropRect }: RecordingStartRequest): string {
+  if (windowId !== undefined) return 'window';
+  return cropRect ? 'area' : 'full-screen';
+}
+
+/** From here on, the phases of one recording are timed. */
+export function beginPerformanceRun({ fields }: Dock, request: RecordingStartRequest): void {
+  const { fps, micId, cameraId, countdownSeconds } = request;
+  fields.hasUsedDrawing = false;
+  fields.performanceRun = {
+    startedAtMs: performance.now(),
+    details: {
+      captureMode: modeOf(request),
+      fps,
+      hasMic: micId !== null,
+      hasCamera: cameraId !== null,
+      countdownSeconds,
+      startTotalIncludesCountdown: countdownSeconds !== null,
+      nativeFallbackUsed: false,
+    },
+    durations: {},
+  };
+}
+
+export function addPerformanceDetails({ fields }: Dock, details: Details): void {
+  Object.assign(fields.performanceRun?.details ?? {}, details);
+}
+
+/** The start is on the monotonic clock. */
+export function recordRecorderDuration(
+  { fields }: Dock,
+  metric: RecorderMetric,
+  startMs: number,
+  extra: Details = {},
+): void {
+  const run = fields.performanceRun;
+  const durationMs = Math.max(0, performance.now() - startMs);
+  if (run) run.durations[metric] = durationMs;
+  emitRecorderPerformanceSample({ metric, durationMs, details: { ...run?.details, ...extra } });
+}
+
+export async function measureRecorderDuration<Result>(
+  dock: Dock,
+  metric: RecorderMetric,
+  extra: Details,
+  step: () => Promise<Result>,
+): Promise<Result> {
+  const startMs = performance.now();
+  let success = false;
+  try {
+    const result = await step();
+    success = true;
+    return result;
+  } finally {
+    recordRecorderDuration(dock, metric, startMs, { ...extra, success });
+  }
+}

@@ -1,0 +1,88 @@
+import type { DisplayRectangle, GlobalRectangle, Point } from '#contracts/geometry';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import type { Dock } from '../dock-store';
+import { openDisplayPicker, openWindowPicker } from '../dock-targets';
+import type { RecordingStartRequest } from '../recording-start';
+import { copyArea, markAreaActionSucceeded } from '../remembered-area';
+import {
+  beginRecordingOrCountdown,
+  finalizeRecordingStart,
+  handleRecordingStartFailure,
+  restoreDockFromHiddenState,
+} from './begin-recording';
+import { armCameraRecorder, prepareCamera } from './camera-recorder';
+import { beginPerformanceRun } from './performance-run';
+import { ScreenMediaRecorder } from './screen-media-recorder';
+
+/** A recording of the only display, with everything as it is chosen in the dock. */
+export function describeRecordingStart({ state }: Dock): RecordingStartRequest {
+  const { selectedMicId: micId, selectedCameraId: cameraId, fps, countInSeconds: countdownSeconds } = state;
+  return { sourceId: null, cursorRect: null, micId, cameraId, fps, countdownSeconds };
+}
+
+const toGlobal = ({ x, y, width, height }: DisplayRectangle, origin: Point): GlobalRectangle => ({
+  x: x + origin.x,
+  y: y + origin.y,
+  width,
+  height,
+});
+
+async function recordArea(dock: Dock): Promise<void> {
+  const area = dock.fields.activeAreaRect;
+  if (!area) {
+    console.error('No area selected. Draw a rectangle first.');
+    await restoreDockFromHiddenState(dock);
+    return;
+  }
+  const display = await getPageBridge().getAreaDisplay();
+  await beginRecordingOrCountdown(dock, {
+    ...describeRecordingStart(dock),
+    ...(display && { displayId: display.id }),
+    cursorRect: toGlobal(area, display?.bounds ?? { x: 0, y: 0 }),
+    cropRect: copyArea(area),
+    lockAreaOverlay: true,
+  });
+  markAreaActionSucceeded(dock, area);
+}
+
+async function recordDisplay(dock: Dock): Promise<void> {
+  const displays = await getPageBridge().getDisplays();
+  if (displays.length > 1) await openDisplayPicker(dock);
+  else await beginRecordingOrCountdown(dock, describeRecordingStart(dock));
+}
+
+/** Outside the application the browser itself asks what to record, and nothing is kept. */
+async function recordInBrowser(dock: Dock): Promise<void> {
+  const request = describeRecordingStart(dock);
+  beginPerformanceRun(dock, request);
+  const stream = await navigator.mediaDevices.getDisplayMedia({ video: { frameRate: 60 }, audio: false });
+  const recorder = new ScreenMediaRecorder(stream, { kind: 'screen', frameRate: 60 });
+  recorder.start();
+  dock.fields.screenRecorder = recorder;
+  if (request.cameraId !== null) {
+    dock.fields.cameraArming = true;
+    const camera = await prepareCamera(dock, request.cameraId);
+    if (camera) armCameraRecorder(dock, camera);
+  }
+  finalizeRecordingStart(dock, 'media-recorder');
+}
+
+/** The bar's Record button. */
+export async function handleRecord(
+  dock: Dock,
+  selectedMicId = dock.state.selectedMicId,
+  selectedCameraId = dock.state.selectedCameraId,
+): Promise<void> {
+  dock.update({ selectedMicId, selectedCameraId });
+  try {
+    if (!hasPageBridge()) await recordInBrowser(dock);
+    else if (dock.state.captureMode === 'area') await recordArea(dock);
+    else if (dock.state.captureMode === 'full-screen') await recordDisplay(dock);
+    else {
+      dock.fields.windowPickerForRecording = true;
+      await openWindowPicker('record');
+    }
+  } catch (error) {
+    handleRecordingStartFailure(dock, 'Failed to start recording:', error);
+  }
+}

@@ -1,0 +1,47 @@
+import { RECORDER_ENDED, type SCKStatusEvent } from '#contracts/recording';
+import { offeredBridge } from '#page-services/page-bridge';
+import type { Dock } from '../dock-store';
+import { pauseAlong, resumeAlong } from './recording-controls';
+import { clearPendingRecorderAction } from './recording-session';
+import { stopRecording } from './stop-recording';
+
+/** The bar follows a pause only if the person asked for it here. */
+function confirmAction(dock: Dock, action: 'pause' | 'resume'): void {
+  const { pendingNativeAction } = dock.fields;
+  dock.fields.nativePaused = action === 'pause';
+  clearPendingRecorderAction(dock);
+  if (dock.state.recordingBackend !== 'native-sck' || pendingNativeAction !== action) return;
+  if (action === 'pause') pauseAlong(dock);
+  else resumeAlong(dock);
+}
+
+function handleStatus(dock: Dock, event: SCKStatusEvent): void {
+  const { fields } = dock;
+  if (event.status === 'firstSample') {
+    if (event.firstSampleWallClock === undefined) return;
+    fields.screenStartedAtEpochMs = event.firstSampleWallClock;
+    fields.hasFirstSample = true;
+    return;
+  }
+  if (event.status === 'paused' || event.status === 'resumed') {
+    confirmAction(dock, event.status === 'paused' ? 'pause' : 'resume');
+    return;
+  }
+  clearPendingRecorderAction(dock);
+  if (event.error) console.error('Native SCK status error:', event.error, event.message);
+  // Why it ends comes before the news that it has ended.
+  if (event.error !== RECORDER_ENDED) fields.recorderProblem = event.message ?? null;
+  else if (fields.isNativeRecording) void stopRecording(dock, fields.recorderProblem ?? event.message);
+}
+
+/** Listens to the system's recorder and to the cursor's track. Gives the functions that stop it. */
+export function followRecorder(dock: Dock): (() => void)[] {
+  const { onSckStatus, onCursorPositionBatch } = offeredBridge();
+  const stops = [
+    onSckStatus?.((event) => handleStatus(dock, event)),
+    onCursorPositionBatch?.((points) => {
+      if (!dock.fields.nativePaused) dock.fields.cursorPositions.push(...points);
+    }),
+  ];
+  return stops.filter((stop) => stop !== undefined);
+}

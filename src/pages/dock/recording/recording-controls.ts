@@ -1,0 +1,90 @@
+import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
+import type { Dock } from '../dock-store';
+import { quietly } from '../quietly';
+import { addSliceMarker, pauseElapsedTimer, startElapsedTimer } from './elapsed-timer';
+import { handleRecord } from './record-action';
+import { clearPendingRecorderAction, discardRecorders, isRecording } from './recording-session';
+import { leaveRecording } from './stop-recording';
+
+/** Everything but the system's recorder, which has paused by itself. */
+export function pauseAlong(dock: Dock): void {
+  const { screenRecorder, cameraRecorder } = dock.fields;
+  const bridge = offeredBridge();
+  addSliceMarker(dock);
+  void quietly(bridge.pauseCursorTracking?.());
+  void quietly(bridge.closeDrawOverlay?.());
+  void quietly(bridge.pauseAnnotationRecording?.());
+  cameraRecorder?.pause();
+  screenRecorder?.pause();
+  pauseElapsedTimer(dock);
+  dock.update({ isDrawing: false, dockState: 'paused' });
+}
+
+export function resumeAlong(dock: Dock): void {
+  const { screenRecorder, cameraRecorder } = dock.fields;
+  const bridge = offeredBridge();
+  void quietly(bridge.resumeCursorTracking?.());
+  void quietly(bridge.resumeAnnotationRecording?.());
+  void quietly(bridge.prepareDrawOverlay?.());
+  cameraRecorder?.resume();
+  screenRecorder?.resume();
+  startElapsedTimer(dock);
+  dock.update({ dockState: 'recording' });
+}
+
+/** The bar waits for the recorder's confirmation: what it shows must be true of the film. */
+function askNativeRecorder(dock: Dock, action: 'pause' | 'resume'): void {
+  const { sckPause, sckResume } = getPageBridge();
+  dock.fields.pendingNativeAction = action;
+  dock.update({ nativePauseResumePending: true });
+  (action === 'pause' ? sckPause() : sckResume()).catch((error) => {
+    clearPendingRecorderAction(dock);
+    console.error(`Failed to ${action} native SCK recording:`, error);
+  });
+}
+
+export function pauseRecording(dock: Dock): void {
+  const { recordingBackend, dockState, stopping } = dock.state;
+  if (recordingBackend === 'idle' || dockState !== 'recording' || stopping) return;
+  if (dock.fields.isNativeRecording) askNativeRecorder(dock, 'pause');
+  else pauseAlong(dock);
+}
+
+export function resumeRecording(dock: Dock): void {
+  const { recordingBackend, dockState, stopping } = dock.state;
+  if (recordingBackend === 'idle' || dockState !== 'paused' || stopping) return;
+  if (dock.fields.isNativeRecording) askNativeRecorder(dock, 'resume');
+  else resumeAlong(dock);
+}
+
+/** Throws the recording away. False when there is none. */
+async function dropRecording(dock: Dock): Promise<boolean> {
+  if (dock.state.stopping || !isRecording(dock)) return false;
+  const bridge = offeredBridge();
+  dock.update({ stopping: true, pendingRecordingBar: false, recordingNotice: null });
+  clearPendingRecorderAction(dock);
+  await dock.fields.startUnderWay;
+  await Promise.all([
+    quietly(dock.fields.isNativeRecording ? bridge.sckTerminate?.() : undefined),
+    discardRecorders(dock),
+    quietly(bridge.stopCursorTracking?.()),
+    quietly(bridge.closeDrawOverlay?.()),
+    quietly(bridge.terminateAnnotationRecording?.()),
+  ]);
+  leaveRecording(dock);
+  dock.update({ stopping: false });
+  return true;
+}
+
+export async function discardRecording(dock: Dock): Promise<void> {
+  if (!(await dropRecording(dock))) return;
+  const bridge = offeredBridge();
+  void quietly(bridge.hideDesktopIcons?.(false));
+  void quietly(bridge.closeAreaOverlay?.());
+  void quietly(bridge.closeWindowSelect?.());
+}
+
+/** The desktop's icons stay hidden for the new recording, and the area's overlay stays up. */
+export async function restartRecording(dock: Dock): Promise<void> {
+  if (await dropRecording(dock)) await handleRecord(dock);
+}

@@ -1,0 +1,135 @@
+import type { CursorData } from '#contracts/cursor-data';
+import type { RecordingHandoff } from '#contracts/editor-launch';
+import type { NativeRecordingResult } from '#contracts/recording';
+import { getPageBridge } from '#page-services/page-bridge';
+import type { RecordingBackend } from '../dock-state';
+import type { Dock } from '../dock-store';
+import { quietly } from '../quietly';
+import { addPerformanceDetails, measureRecorderDuration } from './performance-run';
+import type { ScreenMediaRecorder } from './screen-media-recorder';
+
+/**
+ * The end of one recording, in steps that keep their results: a stop that is tried again goes on at the step that has
+ * failed.
+ */
+export interface RecordingFinish {
+  readonly backend: RecordingBackend;
+  saveScreen(): Promise<Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'>>;
+  /** Null without a camera, and when nothing of it could be saved. */
+  saveCamera(): Promise<string | null>;
+  /** Null when nothing was drawn on a window. */
+  saveAnnotations(): Promise<string | null>;
+  saveCursor(): Promise<string>;
+  /** The person wants the recording without the cursor's track, which can't be saved. */
+  leavesOutCursor: boolean;
+  /** What else the editor must know, as it was when the recording ended. */
+  readonly facts: Omit<RecordingHandoff, 'videoPath' | 'annotationPath'>;
+}
+
+function untilDone<Result>(step: () => Promise<Result>): () => Promise<Result> {
+  let outcome: Promise<Result> | null = null;
+  return () => {
+    outcome ??= step().catch((error) => {
+      outcome = null;
+      throw error;
+    });
+    return outcome;
+  };
+}
+
+/** From the start of the screen's film to the camera's first picture. */
+function measureCameraOffset(dock: Dock, camera: ScreenMediaRecorder): number | undefined {
+  const { screenStartedAtEpochMs, hasFirstSample } = dock.fields;
+  const { firstFrameEpochMs, startedAtEpochMs } = camera;
+  const anchorMs = firstFrameEpochMs ?? startedAtEpochMs;
+  if (anchorMs === null || screenStartedAtEpochMs === null) return undefined;
+  addPerformanceDetails(dock, {
+    cameraScreenOffsetMs: anchorMs - screenStartedAtEpochMs,
+    screenFirstSampleApplied: hasFirstSample,
+    cameraAnchorUsed: firstFrameEpochMs === null ? 'onstart' : 'first-frame',
+    cameraFirstFrameToStartMs:
+      firstFrameEpochMs === null || startedAtEpochMs === null ? null : firstFrameEpochMs - startedAtEpochMs,
+  });
+  return Math.max(0, (anchorMs - screenStartedAtEpochMs) / 1000);
+}
+
+async function saveCamera(dock: Dock, camera: ScreenMediaRecorder): Promise<string | null> {
+  try {
+    await measureRecorderDuration(dock, 'record-camera-stop', {}, () => camera.stop());
+    const { file, activeDurationMs } = camera;
+    if (!file) return null;
+    // A film that is cut short must not be stretched to the whole time.
+    const measured = file.failure ? {} : { wallDurationSeconds: activeDurationMs / 1000 };
+    return await measureRecorderDuration(dock, 'record-save-video', { asset: 'camera' }, () => file.finish(measured));
+  } catch (error) {
+    console.error('[recording] The recording stays without its camera:', error);
+    return null;
+  } finally {
+    camera.stopTracks();
+  }
+}
+
+async function savePageRecording(dock: Dock, screen: ScreenMediaRecorder): Promise<{ videoPath: string }> {
+  await screen.stop();
+  const { file } = screen;
+  if (!file) throw new Error('Recordings are only kept in the application.');
+  const videoPath = await measureRecorderDuration(dock, 'record-save-video', { asset: 'main' }, () => file.finish());
+  return { videoPath };
+}
+
+/** Ends the cursor's track. What the tracker still held belongs to it, unless the recording was paused. */
+async function endCursorTrack({ fields }: Dock): Promise<void> {
+  const tail = await getPageBridge().stopCursorTracking();
+  if (!fields.nativePaused) fields.cursorPositions.push(...tail);
+}
+
+function describeCursorTrack({ fields }: Dock): CursorData {
+  const { cursorPositions, captureRect, sliceMarkers } = fields;
+  const { width, height } = captureRect ?? window.screen;
+  return { positions: cursorPositions, screenWidth: width, screenHeight: height, sliceMarkers };
+}
+
+/** Ends everything that records, the screen first: nothing of what the desktop looks like afterwards belongs in it. */
+export function beginRecordingFinish(dock: Dock): RecordingFinish {
+  const { fields, state } = dock;
+  const { screenRecorder, cameraRecorder, captureRect, isRecordingAnnotations } = fields;
+  const bridge = getPageBridge();
+  const cameraStartOffsetSeconds = cameraRecorder ? measureCameraOffset(dock, cameraRecorder) : undefined;
+  const endTrack = untilDone(() => endCursorTrack(dock));
+
+  const finish: RecordingFinish = {
+    backend: fields.isNativeRecording ? 'native-sck' : 'media-recorder',
+    saveScreen: untilDone(() =>
+      screenRecorder
+        ? savePageRecording(dock, screenRecorder)
+        : measureRecorderDuration(dock, 'record-sck-stop', {}, () => bridge.sckStop()),
+    ),
+    saveCamera: untilDone(async () => cameraRecorder && saveCamera(dock, cameraRecorder)),
+    saveAnnotations: untilDone(async () =>
+      isRecordingAnnotations ? bridge.stopAnnotationRecording().catch(() => null) : null,
+    ),
+    saveCursor: untilDone(async () => {
+      await endTrack();
+      return bridge.saveCursorData(JSON.stringify(describeCursorTrack(dock)));
+    }),
+    leavesOutCursor: false,
+    facts: {
+      hasMicAudio: fields.hasMicAudio,
+      ...(cameraStartOffsetSeconds !== undefined && { cameraStartOffsetSeconds }),
+      recordingResolution: state.recordingResolution,
+      displayDimensions: captureRect && {
+        width: Math.round(captureRect.width),
+        height: Math.round(captureRect.height),
+      },
+    },
+  };
+
+  for (const step of [finish.saveScreen, endTrack, finish.saveCamera]) step().catch(() => {});
+  for (const closing of [bridge.closeAreaOverlay(), bridge.closeWindowSelect(), bridge.closeDrawOverlay()]) {
+    void quietly(closing);
+  }
+  void finish.saveAnnotations();
+  void quietly(bridge.hideDesktopIcons(false));
+  dock.update({ isDrawing: false, recordingBackend: 'idle' });
+  return finish;
+}

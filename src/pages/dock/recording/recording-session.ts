@@ -1,0 +1,47 @@
+import type { Dock } from '../dock-store';
+import { quietly } from '../quietly';
+
+/** A recorder runs, or has ended and waits for the rest of its stop. */
+export const isRecording = ({ fields }: Dock): boolean =>
+  fields.isNativeRecording ||
+  fields.screenRecorder !== null ||
+  fields.cameraRecorder !== null ||
+  fields.finish !== null;
+
+/** Lets go of what the page has recorded from: the screen and the camera. */
+export function releaseRecorders({ fields }: Dock): void {
+  fields.screenRecorder?.stopTracks();
+  fields.cameraRecorder?.stopTracks();
+  fields.cleanUpCrop?.();
+  fields.screenRecorder = null;
+  fields.cameraRecorder = null;
+  fields.cleanUpCrop = null;
+}
+
+/** Throws away what the page has recorded. */
+export async function discardRecorders(dock: Dock): Promise<void> {
+  const { screenRecorder, cameraRecorder } = dock.fields;
+  releaseRecorders(dock);
+  await Promise.all([quietly(screenRecorder?.discard()), quietly(cameraRecorder?.discard())]);
+}
+
+/** Makes room for the next recording. */
+export function resetRecordingBuffers(dock: Dock): void {
+  const { fields } = dock;
+  fields.cursorPositions = [];
+  fields.sliceMarkers = [];
+  fields.captureRect = null;
+  fields.screenStartedAtEpochMs = null;
+  fields.hasFirstSample = false;
+  fields.isRecordingAnnotations = false;
+  fields.nativePaused = false;
+  fields.hasMicAudio = false;
+  fields.cameraArming = false;
+  fields.finish = null;
+  dock.update({ recordingBackend: 'idle' });
+}
+
+export function clearPendingRecorderAction(dock: Dock): void {
+  dock.fields.pendingNativeAction = null;
+  dock.update({ nativePauseResumePending: false });
+}

@@ -1,0 +1,90 @@
+import type { DisplayRectangle } from '#contracts/geometry';
+import type { CaptureTakeOptions } from '#contracts/screenshot';
+import { trackEvent } from '#page-services/analytics';
+import { getPageBridge } from '#page-services/page-bridge';
+import { showDockAfterSurfaceReset } from '../dock-reveal';
+import type { Dock } from '../dock-store';
+import { openDisplayPicker } from '../dock-targets';
+import { resetDockViewState, restoreAreaForSurface } from '../dock-views';
+import { copyArea, markAreaActionSucceeded, rememberAreaRect } from '../remembered-area';
+
+/** Takes a screenshot. When that fails, the person reads why. */
+export async function captureOrTell(dock: Dock, what: string, options: CaptureTakeOptions): Promise<boolean> {
+  let error: string;
+  try {
+    const result = await getPageBridge().captureTake({ ...options, hideDesktopIcons: !dock.state.showDesktopIcons });
+    if (result.ok) {
+      console.log('[capture-flow] saved screenshot:', result.path);
+      return true;
+    }
+    error = result.error;
+  } catch (failure) {
+    error = failure instanceof Error ? failure.message : String(failure);
+  }
+  console.error(`[capture-flow] ${what} failed:`, error);
+  dock.update({ startErrorMessage: error || 'Screenshot capture failed.' });
+  return false;
+}
+
+/** One at a time: a shortcut and the bar may ask for the same area. */
+async function captureArea(
+  dock: Dock,
+  what: string,
+  area: DisplayRectangle,
+  options: Partial<CaptureTakeOptions> = {},
+): Promise<boolean> {
+  dock.fields.areaCaptureInFlight = true;
+  try {
+    const isTaken = await captureOrTell(dock, what, { mode: 'area', rect: area, ...options });
+    if (isTaken) markAreaActionSucceeded(dock, area);
+    else rememberAreaRect(dock, area);
+    return isTaken;
+  } finally {
+    dock.fields.areaCaptureInFlight = false;
+  }
+}
+
+/** The area that the person has just selected after the shortcut for it. */
+export async function captureShortcutArea(dock: Dock, area: DisplayRectangle): Promise<void> {
+  dock.update({ areaCaptureShortcutPending: false, areaDrawingActive: false });
+  await captureArea(dock, 'shortcut area capture', copyArea(area), { useFrozenAreaScreenshot: true });
+}
+
+async function takeArea(dock: Dock): Promise<boolean> {
+  const { activeAreaRect, areaCaptureInFlight } = dock.fields;
+  if (!activeAreaRect) console.error('[capture-flow] No area selected.');
+  if (!activeAreaRect || areaCaptureInFlight) return false;
+  const area = copyArea(activeAreaRect);
+  if (await captureArea(dock, 'capture', area)) {
+    dock.fields.lastCaptureTarget = 'area';
+    return true;
+  }
+  await showDockAfterSurfaceReset(dock, () => resetDockViewState(dock, 'capture-dock'));
+  await restoreAreaForSurface(dock, 'capture-dock', area);
+  return false;
+}
+
+async function takeWindow(dock: Dock): Promise<boolean> {
+  const { selectedCaptureWindowId: windowId } = dock.fields;
+  if (windowId !== null) return captureOrTell(dock, 'capture', { mode: 'window', windowId });
+  console.error('[capture-flow] No window selected.');
+  return false;
+}
+
+async function takeDisplay(dock: Dock): Promise<boolean> {
+  const { selectedCaptureDisplay } = dock.fields;
+  if (selectedCaptureDisplay) {
+    return captureOrTell(dock, 'capture', { mode: 'full-screen', rect: selectedCaptureDisplay.bounds });
+  }
+  const displays = await getPageBridge().getDisplays();
+  if (displays.length === 1) return captureOrTell(dock, 'capture', { mode: 'full-screen' });
+  await openDisplayPicker(dock);
+  return false;
+}
+
+/** The bar's Capture button. */
+export async function takeScreenshot(dock: Dock): Promise<void> {
+  const { captureMode } = dock.state;
+  const take = { area: takeArea, window: takeWindow, 'full-screen': takeDisplay }[captureMode];
+  if (await take(dock)) trackEvent('capture_completed', { mode: captureMode.replace('-', '_') });
+}

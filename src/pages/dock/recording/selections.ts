@@ -1,0 +1,121 @@
+import type { DisplayRectangle } from '#contracts/geometry';
+import type { DisplaySelection, WindowSelection } from '#contracts/screen-sources';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import type { Dock } from '../dock-store';
+import { forgetCaptureSelection, resetDockViewState } from '../dock-views';
+import { quietly } from '../quietly';
+import { rememberActiveAreaRect, rememberAreaRect } from '../remembered-area';
+import { beginRecordingOrCountdown, handleRecordingStartFailure, restoreDockFromHiddenState } from './begin-recording';
+import { describeRecordingStart, handleRecord } from './record-action';
+import { captureOrTell, captureShortcutArea, takeScreenshot } from './screenshots';
+
+function aimAtDisplay(dock: Dock): void {
+  dock.fields[dock.state.intent === 'capture' ? 'lastCaptureTarget' : 'lastRecordTarget'] = 'full-screen';
+  dock.update({ captureMode: 'full-screen' });
+}
+
+function takeOverArea(dock: Dock, area: DisplayRectangle): void {
+  dock.fields.activeAreaRect = area;
+  rememberAreaRect(dock, area);
+}
+
+function handleAreaSelected(dock: Dock, area: DisplayRectangle): void {
+  takeOverArea(dock, area);
+  if (dock.state.areaCaptureShortcutPending && !dock.fields.areaCaptureInFlight) void captureShortcutArea(dock, area);
+}
+
+/** Enter in the area's overlay does what the bar's blue button does. */
+function handleAreaConfirmed(dock: Dock): void {
+  const { captureMode, dockState, intent } = dock.state;
+  if (captureMode !== 'area' || dockState !== 'idle') return;
+  void (intent === 'capture' ? takeScreenshot(dock) : handleRecord(dock));
+}
+
+function handleAreaCancelled(dock: Dock): void {
+  const { areaCaptureShortcutPending, dockState, view } = dock.state;
+  rememberActiveAreaRect(dock);
+  dock.fields.activeAreaRect = null;
+  aimAtDisplay(dock);
+  dock.update({ areaCaptureShortcutPending: false, areaDrawingActive: false });
+  if (areaCaptureShortcutPending) {
+    resetDockViewState(dock, 'mode-picker');
+    getPageBridge().watchDockEsc(false);
+  } else if (dockState === 'idle' && view === 'controls') {
+    void quietly(getPageBridge().showDock());
+  }
+}
+
+async function recordWindow(dock: Dock, { sourceId, windowId, captureBounds }: WindowSelection): Promise<void> {
+  try {
+    if (!captureBounds) throw new Error('No window bounds found for selected window.');
+    await beginRecordingOrCountdown(dock, {
+      ...describeRecordingStart(dock),
+      sourceId,
+      windowId,
+      cursorRect: captureBounds,
+      restoreDockAfterSelection: true,
+    });
+  } catch (error) {
+    handleRecordingStartFailure(dock, 'Failed to start window recording:', error);
+  }
+}
+
+async function recordDisplay(dock: Dock, { displayId, bounds }: DisplaySelection): Promise<void> {
+  try {
+    await beginRecordingOrCountdown(dock, {
+      ...describeRecordingStart(dock),
+      displayId,
+      cursorRect: bounds,
+      restoreDockAfterSelection: true,
+    });
+  } catch (error) {
+    handleRecordingStartFailure(dock, 'Failed to start recording:', error);
+  }
+}
+
+function handleWindowSelected(dock: Dock, selection: WindowSelection): void {
+  if (dock.state.intent === 'record') {
+    void recordWindow(dock, selection);
+    return;
+  }
+  const { windowId } = selection;
+  dock.fields.selectedCaptureWindowId = windowId;
+  void captureOrTell(dock, 'window capture', { mode: 'window', windowId });
+}
+
+function handleDisplaySelected(dock: Dock, selection: DisplaySelection): void {
+  dock.fields.displayPickerOpen = false;
+  if (dock.state.intent === 'record') {
+    void recordDisplay(dock, selection);
+    return;
+  }
+  dock.fields.selectedCaptureDisplay = selection;
+  void captureOrTell(dock, 'display capture', { mode: 'full-screen', rect: selection.bounds });
+}
+
+function handlePickerCancelled(dock: Dock): void {
+  dock.fields.windowPickerForRecording = false;
+  dock.fields.displayPickerOpen = false;
+  forgetCaptureSelection(dock);
+  aimAtDisplay(dock);
+  if (dock.state.intent === 'capture') return;
+  dock.fields.activeAreaRect = null;
+  void restoreDockFromHiddenState(dock);
+}
+
+/** Does what the person wants with the area, window or display that they select. Gives the functions that stop it. */
+export function followSelections(dock: Dock): (() => void)[] {
+  if (!hasPageBridge()) return [];
+  const bridge = getPageBridge();
+  return [
+    bridge.onAreaRectUpdated((area) => handleAreaSelected(dock, area)),
+    bridge.onAreaRectPreviewUpdated((area) => takeOverArea(dock, area)),
+    bridge.onAreaDrawingActive((areaDrawingActive) => dock.update({ areaDrawingActive })),
+    bridge.onAreaSelectionConfirmed(() => handleAreaConfirmed(dock)),
+    bridge.onAreaCancelled(() => handleAreaCancelled(dock)),
+    bridge.onWindowSelected((selection) => handleWindowSelected(dock, selection)),
+    bridge.onWindowSelectionCancelled(() => handlePickerCancelled(dock)),
+    bridge.onDisplaySelected((selection) => handleDisplaySelected(dock, selection)),
+    bridge.onDisplaySelectionCancelled(() => handlePickerCancelled(dock)),
+  ];
+}

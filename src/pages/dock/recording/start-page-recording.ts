@@ -1,0 +1,70 @@
+import type { RecordingResolution } from '#contracts/preferences';
+import { getPageBridge } from '#page-services/page-bridge';
+import type { Dock } from '../dock-store';
+import type { RecordingStartRequest } from '../recording-start';
+import { cropDisplayStream, openDesktopCaptureStream, stopTracks } from './desktop-capture-stream';
+import { measureRecorderDuration } from './performance-run';
+import { startCompanions, stopCompanions } from './recording-companions';
+import { discardRecorders } from './recording-session';
+import { ScreenMediaRecorder } from './screen-media-recorder';
+
+const RESOLUTION_LONG_EDGE: Record<RecordingResolution, number> = {
+  '720p': 1280,
+  '1080p': 1920,
+  '1440p': 2560,
+  '4k': 3840,
+};
+
+async function findSource({ sourceId, windowId }: RecordingStartRequest): Promise<string> {
+  if (sourceId !== null) return sourceId;
+  if (windowId !== undefined) throw new Error('MediaRecorder fallback requires a desktop capture source.');
+  const primary = await getPageBridge().getPrimaryScreenSourceId();
+  if (primary === null) throw new Error('Unable to match the primary display to a screen capture source.');
+  return primary;
+}
+
+async function openStream({ state, fields }: Dock, request: RecordingStartRequest): Promise<MediaStream> {
+  const { cropRect, fps: frameRate } = request;
+  const sourceId = await findSource(request);
+  if (!cropRect) {
+    const longEdge = RESOLUTION_LONG_EDGE[state.recordingResolution];
+    return openDesktopCaptureStream(sourceId, { frameRate, maxWidth: longEdge, maxHeight: longEdge });
+  }
+  const { stream, cleanUp } = cropDisplayStream(
+    await openDesktopCaptureStream(sourceId, { frameRate }),
+    cropRect,
+    frameRate,
+  );
+  fields.cleanUpCrop = cleanUp;
+  return stream;
+}
+
+/** Records in this page, without sound: for a system that has no recorder, or one that has failed. */
+export function startPageRecording(
+  dock: Dock,
+  request: RecordingStartRequest,
+  onStarted: (startedAtEpochMs: number) => void,
+): Promise<void> {
+  const { fields } = dock;
+  const { micId, cursorRect, fps: frameRate } = request;
+  return measureRecorderDuration(dock, 'record-media-recorder-start', { backend: 'media-recorder' }, async () => {
+    let stream: MediaStream | null = null;
+    try {
+      if (micId !== null) throw new Error('Microphone capture must use native ScreenCaptureKit.');
+      fields.captureRect = cursorRect;
+      stream = await openStream(dock, request);
+      await startCompanions(request);
+      const recorder = new ScreenMediaRecorder(stream, { kind: 'screen', frameRate });
+      recorder.start();
+      fields.screenRecorder = recorder;
+      fields.screenStartedAtEpochMs = recorder.startedAtEpochMs;
+      onStarted(recorder.startedAtEpochMs ?? Date.now());
+    } catch (error) {
+      stopTracks(stream);
+      await discardRecorders(dock);
+      await stopCompanions(request);
+      fields.captureRect = null;
+      throw error;
+    }
+  });
+}

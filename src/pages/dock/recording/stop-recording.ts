@@ -1,0 +1,132 @@
+import type { RecordingHandoff } from '#contracts/editor-launch';
+import { NO_NATIVE_RECORDING } from '#contracts/recording';
+import { trackEvent } from '#page-services/analytics';
+import { getPageBridge } from '#page-services/page-bridge';
+import type { RecordingNotice } from '../dock-state';
+import type { Dock } from '../dock-store';
+import { resetDockViewState } from '../dock-views';
+import { quietly } from '../quietly';
+import { releaseWarmCamera } from './camera';
+import { resetElapsedTimer, stopElapsedTicker } from './elapsed-timer';
+import { measureRecorderDuration, recordRecorderDuration } from './performance-run';
+import { beginRecordingFinish, type RecordingFinish } from './recording-finish';
+import { clearPendingRecorderAction, isRecording, releaseRecorders, resetRecordingBuffers } from './recording-session';
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+class UnsavedCursorError extends Error {}
+
+async function saveCursor(finish: RecordingFinish): Promise<string | null> {
+  if (finish.leavesOutCursor) return null;
+  return finish.saveCursor().catch((error) => {
+    throw new UnsavedCursorError(messageOf(error));
+  });
+}
+
+async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<RecordingHandoff> {
+  const { backend, facts } = finish;
+  const { videoPath, videoPaths } = await finish.saveScreen();
+  const [cameraPath, annotationPath] = await Promise.all([finish.saveCamera(), finish.saveAnnotations()]);
+  const cursorPath = await saveCursor(finish);
+  const handoff: RecordingHandoff = {
+    videoPath,
+    ...(videoPaths && { videoPaths }),
+    ...(cursorPath && { cursorPath }),
+    annotationPath,
+    ...(cameraPath && { cameraPath }),
+    ...facts,
+  };
+  await measureRecorderDuration(dock, 'record-open-editor', { backend }, () =>
+    getPageBridge().openEditorWindow(JSON.stringify(handoff)),
+  );
+  return handoff;
+}
+
+function trackRecording({ state, fields }: Dock, { hasMicAudio, cameraPath }: RecordingHandoff): void {
+  const { performanceRun } = fields;
+  trackEvent('recording_completed', {
+    mode: state.captureMode.replace('-', '_'),
+    fps: state.fps,
+    has_mic: hasMicAudio,
+    has_camera: cameraPath !== undefined,
+    used_countdown: typeof performanceRun?.details.countdownSeconds === 'number',
+    used_draw: fields.hasUsedDrawing,
+    duration_seconds: performanceRun && Math.round((performance.now() - performanceRun.startedAtMs) / 1000),
+  });
+}
+
+/** Shows the idle controls, ready for the next recording. */
+export function leaveRecording(dock: Dock): void {
+  dock.fields.isNativeRecording = false;
+  releaseRecorders(dock);
+  releaseWarmCamera(dock);
+  clearPendingRecorderAction(dock);
+  resetRecordingBuffers(dock);
+  resetElapsedTimer(dock);
+  resetDockViewState(dock, 'dock', { dockState: 'idle', isDrawing: false, pendingRecordingBar: false });
+}
+
+/** What can be done about a stop that has come to nothing. The recording waits, whatever the person does. */
+function describeStopFailure(dock: Dock, error: unknown): RecordingNotice {
+  const retry = { label: 'Try again', run: () => void stopRecording(dock) };
+  if (!(error instanceof UnsavedCursorError)) {
+    return { title: "Couldn't finish the recording", message: messageOf(error), actions: [retry] };
+  }
+  const leaveOut = () => {
+    if (dock.fields.finish) dock.fields.finish.leavesOutCursor = true;
+    void stopRecording(dock);
+  };
+  return {
+    title: "Couldn't save the mouse cursor",
+    message: `The recording itself is complete. ${error.message}`,
+    actions: [{ label: 'Open without cursor', run: leaveOut }, retry],
+  };
+}
+
+/** Gives what the person should know of the end, if anything. */
+async function finishRecording(dock: Dock): Promise<RecordingNotice | null> {
+  const { fields } = dock;
+  const startMs = performance.now();
+  const hasCamera = fields.cameraRecorder !== null;
+  stopElapsedTicker(dock);
+  fields.finish ??= beginRecordingFinish(dock);
+  const { backend } = fields.finish;
+  try {
+    const handoff = await openInEditor(dock, fields.finish);
+    trackRecording(dock, handoff);
+    leaveRecording(dock);
+    recordRecorderDuration(dock, 'record-stop-total', startMs, { backend });
+    fields.performanceRun = null;
+    const isCameraLost = hasCamera && !handoff.cameraPath;
+    return isCameraLost ? { title: 'The recording has no camera', message: 'Its film could not be saved.' } : null;
+  } catch (error) {
+    console.error('Failed to stop the recording:', error);
+    if (messageOf(error) !== NO_NATIVE_RECORDING) return describeStopFailure(dock, error);
+    leaveRecording(dock);
+    return { title: 'The recording is lost', message: 'The recorder has ended and left no film.' };
+  }
+}
+
+/**
+ * Ends the recording and opens it in the editor. When that fails, everything that is already done is kept and the next
+ * stop goes on from there. A recording that has ended by itself names its reason.
+ */
+export async function stopRecording(dock: Dock, reason?: string): Promise<void> {
+  if (dock.state.stopping || !isRecording(dock)) return;
+  dock.update({ stopping: true, pendingRecordingBar: false, recordingNotice: null });
+  clearPendingRecorderAction(dock);
+  try {
+    await dock.fields.startUnderWay;
+    if (!isRecording(dock)) return;
+    let notice = await finishRecording(dock);
+    if (reason && !notice) {
+      const message = `${reason} What was recorded until then is open in the editor.`;
+      notice = { title: 'The recording has ended', message };
+    }
+    if (!notice) return;
+    dock.update({ recordingNotice: notice });
+    await quietly(getPageBridge().showDock());
+  } finally {
+    dock.update({ stopping: false });
+  }
+}

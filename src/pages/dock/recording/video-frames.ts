@@ -1,0 +1,66 @@
+import { HiddenVideo } from './hidden-video';
+
+const VIDEO_READY_LIMIT_MS = 1500;
+
+/** Waits for the first picture, but never long: a slow camera still counts as open. */
+export function waitForVideoReady(stream: MediaStream): Promise<void> {
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer);
+      video.end();
+      resolve();
+    };
+    const video = new HiddenVideo(stream, end);
+    const timer = setTimeout(end, VIDEO_READY_LIMIT_MS);
+    video.element.addEventListener('error', end);
+  });
+}
+
+/** This many intervals between pictures must be alike. */
+const STEADY_INTERVALS = 8;
+/** As a part of their median. */
+const LARGEST_DEVIATION = 0.3;
+
+export interface CameraSettleResult {
+  settled: boolean;
+  frames: number;
+  medianIntervalMs: number | null;
+}
+
+function medianOf(values: readonly number[]): number | null {
+  const sorted = values.toSorted((a, b) => a - b);
+  const middle = sorted.length >> 1;
+  if (sorted.length === 0) return null;
+  return sorted.length % 2 === 1 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2;
+}
+
+function isSteady(intervals: readonly number[]): boolean {
+  const last = intervals.slice(-STEADY_INTERVALS);
+  const median = medianOf(last) ?? 0;
+  return (
+    last.length === STEADY_INTERVALS &&
+    median > 0 &&
+    last.every((interval) => Math.abs(interval - median) <= LARGEST_DEVIATION * median)
+  );
+}
+
+/** Cameras deliver their first pictures in an uneven rhythm while they adjust to the light. Waits until that is over. */
+export function probeCameraSettle(stream: MediaStream, limitMs: number): Promise<CameraSettleResult> {
+  return new Promise((resolve) => {
+    const times: number[] = [];
+    const intervals: number[] = [];
+    const end = (settled: boolean) => {
+      clearTimeout(timer);
+      video.end();
+      resolve({ settled, frames: times.length, medianIntervalMs: medianOf(intervals) });
+    };
+    const video = new HiddenVideo(stream, (time) => {
+      const previous = times.at(-1);
+      if (previous !== undefined) intervals.push(time - previous);
+      times.push(time);
+      if (isSteady(intervals)) end(true);
+    });
+    const timer = setTimeout(() => end(false), limitMs);
+    video.element.addEventListener('error', () => end(false));
+  });
+}
