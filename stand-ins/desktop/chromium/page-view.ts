@@ -75,11 +75,6 @@ export class PageView extends EventEmitter<PageViewEvents> {
     this.target.catch(() => {});
   }
 
-  /** Resolves once the window exists. */
-  async ready(): Promise<void> {
-    await this.target;
-  }
-
   private async session(): Promise<DevToolsSession> {
     return (await this.target).session;
   }

@@ -33,10 +33,12 @@ test('a window and its page tell of their start in the runtime’s order', async
       window.close();
       events.push(`closing ${window.isDestroyed()}`);
     });
-    try {
-      window.getBounds();
-    } catch (error) {
-      events.push(String(error));
+    for (const use of [() => window.getBounds(), () => window.show(), () => webContents.getURL()]) {
+      try {
+        use();
+      } catch (error) {
+        events.push(String(error));
+      }
     }
     return events;
   });
@@ -52,7 +54,7 @@ test('a window and its page tell of their start in the runtime’s order', async
     'closing false',
     'destroyed',
     'closed true',
-    'TypeError: Object has been destroyed',
+    ...Array(3).fill('TypeError: Object has been destroyed'),
   ]);
 });
 
@@ -285,4 +287,28 @@ test.each(['reload', 'loadURL'] as const)('a window whose page has died comes ba
     return result;
   }, way);
   expect(result).toEqual([true, 0, false, true, 'object']);
+});
+
+test('a window may be destroyed while it opens, or while its page still talks, without a word of complaint', async () => {
+  const result = await sample.run(async ({ electron: { BrowserWindow, ipcMain }, openWindow, folder }) => {
+    const messages: string[] = [];
+    const complain = (error: unknown) => messages.push(String(error));
+    process.on('uncaughtException', complain).on('unhandledRejection', complain);
+    for (const delayMs of [0, 10, 50, 100, 150]) {
+      const window = new BrowserWindow({ webPreferences: { preload: `${folder}/bridge.cjs` } });
+      window.loadURL(`http://localhost:${process.env.PORT}/page.html`).catch(() => {});
+      window.setBounds({ width: 500 });
+      await new Promise((resolve) => setTimeout(resolve, delayMs));
+      window.destroy();
+    }
+    const talking = await openWindow();
+    ipcMain.once('enough', () => talking.destroy());
+    ipcMain.on('late', () => messages.push('heard a page that is gone'));
+    const code = 'pageBridge.post("enough"); pageBridge.post("late"); document.title = "Late"; 1';
+    await talking.webContents.executeJavaScript(code).catch(() => {});
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    process.off('uncaughtException', complain).off('unhandledRejection', complain);
+    return messages;
+  });
+  expect(result).toEqual([]);
 });

@@ -5,12 +5,13 @@ const destroyedPrototypes = new Map<object, object>();
 /** What stays usable: listeners may be removed late, and everybody may ask whether the object lives. */
 const USABLE = new Set(['constructor', 'isDestroyed']);
 
+const refuse = () => {
+  throw new TypeError('Object has been destroyed');
+};
+
 function destroyedPrototypeOf(prototype: object): object {
   const known = destroyedPrototypes.get(prototype);
   if (known) return known;
-  const refuse = () => {
-    throw new TypeError('Object has been destroyed');
-  };
   const destroyed = Object.create(prototype) as Prototype;
   for (const name of Object.getOwnPropertyNames(prototype)) {
     if (USABLE.has(name)) continue;
@@ -24,4 +25,7 @@ function destroyedPrototypeOf(prototype: object): object {
 /** From now on every method of the object fails, as those of a closed window do. */
 export function markDestroyed(object: object): void {
   Object.setPrototypeOf(object, destroyedPrototypeOf(Object.getPrototypeOf(object)));
+  for (const [name, value] of Object.entries(object)) {
+    if (typeof value === 'function' && !USABLE.has(name)) Object.defineProperty(object, name, { value: refuse });
+  }
 }

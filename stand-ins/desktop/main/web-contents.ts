@@ -98,6 +98,8 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   readonly id = ++lastPageId;
   readonly session = session.defaultSession;
   readonly mainFrame: PageFrame;
+  /** For the window that shows the page. */
+  readonly view: PageView;
 
   private readonly connection = new PageConnection(
     (message, document) => this.receive(message, document),
@@ -126,9 +128,6 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     this.listen();
     lifecycle.emit('pageCreated', this);
   }
-
-  /** For the window that shows the page. */
-  readonly view: PageView;
 
   private describeFrame(): PageFrame {
     const page = this;
@@ -232,6 +231,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   private receive(message: PageMessage, document: PageDocument): void {
     // A tick of its own: an error in the application's listener must not stop the reading of later messages.
     process.nextTick(() => {
+      if (this.isDestroyed()) return;
       switch (message[0]) {
         case 'invoke':
           return void ipcMain.answer(this, document, message[1], message[2], message[3]);
@@ -444,6 +444,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     if (this.isDestroyed()) return;
     pages.delete(this.id);
     runtime().pages.disconnect(this.connection);
+    this.view.removeAllListeners();
     this.view.close();
     markDestroyed(this);
     this.emit('destroyed');
