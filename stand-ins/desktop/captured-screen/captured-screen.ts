@@ -4,6 +4,7 @@ import path from 'node:path';
 import { text } from 'node:stream/consumers';
 import { projectFolder } from '../../project-folder';
 import { endProgram, exitOf, startProgram } from '../../start-program';
+import { findChromium } from '../chromium/find-chromium';
 
 /** The X display that captures see. The application's own windows are never on it. */
 export interface CapturedScreen {
@@ -77,7 +78,7 @@ function openWindows(env: NodeJS.ProcessEnv, width: number, height: number, scal
       { env: { ...env, PROMPT: '\\[\\e[38;5;215m\\]\\W\\[\\e[0m\\] \\$ ' }, cwd: os.homedir() },
     ),
     startProgram(
-      process.env.CHROMIUM ?? 'chromium',
+      findChromium(),
       [
         `--app=file://${path.join(assets, 'document.html')}`,
         `--user-data-dir=${profile}`,
