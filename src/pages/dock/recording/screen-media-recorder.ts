@@ -13,7 +13,10 @@ const RECORDER_MIME_CANDIDATES = [
   'video/webm;codecs=vp8',
   'video/webm',
 ];
-/** How often the recording is written to disk: as much as is lost when the page dies. */
+/**
+ * How often the recording is written to disk: as much is lost when the page dies. The browser writes whole groups of
+ * pictures, so each must begin this soon after the last one.
+ */
 const SLICE_MS = 1000;
 
 const LEAST_BITS_PER_SECOND = 12_000_000;
@@ -58,7 +61,12 @@ export class ScreenMediaRecorder {
   ) {
     const { frameRate = 60, videoBitsPerSecond = chooseBitsPerSecond(stream, frameRate) } = options;
     const mimeType = RECORDER_MIME_CANDIDATES.find((candidate) => MediaRecorder.isTypeSupported(candidate));
-    this.recorder = new MediaRecorder(stream, { videoBitsPerSecond, ...(mimeType && { mimeType }) });
+    const recorderOptions = {
+      videoBitsPerSecond,
+      videoKeyFrameIntervalDuration: SLICE_MS,
+      ...(mimeType && { mimeType }),
+    };
+    this.recorder = new MediaRecorder(stream, recorderOptions);
     this.mimeType = this.recorder.mimeType || mimeType || 'video/webm';
     this.recorder.addEventListener('dataavailable', ({ data }) => {
       if (data.size > 0) this.file?.append(data);

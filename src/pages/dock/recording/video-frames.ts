@@ -1,3 +1,4 @@
+import { isSteady, medianOf } from './frame-rhythm';
 import { HiddenVideo } from './hidden-video';
 
 const VIDEO_READY_LIMIT_MS = 1500;
@@ -16,32 +17,10 @@ export function waitForVideoReady(stream: MediaStream): Promise<void> {
   });
 }
 
-/** This many intervals between pictures must be alike. */
-const STEADY_INTERVALS = 8;
-/** As a part of their median. */
-const LARGEST_DEVIATION = 0.3;
-
 export interface CameraSettleResult {
   settled: boolean;
   frames: number;
   medianIntervalMs: number | null;
-}
-
-function medianOf(values: readonly number[]): number | null {
-  const sorted = values.toSorted((a, b) => a - b);
-  const middle = sorted.length >> 1;
-  if (sorted.length === 0) return null;
-  return sorted.length % 2 === 1 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2;
-}
-
-function isSteady(intervals: readonly number[]): boolean {
-  const last = intervals.slice(-STEADY_INTERVALS);
-  const median = medianOf(last) ?? 0;
-  return (
-    last.length === STEADY_INTERVALS &&
-    median > 0 &&
-    last.every((interval) => Math.abs(interval - median) <= LARGEST_DEVIATION * median)
-  );
 }
 
 /** Cameras deliver their first pictures in an uneven rhythm while they adjust to the light. Waits until that is over. */

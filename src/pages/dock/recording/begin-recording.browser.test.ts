@@ -1,0 +1,119 @@
+import { expect, test, vi } from 'vitest';
+import { openRecordingDock, provideStreams } from '../testing/open-recording-dock';
+
+const fail = (message: string) => () => {
+  throw new Error(message);
+};
+const area = { x: 100, y: 50, width: 640, height: 360 };
+
+/** Lets the requests of one step be answered. */
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+test('each second of the countdown ticks, and the recorder starts at its end', async () => {
+  vi.useFakeTimers();
+  const { dock, main } = openRecordingDock({ countInSeconds: 2 });
+  await dock.recording.handleRecord();
+  await settle();
+  const seen = [dock.state.countdown];
+  await vi.advanceTimersByTimeAsync(1000);
+  seen.push(dock.state.countdown);
+  await vi.advanceTimersByTimeAsync(999);
+  expect(seen).toEqual([2, 1]);
+  expect(main.callsOf('playRecordingSound')).toHaveLength(2);
+  expect(main.callsOf('sckStart')).toHaveLength(0);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(main.callsOf('sckStart')).toHaveLength(1);
+  expect(dock.state).toMatchObject({ view: 'recording', countdown: null, countdownActive: false });
+});
+
+test.each([
+  ['while its overlays close', 0],
+  ['while it counts', 1500],
+])('a countdown that is called off %s starts nothing', async (_case, afterMs) => {
+  vi.useFakeTimers();
+  const { dock, main } = openRecordingDock({ countInSeconds: 3, captureMode: 'area' });
+  dock.fields.activeAreaRect = area;
+  const begun = dock.recording.handleRecord();
+  if (afterMs > 0) await vi.advanceTimersByTimeAsync(afterMs);
+  else await vi.waitUntil(() => dock.state.countdownActive);
+  dock.recording.cancelCountdown();
+  await begun;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(main.callsOf('sckStart')).toHaveLength(0);
+  expect(main.calls.findLast(({ member }) => /lockAreaOverlay/i.test(member))?.member).toBe('unlockAreaOverlay');
+  expect(dock.state).toMatchObject({ view: 'controls', countdown: null, countdownActive: false });
+});
+
+test('a second click on Record starts no second recorder', async () => {
+  const { dock, main } = openRecordingDock();
+  await Promise.all([dock.recording.handleRecord(), dock.recording.handleRecord()]);
+  await dock.recording.handleRecord();
+  expect(main.callsOf('sckStart')).toHaveLength(1);
+  expect(dock.state).toMatchObject({ dockState: 'recording', startErrorMessage: null });
+});
+
+test('an area is recorded where its display lies', async () => {
+  const { dock, main, openedRecordings } = openRecordingDock({ captureMode: 'area' });
+  dock.fields.activeAreaRect = area;
+  await dock.recording.handleRecord();
+  expect(main.callsOf('sckStart')[0]![0]).toMatchObject({ type: 'display', displayId: 2, cropRect: area });
+  expect(main.callsOf('startCursorTracking')).toEqual([[{ ...area, x: 1700 }]]);
+  await dock.recording.stopRecording();
+  expect(openedRecordings()[0].displayDimensions).toEqual({ width: 640, height: 360 });
+});
+
+test('a picked window is recorded with what is drawn on it, even if that can not be kept', async () => {
+  const { dock, main } = openRecordingDock({ captureMode: 'window' }, { startAnnotationRecording: fail('No.') });
+  await dock.recording.handleRecord();
+  expect(main.callsOf('openWindowSelect')).toEqual([[{ intent: 'record' }]]);
+  main.push('window-selected', {
+    sourceId: 'window:7:0',
+    windowId: 7,
+    captureBounds: { ...area },
+    previewBounds: null,
+    previewViewport: null,
+  });
+  await vi.waitFor(() => expect(dock.state.dockState).toBe('recording'));
+  expect(main.callsOf('sckStart')[0]![0]).toMatchObject({ type: 'window', windowId: 7 });
+  expect(main.callsOf('startAnnotationRecording')).toEqual([[{ windowId: 7 }]]);
+  expect(main.callsOf('sckTerminate')).toHaveLength(0);
+});
+
+test('when the recorder of the system fails, the page records from then on, without sound', async () => {
+  const getUserMedia = provideStreams();
+  const { dock, main, openedRecordings } = openRecordingDock({}, { sckStart: fail('Broken.') });
+  await dock.recording.handleRecord();
+  expect(dock.state).toMatchObject({ recordingBackend: 'media-recorder', startErrorMessage: null });
+  expect(getUserMedia.mock.calls[0]![0]).toMatchObject({
+    video: { mandatory: { chromeMediaSourceId: 'screen:1:0', maxFrameRate: 60, maxWidth: 1920, maxHeight: 1920 } },
+  });
+  await vi.waitFor(() => expect(main.callsOf('recordingStreamAppend').length).toBeGreaterThan(0), 5000);
+  await dock.recording.stopRecording();
+  expect(openedRecordings()[0]).toMatchObject({ videoPath: '/tmp/screen.mp4', cursorPath: '/tmp/cursor.json' });
+
+  await dock.recording.handleRecord('mic');
+  expect(main.callsOf('sckStart')).toHaveLength(1);
+  expect(dock.state).toMatchObject({ view: 'controls', startErrorMessage: expect.stringContaining('macOS 15') });
+});
+
+test.each([
+  ['sckStart', 'Native recording already in progress'],
+  ['startCursorTracking', 'No cursor.'],
+] as const)('a start that fails at %s leaves nothing behind and says why', async (member, message) => {
+  const { dock, main } = openRecordingDock({ showDesktopIcons: false }, { [member]: fail(message) });
+  await dock.recording.handleRecord('mic');
+  expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle', startErrorMessage: message });
+  expect(main.callsOf('sckTerminate')).toHaveLength(member === 'sckStart' ? 0 : 1);
+  expect(main.callsOf('hideDesktopIcons').at(-1)).toEqual([false]);
+});
+
+test('a restart that is called off shows the desktop icons again', async () => {
+  const { dock, main } = openRecordingDock({ showDesktopIcons: false });
+  await dock.recording.handleRecord();
+  dock.update({ countInSeconds: 3 });
+  await dock.recording.restartRecording();
+  expect(main.callsOf('sckTerminate')).toHaveLength(1);
+  expect(main.callsOf('hideDesktopIcons')).toEqual([[true]]);
+  dock.recording.cancelCountdown();
+  expect(main.callsOf('hideDesktopIcons')).toEqual([[true], [false]]);
+});

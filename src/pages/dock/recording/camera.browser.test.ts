@@ -1,0 +1,66 @@
+import { expect, test, vi } from 'vitest';
+import { openRecordingDock, openTestStream, provideStreams } from '../testing/open-recording-dock';
+
+/** The cameras that were opened, in order. */
+function provideCameras() {
+  const streams: MediaStream[] = [];
+  const getUserMedia = provideStreams(() => {
+    const stream = openTestStream();
+    streams.push(stream);
+    return stream;
+  });
+  return {
+    opened: () =>
+      getUserMedia.mock.calls.map(
+        ([constraints]) => (constraints!.video as { deviceId: { exact: string } }).deviceId.exact,
+      ),
+    live: () => streams.map((stream) => stream.getTracks().every(({ readyState }) => readyState === 'live')),
+  };
+}
+
+test('the chosen camera is open while a recording may be near, and no longer', async () => {
+  const cameras = provideCameras();
+  const { dock } = openRecordingDock();
+  dock.recording.selectCamera('one');
+  await vi.waitFor(() => expect(dock.fields.warmCamera?.stream).toBeTruthy());
+  dock.recording.warmSelectedCamera();
+  dock.recording.selectCamera('two');
+  await vi.waitFor(() => expect(dock.fields.warmCamera?.deviceId).toBe('two'));
+  await vi.waitFor(() => expect(dock.fields.warmCamera?.stream).toBeTruthy());
+  expect(cameras.opened()).toEqual(['one', 'two']);
+  expect(cameras.live()).toEqual([false, true]);
+
+  dock.update({ dockOnScreen: false });
+  await vi.waitFor(() => expect(cameras.live()).toEqual([false, false]));
+});
+
+test('a camera that is open too late is closed at once', async () => {
+  const cameras = provideCameras();
+  const { dock } = openRecordingDock({ selectedCameraId: 'one' });
+  await vi.waitFor(() => expect(cameras.opened()).toEqual(['one']));
+  dock.update({ intent: 'capture' });
+  await vi.waitFor(() => expect(cameras.live()).toEqual([false]));
+  expect(dock.fields.warmCamera).toBeNull();
+});
+
+test('a camera is closed after three minutes in which nobody records', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const cameras = provideCameras();
+  const { dock } = openRecordingDock({ selectedCameraId: 'one' });
+  await vi.waitUntil(() => dock.fields.warmCamera?.stream);
+  vi.advanceTimersByTime(179_000);
+  expect(cameras.live()).toEqual([true]);
+  vi.advanceTimersByTime(1000);
+  expect(cameras.live()).toEqual([false]);
+});
+
+test("the camera's menu opens the likeliest camera for a moment", async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const cameras = provideCameras();
+  const { dock } = openRecordingDock({ prefetchedCameraDevices: [{ id: 'first', label: '' }] });
+  dock.recording.warmCameraForPicker();
+  await vi.waitUntil(() => dock.fields.warmCamera?.stream);
+  expect(cameras.opened()).toEqual(['first']);
+  vi.advanceTimersByTime(15_000);
+  expect(cameras.live()).toEqual([false]);
+});

@@ -1,0 +1,126 @@
+import { expect, test, vi } from 'vitest';
+import { openRecordingDock, provideStreams } from '../testing/open-recording-dock';
+
+const fail = (message: string) => () => {
+  throw new Error(message);
+};
+
+test('a recording goes from the display to the editor, with its cursor and its pauses', async () => {
+  const { dock, main, openedRecordings } = openRecordingDock({}, { stopCursorTracking: () => [point(3)] });
+  const point = (timestamp: number) => ({ x: 0.5, y: 0.5, timestamp });
+  await dock.recording.handleRecord();
+  expect(dock.state).toMatchObject({ view: 'recording', dockState: 'recording', recordingBackend: 'native-sck' });
+  expect(main.callsOf('sckStart')).toEqual([[{ type: 'display', displayId: 1, fps: 60, resolution: '1080p' }]]);
+
+  main.push('cursor-position-batch', [point(1)]);
+  dock.recording.pauseRecording();
+  expect(dock.state.dockState).toBe('recording');
+  main.push('sck:status', { status: 'paused' });
+  expect(dock.state.dockState).toBe('paused');
+  main.push('cursor-position-batch', [point(2)]);
+  dock.recording.resumeRecording();
+  main.push('sck:status', { status: 'resumed' });
+
+  await dock.recording.stopRecording();
+  expect(openedRecordings()).toEqual([
+    {
+      videoPath: '/tmp/screen.mp4',
+      cursorPath: '/tmp/cursor.json',
+      annotationPath: null,
+      hasMicAudio: false,
+      recordingResolution: '1080p',
+      displayDimensions: null,
+    },
+  ]);
+  const [cursorJson] = main.callsOf('saveCursorData')[0]!;
+  expect(JSON.parse(cursorJson)).toMatchObject({
+    positions: [point(1), point(3)],
+    screenWidth: screen.width,
+    sliceMarkers: [expect.any(Number)],
+  });
+  expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle', recordingBackend: 'idle', elapsedMs: 0 });
+});
+
+test.each(['sckStop', 'saveCursorData', 'openEditorWindow'] as const)(
+  'a stop that fails at %s goes on from there when it is tried again',
+  async (member) => {
+    const { dock, main } = openRecordingDock();
+    await dock.recording.handleRecord();
+    const working = main.answers[member];
+    main.answers[member] = fail('The disk is full.');
+    await dock.recording.stopRecording();
+    expect(dock.state).toMatchObject({ view: 'recording', stopping: false });
+    expect(dock.state.recordingNotice?.message).toContain('The disk is full.');
+
+    Object.assign(main.answers, { [member]: working });
+    dock.state.recordingNotice!.actions!.at(-1)!.run();
+    await vi.waitFor(() => expect(dock.state.dockState).toBe('idle'));
+    const calls = ['sckStop', 'saveCursorData', 'openEditorWindow'] as const;
+    expect(calls.map((each) => main.callsOf(each).length)).toEqual(calls.map((each) => (each === member ? 2 : 1)));
+    expect(dock.state.recordingNotice).toBeNull();
+  },
+);
+
+test('a recording is worth more than its cursor', async () => {
+  const { dock, openedRecordings } = openRecordingDock({}, { saveCursorData: fail('The disk is full.') });
+  await dock.recording.handleRecord();
+  await dock.recording.stopRecording();
+  const { actions = [] } = dock.state.recordingNotice!;
+  actions.find(({ label }) => label === 'Open without cursor')!.run();
+  await vi.waitFor(() => expect(openedRecordings()).toHaveLength(1));
+  expect(openedRecordings()[0]).toMatchObject({ videoPath: '/tmp/screen.mp4' });
+  expect(openedRecordings()[0]).not.toHaveProperty('cursorPath');
+});
+
+test('a recorder that ends by itself hands over what there is, and the person hears why', async () => {
+  const { dock, main, openedRecordings } = openRecordingDock();
+  await dock.recording.handleRecord();
+  main.push('sck:status', { status: 'error', error: 'disk-full', message: 'The disk is full.' });
+  main.push('sck:status', { status: 'error', error: 'recorder-ended', message: 'It has ended.' });
+  await vi.waitFor(() => expect(dock.state.dockState).toBe('idle'));
+  expect(openedRecordings()).toHaveLength(1);
+  expect(dock.state.recordingNotice).toMatchObject({ title: 'The recording has ended' });
+  expect(dock.state.recordingNotice?.message).toMatch(/^The disk is full\. /);
+});
+
+test('a recorder that leaves nothing does not keep the dock', async () => {
+  const { dock, main } = openRecordingDock({}, { sckStop: fail('No active native recording') });
+  await dock.recording.handleRecord();
+  main.push('sck:status', { status: 'error', error: 'recorder-ended' });
+  await vi.waitFor(() => expect(dock.state.recordingNotice?.title).toBe('The recording is lost'));
+  expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle' });
+});
+
+test('the camera is filmed beside the screen, and written as it goes on', async () => {
+  provideStreams();
+  const { dock, main, openedRecordings } = openRecordingDock({ selectedCameraId: 'camera' });
+  await dock.recording.handleRecord();
+  main.push('sck:status', { status: 'firstSample', firstSampleWallClock: Date.now() });
+  await vi.waitFor(() => expect(main.callsOf('recordingStreamAppend').length).toBeGreaterThan(0), 5000);
+  await dock.recording.stopRecording();
+  const [handoff] = openedRecordings();
+  expect(handoff.cameraPath).toBe('/tmp/camera.mp4');
+  expect(handoff.cameraStartOffsetSeconds).toBeGreaterThanOrEqual(0);
+  expect(main.callsOf('recordingStreamFinish')[0]![0].wallDurationSeconds).toBeGreaterThan(0.5);
+});
+
+test.each([
+  ['can not be opened', () => provideStreams(fail('NotReadableError'))],
+  ['is unplugged', () => provideStreams()],
+])('a camera that %s does not cost the recording', async (_case, provide) => {
+  const getUserMedia = provide();
+  const { dock, openedRecordings } = openRecordingDock({ selectedCameraId: 'camera' });
+  await dock.recording.handleRecord();
+  for (const { value } of getUserMedia.mock.results) {
+    const stream = await value.catch(() => null);
+    // A track that ends by itself tells so.
+    for (const track of stream?.getTracks() ?? []) {
+      track.stop();
+      track.dispatchEvent(new Event('ended'));
+    }
+  }
+  await vi.waitFor(() => expect(dock.state.recordingNotice?.title).toBe('Recording without the camera'));
+  expect(dock.state.dockState).toBe('recording');
+  await dock.recording.stopRecording();
+  expect(openedRecordings()).toHaveLength(1);
+});
