@@ -12,7 +12,8 @@ await road(
     await desktop.until('the dock to be in view', isInView);
 
     await desktop.pressShortcut('Alt+Shift+3');
-    await desktop.until('the dock to make room for the capture', () => !dock.record.isShown);
+    await (await lumarek.window('/display-select')).waitUntilShown();
+    assert.equal(dock.record.isShown, false);
     await desktop.pressShortcut('Alt+Shift+1');
     await desktop.until('the dock to come back', isInView);
 

@@ -24,11 +24,11 @@ import { recordingsFolder } from './capture/recordings-folder';
 import { registerScreenshots } from './capture/take-screenshot';
 import { registerTextRecognition } from './capture/text-recognition';
 import { windowBounds } from './capture/window-bounds';
-import { createCaptureEditorWindow } from './editing/capture-editor';
+import { createCaptureEditorWindow, getOpenCapture, registerCaptureEditor } from './editing/capture-editor';
 import { derivedMedia } from './editing/derived-media';
 import { editorRecovery } from './editing/editor-recovery';
-import { registerEditorWindows } from './editing/editor-windows';
 import { openProjectBundle } from './editing/project-bundle';
+import { registerRecordingEditor } from './editing/recording-editor';
 import { maintenance } from './editing/sweeps';
 import { transcripts } from './editing/transcripts';
 import { exports } from './export/exports';
@@ -76,9 +76,11 @@ export function provideAreas(): void {
       openProjectBundle,
       createCaptureEditorWindow,
       createLibraryWindow,
-      // There are no recovery sessions yet, and captures have no manifest.
+      // There are no recovery sessions yet.
       continueRecoverySession: async () => false,
-      captureManifestPath: null,
+      get captureManifestPath() {
+        return getOpenCapture()?.manifestPath ?? null;
+      },
     },
     exports,
     globalShortcuts,
@@ -129,7 +131,8 @@ export function provideAreas(): void {
   registerCursorTracking();
   registerDrawOverlay();
   registerAnnotationRecording();
-  registerEditorWindows();
+  registerRecordingEditor();
+  registerCaptureEditor();
   registerDefaultPaths();
   registerExportNotification();
   registerLibraryWindow();

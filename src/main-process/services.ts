@@ -1,5 +1,5 @@
 import type { WebContents } from 'electron';
-import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '#contracts/editor-launch';
+import type { CaptureEditorLaunchData, RecoverySummary } from '#contracts/editor-launch';
 import type { NativeExportCapabilities } from '#contracts/export-job';
 import type {
   CameraPreviewService,
@@ -41,6 +41,9 @@ export interface StoredSession {
   access_status: string;
 }
 
+/** An editor closes when its user agrees, without having been asked, or with the process of its page. */
+export type EditorEnd = 'agreed' | 'unasked' | 'lost';
+
 export interface EditorRecoveryService {
   readonly rootPath: string;
   initialize(): Promise<void>;
@@ -49,9 +52,9 @@ export interface EditorRecoveryService {
   /** Paths that no sweep may delete. */
   getLeasedPaths(): Set<string>;
   closeAllActiveCleanlySync(): void;
-  /** Keeps what an editor holds, though its window closes without the user's say. False when it held nothing. */
-  keepRecoverable(editor: EditorKind): boolean;
-  /** The same for every open editor. */
+  /** Forgets what an editor held if its user has agreed, and else keeps it. False when the page had no session. */
+  endSession(pageId: number, end: EditorEnd): boolean;
+  /** Keeps what every open editor holds. */
   markAllActiveRecoverable(): void;
 }
 
@@ -72,7 +75,10 @@ export interface EditorWindowService {
   createCaptureEditorWindow(
     pngPath: string,
     captureTimestamp?: number,
-    options?: Pick<CaptureEditorLaunchData, 'captureMode' | 'displayDimensions' | 'defaultSource'>,
+    options?: Pick<
+      CaptureEditorLaunchData,
+      'captureMode' | 'displayDimensions' | 'defaultSource' | 'initialFrameStyle'
+    >,
   ): Promise<boolean>;
   /** True when an editor was opened. */
   continueRecoverySession(sessionId: string): Promise<boolean>;

@@ -1,24 +1,110 @@
+import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
+import type { CaptureManifest } from '#contracts/capture-manifest';
+import type { CaptureEditorLaunchData } from '#contracts/editor-launch';
+import { appState, appWindows, isLiveWindow } from '../app-state';
+import { parseLumarekFileStem } from '../library/file-stem';
 import { probePngDimensions } from '../png-file';
-import type { EditorWindowService } from '../services';
+import { getCaptureManifestStore } from '../shell/managed-folders';
 import { registerManagedRoot } from '../shell/managed-paths';
-import { closeEditorWindow, openEditorWindow } from './editor-windows';
+import { registerIpc } from '../shell/register-ipc';
+import { isActiveCaptureEditorSender } from '../shell/sender-windows';
+import { discardCaptureManifestSidecar, loadCaptureManifest, resolveCaptureManifestPath } from './capture-manifests';
+import { closeEditorWindow, openEditorWindow, type RecoveredSession } from './editor-windows';
+import { normalizeInitialFrameStyle } from './recording-launch-data';
 
-/** Opens a screenshot in the capture editor, in place of the one that is open if its user agrees. */
-export const createCaptureEditorWindow: EditorWindowService['createCaptureEditorWindow'] = async (
-  pngPath,
-  captureTimestamp,
-  options = {},
-) => {
-  if (!(await closeEditorWindow('capture'))) return false;
-  await registerManagedRoot(path.dirname(pngPath));
-  openEditorWindow('capture', {
-    ...options,
+type CaptureFacts = Pick<
+  CaptureEditorLaunchData,
+  'captureMode' | 'displayDimensions' | 'defaultSource' | 'initialFrameStyle'
+>;
+
+/** The screenshot that is being edited. */
+interface OpenCapture {
+  data: CaptureEditorLaunchData;
+  manifestPath: string;
+  recovery: RecoveredSession | null;
+}
+let openCapture: OpenCapture | null = null;
+
+export const getOpenCapture = (): Readonly<OpenCapture> | null => openCapture;
+
+/** From a default name, or from the one that older versions gave. */
+export function getCaptureTimestampFromPath(pngPath: string): number | null {
+  const olderName = /screencapture-(\d+)/.exec(pngPath);
+  return parseLumarekFileStem(pngPath) ?? (olderName && Number(olderName[1]));
+}
+
+const getCaptureTimestampFromManifest = (manifest: CaptureManifest | null): number | null =>
+  Number.isFinite(manifest?.captureTimestamp) ? manifest!.captureTimestamp : null;
+
+async function readCapture(
+  pngPath: string,
+  captureTimestamp: number | undefined,
+  facts: CaptureFacts,
+  recovery: RecoveredSession | null,
+): Promise<OpenCapture> {
+  const [pngDimensions, storedManifest, manifestPath] = await Promise.all([
+    probePngDimensions(pngPath),
+    loadCaptureManifest(pngPath),
+    resolveCaptureManifestPath(pngPath),
+  ]);
+  const timestamp =
+    captureTimestamp ?? getCaptureTimestampFromManifest(storedManifest) ?? getCaptureTimestampFromPath(pngPath);
+  const { captureMode, displayDimensions, defaultSource } = facts;
+  const initialFrameStyle = normalizeInitialFrameStyle(facts.initialFrameStyle);
+  const data: CaptureEditorLaunchData = {
     pngPath,
-    pngDimensions: await probePngDimensions(pngPath),
-    ...(captureTimestamp !== undefined && { captureTimestamp }),
-    manifest: null,
-    startWithSystemWallpaper: false,
+    pngDimensions,
+    ...(timestamp !== null && { captureTimestamp: timestamp }),
+    manifest: (recovery?.checkpoint as CaptureManifest | null | undefined) ?? storedManifest,
+    ...(captureMode && { captureMode }),
+    ...(displayDimensions && { displayDimensions }),
+    // The way in which a new screenshot is framed; this one has been framed already.
+    ...(defaultSource && !storedManifest && { defaultSource }),
+    ...(initialFrameStyle && { initialFrameStyle }),
+    startWithSystemWallpaper: appState.preferences.startCaptureProjectsWithSystemWallpaper,
+  };
+  return { data, manifestPath, recovery };
+}
+
+/** The page reads the picture, and writes it and its edits. */
+async function openFoldersToPage(pngPath: string): Promise<void> {
+  const store = getCaptureManifestStore();
+  await Promise.all([
+    registerManagedRoot(path.dirname(pngPath)),
+    registerManagedRoot(store),
+    mkdir(store, { recursive: true }),
+  ]);
+}
+
+/** Opens a screenshot in the capture editor, in place of the one that is open. False when its user keeps that one. */
+export async function createCaptureEditorWindow(
+  pngPath: string,
+  captureTimestamp?: number,
+  facts: CaptureFacts = {},
+  recovery: RecoveredSession | null = null,
+): Promise<boolean> {
+  if (!(await closeEditorWindow('capture'))) return false;
+  const capture = await readCapture(pngPath, captureTimestamp, facts, recovery);
+  await openFoldersToPage(pngPath);
+  // Another one has been opened meanwhile.
+  if (isLiveWindow(appWindows.captureEditor)) {
+    return createCaptureEditorWindow(pngPath, captureTimestamp, facts, recovery);
+  }
+  openCapture = capture;
+  openEditorWindow('capture', {
+    isShownByPage: false,
+    handleClosed(end) {
+      // Nothing leads back to the edits of a loose screenshot, unless they were lost.
+      if (end === 'agreed') void discardCaptureManifestSidecar(capture.manifestPath);
+      if (openCapture === capture) openCapture = null;
+    },
   });
   return true;
-};
+}
+
+export function registerCaptureEditor(): void {
+  registerIpc('consume-pending-capture-data', ({ sender }) =>
+    isActiveCaptureEditorSender(sender) ? (openCapture?.data ?? null) : null,
+  );
+}

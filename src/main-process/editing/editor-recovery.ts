@@ -13,7 +13,7 @@ export const editorRecovery: EditorRecoveryService = {
   subscribe: () => () => {},
   getLatestSummary: () => null,
   getLeasedPaths: () => new Set(),
-  keepRecoverable: () => false,
+  endSession: () => false,
   markAllActiveRecoverable() {},
   closeAllActiveCleanlySync() {},
 };

@@ -1,14 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { EditorKind } from '#contracts/editor-launch';
 import { appWindows } from '../app-state';
 import { type BrowserWindow, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { openEditorWindow } from './editor-windows';
 
 const cancelQuit = vi.fn();
-const keepRecoverable = vi.fn(() => false);
+const endSession = vi.fn(() => false);
+const open = (kind: EditorKind) => openEditorWindow(kind, { isShownByPage: false, handleClosed: () => {} });
 providePartialServices({
   shell: { cancelQuit, ensureDockIcon: () => {} },
-  editorRecovery: { keepRecoverable },
+  editorRecovery: { endSession },
 });
 
 let editor: BrowserWindow;
@@ -16,8 +18,7 @@ let editor: BrowserWindow;
 beforeEach(() => {
   vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  openEditorWindow('capture', null);
-  editor = appWindows.captureEditor as unknown as BrowserWindow;
+  editor = open('capture') as unknown as BrowserWindow;
 });
 afterEach(async () => {
   editor.destroy();
@@ -53,7 +54,7 @@ test('an editor that agrees saves its last changes and is gone, with nothing to 
   expect(editor.isDestroyed()).toBe(false);
   await flushed({ ok: true });
   expect(editor.isDestroyed()).toBe(true);
-  expect(keepRecoverable).not.toHaveBeenCalled();
+  expect(endSession).toHaveBeenCalledExactlyOnceWith(editor.webContents.id, 'agreed');
 });
 
 test.each<[string, () => Promise<unknown>]>([
@@ -77,12 +78,11 @@ test.each<[string, () => Promise<unknown>]>([
   editor.close();
   await happen();
   expect(editor.isDestroyed()).toBe(true);
-  expect(keepRecoverable).toHaveBeenCalledWith('capture');
+  expect(endSession).toHaveBeenCalledExactlyOnceWith(editor.webContents.id, 'unasked');
 });
 
 test('an answer from another page, or to an older question, decides nothing', async () => {
-  openEditorWindow('recording', null);
-  const other = appWindows.recordingEditor as unknown as BrowserWindow;
+  const other = open('recording') as unknown as BrowserWindow;
   editor.close();
   ipcMain.message(other.webContents, 'editor:close-decision', { token: tokenOf('editor:close-request') });
   ipcMain.message(editor.webContents, 'editor:close-decision', { token: 'older' });
@@ -96,5 +96,17 @@ test('an editor whose page crashes is gone, and what it held stays recoverable',
   expect(editor.isDestroyed()).toBe(false);
   editor.webContents.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 5 });
   expect(editor.isDestroyed()).toBe(true);
-  expect(keepRecoverable).toHaveBeenCalledWith('capture');
+  expect(endSession).toHaveBeenCalledExactlyOnceWith(editor.webContents.id, 'lost');
+});
+
+test('of two recordings, the one that was used last counts, and the other one after it', () => {
+  const first = open('recording') as unknown as BrowserWindow;
+  const second = open('recording') as unknown as BrowserWindow;
+  expect(appWindows.recordingEditor).toBe(second);
+  first.emit('focus');
+  expect(appWindows.recordingEditor).toBe(first);
+  first.destroy();
+  expect(appWindows.recordingEditor).toBe(second);
+  second.destroy();
+  expect(appWindows.recordingEditor).toBeNull();
 });

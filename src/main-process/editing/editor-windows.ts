@@ -1,42 +1,54 @@
 import type { BrowserWindow, RenderProcessGoneDetails } from 'electron';
-import type { CaptureEditorLaunchData, EditorKind } from '#contracts/editor-launch';
+import type { EditorKind, RecoveryGeneration } from '#contracts/editor-launch';
 import { appState, appWindows, isLiveWindow } from '../app-state';
-import { services } from '../services';
+import { type EditorEnd, services } from '../services';
 import { clearActiveEditorWindow, getEditorWindow, rememberActiveEditorWindow } from '../shell/active-editor-window';
 import { createAppWindow } from '../shell/app-window';
 import { createCrashReportForRenderer } from '../shell/crash-reports';
 import { appendLocalDiagnostic } from '../shell/local-diagnostics';
-import { registerIpc } from '../shell/register-ipc';
-import { isActiveCaptureEditorSender } from '../shell/sender-windows';
 import { APP_ZOOM_FACTOR } from '../shell/window-lifecycle';
+import { getWorkWindowOptions } from '../shell/work-window';
 import { requestCaptureEditorFlush, requestEditorCloseConfirmation } from './ask-editor';
 
 const editors = {
-  recording: { route: '/', title: 'Recording editor', slot: 'recordingEditor', lostEvent: 'recording-editor-gone' },
+  recording: { route: '/', title: 'Recording Editor', slot: 'recordingEditor', lostEvent: 'recording-editor-gone' },
   capture: {
     route: '/capture-editor',
-    title: 'Capture editor',
+    title: 'Capture Editor',
     slot: 'captureEditor',
     lostEvent: 'capture-editor-gone',
   },
 } as const;
 
-/** What each editor opens, until its page collects it. */
-interface LaunchData {
-  /** A `RecordingEditorLaunchPayload` as JSON text. */
-  recording: string | null;
-  capture: CaptureEditorLaunchData | null;
+/** The session of an editor that was lost, for the one that goes on with it. */
+export interface RecoveredSession {
+  sessionId: string;
+  generation: RecoveryGeneration | null;
+  /** What the lost editor has written last. */
+  checkpoint: unknown;
 }
-const launchData: LaunchData = { recording: null, capture: null };
 
-function consumeLaunchData<Kind extends EditorKind>(kind: Kind): LaunchData[Kind] {
-  const data = launchData[kind];
-  launchData[kind] = null;
-  return data;
+interface EditorOptions {
+  /** The page shows its window itself, once it has opened what it was given. */
+  isShownByPage: boolean;
+  handleClosed: (end: EditorEnd) => void;
 }
+
+/** In the order in which they were opened. */
+const openEditors = new Map<BrowserWindow, EditorKind>();
 
 /** Windows whose page is being asked, so that a second click on the close button asks nothing. */
 const closing = new WeakMap<BrowserWindow, Promise<boolean>>();
+const ends = new WeakMap<BrowserWindow, EditorEnd>();
+
+/** Closes the window without asking. True when its editor had a session that could be recovered. */
+function endEditor(window: BrowserWindow, end: EditorEnd): boolean {
+  if (window.isDestroyed()) return false;
+  const hadSession = services.editorRecovery.endSession(window.webContents.id, end);
+  ends.set(window, end);
+  window.destroy();
+  return hadSession;
+}
 
 async function askAndClose(kind: EditorKind, window: BrowserWindow): Promise<boolean> {
   const decision = await requestEditorCloseConfirmation(window);
@@ -47,8 +59,7 @@ async function askAndClose(kind: EditorKind, window: BrowserWindow): Promise<boo
   }
   const isSaved = decision === 'close' && (kind === 'recording' || (await requestCaptureEditorFlush(window)));
   // A page that is busy has agreed to nothing: its window closes, its work stays recoverable.
-  if (!isSaved) services.editorRecovery.keepRecoverable(kind);
-  if (!window.isDestroyed()) window.destroy();
+  endEditor(window, isSaved ? 'agreed' : 'unasked');
   return true;
 }
 
@@ -66,47 +77,58 @@ export async function closeEditorWindow(kind: EditorKind): Promise<boolean> {
 
 function handleLostPage(kind: EditorKind, window: BrowserWindow, { reason, exitCode }: RenderProcessGoneDetails): void {
   if (appState.isAppQuitting || reason === 'killed') return;
-  const hasRecoverySession = services.editorRecovery.keepRecoverable(kind);
+  const hasRecoverySession = endEditor(window, 'lost');
   appendLocalDiagnostic('renderer', editors[kind].lostEvent, { reason, exitCode, hasRecoverySession });
   void createCrashReportForRenderer(kind, reason, exitCode);
-  window.hide();
-  window.destroy();
 }
 
-export function openEditorWindow<Kind extends EditorKind>(kind: Kind, data: LaunchData[Kind]): void {
+function forgetEditor(kind: EditorKind, window: BrowserWindow): void {
+  const { slot } = editors[kind];
+  openEditors.delete(window);
+  if (appWindows[slot] === window) {
+    const [next] = [...openEditors].findLast(([, otherKind]) => otherKind === kind) ?? [null];
+    appWindows[slot] = next;
+  }
+  clearActiveEditorWindow(kind);
+}
+
+export function openEditorWindow(kind: EditorKind, { isShownByPage, handleClosed }: EditorOptions): BrowserWindow {
   const { route, title, slot } = editors[kind];
-  launchData[kind] = data;
   const window = createAppWindow({
     route,
     title,
-    width: 1280,
-    height: 820,
-    minWidth: 900,
-    minHeight: 600,
+    ...getWorkWindowOptions(),
+    backgroundColor: '#080808',
     onPageLost: (lostWindow, details) => handleLostPage(kind, lostWindow, details),
   });
-  appWindows[slot] = window;
-  rememberActiveEditorWindow(kind);
+  const page = window.webContents;
+  const pageId = page.id;
+  const remember = () => {
+    appWindows[slot] = window;
+    rememberActiveEditorWindow(kind);
+  };
+  openEditors.set(window, kind);
+  remember();
 
-  window.once('ready-to-show', () => window.show());
-  window.on('focus', () => rememberActiveEditorWindow(kind));
-  window.webContents.once('did-finish-load', () => window.webContents.setZoomFactor(APP_ZOOM_FACTOR));
+  if (!isShownByPage) window.once('ready-to-show', () => showEditorWindow(window));
+  window.on('focus', remember);
+  window.on('show', () => services.shell.ensureDockIcon('editor-shown'));
+  page.once('did-finish-load', () => page.setZoomFactor(APP_ZOOM_FACTOR));
   window.on('close', (event) => {
     event.preventDefault();
     void closeWindow(kind, window);
   });
   window.once('closed', () => {
-    if (appWindows[slot] !== window) return;
-    appWindows[slot] = null;
-    launchData[kind] = null;
-    clearActiveEditorWindow(kind);
+    const end = ends.get(window) ?? 'unasked';
+    // The system or the start of its page has ended it.
+    if (!ends.has(window)) services.editorRecovery.endSession(pageId, end);
+    forgetEditor(kind, window);
+    handleClosed(end);
   });
-  services.shell.ensureDockIcon();
+  return window;
 }
 
-export function registerEditorWindows(): void {
-  registerIpc('consume-pending-editor-data', () => consumeLaunchData('recording'));
-  registerIpc('consume-pending-capture-data', (event) =>
-    isActiveCaptureEditorSender(event.sender) ? consumeLaunchData('capture') : null,
-  );
+export function showEditorWindow(window: BrowserWindow): void {
+  window.show();
+  window.focus();
 }

@@ -1,37 +1,24 @@
-import { stat } from 'node:fs/promises';
 import path from 'node:path';
-import { appWindows, isLiveWindow } from '../app-state';
 import { services } from '../services';
 import { registerProjectRoots } from '../shell/managed-folders';
-import { closeEditorWindow, openEditorWindow } from './editor-windows';
-
-const isFile = (filePath: string) =>
-  stat(filePath).then(
-    (facts) => facts.isFile(),
-    () => false,
-  );
+import { createCaptureEditorWindow } from './capture-editor';
+import { closeEditorWindow } from './editor-windows';
+import { isFile, isLumarekProjectPath, isRecordingProjectBundle } from './project-paths';
+import { editRecording } from './recording-editor';
 
 async function openBundle(projectDir: string): Promise<void> {
-  if (!projectDir.toLowerCase().endsWith('.lumarek')) return;
-  const screenshot = path.join(projectDir, 'screenshot.png');
-  const isCapture = await isFile(screenshot);
-  if (!isCapture && !(await isFile(path.join(projectDir, 'project.json')))) return;
-  const kind = isCapture ? 'capture' : 'recording';
-  if (!(await closeEditorWindow(kind))) return;
-
-  await registerProjectRoots(projectDir);
-  if (isCapture) {
-    openEditorWindow('capture', {
-      pngPath: screenshot,
-      pngDimensions: null,
-      manifest: null,
-      startWithSystemWallpaper: false,
-    });
-  } else {
-    openEditorWindow('recording', JSON.stringify({ projectDir }));
+  if (!isLumarekProjectPath(projectDir)) return;
+  const pngPath = path.join(projectDir, 'screenshot.png');
+  if (await isFile(pngPath)) {
+    await registerProjectRoots(projectDir);
+    await createCaptureEditorWindow(pngPath);
+    services.savedProjects.record(projectDir);
+    return;
   }
-  if (isLiveWindow(appWindows.dock)) appWindows.dock.hide();
-  services.shell.ensureDockIcon('project-opened');
+  if (!(await isRecordingProjectBundle(projectDir)) || !(await closeEditorWindow('recording'))) return;
+  await registerProjectRoots(projectDir);
+  editRecording(JSON.stringify({ projectDir }));
+  services.savedProjects.record(projectDir);
 }
 
 /** Opens a `.lumarek` folder in the editor for what it holds, and ignores anything else. */

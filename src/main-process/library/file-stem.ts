@@ -11,3 +11,13 @@ export function formatLumarekFileStem(kind: NamedFileKind, date = new Date()): s
   const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join('.');
   return `${kind} LK-${day} at ${time}`;
 }
+
+const LUMAREK_FILE_STEM_PATTERN = /LK-(\d{4})-(\d{2})-(\d{2}) at (\d{2})\.(\d{2})\.(\d{2})/;
+
+/** When the file was named, in milliseconds since the epoch; null when a path holds no default name. */
+export function parseLumarekFileStem(filePath: string): number | null {
+  const parts = LUMAREK_FILE_STEM_PATTERN.exec(filePath)?.slice(1).map(Number);
+  if (!parts) return null;
+  const [year = 0, month = 1, day, hours, minutes, seconds] = parts;
+  return new Date(year, month - 1, day, hours, minutes, seconds).getTime();
+}

@@ -1,14 +1,9 @@
-import { type Display, screen } from 'electron';
 import { appWindows, isLiveWindow } from '../app-state';
 import { services } from '../services';
 import { createAppWindow } from '../shell/app-window';
 import { assertLibraryWindowTarget } from '../shell/argument-validators';
 import { registerIpc } from '../shell/register-ipc';
-
-function getDisplayOfDock(): Display {
-  const { dock } = appWindows;
-  return isLiveWindow(dock) ? screen.getDisplayMatching(dock.getBounds()) : screen.getPrimaryDisplay();
-}
+import { getWorkWindowOptions } from '../shell/work-window';
 
 /** Opens the library on the display of the dock, or brings it forward. */
 export function createLibraryWindow(): void {
@@ -22,12 +17,8 @@ export function createLibraryWindow(): void {
   const window = createAppWindow({
     route: '/library',
     title: 'Dashboard',
-    ...getDisplayOfDock().workArea,
-    minWidth: 900,
-    minHeight: 600,
+    ...getWorkWindowOptions(),
     backgroundColor: '#0A0A0A',
-    titleBarStyle: 'hiddenInset',
-    trafficLightPosition: { x: 20, y: 25 },
   });
   appWindows.library = window;
   window.once('ready-to-show', () => {

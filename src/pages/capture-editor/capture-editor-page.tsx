@@ -1,24 +1,49 @@
 import './capture-editor-page.css';
 import { useEffect, useState } from 'react';
+import type { CaptureEditorLaunchData } from '#contracts/editor-launch';
+import type { Size } from '#contracts/geometry';
 import { toLocalAssetUrl } from '#page-services/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
+import { EditorShell } from '#ui-kit/editor-shell';
 import { EmptyPage } from '#ui-kit/empty-page';
+import { FactsList } from '#ui-kit/facts-list';
 import { showPage } from '#ui-kit/show-page';
 
+const describeSize = (size: Size | null | undefined, unit: string) => size && `${size.width} × ${size.height} ${unit}`;
+
+const captureModes = { 'full-screen': 'The whole screen', window: 'A window', area: 'An area' };
+
+function describeCapture(data: CaptureEditorLaunchData) {
+  const { pngPath, pngDimensions, captureTimestamp, captureMode, displayDimensions, manifest } = data;
+  return {
+    File: pngPath,
+    Taken: captureTimestamp && new Date(captureTimestamp).toLocaleString(),
+    Shows: captureMode && captureModes[captureMode],
+    Size: describeSize(pngDimensions, 'pixels'),
+    'Size on the screen': describeSize(displayDimensions, 'points'),
+    Edits: manifest && 'Saved earlier',
+  };
+}
+
 function CaptureEditorPage() {
-  const [pngPath, setPngPath] = useState<string>();
+  const [data, setData] = useState<CaptureEditorLaunchData | null>(null);
 
   useEffect(() => {
     const bridge = getPageBridge();
-    bridge.consumePendingCaptureData().then((data) => data && setPngPath(data.pngPath));
+    void bridge.consumePendingCaptureData().then(setData);
     const subscriptions = [bridge.onEditorCloseRequest(() => true), bridge.onCaptureEditorFlushRequest(() => {})];
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe();
     };
   }, []);
 
-  if (!pngPath) return <EmptyPage title="Capture editor" />;
-  return <img className="capture" src={toLocalAssetUrl(pngPath)} alt="The opened screenshot" />;
+  if (!data) return <EmptyPage title="Capture Editor" />;
+  return (
+    <EditorShell
+      canvas={<img className="capture" src={toLocalAssetUrl(data.pngPath)} alt="The opened screenshot" />}
+      rightSidebar={<FactsList facts={describeCapture(data)} />}
+    />
+  );
 }
 
 showPage(<CaptureEditorPage />);

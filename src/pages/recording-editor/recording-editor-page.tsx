@@ -1,25 +1,67 @@
+import './recording-editor-page.css';
 import { useEffect, useState } from 'react';
-import type { RecordingEditorLaunchPayload } from '#contracts/editor-launch';
+import type { RecordingEditorLaunchPayload, RecordingLaunchData } from '#contracts/editor-launch';
+import { toLocalAssetUrl, toPlaybackMediaUrl } from '#page-services/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
+import { EditorShell } from '#ui-kit/editor-shell';
 import { EmptyPage } from '#ui-kit/empty-page';
+import { FactsList } from '#ui-kit/facts-list';
 import { showPage } from '#ui-kit/show-page';
 
-const pathOf = (payload: RecordingEditorLaunchPayload) =>
-  'projectDir' in payload ? payload.projectDir : payload.videoFilePath;
+/** Plays the parts of a recording one after another. */
+function Recording({ filePaths }: { filePaths: string[] }) {
+  const [urls, setUrls] = useState<string[]>([]);
+  const [part, setPart] = useState(0);
+
+  useEffect(() => {
+    void Promise.all(filePaths.map((filePath) => toPlaybackMediaUrl(toLocalAssetUrl(filePath)))).then(setUrls);
+  }, [filePaths]);
+
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: nobody has written captions for a fresh recording.
+    <video
+      className="recording"
+      src={urls[part]}
+      controls
+      autoPlay={part > 0}
+      onEnded={() => setPart((part + 1) % urls.length)}
+    />
+  );
+}
+
+function describeRecording(data: RecordingLaunchData) {
+  const { videoFilePath, videoFilePaths = [videoFilePath], displayDimensions } = data;
+  return {
+    Film: videoFilePaths.join('\n'),
+    Cursor: data.cursorDataPath,
+    Strokes: data.annotationDataPath,
+    Camera: data.cameraFilePath,
+    Microphone: data.hasMicAudio && 'Recorded',
+    Resolution: data.recordingResolution,
+    'Size on the screen': displayDimensions && `${displayDimensions.width} × ${displayDimensions.height} points`,
+  };
+}
 
 function RecordingEditorPage() {
-  const [openedPath, setOpenedPath] = useState<string>();
+  const [payload, setPayload] = useState<RecordingEditorLaunchPayload | null>(null);
 
   useEffect(() => {
     const bridge = getPageBridge();
-    bridge.consumePendingEditorData().then((payload) => payload && setOpenedPath(pathOf(JSON.parse(payload))));
+    void bridge
+      .consumePendingEditorData()
+      .then((text) => text && setPayload(JSON.parse(text)))
+      .finally(() => bridge.showEditorWindow());
     return bridge.onEditorCloseRequest(() => true);
   }, []);
 
+  if (!payload) return <EmptyPage title="Recording Editor" />;
+  if ('projectDir' in payload) return <EmptyPage title={payload.projectDir.split('/').at(-1)!} />;
+  const { videoFilePath, videoFilePaths = [videoFilePath] } = payload;
   return (
-    <EmptyPage title={openedPath?.split('/').at(-1) ?? 'Recording editor'}>
-      <p>{openedPath}</p>
-    </EmptyPage>
+    <EditorShell
+      canvas={<Recording filePaths={videoFilePaths} />}
+      rightSidebar={<FactsList facts={describeRecording(payload)} />}
+    />
   );
 }
 

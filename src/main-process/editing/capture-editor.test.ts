@@ -1,0 +1,119 @@
+import { existsSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createDefaultAppPreferences } from '#contracts/preferences';
+import { appState, appWindows } from '../app-state';
+import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
+import { makePicture } from '../testing/pictures';
+import { providePartialServices } from '../testing/provide-partial-services';
+import { temporaryFolder } from '../testing/temporary-folder';
+import {
+  createCaptureEditorWindow,
+  getCaptureTimestampFromPath,
+  getOpenCapture,
+  registerCaptureEditor,
+} from './capture-editor';
+
+let folder: string;
+let pngPath: string;
+
+registerCaptureEditor();
+providePartialServices({
+  editorRecovery: { endSession: () => false },
+  shell: { ensureDockIcon: () => {}, cancelQuit: () => {} },
+});
+
+const editor = () => appWindows.captureEditor as unknown as BrowserWindow;
+const collect = (window = editor()) => ipcMain.request(window.webContents, 'consume-pending-capture-data');
+const tokenOf = (question: string) => editor().webContents.sent.findLast(([channel]) => channel === question)?.[1];
+
+/** Answers the questions of a closing editor as its page does. */
+async function answerClose(confirmed: boolean): Promise<void> {
+  const page = editor().webContents;
+  await vi.waitFor(() => expect(tokenOf('editor:close-request')).toBeDefined());
+  ipcMain.message(page, 'editor:close-decision', { token: tokenOf('editor:close-request'), confirmed });
+  if (!confirmed) return;
+  await vi.waitFor(() => expect(tokenOf('capture-editor:flush-request')).toBeDefined());
+  ipcMain.message(page, 'capture-editor:flush-complete', { token: tokenOf('capture-editor:flush-request'), ok: true });
+}
+
+beforeEach(async () => {
+  folder = temporaryFolder();
+  app.paths.userData = path.join(folder, 'data');
+  appState.preferences = createDefaultAppPreferences(false);
+  pngPath = path.join(folder, 'Screenshot LK-2026-07-29 at 15.17.53.png');
+  writeFileSync(pngPath, await makePicture(80, 60));
+});
+afterEach(() => {
+  for (const window of BrowserWindow.getAllWindows()) window.destroy();
+});
+
+test('the page gets the screenshot and how it was taken, as often as it asks', async () => {
+  const facts = { captureMode: 'area', defaultSource: 'area-capture-edit' } as const;
+  expect(await createCaptureEditorWindow(pngPath, undefined, facts)).toBe(true);
+  const data = {
+    pngPath,
+    pngDimensions: { width: 80, height: 60 },
+    captureTimestamp: new Date(2026, 6, 29, 15, 17, 53).getTime(),
+    manifest: null,
+    ...facts,
+    startWithSystemWallpaper: true,
+  };
+  expect(await collect()).toEqual(data);
+  expect(await collect()).toEqual(data);
+  const other = new BrowserWindow();
+  await expect(collect(other)).rejects.toThrow('untrusted');
+});
+
+test('edits of an earlier time are opened with it, and stay with their project', async () => {
+  const manifestPath = path.join(folder, 'manifest.json');
+  writeFileSync(manifestPath, JSON.stringify({ captureTimestamp: 7, settings: {} }));
+  await createCaptureEditorWindow(pngPath, undefined, { defaultSource: 'area-capture-edit' });
+  expect(await collect()).toMatchObject({ captureTimestamp: 7, manifest: { settings: {} } });
+  expect(await collect()).not.toHaveProperty('defaultSource');
+  editor().close();
+  await answerClose(true);
+  await vi.waitFor(() => expect(appWindows.captureEditor).toBeNull());
+  expect(existsSync(manifestPath)).toBe(true);
+});
+
+test('edits of a loose screenshot are forgotten with its editor, and kept when its page is lost', async () => {
+  const open = async () => {
+    await createCaptureEditorWindow(pngPath);
+    const { manifestPath } = getOpenCapture()!;
+    expect(path.dirname(manifestPath)).toBe(path.join(folder, 'data/capture-manifests'));
+    writeFileSync(manifestPath, '{"settings":{}}');
+    return manifestPath;
+  };
+  const manifestPath = await open();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  editor().webContents.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 5 });
+  await open();
+  expect(await collect()).toMatchObject({ manifest: { settings: {} } });
+  editor().close();
+  await answerClose(true);
+  await vi.waitFor(() => expect(existsSync(manifestPath)).toBe(false));
+});
+
+test('a second screenshot takes the place of the first if its user agrees', async () => {
+  await createCaptureEditorWindow(pngPath);
+  const otherPath = path.join(folder, 'other.png');
+  const kept = createCaptureEditorWindow(otherPath);
+  await answerClose(false);
+  expect(await kept).toBe(false);
+  expect(getOpenCapture()?.data.pngPath).toBe(pngPath);
+
+  const opened = createCaptureEditorWindow(otherPath);
+  await answerClose(true);
+  expect(await opened).toBe(true);
+  expect(await collect()).toMatchObject({ pngPath: otherPath, pngDimensions: null });
+  expect(BrowserWindow.getAllWindows()).toHaveLength(1);
+});
+
+test.each([
+  ['/a/screencapture-1700000000000.png', 1_700_000_000_000],
+  ['/a/Screenshot LK-2026-01-02 at 03.04.05.lumarek/screenshot.png', new Date(2026, 0, 2, 3, 4, 5).getTime()],
+  ['/a/holiday.png', null],
+])('%s was taken at %s', (filePath, timestamp) => {
+  expect(getCaptureTimestampFromPath(filePath)).toBe(timestamp);
+});

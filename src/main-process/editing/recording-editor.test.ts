@@ -1,0 +1,175 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { appState } from '../app-state';
+import { registerManagedRoot } from '../shell/managed-paths';
+import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
+import { providePartialServices } from '../testing/provide-partial-services';
+import { temporaryFolder } from '../testing/temporary-folder';
+import { createEditorWindow, getRecordingLaunch, registerRecordingEditor } from './recording-editor';
+import { normalizePendingEditorData } from './recording-launch-data';
+
+let folder: string;
+let calls: string[];
+const note = (call: string) => () => void calls.push(call);
+
+registerRecordingEditor();
+providePartialServices({
+  account: { hasVerifiedActiveSession: () => true },
+  areaSelection: { destroyAreaSelectionWindow: note('close area') },
+  cameraPreview: { closeCameraPreviewWindow: note('close camera') },
+  captureDock: { hideDockWindow: note('hide dock'), showDefaultDockViewForActivation: note('show dock') },
+  desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
+  editorRecovery: { endSession: () => false },
+  pickers: {
+    closeWindowSelectionOverlay: note('close window picker'),
+    closeDisplaySelectionOverlay: note('close display picker'),
+  },
+  shell: { ensureDockIcon: () => {} },
+});
+
+const at = (name: string) => path.join(folder, name);
+const newestEditor = () => BrowserWindow.getAllWindows().at(-1)!;
+const request = (editor: BrowserWindow, channel: string, ...args: unknown[]) =>
+  ipcMain.request(editor.webContents, channel, args);
+const open = (payload: object) => {
+  createEditorWindow(JSON.stringify(payload));
+  return newestEditor();
+};
+const collect = async (editor: BrowserWindow) =>
+  JSON.parse(String(await request(editor, 'consume-pending-editor-data')));
+
+beforeEach(async () => {
+  folder = temporaryFolder();
+  calls = [];
+  app.paths.userData = folder;
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  vi.stubEnv('TMPDIR', at('tmp'));
+  mkdirSync(at('recordings'));
+  mkdirSync(at('elsewhere'));
+  await registerManagedRoot(at('recordings'));
+  for (const name of ['screen.mp4', 'more.mp4', 'camera.mp4', 'cursor.json', 'strokes.json']) {
+    writeFileSync(at(`recordings/${name}`), name);
+    writeFileSync(at(`elsewhere/${name}`), name);
+  }
+});
+afterEach(() => {
+  for (const window of BrowserWindow.getAllWindows()) window.destroy();
+  appState.isAppQuitting = false;
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+const normalize = async (payload: object) =>
+  JSON.parse(String(await normalizePendingEditorData(JSON.stringify(payload))));
+
+test('what the dock has recorded names the same files when it is opened again', async () => {
+  const opened = await normalize({
+    videoPath: at('recordings/screen.mp4'),
+    cursorPath: at('recordings/cursor.json'),
+    annotationPath: at('recordings/gone.json'),
+    cameraPath: at('recordings/camera.mp4'),
+    cameraStartOffsetSeconds: 0.42,
+    hasMicAudio: 1,
+    recordingResolution: '4k',
+    displayDimensions: { width: 1439.6, height: 899.5 },
+    initialFrameStyle: { padding: -4, shadow: 3 },
+    cursorData: 'old',
+  });
+  expect(opened).toEqual({
+    videoFilePath: at('recordings/screen.mp4'),
+    cursorDataPath: at('recordings/cursor.json'),
+    annotationDataPath: null,
+    cameraFilePath: at('recordings/camera.mp4'),
+    cameraStartOffsetSeconds: 0.42,
+    hasMicAudio: true,
+    recordingResolution: '4k',
+    displayDimensions: { width: 1440, height: 900 },
+    initialFrameStyle: { padding: 0 },
+  });
+  expect(await normalize(opened)).toEqual(opened);
+});
+
+test('several parts stay in order, and what makes no sense is left out', async () => {
+  const videoPaths = [at('recordings/screen.mp4'), at('recordings/more.mp4')];
+  const opened = await normalize({
+    videoPaths,
+    cameraStartOffsetSeconds: 1,
+    recordingResolution: '8k',
+    displayDimensions: { width: 0, height: 900 },
+    initialFrameStyle: {},
+  });
+  expect(opened).toEqual({
+    videoFilePath: videoPaths[0],
+    videoFilePaths: videoPaths,
+    cursorDataPath: null,
+    annotationDataPath: null,
+    cameraFilePath: null,
+    hasMicAudio: false,
+  });
+});
+
+test('a film from elsewhere is opened as a copy', async () => {
+  const { videoFilePath } = await normalize({ videoPath: at('elsewhere/screen.mp4') });
+  expect(path.dirname(videoFilePath)).toBe(at('tmp/lumarek-export-assets'));
+});
+
+test.each([
+  ['no film', {}],
+  ['a film that is gone', { videoPath: 'recordings/gone.mp4' }],
+  ['a file that no page may read', { videoPath: 'recordings/screen.mp4', cursorPath: 'elsewhere/cursor.json' }],
+  ['a folder that is no project', { projectDir: 'recordings' }],
+])('%s opens nothing', async (_fact, payload: Record<string, string>) => {
+  const paths = Object.fromEntries(Object.entries(payload).map(([key, name]) => [key, at(name)]));
+  expect(await normalize(paths)).toBeNull();
+});
+
+test('two recordings that open at once each get their own, once, and come into view by themselves', async () => {
+  const first = open({ videoPath: at('recordings/screen.mp4') });
+  const second = open({ videoPath: at('recordings/more.mp4') });
+  for (const editor of [first, second]) editor.emit('ready-to-show');
+  expect(await collect(first)).toMatchObject({ videoFilePath: at('recordings/screen.mp4') });
+  expect(await collect(second)).toMatchObject({ videoFilePath: at('recordings/more.mp4') });
+  expect(await collect(second)).toBeNull();
+  expect(JSON.parse(getRecordingLaunch(first.webContents as never)!.payload!)).toHaveProperty('videoFilePath');
+
+  await request(first, 'show-editor-window');
+  expect([first, second].map((editor) => editor.isVisible())).toEqual([true, false]);
+});
+
+test('an editor that goes on after a crash gets what the lost one has written last', async () => {
+  const recovery = { sessionId: 's1', generation: 'previous' as const, checkpoint: { clips: 3 } };
+  createEditorWindow(JSON.stringify({ videoFilePath: at('recordings/screen.mp4') }), recovery);
+  expect(await collect(newestEditor())).toMatchObject({
+    recoveryMode: true,
+    recoverySessionId: 's1',
+    recoveryGeneration: 'previous',
+    recoveryCheckpoint: { clips: 3 },
+  });
+});
+
+test('an editor without a recording is shown as soon as it can be', () => {
+  createEditorWindow();
+  newestEditor().emit('ready-to-show');
+  expect(newestEditor().isVisible()).toBe(true);
+});
+
+test('a recording takes the place of all that was captured with, and the dock comes back after it', async () => {
+  const editor = open({ videoPath: at('recordings/screen.mp4') });
+  await request(editor, 'open-editor-window', JSON.stringify({ projectDir: at('recordings') }));
+  expect(calls).toEqual([]);
+  await request(editor, 'open-editor-window', 'no recording');
+  expect(calls).toEqual(['close area', 'close window picker', 'close display picker', 'close camera', 'hide dock']);
+  const second = newestEditor();
+  editor.destroy();
+  expect(calls).not.toContain('show dock');
+  second.destroy();
+  expect(calls.at(-1)).toBe('show dock');
+});
+
+test('no dock comes back into a quit', () => {
+  const editor = open({});
+  appState.isAppQuitting = true;
+  editor.destroy();
+  expect(calls).toEqual([]);
+});

@@ -1,0 +1,102 @@
+import { BrowserWindow, type WebContents } from 'electron';
+import { isJsonObject } from '#contracts/json';
+import { appState } from '../app-state';
+import { services } from '../services';
+import { getPreferredEditorWindow } from '../shell/active-editor-window';
+import { assertNonEmptyString } from '../shell/argument-validators';
+import { registerIpc } from '../shell/register-ipc';
+import { openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
+import { isRecordingProjectBundle } from './project-paths';
+import { normalizePendingEditorData } from './recording-launch-data';
+
+interface RecordingLaunch {
+  /** A `RecordingEditorLaunchPayload` as JSON text; null for an editor that opens empty. */
+  payload: string | null;
+  recovery: RecoveredSession | null;
+  isCollected: boolean;
+}
+
+/** By the page that opens it: several recordings can be open, and begin to open at once. */
+const launches = new Map<number, RecordingLaunch>();
+
+/** What a page has opened, for the session that brings it back after a crash. */
+export const getRecordingLaunch = (page: WebContents): Readonly<RecordingLaunch> | null =>
+  launches.get(page.id) ?? null;
+
+/** Nobody can go on without a window; one that comes in a quit or after a sign-out would only be in the way. */
+function bringDockBack(): void {
+  if (appState.isAppQuitting || !services.account.hasVerifiedActiveSession() || getPreferredEditorWindow()) return;
+  services.captureDock.showDefaultDockViewForActivation();
+}
+
+/** Opens a further recording editor beside those that are open. */
+export function createEditorWindow(payload: string | null = null, recovery: RecoveredSession | null = null): void {
+  services.desktopWallpaper.warmCurrentDesktopWallpaper();
+  const window = openEditorWindow('recording', {
+    isShownByPage: payload !== null,
+    handleClosed() {
+      launches.delete(pageId);
+      bringDockBack();
+    },
+  });
+  const pageId = window.webContents.id;
+  launches.set(pageId, { payload, recovery, isCollected: false });
+}
+
+/** Opens a recording in place of all that capturing has left on the screen. */
+export function editRecording(payload: string): void {
+  services.areaSelection.destroyAreaSelectionWindow();
+  services.pickers.closeWindowSelectionOverlay();
+  services.pickers.closeDisplaySelectionOverlay();
+  services.cameraPreview.closeCameraPreviewWindow();
+  createEditorWindow(payload);
+  services.captureDock.hideDockWindow();
+  services.shell.ensureDockIcon('recording-editor-opened');
+}
+
+/** Anything else opens an editor, which tells the user what is wrong with it. */
+async function namesBrokenProject(payload: string): Promise<boolean> {
+  try {
+    const data: unknown = JSON.parse(payload);
+    return (
+      isJsonObject(data) && typeof data.projectDir === 'string' && !(await isRecordingProjectBundle(data.projectDir))
+    );
+  } catch {
+    return false;
+  }
+}
+
+/** A page gets what it is to open once. */
+async function consumePendingEditorData(page: WebContents): Promise<string | null> {
+  const launch = launches.get(page.id);
+  if (!launch?.payload || launch.isCollected) return null;
+  launch.isCollected = true;
+  const payload = await normalizePendingEditorData(launch.payload);
+  if (payload === null) return null;
+  launch.payload = payload;
+  if (!launch.recovery) return payload;
+  const { sessionId, generation, checkpoint } = launch.recovery;
+  return JSON.stringify({
+    ...JSON.parse(payload),
+    recoveryMode: true,
+    recoverySessionId: sessionId,
+    recoveryGeneration: generation,
+    recoveryCheckpoint: checkpoint,
+  });
+}
+
+export function registerRecordingEditor(): void {
+  registerIpc('open-editor-window', async (_event, value) => {
+    const payload = assertNonEmptyString(value, 'recordingDataPath');
+    if (await namesBrokenProject(payload)) {
+      console.warn('[project] ignored open request for an invalid Lumarek project path');
+      return;
+    }
+    editRecording(payload);
+  });
+  registerIpc('consume-pending-editor-data', ({ sender }) => consumePendingEditorData(sender));
+  registerIpc('show-editor-window', ({ sender }) => {
+    const window = BrowserWindow.fromWebContents(sender);
+    if (window && launches.has(sender.id)) showEditorWindow(window);
+  });
+}

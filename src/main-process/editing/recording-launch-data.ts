@@ -1,0 +1,92 @@
+/** What a recording editor is opened with, checked and made readable for its page. */
+import type { InitialFrameStyle, RecordingLaunchData } from '#contracts/editor-launch';
+import type { Size } from '#contracts/geometry';
+import { isJsonObject } from '#contracts/json';
+import { assertAbsolutePath, normalizeRecordingResolution } from '../shell/argument-validators';
+import { registerProjectRoots } from '../shell/managed-folders';
+import { assertManagedReadPath } from '../shell/managed-paths';
+import { copyIntoManagedTempIfNeeded } from '../shell/readable-files';
+import { isRecordingProjectBundle } from './project-paths';
+
+/** Nothing when neither length is one. */
+export function normalizeInitialFrameStyle(value: unknown): InitialFrameStyle | undefined {
+  if (!isJsonObject(value)) return undefined;
+  const style: InitialFrameStyle = {};
+  for (const side of ['padding', 'borderRadius'] as const) {
+    const length = value[side];
+    if (typeof length === 'number' && Number.isFinite(length)) style[side] = Math.max(0, length);
+  }
+  return Object.keys(style).length > 0 ? style : undefined;
+}
+
+/** Nothing for a value that is no size; null stays the "unknown" that it is. */
+export function normalizeDisplayDimensions(value: unknown): Size | null | undefined {
+  if (value === null) return null;
+  const { width, height } = isJsonObject(value) ? value : {};
+  const isLength = (length: unknown): length is number => typeof length === 'number' && length > 0 && length < Infinity;
+  return isLength(width) && isLength(height) ? { width: Math.round(width), height: Math.round(height) } : undefined;
+}
+
+type Payload = Record<string, unknown>;
+
+/** The dock names the files as it recorded them; an editor that is opened again gets the names of its first time. */
+function listVideos({ videoPaths, videoPath, videoFilePaths, videoFilePath }: Payload): unknown[] {
+  const listOf = (paths: unknown, single: unknown) => (Array.isArray(paths) ? paths : single ? [single] : []);
+  const recorded = listOf(videoPaths, videoPath);
+  return recorded.length > 0 ? recorded : listOf(videoFilePaths, videoFilePath);
+}
+
+/** Null for a file that isn't there: the recording can be edited without it. */
+async function findDataFile(value: unknown, label: string): Promise<string | null> {
+  if (!value) return null;
+  const filePath = assertAbsolutePath(value, label);
+  try {
+    return await assertManagedReadPath(filePath, label);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    throw error;
+  }
+}
+
+async function normalizeRecording(payload: Payload): Promise<string | null> {
+  const videos = listVideos(payload);
+  if (videos.length === 0) return null;
+  const videoFilePaths = await Promise.all(
+    videos.map((video, index) => copyIntoManagedTempIfNeeded(video, `videoPath[${index}]`)),
+  );
+  const camera = payload.cameraPath ?? payload.cameraFilePath;
+  const cameraFilePath = camera ? await copyIntoManagedTempIfNeeded(camera, 'cameraPath') : null;
+  const offset = payload.cameraStartOffsetSeconds;
+  const hasOffset = cameraFilePath !== null && typeof offset === 'number' && offset > 0 && offset < Infinity;
+  return JSON.stringify({
+    videoFilePath: videoFilePaths[0]!,
+    videoFilePaths: videoFilePaths.length > 1 ? videoFilePaths : undefined,
+    cursorDataPath: await findDataFile(payload.cursorPath ?? payload.cursorDataPath, 'cursorPath'),
+    annotationDataPath: await findDataFile(payload.annotationPath ?? payload.annotationDataPath, 'annotationPath'),
+    hasMicAudio: Boolean(payload.hasMicAudio),
+    cameraFilePath,
+    cameraStartOffsetSeconds: hasOffset ? offset : undefined,
+    recordingResolution: normalizeRecordingResolution(payload.recordingResolution),
+    displayDimensions: normalizeDisplayDimensions(payload.displayDimensions),
+    initialFrameStyle: normalizeInitialFrameStyle(payload.initialFrameStyle),
+  } satisfies { [Key in keyof RecordingLaunchData]: RecordingLaunchData[Key] | undefined });
+}
+
+async function normalizeProject(value: unknown): Promise<string | null> {
+  const projectDir = assertAbsolutePath(value, 'projectDir');
+  if (!(await isRecordingProjectBundle(projectDir))) return null;
+  await registerProjectRoots(projectDir);
+  return JSON.stringify({ projectDir });
+}
+
+/** Takes its own result too. Null when there is nothing that can be opened. */
+export async function normalizePendingEditorData(text: string): Promise<string | null> {
+  try {
+    const payload: unknown = JSON.parse(text);
+    if (!isJsonObject(payload)) throw new Error(`A recording is described by an object, not by ${text.slice(0, 100)}.`);
+    return await (payload.projectDir ? normalizeProject(payload.projectDir) : normalizeRecording(payload));
+  } catch (error) {
+    console.error('Failed to read recording files:', error);
+    return null;
+  }
+}
