@@ -17,8 +17,8 @@ const UpdateIcon = () => (
     strokeLinecap="round"
     strokeLinejoin="round"
   >
-    <path d="M8 2.25A5.75 5.75 0 0 1 13.75 8 5.75 5.75 0 0 1 8 13.75M9.75 .75 8 2.25 9.75 4" />
-    <path opacity="0.4" strokeDasharray="1.2 2.8" d="M5.4 12.95A5.75 5.75 0 0 1 5.6 2.8" />
+    <path d="M2.25 8a5.75 5.75 0 0 1 10.9-2.55M13.5 2.4l-.25 3.1-3.1-.25" />
+    <path opacity="0.4" strokeDasharray="1 3" d="M13.6 9.3A5.75 5.75 0 0 1 3 10.85" />
   </svg>
 );
 

@@ -1,48 +1,13 @@
 import type { Pictures } from '../gallery/picture';
 import { RecordCaptureDockShell, type RecordCaptureDockShellProps } from './record-capture-dock-shell';
+import { usualBar } from './testing/usual-bar';
 
 const nothing = () => {};
-const none = async () => [];
-
-const usual: RecordCaptureDockShellProps = {
-  view: 'controls',
-  intent: 'record',
-  captureMode: 'full-screen',
-  onCaptureModeChange: nothing,
-  onPrimaryAction: async () => {},
-  onClose: nothing,
-  onOpenLibrary: nothing,
-  selectedCameraId: null,
-  onSelectedCameraIdChange: nothing,
-  selectedMicId: null,
-  onSelectedMicIdChange: nothing,
-  microphoneSupported: true,
-  loadCameraDevices: none,
-  loadMicrophoneDevices: none,
-  fps: 60,
-  recordingResolution: '1080p',
-  countInSeconds: 3,
-  showCameraPreviewEnabled: false,
-  showDesktopIcons: true,
-  showAreaGrid: true,
-  onFpsChange: nothing,
-  onRecordingResolutionChange: nothing,
-  onCountInSecondsChange: nothing,
-  onShowCameraPreviewChange: nothing,
-  onShowDesktopIconsChange: nothing,
-  onShowAreaGridChange: nothing,
-  onUploadVideo: nothing,
-  onOpenProject: nothing,
-  onOpenSettings: nothing,
-  onOpenAccount: nothing,
-  onDrawingColorChange: nothing,
-};
-
 const ground = 'linear-gradient(135deg, #24406b, #7a4a7c 60%, #c98a6b)';
 
 const dock = (props: Partial<RecordCaptureDockShellProps>) => () => (
   <div style={{ display: 'grid', placeItems: 'end center', height: '100vh', paddingBottom: 24, background: ground }}>
-    <RecordCaptureDockShell {...usual} {...props} />
+    <RecordCaptureDockShell {...usualBar} {...props} />
   </div>
 );
 

@@ -1,5 +1,5 @@
 import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
-import { findDeviceByLabel } from './normalize-device-label';
+import { findDeviceByLabel } from './find-device-by-label';
 
 /** Without whatever evens the sound out: it would even out the level, too. */
 const openInput = (deviceId?: string) =>

@@ -7,12 +7,11 @@ import { createDock } from '../dock-store';
  * asks of them fails the test.
  */
 export function createTestDock(state: Partial<DockState> = {}, recording: Partial<DockRecording> = {}) {
+  const refuse = (name: string | symbol) => () => {
+    throw new Error(`The test doesn't expect "${String(name)}".`);
+  };
   const answers = new Proxy(recording, {
-    get(operations, name) {
-      const operation = operations[name as keyof DockRecording];
-      if (!operation) throw new Error(`The test doesn't expect "${String(name)}".`);
-      return operation;
-    },
+    get: (operations, name) => operations[name as keyof DockRecording] ?? refuse(name),
   });
   const dock = createDock(() => answers as DockRecording);
   dock.update(state);

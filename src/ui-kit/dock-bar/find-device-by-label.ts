@@ -1,5 +1,5 @@
 /** What two names of one device have in common, whoever tells them: the system or the browser. */
-export const normalizeDeviceLabel = (label: string): string =>
+const normalizeDeviceLabel = (label: string): string =>
   label
     .toLowerCase()
     .replaceAll(/\([^)]*\)/g, ' ')

@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { CaptureDockPage } from './capture-dock-page';
+import { createTestDock } from './testing/create-test-dock';
+
+test('the main process knows where the bar, its colours and the banner are, and hears of changes alone', async () => {
+  await page.viewport(888, 625);
+  const main = installFakePageBridge({
+    getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }),
+    getDisplays: () => [],
+  });
+  const dock = createTestDock({ view: 'recording', instant: true });
+  await render(<CaptureDockPage dock={dock} />);
+  const reported = () => main.callsOf('reportDockContentBounds').map(([bounds]) => bounds);
+  const lastTop = () => Math.round(reported().at(-1)!.top * 625);
+  await vi.waitFor(() => expect(lastTop()).toBe(565));
+
+  dock.update({ isDrawing: true });
+  await vi.waitFor(() => expect(lastTop()).toBeLessThan(540));
+  dock.update({ isDrawing: false, view: 'controls', updateBanner: 'updated' });
+  await vi.waitFor(() => expect(lastTop()).toBe(625 - 64 - 44));
+  const { left, width, height } = reported().at(-1)!;
+  expect(left + width / 2).toBeCloseTo(0.5);
+  expect(height).toBeCloseTo(108 / 625);
+
+  const count = reported().length;
+  dock.update({ fps: 30, countInSeconds: 5 });
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(reported()).toHaveLength(count);
+});
+
+test('"See changes" opens the notes once and takes the notice away', async () => {
+  const main = installFakePageBridge({
+    getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }),
+    openExternalLink: () => {},
+  });
+  const dock = createTestDock({ view: 'controls', updateBanner: 'updated' }, { warmSelectedCamera: () => {} });
+  await render(<CaptureDockPage dock={dock} />);
+  await page.getByRole('button', { name: 'See changes' }).dblClick();
+  await vi.waitFor(() => expect(dock.state.updateBanner).toBeNull());
+  expect(main.callsOf('openExternalLink')).toHaveLength(1);
+});

@@ -1,0 +1,31 @@
+import type { Pictures } from '#ui-kit/gallery/picture';
+import { CaptureDockPage } from './capture-dock-page';
+import type { DockState } from './dock-state';
+import { createTestDock } from './testing/create-test-dock';
+
+/** The lower part of the dock's window, on a desktop. */
+const page = (state: Partial<DockState>, ground = 'linear-gradient(135deg, #24406b, #7a4a7c 60%, #c98a6b)') => ({
+  width: 888,
+  height: 240,
+  show: () => (
+    <div style={{ height: '100vh', background: ground }}>
+      <CaptureDockPage dock={createTestDock({ view: 'controls', instant: false, ...state })} />
+    </div>
+  ),
+});
+
+const recoverySummary = { sessionId: '', kind: 'recording', title: '', crashedAtIso: '', expiresAtIso: '' } as const;
+
+export default {
+  'on-white': page({}, 'white'),
+  'on-black': page({}, 'black'),
+  'update-to-install': page({ updateBanner: 'restart-required' }),
+  updated: page({ updateBanner: 'updated' }),
+  'updated-focus': { ...page({ updateBanner: 'updated' }), focus: 'text="See changes"' },
+  recovery: page({ view: 'picker', recoverySummary }),
+  'behind-settings': page({ settingsOpen: true }),
+  'start-error': {
+    ...page({ startErrorMessage: 'The selected microphone is no longer available.' }),
+    height: 625,
+  },
+} satisfies Pictures;

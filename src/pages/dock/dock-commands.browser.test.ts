@@ -1,0 +1,146 @@
+import { expect, test, vi } from 'vitest';
+import type { DockShortcutCommand } from '#contracts/dock';
+import type { DisplayInfo } from '#contracts/screen-sources';
+import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { handleDockShortcutCommand } from './dock-commands';
+import type { DockRecording } from './dock-recording';
+import type { DockState } from './dock-state';
+import { createTestDock } from './testing/create-test-dock';
+
+const done = () => {};
+const overlays: BridgeAnswers = {
+  beginCaptureAreaSelection: done,
+  closeAreaOverlay: done,
+  dockShortcutRendered: done,
+  hideAreaOverlay: done,
+  hideDisplaySelect: done,
+  hideWindowSelect: done,
+  minimizeDock: done,
+  openAreaOverlay: done,
+  openDisplaySelect: done,
+  openWindowSelect: done,
+  showDock: done,
+};
+const display: DisplayInfo = {
+  ...{ id: 1, x: 0, y: 0, width: 1600, height: 1000, scaleFactor: 1 },
+  ...{ internal: true, primary: true, label: 'Built-in Display' },
+};
+const area = { x: 10, y: 20, width: 300, height: 200 };
+
+function openDock(state?: Partial<DockState>, recording?: Partial<DockRecording>, answers: BridgeAnswers = {}) {
+  const main = installFakePageBridge({ ...overlays, getDisplays: () => [display], ...answers });
+  const dock = createTestDock(state, recording);
+  return {
+    dock,
+    main,
+    /** What the page has asked of the main process, in order. */
+    asked: () => main.calls.map(({ member }) => member),
+    send: (command: DockShortcutCommand, reveal = false) => handleDockShortcutCommand(dock, command, { reveal }),
+  };
+}
+
+test('a transparent dock draws the new view before it asks to be seen, and enters after that', async () => {
+  const log: string[] = [];
+  const { dock, send } = openDock(
+    { view: 'picker' },
+    {},
+    {
+      dockShortcutRendered: () => void log.push(`seen with ${dock.state.view}, entering: ${!dock.state.revealPending}`),
+      hideAreaOverlay: () => void log.push(`after that, entering: ${!dock.state.revealPending}`),
+    },
+  );
+  requestAnimationFrame(() => log.push('first frame'));
+  await send('show-capture-dock', true);
+  expect(log).toEqual(['first frame', 'seen with controls, entering: false', 'after that, entering: true']);
+  expect(dock.state.intent).toBe('capture');
+});
+
+test('a dock whose view nobody acknowledges is shown all the same', async () => {
+  const refuse = () => Promise.reject(new Error('no'));
+  const { dock, asked, send } = openDock({}, {}, { dockShortcutRendered: refuse });
+  await send('show-mode-picker', true);
+  expect(asked()).toContain('showDock');
+  expect(dock.state.revealPending).toBe(false);
+});
+
+test('of two commands in a row, only the second opens its overlay', async () => {
+  const { dock, main, asked, send } = openDock();
+  dock.fields.lastRecordTarget = 'area';
+  dock.fields.lastCaptureTarget = 'window';
+  await Promise.all([send('show-recording-dock', true), send('show-capture-dock', true)]);
+  expect(asked()).not.toContain('openAreaOverlay');
+  expect(main.callsOf('openWindowSelect')).toEqual([[{ intent: 'capture' }]]);
+});
+
+test('a command that opens nothing leaves no invisible dock behind', async () => {
+  const { dock, send } = openDock({ view: 'controls' });
+  await Promise.all([send('show-recording-dock', true), send('area-preset-3')]);
+  expect(dock.state.revealPending).toBe(false);
+});
+
+test.each<{ when: Partial<DockState>; command: DockShortcutCommand; asked: string[]; settings?: boolean }>([
+  { when: { countdownActive: true }, command: 'area-preset-1', asked: ['dockShortcutRendered'] },
+  { when: { countdown: 3 }, command: 'show-mode-picker', asked: ['dockShortcutRendered'] },
+  { when: { countdown: 3 }, command: 'open-settings', asked: [], settings: true },
+  { when: { dockState: 'recording' }, command: 'open-settings', asked: [] },
+  { when: { dockState: 'paused' }, command: 'show-mode-picker', asked: ['dockShortcutRendered'] },
+  { when: { pendingRecordingBar: true }, command: 'record-display', asked: [] },
+])('during $when, "$command" asks for $asked', async ({ when, command, asked: expected, settings = false }) => {
+  const { dock, asked, send } = openDock({ view: 'controls', ...when });
+  dock.fields.areaPresets = [area];
+  await send(command, true);
+  expect(asked()).toEqual(expected);
+  expect(dock.state).toMatchObject({ ...when, view: 'controls', settingsOpen: settings });
+});
+
+test('a preset is selected for whatever the controls are for, and no waiting area shortcut takes it', async () => {
+  const { dock, main, asked, send } = openDock({
+    view: 'controls',
+    intent: 'capture',
+    areaCaptureShortcutPending: true,
+  });
+  dock.fields.areaPresets = [area, { ...area, x: 50 }];
+  await send('area-preset-2');
+  expect(main.callsOf('openAreaOverlay')).toEqual([[{ presetRect: { ...area, x: 50 }, presetIndex: 1 }]]);
+  expect(dock.state).toMatchObject({ intent: 'capture', captureMode: 'area', areaCaptureShortcutPending: false });
+
+  const before = asked().length;
+  await send('area-preset-3');
+  dock.update({ view: 'picker' });
+  await send('area-preset-1');
+  expect(asked()).toHaveLength(before);
+});
+
+test('the status menu records the only display at once, and lets the person pick one of several', async () => {
+  const beginRecordingOrCountdown = vi.fn(async () => {});
+  const { main, asked, send } = openDock({ selectedMicId: 'mic', countInSeconds: 5 }, { beginRecordingOrCountdown });
+  await send('record-display');
+  expect(beginRecordingOrCountdown.mock.calls).toEqual([
+    [{ sourceId: null, cursorRect: null, micId: 'mic', cameraId: null, fps: 60, countdownSeconds: 5 }],
+  ]);
+
+  main.answers.getDisplays = () => [display, { ...display, id: 2 }];
+  await send('record-display');
+  expect(beginRecordingOrCountdown).toHaveBeenCalledOnce();
+  expect(asked().slice(-3)).toEqual(['minimizeDock', 'closeAreaOverlay', 'openDisplaySelect']);
+});
+
+test('a person is told why nothing was captured', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { dock, send } = openDock(
+    {},
+    {},
+    {
+      captureTake: () => ({ ok: false, error: 'The disk is full.' }),
+      beginCaptureAreaSelection: () => Promise.reject(new Error('')),
+    },
+  );
+  await send('capture-display');
+  expect(dock.state.startErrorMessage).toBe('The disk is full.');
+  await send('capture-area-select');
+  expect(dock.state).toMatchObject({
+    startErrorMessage: 'Area capture could not start.',
+    areaCaptureShortcutPending: false,
+  });
+  log.mockRestore();
+});

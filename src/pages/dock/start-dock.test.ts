@@ -1,0 +1,82 @@
+import { expect, test, vi } from 'vitest';
+import type { AppPreferences } from '#contracts/preferences';
+import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences-store';
+import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { startDock } from './start-dock';
+import { createTestDock } from './testing/create-test-dock';
+
+const microphones = [
+  { id: 'usb', label: 'USB Mic', isDefault: false },
+  { id: 'built-in', label: 'Internal', isDefault: true },
+  { id: 'desk', label: 'Desk Mic', isDefault: false },
+];
+
+function startWith(preferences: Partial<AppPreferences>, answers: BridgeAnswers = {}) {
+  const main = installFakePageBridge({
+    getAppPreferences: () => ({ ...DEFAULT_APP_PREFERENCES, ...preferences }),
+    updateAppPreferences: (patch) => ({ ...DEFAULT_APP_PREFERENCES, ...patch }),
+    getNativeCaptureCapabilities: () => ({ sckAvailable: true, sckMicrophoneAvailable: true }),
+    getNativeMicrophoneDevices: () => microphones,
+    ...answers,
+  });
+  vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices: async () => [] } });
+  const dock = createTestDock({}, { start: () => () => {} });
+  return { main, dock, stop: startDock(dock) };
+}
+
+test('the dock starts as the person likes it, once', async () => {
+  const { main, dock, stop } = startWith({ defaultLaunchView: 'capture', recordingResolution: '4k' });
+  await vi.waitFor(() => expect(dock.state.appPreferences).not.toBeNull());
+  await Promise.resolve();
+  expect(dock.state).toMatchObject({ view: 'controls', intent: 'capture', recordingResolution: '4k' });
+  main.push('app-preferences:updated', { ...DEFAULT_APP_PREFERENCES, defaultLaunchView: 'recorder' });
+  await Promise.resolve();
+  expect(dock.state.intent).toBe('capture');
+  expect(main.callsOf('setDockShortcutSurface')).toEqual([['mode-picker'], ['capture-dock']]);
+  stop();
+});
+
+test('a command that comes before the preferences keeps its view', async () => {
+  const { main, dock, stop } = startWith({ defaultLaunchView: 'mode-picker' });
+  main.push('dock:shortcut-command', 'show-recording-dock', { reveal: false });
+  await vi.waitFor(() => expect(dock.state.appPreferences).not.toBeNull());
+  await Promise.resolve();
+  expect(dock.state.view).toBe('controls');
+  stop();
+});
+
+test('the remembered microphone is chosen if it is there', async () => {
+  const { dock, stop } = startWith({ microphoneEnabledByDefault: true, lastMicrophoneDeviceId: 'desk' });
+  await vi.waitFor(() => expect(dock.state.selectedMicId).toBe('desk'));
+  expect(dock.state.prefetchedMicDevices!.map(({ id }) => id)).toEqual(['built-in', 'desk', 'usb']);
+  stop();
+  const gone = startWith({ microphoneEnabledByDefault: true, lastMicrophoneDeviceId: 'sold' });
+  await vi.waitFor(() => expect(gone.dock.state.prefetchedMicDevices).not.toBeNull());
+  expect(gone.dock.state.selectedMicId).toBeNull();
+  gone.stop();
+});
+
+test('a system that can’t record microphones has none, and none is remembered', async () => {
+  const { main, dock, stop } = startWith(
+    { microphoneEnabledByDefault: true, lastMicrophoneDeviceId: 'desk' },
+    { getNativeCaptureCapabilities: () => Promise.reject(new Error('no')) },
+  );
+  await vi.waitFor(() => expect(main.callsOf('updateAppPreferences')).toEqual([[{ lastMicrophoneDeviceId: null }]]));
+  await vi.waitFor(() => expect(dock.state.prefetchedMicDevices).toEqual([]));
+  expect(dock.state).toMatchObject({ selectedMicId: null, nativeRecorderEnabled: false, capabilitiesLoaded: true });
+  stop();
+});
+
+test('the dock takes every click while something reaches beyond its bar, and keys while its controls are in view', async () => {
+  const { main, dock, stop } = startWith({});
+  await vi.waitFor(() => expect(dock.state.appPreferences).not.toBeNull());
+  dock.update({ view: 'controls' });
+  await Promise.resolve();
+  dock.update({ devicePickerOpen: true });
+  await Promise.resolve();
+  dock.update({ devicePickerOpen: false, view: 'recording' });
+  await Promise.resolve();
+  expect(main.callsOf('setDockInteractiveHold')).toEqual([[false], [true], [false]]);
+  expect(main.callsOf('setDockKeyboardFocus')).toEqual([[false], [true], [false]]);
+  stop();
+});
