@@ -3,7 +3,7 @@ import { updateAppPreferences } from '#page-services/preferences-store';
 import type { RecordCaptureDockShellProps } from '#ui-kit/dock-bar/record-capture-dock-shell';
 import { dismissCrashReport } from './dock-banners';
 import { loadCameraDevices, loadMicrophoneDevices, selectMicrophone } from './dock-devices';
-import { openAccount, openSettings } from './dock-modals';
+import { hasModals, openAccount, openSettings } from './dock-modals';
 import type { DockState } from './dock-state';
 import type { Dock } from './dock-store';
 import { selectCaptureTarget, selectIntent, selectRecordTarget } from './dock-targets';
@@ -33,8 +33,8 @@ function settingsOf(dock: Dock) {
     },
     onUploadVideo: uploadVideo,
     onOpenProject: openProject,
-    onOpenSettings: () => openSettings(dock, true),
-    onOpenAccount: () => openAccount(dock, true),
+    onOpenSettings: hasModals ? () => openSettings(dock, true) : undefined,
+    onOpenAccount: hasModals ? () => openAccount(dock, true) : undefined,
     showSettingsAlert: state.globalShortcutBlocked,
     onOpenCrashReport: () => void quietly(offeredBridge().openCrashReport?.()),
     onDismissCrashReport: () => dismissCrashReport(dock),

@@ -78,19 +78,19 @@ test('a command that opens nothing leaves no invisible dock behind', async () =>
   expect(dock.state.revealPending).toBe(false);
 });
 
-test.each<{ when: Partial<DockState>; command: DockShortcutCommand; asked: string[]; settings?: boolean }>([
+test.each<{ when: Partial<DockState>; command: DockShortcutCommand; asked: string[] }>([
   { when: { countdownActive: true }, command: 'area-preset-1', asked: ['dockShortcutRendered'] },
   { when: { countdown: 3 }, command: 'show-mode-picker', asked: ['dockShortcutRendered'] },
-  { when: { countdown: 3 }, command: 'open-settings', asked: [], settings: true },
+  { when: { countdown: 3 }, command: 'open-settings', asked: [] },
   { when: { dockState: 'recording' }, command: 'open-settings', asked: [] },
   { when: { dockState: 'paused' }, command: 'show-mode-picker', asked: ['dockShortcutRendered'] },
   { when: { pendingRecordingBar: true }, command: 'record-display', asked: [] },
-])('during $when, "$command" asks for $asked', async ({ when, command, asked: expected, settings = false }) => {
+])('during $when, "$command" asks for $asked', async ({ when, command, asked: expected }) => {
   const { dock, asked, send } = openDock({ view: 'controls', ...when });
   dock.fields.areaPresets = [area];
   await send(command, true);
   expect(asked()).toEqual(expected);
-  expect(dock.state).toMatchObject({ ...when, view: 'controls', settingsOpen: settings });
+  expect(dock.state).toMatchObject({ ...when, view: 'controls' });
 });
 
 test('a preset is selected for whatever the controls are for, and no waiting area shortcut takes it', async () => {

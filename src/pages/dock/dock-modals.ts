@@ -1,10 +1,14 @@
 import type { Dock } from './dock-store';
 
+/** The dialogs are still to come. An open one that nobody sees would keep the dock dimmed and in the way. */
+export const hasModals: boolean = false;
+
 /** The settings begin with what needs attention. */
 export function openSettings(dock: Dock, modalFromDockMenu: boolean): void {
   const settingsInitialCategory = dock.state.globalShortcutBlocked ? 'shortcuts' : 'general';
-  dock.update({ settingsOpen: true, modalFromDockMenu, settingsInitialCategory });
+  if (hasModals) dock.update({ settingsOpen: true, modalFromDockMenu, settingsInitialCategory });
 }
 
-export const openAccount = (dock: Dock, modalFromDockMenu: boolean): void =>
-  dock.update({ accountOpen: true, modalFromDockMenu });
+export function openAccount(dock: Dock, modalFromDockMenu: boolean): void {
+  if (hasModals) dock.update({ accountOpen: true, modalFromDockMenu });
+}

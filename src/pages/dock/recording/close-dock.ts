@@ -54,8 +54,9 @@ export function followEscape(dock: Dock): (() => void)[] {
   return [
     bridge.onDockEscFired(() => void handleEscape(dock)),
     dock.watch(
-      ({ areaCaptureShortcutPending, modalFromDockMenu, dockOnScreen, view }) => [
-        areaCaptureShortcutPending || (!modalFromDockMenu && dockOnScreen && view !== 'recording'),
+      // An open menu hears the key itself.
+      ({ areaCaptureShortcutPending, modalFromDockMenu, devicePickerOpen, dockOnScreen, view }) => [
+        areaCaptureShortcutPending || (!modalFromDockMenu && !devicePickerOpen && dockOnScreen && view !== 'recording'),
       ],
       (isWatched) => bridge.watchDockEsc(isWatched),
     ),
