@@ -61,6 +61,8 @@ interface RecordingFields {
   cursorPositions: CursorPoint[];
   /** Seconds of recorded time at each pause. */
   sliceMarkers: number[];
+  /** The next samples are the first after a pause. */
+  isTrackResumed: boolean;
   captureRect: GlobalRectangle | null;
   /** The system's recorder runs. */
   isNativeRecording: boolean;
@@ -131,6 +133,7 @@ export const createDockFields = (): DockFields => ({
 
   cursorPositions: [],
   sliceMarkers: [],
+  isTrackResumed: false,
   captureRect: null,
   isNativeRecording: false,
   nativePaused: false,

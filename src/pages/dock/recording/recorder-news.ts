@@ -1,6 +1,7 @@
 import { RECORDER_ENDED, type SCKStatusEvent } from '#contracts/recording';
 import { offeredBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
+import { addCursorPoints } from './cursor-track';
 import { pauseAlong, resumeAlong } from './recording-controls';
 import { clearPendingRecorderAction } from './recording-session';
 import { stopRecording } from './stop-recording';
@@ -39,9 +40,7 @@ export function followRecorder(dock: Dock): (() => void)[] {
   const { onSckStatus, onCursorPositionBatch } = offeredBridge();
   const stops = [
     onSckStatus?.((event) => handleStatus(dock, event)),
-    onCursorPositionBatch?.((points) => {
-      if (!dock.fields.nativePaused) dock.fields.cursorPositions.push(...points);
-    }),
+    onCursorPositionBatch?.((points) => addCursorPoints(dock, points)),
   ];
   return stops.filter((stop) => stop !== undefined);
 }

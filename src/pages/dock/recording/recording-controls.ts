@@ -29,6 +29,7 @@ export function resumeAlong(dock: Dock): void {
   cameraRecorder?.resume();
   screenRecorder?.resume();
   startElapsedTimer(dock);
+  dock.fields.isTrackResumed = true;
   dock.update({ dockState: 'recording' });
 }
 

@@ -1,10 +1,10 @@
-import type { CursorData } from '#contracts/cursor-data';
 import type { RecordingHandoff } from '#contracts/editor-launch';
 import type { NativeRecordingResult } from '#contracts/recording';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { RecordingBackend } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
+import { describeCursorTrack, endCursorTrack } from './cursor-track';
 import { addPerformanceDetails, measureRecorderDuration } from './performance-run';
 import type { ScreenMediaRecorder } from './screen-media-recorder';
 
@@ -75,18 +75,6 @@ async function savePageRecording(dock: Dock, screen: ScreenMediaRecorder): Promi
   if (!file) throw new Error('Recordings are only kept in the application.');
   const videoPath = await measureRecorderDuration(dock, 'record-save-video', { asset: 'main' }, () => file.finish());
   return { videoPath };
-}
-
-/** Ends the cursor's track. What the tracker still held belongs to it, unless the recording was paused. */
-async function endCursorTrack({ fields }: Dock): Promise<void> {
-  const tail = await getPageBridge().stopCursorTracking();
-  if (!fields.nativePaused) fields.cursorPositions.push(...tail);
-}
-
-function describeCursorTrack({ fields }: Dock): CursorData {
-  const { cursorPositions, captureRect, sliceMarkers } = fields;
-  const { width, height } = captureRect ?? window.screen;
-  return { positions: cursorPositions, screenWidth: width, screenHeight: height, sliceMarkers };
 }
 
 /** Ends everything that records, the screen first: nothing of what the desktop looks like afterwards belongs in it. */

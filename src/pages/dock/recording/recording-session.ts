@@ -30,6 +30,7 @@ export function resetRecordingBuffers(dock: Dock): void {
   const { fields } = dock;
   fields.cursorPositions = [];
   fields.sliceMarkers = [];
+  fields.isTrackResumed = false;
   fields.captureRect = null;
   fields.screenStartedAtEpochMs = null;
   fields.hasFirstSample = false;

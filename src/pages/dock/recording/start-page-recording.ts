@@ -7,6 +7,7 @@ import { measureRecorderDuration } from './performance-run';
 import { startCompanions, stopCompanions } from './recording-companions';
 import { discardRecorders } from './recording-session';
 import { ScreenMediaRecorder } from './screen-media-recorder';
+import { waitForVideoReady } from './video-frames';
 
 const RESOLUTION_LONG_EDGE: Record<RecordingResolution, number> = {
   '720p': 1280,
@@ -53,12 +54,14 @@ export function startPageRecording(
       if (micId !== null) throw new Error('Microphone capture must use native ScreenCaptureKit.');
       fields.captureRect = cursorRect;
       stream = await openStream(dock, request);
-      await startCompanions(request);
       const recorder = new ScreenMediaRecorder(stream, { kind: 'screen', frameRate });
       recorder.start();
       fields.screenRecorder = recorder;
       fields.screenStartedAtEpochMs = recorder.startedAtEpochMs;
       onStarted(recorder.startedAtEpochMs ?? Date.now());
+      // The film begins with its first picture, and so must the cursor's track.
+      await waitForVideoReady(stream);
+      await startCompanions(request);
     } catch (error) {
       stopTracks(stream);
       await discardRecorders(dock);

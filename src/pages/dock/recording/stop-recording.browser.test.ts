@@ -6,13 +6,15 @@ const fail = (message: string) => () => {
 };
 
 test('a recording goes from the display to the editor, with its cursor and its pauses', async () => {
-  const { dock, main, openedRecordings } = openRecordingDock({}, { stopCursorTracking: () => [point(3)] });
+  const { dock, main, openedRecordings } = openRecordingDock({}, { stopCursorTracking: () => [point(900)] });
   const point = (timestamp: number) => ({ x: 0.5, y: 0.5, timestamp });
   await dock.recording.handleRecord();
   expect(dock.state).toMatchObject({ view: 'recording', dockState: 'recording', recordingBackend: 'native-sck' });
   expect(main.callsOf('sckStart')).toEqual([[{ type: 'display', displayId: 1, fps: 60, resolution: '1080p' }]]);
 
   main.push('cursor-position-batch', [point(1)]);
+  // A pause at the very start is no mark in the track.
+  await new Promise((resolve) => setTimeout(resolve, 10));
   dock.recording.pauseRecording();
   expect(dock.state.dockState).toBe('recording');
   main.push('sck:status', { status: 'paused' });
@@ -34,9 +36,9 @@ test('a recording goes from the display to the editor, with its cursor and its p
   ]);
   const [cursorJson] = main.callsOf('saveCursorData')[0]!;
   expect(JSON.parse(cursorJson)).toMatchObject({
-    positions: [point(1), point(3)],
+    positions: [point(1), point(900)],
     screenWidth: screen.width,
-    sliceMarkers: [expect.any(Number)],
+    sliceMarkers: [0.9],
   });
   expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle', recordingBackend: 'idle', elapsedMs: 0 });
 });
