@@ -225,10 +225,7 @@ test('a command brings a hidden dock back once its page has drawn the view', asy
   send('show-recording-dock');
   expect(commands()).toEqual([['show-recording-dock', { reveal: true }]]);
   expect([dock().isVisible(), dock().getOpacity()]).toEqual([true, 0]);
-  void request('dock:shortcut-rendered');
-  await vi.advanceTimersByTimeAsync(219);
-  expect(isInView()).toBe(false);
-  await vi.advanceTimersByTimeAsync(1);
+  await request('dock:shortcut-rendered');
   expect(isInView()).toBe(true);
 });
 
@@ -244,9 +241,8 @@ test('a page that says nothing keeps the dock invisible for 700 ms', async () =>
 test('a capture that follows at once keeps the dock out of view', async () => {
   await request('minimize-dock');
   send('show-capture-dock');
-  void request('dock:shortcut-rendered');
-  await vi.advanceTimersByTimeAsync(100);
   captureDock.sendDockShortcutCommand('capture-display');
+  await request('dock:shortcut-rendered');
   await vi.advanceTimersByTimeAsync(2000);
   expect(dock().isVisible()).toBe(false);
   expect(commands().at(-1)).toEqual(['capture-display', { reveal: false }]);

@@ -7,14 +7,13 @@ import { positionDockForReveal } from './dock-placement';
 import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
 
-/** The page sets its bar to the first pose of its entry while nobody sees it, or the entry would be cut short. */
-const DOCK_RENDERER_REVEAL_PREPARATION_MS = 220;
 /** A page that says nothing must not keep the dock invisible. */
 const SHORTCUT_FALLBACK_MS = 700;
 const ACTIVATION_FALLBACK_MS = 500;
 
 let revealTimer: NodeJS.Timeout | undefined;
-let preparationDelayMs = 0;
+/** The window is shown without a picture, and its page has not said that the view is drawn. */
+let isRevealDue = false;
 
 /** Makes the dock visible as it is, without making the application active. */
 export function revealDockWindow(): void {
@@ -22,7 +21,7 @@ export function revealDockWindow(): void {
   const dock = getDock();
   if (!dock) return;
   traceDock('reveal-before');
-  preparationDelayMs = 0;
+  isRevealDue = false;
   dock.setOpacity(1);
   if (!dock.isVisible()) {
     positionDockForReveal();
@@ -59,7 +58,7 @@ function showTransparently(fallbackDelayMs: number): boolean {
     return false;
   }
   positionDockForReveal();
-  preparationDelayMs = DOCK_RENDERER_REVEAL_PREPARATION_MS;
+  isRevealDue = true;
   dock.setOpacity(0);
   dock.showInactive();
   services.shell.reinforceDockIcon('dock-shown-transparently');
@@ -82,18 +81,16 @@ export function showDockWindowAfterRendererAck(): boolean {
   return mustAcknowledge;
 }
 
-/** The page has drawn the view that it was asked for. */
-export async function acknowledgeRenderedDock(): Promise<void> {
-  const delayMs = preparationDelayMs;
-  preparationDelayMs = 0;
-  traceDock('renderer-reveal-ack', { delayMs });
-  if (delayMs > 0) {
-    await new Promise((resolve) => setTimeout(resolve, delayMs));
-    traceDock('renderer-reveal-delay-complete');
-    // The next command has hidden the dock meanwhile, to capture the screen for instance.
-    if (!getDock()?.isVisible()) return;
-  }
-  revealDockWindow();
+/**
+ * The page has drawn the view that it was asked for, with its bar in the first pose of its entry: from now on somebody
+ * may see it.
+ */
+export function acknowledgeRenderedDock(): void {
+  traceDock('renderer-reveal-ack', { isRevealDue });
+  const wasHiddenMeanwhile = isRevealDue && !getDock()?.isVisible();
+  isRevealDue = false;
+  // By the next command, to capture the screen for instance.
+  if (!wasHiddenMeanwhile) revealDockWindow();
 }
 
 /**
