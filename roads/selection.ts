@@ -59,7 +59,10 @@ await road(
 
     await dock.request('openDisplaySelect');
     const displayPicker = await pickerAt('/display-select', 1600);
-    await displayPicker.click({ text: 'Display 2' });
+    await desktop.movePointer({ x: 2000, y: 300 }, displayPicker);
+    const label = await displayPicker.place({ text: 'Display 2' });
+    machine.keep('display.png', await lumarek.picture());
+    await desktop.click(label, { window: displayPicker });
     assert.equal(await picked(2), desktop.state.displays[1]!.id);
     assert.equal(displayPicker.record.isShown, false);
   },

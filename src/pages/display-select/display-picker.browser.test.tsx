@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { render } from 'vitest-browser-react';
+import type { DisplayInfo } from '#contracts/screen-sources';
+import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { DisplayPicker } from './display-picker';
+
+const builtIn = { x: 0, y: 0, width: 1512, height: 982 };
+const displays: DisplayInfo[] = [
+  { ...builtIn, id: 4, scaleFactor: 2, internal: true, primary: true, label: 'Built-in Display' },
+  { id: 5, x: 1512, y: 0, width: 1920, height: 1080, scaleFactor: 1, internal: false, primary: false, label: 'Studio' },
+];
+
+test('the display under the pointer shows its name and pixels, and a click picks it', async () => {
+  const main = installFakePageBridge({
+    getOverlayBounds: () => builtIn,
+    getCursorPoint: () => ({ x: 1600, y: 500 }),
+    getDisplays: () => displays,
+  });
+  const screen = await render(<DisplayPicker />);
+  const instruction = screen.getByText('Move to a display and click to select it');
+  await expect.element(instruction).toBeVisible();
+
+  const layer = screen.getByText('Press ESC to cancel').element().parentElement!;
+  const at = { bubbles: true, screenX: 1400, screenY: 500 };
+  layer.dispatchEvent(new MouseEvent('mousemove', at));
+  await expect.element(screen.getByText('Built-in Display')).toBeVisible();
+  await expect.element(screen.getByText('3024 × 1964')).toBeVisible();
+
+  // The next opening: the last list of displays serves until the new one has come.
+  main.answers.getDisplays = () => new Promise(() => {});
+  main.push('window:shown-change', true);
+  await expect.element(instruction).toBeVisible();
+  layer.dispatchEvent(new MouseEvent('click', at));
+  expect(main.callsOf('sendDisplaySelection')).toEqual([[{ displayId: 4 }]]);
+});

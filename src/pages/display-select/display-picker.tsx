@@ -1,0 +1,28 @@
+import type { DisplayInfo } from '#contracts/screen-sources';
+import { getPageBridge } from '#page-services/page-bridge';
+import { TargetPicker } from '#ui-kit/target-picker/target-picker';
+import styles from './display-picker.module.css';
+
+const sizeOf = ({ width, height, scaleFactor }: DisplayInfo) =>
+  `${Math.round(width * scaleFactor)} × ${Math.round(height * scaleFactor)}`;
+
+export function DisplayPicker() {
+  return (
+    <TargetPicker
+      loadTargets={() => getPageBridge().getDisplays()}
+      keepsList
+      nameOf={(display) => `${display.label}, ${sizeOf(display)}`}
+      instruction="Move to a display and click to select it"
+      fadeMs={500}
+      onPick={({ id }) => getPageBridge().sendDisplaySelection({ displayId: id })}
+      onCancel={() => getPageBridge().cancelDisplaySelection()}
+    >
+      {(display) => (
+        <>
+          <span className={styles.name}>{display.label}</span>
+          <span className={styles.size}>{sizeOf(display)}</span>
+        </>
+      )}
+    </TargetPicker>
+  );
+}
