@@ -1,4 +1,5 @@
 import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
+import { stopTracks } from '#page-services/stop-tracks';
 import { findDeviceByLabel } from './find-device-by-label';
 
 /** Without whatever evens the sound out: it would even out the level, too. */
@@ -11,10 +12,6 @@ const openInput = (deviceId?: string) =>
       ...(deviceId && { deviceId: { exact: deviceId } }),
     },
   });
-
-export const stopTracks = (stream: MediaStream): void => {
-  for (const track of stream.getTracks()) track.stop();
-};
 
 /**
  * Opens a microphone to measure it. In the application its id is the system's, which the page doesn't know, so the

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { stopTracks } from '#page-services/stop-tracks';
 import { createLevelFollower, levelOfSamples } from './microphone-level';
-import { openLevelMeterStream, stopTracks } from './open-level-meter-stream';
+import { openLevelMeterStream } from './open-level-meter-stream';
 
 const SAMPLE_COUNT = 256;
 

@@ -1,6 +1,6 @@
+import { stopTracks } from '#page-services/stop-tracks';
 import type { Dock } from '../dock-store';
 import { hasLiveVideo, settleCamera, warmCamera } from './camera';
-import { stopTracks } from './desktop-capture-stream';
 import { recordRecorderDuration } from './performance-run';
 import { ScreenMediaRecorder } from './screen-media-recorder';
 

@@ -1,9 +1,9 @@
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { updateAppPreferences } from '#page-services/preferences-store';
+import { stopTracks } from '#page-services/stop-tracks';
 import type { WarmCamera } from '../dock-fields';
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
-import { stopTracks } from './desktop-capture-stream';
 import { recordRecorderDuration } from './performance-run';
 import { probeCameraSettle, waitForVideoReady } from './video-frames';
 

@@ -1,4 +1,5 @@
 import type { DisplayRectangle } from '#contracts/geometry';
+import { stopTracks } from '#page-services/stop-tracks';
 import { HiddenVideo } from './hidden-video';
 
 const DEFAULT_FRAME_RATE = 30;
@@ -7,10 +8,6 @@ interface DesktopCaptureOptions {
   frameRate?: number;
   maxWidth?: number;
   maxHeight?: number;
-}
-
-export function stopTracks(stream: MediaStream | null | undefined): void {
-  for (const track of stream?.getTracks() ?? []) track.stop();
 }
 
 /** The pictures of a capture source, without the mouse cursor: the editor draws that from its own track. */

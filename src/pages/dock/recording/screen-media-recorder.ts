@@ -1,7 +1,7 @@
 import type { RecordingStreamKind } from '#contracts/recording';
 import { hasPageBridge } from '#page-services/page-bridge';
 import { RecordingFile } from '#page-services/recording-file';
-import { stopTracks } from './desktop-capture-stream';
+import { stopTracks } from '#page-services/stop-tracks';
 import { HiddenVideo } from './hidden-video';
 
 /** In order of preference. */

@@ -1,8 +1,9 @@
 import type { RecordingResolution } from '#contracts/preferences';
 import { getPageBridge } from '#page-services/page-bridge';
+import { stopTracks } from '#page-services/stop-tracks';
 import type { Dock } from '../dock-store';
 import type { RecordingStartRequest } from '../recording-start';
-import { cropDisplayStream, openDesktopCaptureStream, stopTracks } from './desktop-capture-stream';
+import { cropDisplayStream, openDesktopCaptureStream } from './desktop-capture-stream';
 import { measureRecorderDuration } from './performance-run';
 import { startCompanions, stopCompanions } from './recording-companions';
 import { discardRecorders } from './recording-session';
