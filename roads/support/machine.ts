@@ -25,7 +25,7 @@ export interface MachineOptions {
 export interface LaunchOptions {
   /** Files and links to open. */
   arguments?: string[];
-  /** Starts without an account on this machine. */
+  /** Nobody signs in before this start; the first one without this does. */
   isSignedOut?: boolean;
   /** Of the runtime, such as "--packaged". */
   runtimeOptions?: string[];
@@ -94,6 +94,7 @@ export class Machine {
   readonly system = path.join(this.folder, 'system');
   readonly files: string[] = [];
   readonly launches: Lumarek[] = [];
+  private hasSignedIn = false;
 
   private constructor(
     private readonly roadName: string,
@@ -114,8 +115,9 @@ export class Machine {
 
   /** Starts the application and connects to its desktop. What an earlier start left is still there. */
   async start(options: LaunchOptions = {}): Promise<Lumarek> {
-    const isFirst = this.launches.length === 0;
-    const application = this.launch(options, isFirst && !options.isSignedOut);
+    const signsIn = !this.hasSignedIn && !options.isSignedOut;
+    this.hasSignedIn ||= signsIn;
+    const application = this.launch(options, signsIn);
     const lumarek = new Lumarek(this, application, await RemoteDesktop.connect(await application.address));
     this.launches.push(lumarek);
     return lumarek;
