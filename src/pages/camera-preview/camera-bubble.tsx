@@ -1,0 +1,22 @@
+import { useEffect, useRef, useState } from 'react';
+import { hasPageBridge } from '#page-services/page-bridge';
+import styles from './camera-bubble.module.css';
+import { followCamera } from './follow-camera';
+
+/** The picture of the camera that the dock has chosen, as in a mirror. */
+export function CameraBubble() {
+  const video = useRef<HTMLVideoElement>(null);
+  const [isPlaying, setPlaying] = useState(false);
+  useEffect(() => (hasPageBridge() ? followCamera(video.current!, setPlaying) : undefined), []);
+
+  return (
+    <video
+      ref={video}
+      className={styles.bubble}
+      data-playing={isPlaying ? '' : undefined}
+      aria-label="Camera preview"
+      muted
+      playsInline
+    />
+  );
+}

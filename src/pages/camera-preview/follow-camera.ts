@@ -1,0 +1,57 @@
+import { createLatestWins } from '#page-services/latest-wins';
+import { getPageBridge } from '#page-services/page-bridge';
+import { stopTracks } from '#page-services/stop-tracks';
+
+const openCamera = (deviceId: string) =>
+  navigator.mediaDevices.getUserMedia({
+    audio: false,
+    video: {
+      deviceId: { exact: deviceId },
+      width: { ideal: 640, max: 640 },
+      height: { ideal: 480, max: 480 },
+      frameRate: { ideal: 30, max: 30 },
+    },
+  });
+
+/**
+ * Plays the camera that the main process names, and lets go of it when it names another or none. Gives the function
+ * that ends this.
+ */
+export function followCamera(video: HTMLVideoElement, onPlayingChange: (isPlaying: boolean) => void): () => void {
+  const openings = createLatestWins();
+  const release = () => {
+    stopTracks(video.srcObject as MediaStream | null);
+    video.srcObject = null;
+    onPlayingChange(false);
+  };
+
+  const play = async (deviceId: string, isCurrent: () => boolean) => {
+    const stream = await openCamera(deviceId);
+    if (!isCurrent()) {
+      stopTracks(stream);
+      return;
+    }
+    video.srcObject = stream;
+    // An unplugged camera would leave its last picture.
+    stream.getVideoTracks()[0]?.addEventListener('ended', () => isCurrent() && release());
+    await video.play();
+    if (isCurrent()) onPlayingChange(true);
+  };
+
+  const unsubscribe = getPageBridge().onCameraPreviewDevice((deviceId) => {
+    const isCurrent = openings.begin();
+    release();
+    if (deviceId === null) return;
+    play(deviceId, isCurrent).catch((error) => {
+      // Another camera has taken its place.
+      if (!isCurrent()) return;
+      console.error('[camera-preview] Failed to open camera:', error);
+      release();
+    });
+  });
+  return () => {
+    unsubscribe();
+    openings.cancel();
+    release();
+  };
+}
