@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { road } from './support/road';
 
-/** A person drives the dock by the keyboard: it comes, goes and takes the mouse only where its bar is. */
+/** A person drives the dock: it comes, goes, hears the keyboard and takes the mouse only where its bar is. */
 await road(
   'dock',
   async (machine) => {
@@ -17,25 +17,39 @@ await road(
     await desktop.pressShortcut('Alt+Shift+1');
     await desktop.until('the dock to come back', isInView);
 
-    await dock.request('reportDockContentBounds', { left: 0.3, top: 0.8, width: 0.4, height: 0.15 });
+    await dock.click({ role: 'button', name: 'Options' });
+    await dock.press('ArrowDown');
+    await dock.press('Enter');
+    await dock.click({ role: 'menuitemradio', name: '30 FPS' });
+    await dock.waitFor({ role: 'menuitem', name: 'Frame rate 30 FPS' });
+    machine.keep('options.png', await lumarek.picture());
+    await dock.press('Escape');
+    await dock.waitUntilGone({ role: 'menu' });
+
     const { bounds } = dock.record;
-    const bar = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height * 0.85 };
     assert.equal(bounds.x + bounds.width / 2, 800);
+    const bar = await dock.place({ role: 'button', name: 'Options' });
     await desktop.movePointer(bar);
     await desktop.until('the bar to take the mouse', () => dock.record.takesMouse);
     await desktop.movePointer({ x: bar.x, y: bounds.y + 10 });
     await desktop.until('the mouse to go through above the bar', () => !dock.record.takesMouse);
 
-    await dock.request('beginDockReposition');
-    await desktop.movePointer({ x: 2000, y: 400 });
+    const grip = await dock.place({ css: '[class*=grip]' });
+    const press = { button: 'left', clickCount: 1 } as const;
+    await desktop.movePointer(grip);
+    await desktop.until('the bar to take the mouse again', () => dock.record.takesMouse);
+    await desktop.call('sendPointer', { ...grip, ...press, type: 'down', buttons: 1 });
+    const goal = { x: 2000, y: 400 };
+    await desktop.call('sendPointer', { ...goal, type: 'move', buttons: 1 });
     await desktop.until('the dock to follow to the other display', () => dock.record.bounds.x > 1600);
-    await dock.request('endDockReposition');
+    await desktop.call('sendPointer', { ...goal, ...press, type: 'up', buttons: 0 });
 
     await dock.crash();
     await desktop.until('the dead dock to go', () => !dock.record.isShown);
     await desktop.pressShortcut('Alt+Shift+5');
     await desktop.until('the dock to come back to life', isInView);
-    assert.equal(await dock.request('getAppVersion'), '1.0.0');
+    await dock.click({ role: 'button', name: 'Capture' });
+    await dock.place({ role: 'button', name: 'Area' });
     machine.keep('desktop.png', await lumarek.picture());
   },
   { displays: ['1600x1000', '1280x800@2'] },
