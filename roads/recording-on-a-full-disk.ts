@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
 import { execFileSync, spawnSync } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
+import { until } from '../stand-ins/desktop/remote/deadline';
+import { DockRecorder } from './support/dock-recorder';
 import { playFilm } from './support/film';
 import { road } from './support/road';
 
@@ -41,6 +43,11 @@ if (!process.env.HAS_OWN_MOUNTS) {
   process.exit(status ?? 1);
 }
 
+async function assertPlays(filePath: string): Promise<void> {
+  const { frames } = await playFilm(filePath);
+  assert.ok(frames.length > 5, `Only ${frames.length} pictures are left.`);
+}
+
 await road('recording-on-a-full-disk', async (machine) => {
   const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
   mkdirSync(folder);
@@ -52,8 +59,16 @@ await road('recording-on-a-full-disk', async (machine) => {
 
     const { failure, filePath } = (await dock.evaluate(RECORD_IN_PAGE)) as Record<'failure' | 'filePath', string>;
     assert.match(failure, /ENOSPC/);
-    const film = await playFilm(filePath);
-    assert.ok(film.frames.length > 5, `Only ${film.frames.length} pictures are left.`);
+    await assertPlays(filePath);
+    rmSync(filePath);
+
+    const recorder = new DockRecorder(dock);
+    const nativePath = await recorder.start({ type: 'display', displayId: 1, fps: 30, resolution: '1080p' });
+    const isRecording = () => machine.processes().some(({ command }) => command.includes('sck-recorder'));
+    await until('the disk to be full', () => !isRecording() || undefined, 60_000);
+    assert.match(String(await dock.evaluate('testRecording.events.map(({ error }) => error).join()')), /disk-full/);
+    assert.equal((await recorder.stop()).videoPath, nativePath);
+    await assertPlays(nativePath);
   } finally {
     // The folder can't be deleted while a disk is mounted on it.
     execFileSync('umount', ['--lazy', folder]);
