@@ -2,6 +2,9 @@ import type { Rectangle } from '#contracts/geometry';
 import { isJsonObject } from '#contracts/json';
 import type { LegacyPresetSource } from './legacy-presets';
 
+/** As many as there are shortcuts for them. */
+export const AREA_PRESET_LIMIT = 8;
+
 /** An area of the screen that the person has saved, in pixels of the area overlay's page. */
 export interface AreaPresetRecord extends Rectangle {
   id: string;
@@ -13,6 +16,10 @@ export const isAreaPresetRecord = (value: unknown): value is AreaPresetRecord =>
   typeof value.id === 'string' &&
   typeof value.name === 'string' &&
   [value.x, value.y, value.width, value.height].every((number) => typeof number === 'number');
+
+/** In the order of their shortcuts. */
+export const decodeAreaPresets = (records: readonly unknown[]): AreaPresetRecord[] =>
+  records.filter(isAreaPresetRecord).slice(0, AREA_PRESET_LIMIT);
 
 const withId = (record: unknown) =>
   isJsonObject(record) ? { ...record, id: record.id ?? crypto.randomUUID() } : record;

@@ -2,6 +2,7 @@ import { followNews } from '#page-services/follow-news';
 import { offeredBridge } from '#page-services/page-bridge';
 import { initializeShareTokenRefreshBridge } from '#page-services/share-token-refresh';
 import { followWindowShown } from '#page-services/window-shown';
+import { followAreaPresets } from './area-presets';
 import { followBanners } from './dock-banners';
 import { handleDockShortcutCommand } from './dock-commands';
 import { followDevices } from './dock-devices';
@@ -63,6 +64,7 @@ export function startDock(dock: Dock): () => void {
     ...followDevices(dock),
     ...reportState(dock),
     ...followBanners(dock),
+    followAreaPresets(dock),
     dock.recording.start(),
     offeredBridge().onDockShortcutCommand?.((command, options) => handleDockShortcutCommand(dock, command, options)),
   ];
