@@ -21,14 +21,16 @@ test('a route is loaded from the package, or from the development server', () =>
   expect(getAppUrl('/')).toBe('http://localhost:4200/');
 });
 
-test('no page opens a window, leaves its route or embeds a guest', () => {
+test('a page may load itself again, but never leaves its route, opens a window or embeds a guest', async () => {
   confineEveryPage();
-  const { webContents: page } = new BrowserWindow();
-  expect([page.asks('new-window'), page.asks('will-navigate'), page.asks('will-attach-webview')]).toEqual([
-    false,
-    false,
-    false,
-  ]);
+  const window = new BrowserWindow();
+  const { webContents: page } = window;
+  await window.loadURL('lumarek-app://bundle/library');
+  expect(page.asks('will-navigate', 'lumarek-app://bundle/library')).toBe(true);
+  expect(page.asks('will-navigate', 'lumarek-app://bundle/dock')).toBe(false);
+  expect(page.asks('will-navigate', 'https://example.org/')).toBe(false);
+  expect(page.asks('new-window')).toBe(false);
+  expect(page.asks('will-attach-webview')).toBe(false);
 });
 
 test('only our own pages get permissions, and never the clipboard', () => {

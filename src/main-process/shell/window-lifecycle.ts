@@ -41,7 +41,10 @@ export function buildAppWebPreferences(bridgeScript: string): WebPreferences {
 /** A page stays on its route: links leave through requests that check them first. */
 function confinePage(page: WebContents): void {
   page.setWindowOpenHandler(() => ({ action: 'deny' }));
-  page.on('will-navigate', (event) => event.preventDefault());
+  page.on('will-navigate', (event) => {
+    // A broken page offers to load itself again.
+    if (event.url !== page.getURL()) event.preventDefault();
+  });
   page.on('will-attach-webview', (event) => event.preventDefault());
 }
 

@@ -273,10 +273,11 @@ export class WebContents extends EventEmitter {
     this.answerNewWindow = handler;
   }
   /** What the page itself asks for, with the answer: a new window, a navigation, an embedded guest page. */
-  asks(what: 'new-window' | 'will-navigate' | 'will-attach-webview'): boolean {
+  asks(what: 'new-window' | 'will-navigate' | 'will-attach-webview', url = ''): boolean {
     if (what === 'new-window') return this.answerNewWindow().action === 'allow';
     let allowed = true;
     this.emit(what, {
+      url,
       preventDefault: () => {
         allowed = false;
       },
@@ -290,6 +291,8 @@ export class WebContents extends EventEmitter {
       this.drag = { file, end: resolve };
     });
   isDestroyed = () => this.destroyed;
+  url = '';
+  getURL = () => this.url;
   loading = false;
   isLoading = () => this.loading;
   getOSProcessId = () => 4321;
@@ -372,6 +375,7 @@ export class BrowserWindow extends EventEmitter {
   isMinimized = () => this.minimized;
   async loadURL(address: string) {
     this.ask('loadURL')(address);
+    this.webContents.url = address;
   }
   isDestroyed = () => this.destroyed;
   close() {
