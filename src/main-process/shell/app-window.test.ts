@@ -16,10 +16,15 @@ test('a window whose page was lost closes, so that the next request opens a new 
   expect(dialog.errorBoxes).toEqual([]);
 });
 
-test('a page that never loads is told to the user, once', async () => {
+test('a page that never loads is told to the user, once for all windows of the moment', async () => {
   vi.spyOn(BrowserWindow.prototype, 'loadURL').mockRejectedValue(new Error('ERR_FILE_NOT_FOUND'));
   const windows = [open(), open()];
   await settled();
   expect(windows.map((window) => window.isDestroyed())).toEqual([true, true]);
   expect(dialog.errorBoxes.map(([title]) => title)).toEqual(['Couldn’t open “Dashboard”']);
+
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+  open();
+  await settled();
+  expect(dialog.errorBoxes).toHaveLength(2);
 });

@@ -30,7 +30,9 @@ interface AppWindowOptions extends Omit<BrowserWindowConstructorOptions, 'webPre
   onPageLost?: (window: BrowserWindow, details: RenderProcessGoneDetails) => void;
 }
 
-let hasToldOfBrokenWindow = false;
+/** One broken page mostly means that all are: the user hears it once, not for each window. */
+const QUIET_AFTER_BROKEN_WINDOW_MS = 10_000;
+let quietUntil = 0;
 
 function destroyBrokenWindow(window: BrowserWindow, route: string, error: unknown): void {
   console.error(`[window] ${route} is broken:`, error);
@@ -38,14 +40,14 @@ function destroyBrokenWindow(window: BrowserWindow, route: string, error: unknow
   if (!window.isDestroyed()) window.destroy();
 }
 
-/** One broken page mostly means that all are: the user hears it once. */
 function tellOfBrokenWindow(title: string): void {
-  if (hasToldOfBrokenWindow) return;
-  hasToldOfBrokenWindow = true;
+  if (Date.now() < quietUntil) return;
+  // It returns when the user has read it.
   dialog.showErrorBox(
     `Couldn’t open “${title}”`,
     'Quit Lumarek and try again. If the problem continues, install the latest update.',
   );
+  quietUntil = Date.now() + QUIET_AFTER_BROKEN_WINDOW_MS;
 }
 
 /** Creates a hidden window with the bridge of its role, hardened before its page loads. */
