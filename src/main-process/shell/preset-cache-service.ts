@@ -1,10 +1,10 @@
-import { app, BrowserWindow, type WebContents } from 'electron';
+import { app, type WebContents } from 'electron';
 import { isJsonObject } from '#contracts/json';
 import type { PresetKind } from '#contracts/presets';
 import { services } from '../services';
 import { assertPresetKind } from './argument-validators';
 import { isRevision, PresetCacheStore } from './preset-cache-store';
-import { registerIpc, sendToPage } from './register-ipc';
+import { registerIpc, sendToOtherWindows } from './register-ipc';
 
 let activePresetCacheStore: PresetCacheStore | null = null;
 
@@ -24,10 +24,7 @@ export function dropActivePresetCacheStore(): void {
 
 /** The writing page is left out: a push could overtake its reply and undo what it has edited since. */
 function broadcastPresetCacheChanged(kind: PresetKind, writer: WebContents): void {
-  const snapshot = getActivePresetCacheStore().get(kind);
-  for (const { webContents } of BrowserWindow.getAllWindows()) {
-    if (webContents !== writer) sendToPage(webContents, 'preset-cache:updated', snapshot);
-  }
+  sendToOtherWindows(writer, 'preset-cache:updated', getActivePresetCacheStore().get(kind));
 }
 
 export function registerPresetCacheService(): void {
