@@ -3,7 +3,9 @@ import { registerIpc, sendToPage } from './register-ipc';
 
 /** Tells a window's page each time the window is shown or hidden. */
 export function tellPageWhenShown(window: BrowserWindow): void {
-  const tell = (isShown: boolean) => () => sendToPage(window.webContents, 'window:shown-change', isShown);
+  // A window that closes is hidden when it has no page any more.
+  const page = window.webContents;
+  const tell = (isShown: boolean) => () => sendToPage(page, 'window:shown-change', isShown);
   window.on('show', tell(true));
   window.on('restore', tell(true));
   window.on('hide', tell(false));
