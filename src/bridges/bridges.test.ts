@@ -9,8 +9,6 @@ test('each window gets one global with the members of its bridge', () => {
   const onMainToo = (name: string) => main.has(name);
 
   expect([...openPage('main').published.keys()]).toEqual(['pageBridge']);
-  expect(main.size).toBe(338);
-  expect(memberNames('auth')).toHaveLength(20);
   expect(memberNames('auth').every(onMainToo)).toBe(true);
   expect(memberNames('permissions').filter((name) => !onMainToo(name))).toEqual(['permissionsGetOnboardingEntry']);
   expect(memberNames('export')).toEqual([

@@ -106,9 +106,12 @@ test('a file that comes and goes during the check does not confuse it', async ()
     }
   };
   const flickering = flicker();
-  for (let round = 0; round < 500; round++) {
-    expect(await assertManagedWritePath(filePath, 'filePath')).toBe(filePath);
+  try {
+    for (let round = 0; round < 500; round++) {
+      expect(await assertManagedWritePath(filePath, 'filePath')).toBe(filePath);
+    }
+  } finally {
+    isChecking = false;
+    await flickering;
   }
-  isChecking = false;
-  await flickering;
 });
