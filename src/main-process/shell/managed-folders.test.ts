@@ -28,6 +28,14 @@ test('the working folders open at the start, before they exist, and nothing else
   expect(await isManagedReadPath(await ensureRecordingsTempDir())).toBe(true);
 });
 
+test('a working folder on a disk that is not there leaves the others open', async () => {
+  app.setPath('userData', at('moved-data'));
+  mkdirSync(at('moved-data'));
+  symlinkSync(at('unplugged/derived-media'), at('moved-data/derived-media'));
+  await expect(registerManagedAppRoots()).rejects.toThrow(at('moved-data/derived-media'));
+  expect(await isManagedWritePath(path.join(getReceiptThumbnailDir(), 'job.jpg'))).toBe(true);
+});
+
 test('a bundle whose assets folder is a link does not open the place that the link points to', async () => {
   writeFileSync(at('foreign/key'), '');
   symlinkSync(at('foreign'), at('project.lumarek/assets'));

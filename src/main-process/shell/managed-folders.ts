@@ -24,7 +24,10 @@ export const getCaptureManifestStore = () => inUserData('capture-manifests');
 /** Where screenshots go until the user chooses a folder. */
 export const getDefaultCaptureRoot = () => app.getPath('desktop');
 
-/** Opens the application's own working folders to pages. Nothing may serve or write files before this is done. */
+/**
+ * Opens the application's own working folders to pages. Nothing may serve or write files before this is done. Fails
+ * when one can't be opened, as a link to a disk that is not there, but opens the others first.
+ */
 export async function registerManagedAppRoots(): Promise<void> {
   const folders = [
     getRecordingsTempDir(),
@@ -38,7 +41,9 @@ export async function registerManagedAppRoots(): Promise<void> {
     getReceiptThumbnailDir(),
     getProjectThumbnailDir(),
   ];
-  await Promise.all(folders.map(registerManagedRoot));
+  const outcomes = await Promise.allSettled(folders.map(registerManagedRoot));
+  const failure = outcomes.find((outcome) => outcome.status === 'rejected');
+  if (failure) throw failure.reason;
 }
 
 /**

@@ -75,7 +75,7 @@ const steps = [
   optional('open editor recovery', openEditorRecovery),
   optional('open the crash reports', startCrashReports),
   optional('open the derived media', openDerivedMedia),
-  essential('open its working folders', registerManagedAppRoots),
+  optional('open the working folders', registerManagedAppRoots),
   essential('start the media server', startLocalMediaServer),
   sweep('clean up interrupted saves', () => services.maintenance.sweepProjectSaveStaging()),
   backgroundSweep('clean up old exports', () => services.maintenance.sweepStaleExportTempRoots()),
