@@ -1,6 +1,7 @@
 import { ipcRenderer } from 'electron';
 import { incomingChannels, pushChannels } from '#contracts/channels';
 import { type BridgeName, type IncomingChannel, isOnBridge, type PushChannel } from '#contracts/channels/define';
+import { messageOf } from '#contracts/message-of';
 
 // biome-ignore lint/suspicious/noExplicitAny: the compiler checks each member's signature in the page bridge's types.
 type Member = (...args: any[]) => unknown;
@@ -16,7 +17,7 @@ function outgoingArguments({ call, defaults = [], record }: IncomingChannel, arg
 
 /** The runtime puts its own words before the message of a handler that failed; people read this message. */
 function handlerError(channel: string, error: unknown): Error {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = messageOf(error);
   const prefix = `Error invoking remote method '${channel}': `;
   return new Error(message.startsWith(prefix) ? message.slice(prefix.length).replace(/^Error(: |$)/, '') : message);
 }

@@ -1,12 +1,11 @@
 import { ipcRenderer, webUtils } from 'electron';
 import type { EventChannelName, IncomingChannels, SignatureOf } from '#contracts/channels';
+import { messageOf } from '#contracts/message-of';
 import type { MainBridge, MainBridgeExtras } from '#contracts/page-bridge';
 import { subscribe } from './channel-members';
 
 const send = <Name extends EventChannelName>(name: Name, ...args: Parameters<SignatureOf<IncomingChannels[Name]>>) =>
   ipcRenderer.send(name, ...args);
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** The members of the main bridge that do more than pass a message on. */
 export const mainMembers: MainBridgeExtras & Pick<MainBridge, 'onCameraPreviewDevice'> = {

@@ -2,6 +2,7 @@ import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { app } from 'electron';
 import type { AppUpdateStatus } from '#contracts/app-update';
+import { messageOf } from '#contracts/message-of';
 import { services } from '../services';
 import { captureAnalyticsEvent } from './analytics';
 import { isFullyAuthorized } from './authorization';
@@ -30,8 +31,6 @@ let isDownloadInteractive = false;
 const listeners = new Set<(status: AppUpdateStatus) => void>();
 
 const getNoticePath = () => path.join(app.getPath('userData'), 'installed-update.json');
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : error);
 
 export function onAppUpdateStatusChange(listener: (status: AppUpdateStatus) => void): () => void {
   listeners.add(listener);

@@ -10,6 +10,7 @@ import {
   rolesOf,
 } from '#contracts/channels';
 import type { IncomingChannel } from '#contracts/channels/define';
+import { messageOf } from '#contracts/message-of';
 import { assertTrustedSender } from './trusted-senders';
 
 /** The arguments are whatever the page sent: a handler checks each before it uses it. */
@@ -28,7 +29,7 @@ export function registerIpc<Name extends RequestChannelName>(channel: Name, hand
       return await handler(event, ...args);
     } catch (error) {
       // The runtime sends a page the text form of what was thrown; of a plain error, the bridge finds the message in it.
-      throw new Error(error instanceof Error ? error.message : String(error), { cause: error });
+      throw new Error(messageOf(error), { cause: error });
     }
   });
   answeredRequests.add(channel);

@@ -1,4 +1,5 @@
 import { app, dialog } from 'electron';
+import { messageOf } from '#contracts/message-of';
 import { appState } from '../app-state';
 import { logMainError } from './error-log';
 import { FuturePreferencesVersionError } from './preferences-store';
@@ -24,8 +25,7 @@ export const essential =
       // The user has been told to update, and the program is about to end.
       if (error instanceof FuturePreferencesVersionError) return false;
       reportFailure(name, error);
-      const reason = error instanceof Error ? error.message : String(error);
-      dialog.showErrorBox('Lumarek can’t start', `It failed to ${name}.\n\n${reason}`);
+      dialog.showErrorBox('Lumarek can’t start', `It failed to ${name}.\n\n${messageOf(error)}`);
       app.exit(1);
       return false;
     }
