@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from 'react';
 import type { DockIntent } from '#contracts/dock';
 import { CameraIcon, MicrophoneIcon, NoCameraIcon, NoMicrophoneIcon } from '../dock-icons';
 import { DevicePicker } from './device-picker';
@@ -54,9 +55,15 @@ function PopoverContent({ popover, intent, devices, settings }: DockPopoverProps
 
 /** The panel that stands on the bar, over the button that has opened it. */
 export function DockPopover(props: DockPopoverProps) {
-  const { shown, motion, left, slideMs, endMotion } = props.popover;
+  const { shown, motion, left, slideMs, endMotion, leave } = props.popover;
   if (!shown) return null;
+  const hearEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    leave();
+  };
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its rows
     <div
       className={styles.panel}
       data-dock-popover={shown}
@@ -64,6 +71,7 @@ export function DockPopover(props: DockPopoverProps) {
       inert={motion === 'leaving'}
       style={{ left, transitionDuration: `${slideMs}ms` }}
       onAnimationEnd={endMotion}
+      onKeyDown={hearEscape}
     >
       <PopoverContent key={shown} {...props} />
     </div>

@@ -1,15 +1,14 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { DockIntent } from '#contracts/dock';
 import type { CaptureMode } from '#contracts/screenshot';
-import { CloseIcon, RecordIcon } from '../dock-icons';
+import { CloseIcon } from '../dock-icons';
 import { ControlsSlots } from './controls-slots';
-import { DashboardIcon } from './dashboard-icon';
 import { DockButton } from './dock-button';
 import { DockCollapsible } from './dock-collapsible';
-import { DockDivider } from './dock-divider';
 import { DockDragHandle } from './dock-drag-handle';
 import { DockPopover } from './dock-popover';
 import { DrawingColorPalette } from './drawing-color-palette';
+import { DashboardSlot, RecordChoice } from './picker-slots';
 import { PrimaryButton } from './primary-button';
 import styles from './record-capture-dock-shell.module.css';
 import { RecordingControls, type RecordingControlsProps } from './recording-controls';
@@ -69,10 +68,26 @@ const recordingTooltips = (isPaused: boolean): Record<string, RowTooltipText> =>
   draw: { label: 'Draw', shortcut: '⌥D', shortcutWidth: 34 },
 });
 
+/** Does what the primary button says. The caller tells the person of a start that fails. */
+async function pressPrimaryButton(
+  { view, countdown, onStop, onCountdownCancel, onSelectIntent, onPrimaryAction }: RecordCaptureDockShellProps,
+  setStarting: (isStarting: boolean) => void,
+): Promise<void> {
+  if (view === 'recording') return onStop?.();
+  if (countdown != null) return onCountdownCancel?.();
+  if (view === 'picker') return onSelectIntent?.('capture');
+  setStarting(true);
+  try {
+    await onPrimaryAction();
+  } finally {
+    setStarting(false);
+  }
+}
+
 /** The dock's bar. It shows what it is given and reports every choice; what happens then is up to its page. */
 export function RecordCaptureDockShell(props: RecordCaptureDockShellProps) {
   const { view = 'controls', intent, countdown = null, instant = false, dissolving = false } = props;
-  const { onSelectIntent, onClose, onOpenLibrary, onPickerOpenChange, onDrawingColorChange } = props;
+  const { onSelectIntent, onClose, onPickerOpenChange, onDrawingColorChange } = props;
 
   const bar = useRef<HTMLDivElement>(null);
   const tooltips = useRowTooltips(bar);
@@ -90,85 +105,38 @@ export function RecordCaptureDockShell(props: RecordCaptureDockShellProps) {
     return view === 'controls';
   });
 
-  const act = async () => {
-    devices.stopMeasuring();
-    setStarting(true);
-    try {
-      await props.onPrimaryAction();
-    } finally {
-      setStarting(false);
-    }
+  const close = () => {
+    popover.closeAtOnce();
+    onClose();
   };
-  const press = () => {
-    if (view === 'recording') return props.onStop?.();
-    if (countdown !== null) return props.onCountdownCancel?.();
-    return view === 'picker' ? onSelectIntent?.('capture') : act();
+  const start = (isNowStarting: boolean) => {
+    if (isNowStarting) devices.stopMeasuring();
+    setStarting(isNowStarting);
   };
-  const leavePopover = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !popover.requested) return;
-    event.stopPropagation();
-    popover.leave();
-  };
-
   const isCounting = view !== 'recording' && countdown !== null;
   const durationMs = view === 'recording' ? 500 : 380;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the popover's rows and its button
-    <div
-      className={styles.dock}
-      data-instant={instant ? '' : undefined}
-      data-dissolving={dissolving ? '' : undefined}
-      onKeyDown={leavePopover}
-    >
-      <div ref={bar} className={styles.bar}>
+    <div className={styles.dock} data-instant={instant ? '' : undefined} data-dissolving={dissolving ? '' : undefined}>
+      <div ref={bar} className={styles.bar} data-end={isCounting ? 'wide' : view}>
         <DockCollapsible expanded={view !== 'recording'} gap={2} durationMs={durationMs}>
-          <DockButton
-            aria-label="Close"
-            onClick={() => {
-              popover.closeAtOnce();
-              onClose();
-            }}
-            {...tooltips.anchor('close')}
-          >
+          <DockButton aria-label="Close" onClick={close} {...tooltips.anchor('close')}>
             <CloseIcon size={32} className={styles.close!} />
           </DockButton>
           <DockDragHandle />
         </DockCollapsible>
         <ControlsSlots props={props} devices={devices} popover={popover} tooltips={tooltips} durationMs={durationMs} />
-        <DockCollapsible expanded={view === 'recording'} durationMs={durationMs}>
+        <DockCollapsible expanded={view === 'recording'} gap={0} durationMs={durationMs}>
           <RecordingControls {...props} isShown={view === 'recording'} tooltips={groupTooltips} />
         </DockCollapsible>
-        <DockCollapsible expanded={view === 'picker'} durationMs={durationMs}>
-          <DockButton tone="choice" onClick={() => onSelectIntent?.('record')}>
-            <RecordIcon size={20} />
-            Record
-          </DockButton>
-        </DockCollapsible>
+        <RecordChoice isShown={view === 'picker'} durationMs={durationMs} onSelect={() => onSelectIntent?.('record')} />
         <PrimaryButton
           view={view}
           intent={view === 'picker' ? 'capture' : intent}
           countdown={isCounting ? countdown : null}
           disabled={props.recordingControlsDisabled === true && !isCounting}
-          onClick={press}
+          onClick={() => pressPrimaryButton(props, start)}
         />
-        <DockCollapsible expanded={view === 'picker'} marginLeft={8}>
-          <DockDivider />
-          <DockButton
-            aria-label="Open dashboard"
-            disabled={!onOpenLibrary}
-            onClick={() => {
-              onOpenLibrary?.();
-              onClose();
-            }}
-            {...tooltips.anchor('dashboard')}
-          >
-            <DashboardIcon size={26} />
-          </DockButton>
-        </DockCollapsible>
-        <span
-          className={styles.end}
-          style={{ width: view === 'picker' ? 0 : isCounting || view === 'recording' ? 8 : 6 }}
-        />
+        <DashboardSlot {...props} isShown={view === 'picker'} tooltips={tooltips} />
       </div>
       <RowTooltip tooltips={tooltips} texts={barTooltips} />
       <RowTooltip tooltips={groupTooltips} texts={recordingTooltips(props.isPaused ?? false)} />
