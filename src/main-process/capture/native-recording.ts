@@ -3,7 +3,7 @@ import type { WebContents } from 'electron';
 import type { Rectangle } from '#contracts/geometry';
 import { isJsonObject } from '#contracts/json';
 import type { NativeCaptureCapabilities, NativeRecordingConfig, SCKStatusEvent } from '#contracts/recording';
-import { appWindows, isLiveWindow } from '../app-state';
+import { appState, appWindows, isLiveWindow } from '../app-state';
 import type { ScreenRecorderService } from '../services/recording';
 import { normalizeRecordingResolution } from '../shell/argument-validators';
 import { ensureRecordingsTempDir } from '../shell/managed-folders';
@@ -35,6 +35,7 @@ const getNativeCaptureCapabilities = (): NativeCaptureCapabilities => ({
 
 function broadcastSCKStatus(event: SCKStatusEvent): void {
   const { dock } = appWindows;
+  if (appState.isDev) console.log(`[sck-status] ${event.status}`, event.message ?? event.error ?? '');
   if (isLiveWindow(dock)) sendToPage(dock.webContents, 'sck:status', event);
 }
 

@@ -7,6 +7,7 @@ import {
   RECORDER_ENDED,
   type SCKStatusEvent,
 } from '#contracts/recording';
+import { appState } from '../app-state';
 import { hasHelper, spawnHelper } from '../helper-programs';
 import { readJsonLines } from '../json-lines';
 import { isMac } from '../platform';
@@ -89,10 +90,14 @@ function reportStatus({ status, message, error, firstSampleWallClock }: StatusLi
 }
 
 function handleLine(run: Run, line: StatusLine): void {
-  if (line.status === 'telemetry') return;
+  if (line.status === 'telemetry') {
+    if (appState.isDev) console.log('[sck-telemetry]', line);
+    return;
+  }
   if (line.status === 'started') {
     run.hasStarted = true;
     run.backend = line.backend ?? run.backend;
+    if (appState.isDev) console.log(`[sck-recorder] records with ${run.backend}`);
   }
   run.firstSampleWallClock ??= line.firstSampleWallClock ?? null;
   reportStatus(line);
