@@ -1,6 +1,6 @@
 import type { AnnotationPoint, AnnotationStroke } from '#contracts/annotation-document';
 import type { RecordingTimeMs } from '#contracts/time-axes';
-import { getAnnotationStrokeOpacity } from '#render-model/annotation-render';
+import { getAnnotationStrokeOpacity } from './annotation-render';
 
 interface RecordedStroke extends AnnotationStroke {
   points: AnnotationPoint[];
@@ -14,9 +14,9 @@ function forceFade(stroke: RecordedStroke, time: RecordingTimeMs): void {
   stroke.forceFadeStartedAt = time;
 }
 
-/** The strokes of a recording. They fade at the times at which the person saw them fade. */
+/** What a person draws over the live screen, as it shows there and as a recording of it keeps it. */
 export class AnnotationStrokes {
-  readonly #strokes: RecordedStroke[] = [];
+  #strokes: RecordedStroke[] = [];
 
   get drawn(): readonly AnnotationStroke[] {
     return this.#strokes;
@@ -28,7 +28,7 @@ export class AnnotationStrokes {
   }
 
   /** While somebody draws, nothing on the screen fades. */
-  #holdVisible(time: RecordingTimeMs): void {
+  holdVisible(time: RecordingTimeMs): void {
     for (const stroke of this.#strokes) {
       const { completedAt, forceFadeStartedAt } = stroke;
       if (completedAt === null || forceFadeStartedAt !== undefined) continue;
@@ -36,15 +36,19 @@ export class AnnotationStrokes {
     }
   }
 
+  forgetFaded(time: RecordingTimeMs): void {
+    this.#strokes = this.#strokes.filter((stroke) => isOpen(stroke) || getAnnotationStrokeOpacity(stroke, time) > 0);
+  }
+
   begin(id: string, color: string, point: AnnotationPoint): void {
-    this.#holdVisible(point.timestamp);
+    this.holdVisible(point.timestamp);
     this.#strokes.push({ id, color, points: [point], startedAt: point.timestamp, completedAt: null });
   }
 
   extend(id: unknown, point: AnnotationPoint): void {
     const stroke = this.#findOpen(id);
     if (!stroke) return;
-    this.#holdVisible(point.timestamp);
+    this.holdVisible(point.timestamp);
     stroke.points.push(point);
   }
 
@@ -52,7 +56,7 @@ export class AnnotationStrokes {
     const stroke = this.#findOpen(id);
     if (!stroke) return;
     stroke.completedAt = time;
-    this.#holdVisible(time);
+    this.holdVisible(time);
   }
 
   /** Nobody will end the strokes that are open now. */
