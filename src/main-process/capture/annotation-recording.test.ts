@@ -160,6 +160,22 @@ test.each([
   ]);
 });
 
+test('nothing fades while the pen draws, however long', async () => {
+  await start();
+  drawStroke('short');
+  wait(1500);
+  send('start', pen('long', 300, 350));
+  for (let count = 0; count < 3; count += 1) {
+    wait(1500);
+    send('point', pen('long', 310, 350));
+  }
+  send('end', 'long');
+  expect(await fades()).toEqual([
+    ['short', 6000, undefined],
+    ['long', 6000, undefined],
+  ]);
+});
+
 test('the draw overlay hears where the window is, and nothing while it only trembles', async () => {
   await start();
   const told = () => overlay.webContents.sent.splice(0).map(([, bounds]) => bounds);
