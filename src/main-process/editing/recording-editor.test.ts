@@ -124,13 +124,15 @@ test.each([
   expect(await normalize(paths)).toBeNull();
 });
 
-test('two recordings that open at once each get their own, once, and come into view by themselves', async () => {
+test('two recordings that open at once each get their own, once a load, and come into view by themselves', async () => {
   const first = open({ videoPath: at('recordings/screen.mp4') });
   const second = open({ videoPath: at('recordings/more.mp4') });
   for (const editor of [first, second]) editor.emit('ready-to-show');
   expect(await collect(first)).toMatchObject({ videoFilePath: at('recordings/screen.mp4') });
   expect(await collect(second)).toMatchObject({ videoFilePath: at('recordings/more.mp4') });
   expect(await collect(second)).toBeNull();
+  second.webContents.emit('did-navigate');
+  expect(await collect(second)).toMatchObject({ videoFilePath: at('recordings/more.mp4') });
   expect(JSON.parse(getRecordingLaunch(first.webContents as never)!.payload!)).toHaveProperty('videoFilePath');
 
   await request(first, 'show-editor-window');

@@ -39,8 +39,14 @@ export function createEditorWindow(payload: string | null = null, recovery: Reco
       bringDockBack();
     },
   });
-  const pageId = window.webContents.id;
-  launches.set(pageId, { payload, recovery, isCollected: false });
+  const page = window.webContents;
+  const pageId = page.id;
+  const launch = { payload, recovery, isCollected: false };
+  launches.set(pageId, launch);
+  // A broken page loads itself again: it would come back without its recording, and closing it would give that up.
+  page.on('did-navigate', () => {
+    launch.isCollected = false;
+  });
 }
 
 /** Opens a recording in place of all that capturing has left on the screen. */
@@ -66,7 +72,7 @@ async function namesBrokenProject(payload: string): Promise<boolean> {
   }
 }
 
-/** A page gets what it is to open once. */
+/** A page gets what it is to open once each time that it loads. */
 async function consumePendingEditorData(page: WebContents): Promise<string | null> {
   const launch = launches.get(page.id);
   if (!launch?.payload || launch.isCollected) return null;
