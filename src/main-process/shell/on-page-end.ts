@@ -1,13 +1,14 @@
 import type { WebContents } from 'electron';
 
-/** How a page ended: with its window, or because its process died. */
+/** How a page ended: with its window, or without its will, because its process died or it was loaded again. */
 export type PageEnd = 'closed' | 'lost';
 
-/** Calls back once, when the page is gone. Returns the function that stops waiting for it. */
+/** Calls back once, when the page that runs now is gone. Returns the function that stops waiting for it. */
 export function onPageEnd(page: WebContents, callback: (end: PageEnd) => void): () => void {
   const stopListening = () => {
     page.off('destroyed', handleClosed);
     page.off('render-process-gone', handleLost);
+    page.off('did-navigate', handleLost);
   };
   const handle = (end: PageEnd) => () => {
     stopListening();
@@ -17,5 +18,6 @@ export function onPageEnd(page: WebContents, callback: (end: PageEnd) => void): 
   const handleLost = handle('lost');
   page.once('destroyed', handleClosed);
   page.once('render-process-gone', handleLost);
+  page.once('did-navigate', handleLost);
   return stopListening;
 }

@@ -1,15 +1,17 @@
 import type { WebContents } from 'electron';
 import { resetFileRangeMetrics } from './file-range-metrics';
+import { onPageEnd } from './on-page-end';
 import { attachPowerDiagnosisListeners, detachPowerDiagnosisListeners } from './power-state';
 
-/** The editor pages that measure their performance at the moment. */
-const capturingPages = new Set<WebContents>();
-const watchedPages = new WeakSet<WebContents>();
+/** The editor pages that measure their performance at the moment, each with what stops waiting for its end. */
+const capturingPages = new Map<WebContents, () => void>();
 
 export const hasActiveEditorPerformanceCapture = () => capturingPages.size > 0;
 
 export function setEditorPerformanceCaptureActive(page: WebContents, active: boolean): void {
+  if (active === capturingPages.has(page)) return;
   if (!active) {
+    capturingPages.get(page)?.();
     capturingPages.delete(page);
     if (capturingPages.size === 0) detachPowerDiagnosisListeners();
     return;
@@ -18,10 +20,6 @@ export function setEditorPerformanceCaptureActive(page: WebContents, active: boo
     resetFileRangeMetrics();
     attachPowerDiagnosisListeners();
   }
-  capturingPages.add(page);
-  if (watchedPages.has(page)) return;
-  watchedPages.add(page);
   const endCapture = () => setEditorPerformanceCaptureActive(page, false);
-  page.on('destroyed', endCapture);
-  page.on('render-process-gone', endCapture);
+  capturingPages.set(page, onPageEnd(page, endCapture));
 }
