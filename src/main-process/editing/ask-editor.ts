@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import type { BrowserWindow, WebContents } from 'electron';
+import { onPageEnd } from '../shell/on-page-end';
 import { registerIpcEvent, sendToPage } from '../shell/register-ipc';
 
 const ACKNOWLEDGE_TIMEOUT_MS = 3000;
@@ -37,8 +38,7 @@ export function requestEditorCloseConfirmation(window: BrowserWindow): Promise<C
       clearTimeout(silence);
       stopHearingReceipt();
       stopHearingDecision();
-      window.off('closed', handleGone);
-      page.off('render-process-gone', handleGone);
+      stopWaitingForEnd();
       resolve(decision);
     };
     const handleGone = () => settle('unanswered');
@@ -48,8 +48,7 @@ export function requestEditorCloseConfirmation(window: BrowserWindow): Promise<C
       if (error !== undefined) settle('unanswered');
       else settle(confirmed === false ? 'keep-open' : 'close');
     });
-    window.once('closed', handleGone);
-    page.once('render-process-gone', handleGone);
+    const stopWaitingForEnd = onPageEnd(page, handleGone);
     sendToPage(page, 'editor:close-request', token);
   });
 }

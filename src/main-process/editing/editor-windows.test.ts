@@ -59,6 +59,14 @@ test('an editor that agrees saves its last changes and is gone, with nothing to 
 
 test.each<[string, () => Promise<unknown>]>([
   ['a page that is too busy to answer', () => vi.advanceTimersByTimeAsync(3000)],
+  [
+    'a page that breaks while it asks and loads again',
+    async () => {
+      await answer('editor:close-request-received', {});
+      editor.webContents.emit('did-navigate');
+      await vi.advanceTimersByTimeAsync(0);
+    },
+  ],
   ['a page that fails to ask', () => answer('editor:close-decision', { confirmed: true, error: 'broken' })],
   [
     'a page that cannot save',
