@@ -12,6 +12,7 @@ export class RecordingFile {
   private written: Promise<unknown>;
   /** The first write that failed. Nothing is written after it: the file would have a hole. */
   failure: Error | null = null;
+  sizeBytes = 0;
 
   constructor(
     start: RecordingStreamStart,
@@ -27,6 +28,7 @@ export class RecordingFile {
   }
 
   append(data: Blob): void {
+    this.sizeBytes += data.size;
     this.written = this.written.then(async () => {
       if (this.failure) return;
       await appendToRecordingStream(await this.token, data).catch((error) => this.fail(error));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { RECORDING_STREAM_SLICE_BYTES, streamRecordingBlobToDisk } from './stream-media-to-disk';
+import { RECORDING_STREAM_SLICE_BYTES, streamMediaBlobToDisk } from './stream-media-to-disk';
 import { type BridgeAnswers, installFakePageBridge } from './testing/fake-page-bridge';
 
 /** A main process that keeps the sizes of the pieces, and whether two ever came at once. */
@@ -26,8 +26,8 @@ test('a recording travels in slices, one at a time, with its cursor track', asyn
   const recording = new Blob([new Uint8Array(2 * RECORDING_STREAM_SLICE_BYTES + 1)]);
   const options = { kind: 'screen', mimeType: 'video/mp4', cursorData: '{}' } as const;
 
-  expect(await streamRecordingBlobToDisk(recording, options)).toEqual({
-    videoPath: '/tmp/r.mp4',
+  expect(await streamMediaBlobToDisk(recording, options)).toEqual({
+    filePath: '/tmp/r.mp4',
     cursorPath: '/tmp/c.json',
   });
   expect(sizes).toEqual([RECORDING_STREAM_SLICE_BYTES, RECORDING_STREAM_SLICE_BYTES, 1]);
@@ -45,7 +45,7 @@ test('a recording that can not be written fails with the reason, and leaves no p
     { recordingStreamFinish: fail('The disk is full'), recordingStreamAbort: fail('Gone already') },
   ]) {
     const { main } = installRecordingStreams(answers);
-    const stream = streamRecordingBlobToDisk(new Blob(['x']), { kind: 'camera', mimeType: 'video/webm' });
+    const stream = streamMediaBlobToDisk(new Blob(['x']), { kind: 'camera', mimeType: 'video/webm' });
     await expect(stream).rejects.toThrow('The disk is full');
     expect(main.callsOf('recordingStreamAbort')).toEqual([['token']]);
   }

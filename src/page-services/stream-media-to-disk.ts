@@ -30,11 +30,3 @@ export async function streamMediaBlobToDisk(
     throw error;
   }
 }
-
-export async function streamRecordingBlobToDisk(
-  recording: Blob,
-  options: MediaStreamToDiskOptions,
-): Promise<{ videoPath: string; cursorPath: string | undefined }> {
-  const { filePath, cursorPath } = await streamMediaBlobToDisk(recording, options);
-  return { videoPath: filePath, cursorPath };
-}

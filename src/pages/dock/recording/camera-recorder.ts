@@ -31,8 +31,7 @@ export async function prepareCamera(dock: Dock, cameraId: string): Promise<Media
 async function watchCameraRecorder(dock: Dock, recorder: ScreenMediaRecorder): Promise<void> {
   await recorder.ended;
   if (dock.fields.cameraRecorder !== recorder || dock.state.stopping) return;
-  const reason = recorder.file?.failure?.message ?? 'The camera was disconnected.';
-  tellOfLostCamera(dock, `${reason} What it has filmed until now is kept.`);
+  tellOfLostCamera(dock, `${recorder.problem} What the camera has filmed until now is kept.`);
 }
 
 /** Starts to record the camera. Without a picture from it the recording goes on alone. */

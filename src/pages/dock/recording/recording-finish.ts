@@ -60,7 +60,8 @@ async function saveCamera(dock: Dock, camera: ScreenMediaRecorder): Promise<stri
     if (!file) return null;
     // A film that is cut short must not be stretched to the whole time.
     const measured = file.failure ? {} : { wallDurationSeconds: activeDurationMs / 1000 };
-    return await measureRecorderDuration(dock, 'record-save-video', { asset: 'camera' }, () => file.finish(measured));
+    const details = { asset: 'camera', outputSizeBytes: file.sizeBytes };
+    return await measureRecorderDuration(dock, 'record-save-video', details, () => file.finish(measured));
   } catch (error) {
     console.error('[recording] The recording stays without its camera:', error);
     return null;
@@ -73,8 +74,8 @@ async function savePageRecording(dock: Dock, screen: ScreenMediaRecorder): Promi
   await screen.stop();
   const { file } = screen;
   if (!file) throw new Error('Recordings are only kept in the application.');
-  const videoPath = await measureRecorderDuration(dock, 'record-save-video', { asset: 'main' }, () => file.finish());
-  return { videoPath };
+  const details = { asset: 'main', outputSizeBytes: file.sizeBytes };
+  return { videoPath: await measureRecorderDuration(dock, 'record-save-video', details, () => file.finish()) };
 }
 
 /** Ends everything that records, the screen first: nothing of what the desktop looks like afterwards belongs in it. */
@@ -112,7 +113,7 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
     },
   };
 
-  for (const step of [finish.saveScreen, endTrack, finish.saveCamera]) step().catch(() => {});
+  for (const step of [finish.saveScreen, finish.saveCursor, finish.saveCamera]) step().catch(() => {});
   for (const closing of [bridge.closeAreaOverlay(), bridge.closeWindowSelect(), bridge.closeDrawOverlay()]) {
     void quietly(closing);
   }

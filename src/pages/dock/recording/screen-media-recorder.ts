@@ -33,8 +33,6 @@ interface RecorderOptions {
   kind: RecordingStreamKind;
   frameRate?: number;
   videoBitsPerSecond?: number;
-  /** Nothing more can be written. The recorder stops by itself. */
-  onWriteFailure?: (failure: Error) => void;
 }
 
 /** Records a stream with the browser's own recorder, to a file if the page is in the application. */
@@ -105,15 +103,19 @@ export class ScreenMediaRecorder {
     this.firstFrameProbe = null;
   }
 
+  /** Why it has ended though nobody has stopped it, for the person. */
+  get problem(): string {
+    const { failure } = this.file ?? {};
+    if (!failure) return this.options.kind === 'camera' ? 'The camera was disconnected.' : 'The screen has gone.';
+    return failure.message.includes('ENOSPC') ? 'The disk is full.' : `It can't be written: ${failure.message}`;
+  }
+
   start(): void {
-    const { kind, onWriteFailure } = this.options;
+    const { kind } = this.options;
     this.recorder.start(SLICE_MS);
     this.markStarted();
     if (hasPageBridge()) {
-      this.file = new RecordingFile({ kind, mimeType: this.mimeType }, (failure) => {
-        void this.stop();
-        onWriteFailure?.(failure);
-      });
+      this.file = new RecordingFile({ kind, mimeType: this.mimeType }, () => void this.stop());
     }
     this.firstFrameProbe = new HiddenVideo(this.stream, (time) => {
       this.firstFrameEpochMs = performance.timeOrigin + time;

@@ -8,6 +8,7 @@ import { measureRecorderDuration } from './performance-run';
 import { startCompanions, stopCompanions } from './recording-companions';
 import { discardRecorders } from './recording-session';
 import { ScreenMediaRecorder } from './screen-media-recorder';
+import { stopRecording } from './stop-recording';
 import { waitForVideoReady } from './video-frames';
 
 const RESOLUTION_LONG_EDGE: Record<RecordingResolution, number> = {
@@ -41,6 +42,12 @@ async function openStream({ state, fields }: Dock, request: RecordingStartReques
   return stream;
 }
 
+/** Ends a recording whose recorder has ended by itself. */
+async function watchScreenRecorder(dock: Dock, recorder: ScreenMediaRecorder): Promise<void> {
+  await recorder.ended;
+  if (dock.fields.screenRecorder === recorder) await stopRecording(dock, recorder.problem);
+}
+
 /** Records in this page, without sound: for a system that has no recorder, or one that has failed. */
 export function startPageRecording(
   dock: Dock,
@@ -59,6 +66,7 @@ export function startPageRecording(
       recorder.start();
       fields.screenRecorder = recorder;
       fields.screenStartedAtEpochMs = recorder.startedAtEpochMs;
+      void watchScreenRecorder(dock, recorder);
       onStarted(recorder.startedAtEpochMs ?? Date.now());
       // The film begins with its first picture, and so must the cursor's track.
       await waitForVideoReady(stream);

@@ -85,6 +85,24 @@ test('a recorder that ends by itself hands over what there is, and the person he
   expect(dock.state.recordingNotice?.message).toMatch(/^The disk is full\. /);
 });
 
+test("on a full disk the page's own recorder hands over what it has written", async () => {
+  provideStreams();
+  let writes = 0;
+  const { dock, openedRecordings } = openRecordingDock(
+    { nativeRecorderEnabled: false },
+    {
+      recordingStreamAppend: () => {
+        writes += 1;
+        if (writes > 1) throw new Error('ENOSPC: no space left on device, write');
+      },
+    },
+  );
+  await dock.recording.handleRecord();
+  await vi.waitFor(() => expect(dock.state.recordingNotice?.message).toMatch(/^The disk is full\. /), 10_000);
+  expect(openedRecordings()[0]).toMatchObject({ videoPath: '/tmp/screen.mp4' });
+  expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle' });
+});
+
 test('a recorder that leaves nothing does not keep the dock', async () => {
   const { dock, main } = openRecordingDock({}, { sckStop: fail('No active native recording') });
   await dock.recording.handleRecord();

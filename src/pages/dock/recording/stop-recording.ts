@@ -25,9 +25,12 @@ async function saveCursor(finish: RecordingFinish): Promise<string | null> {
 
 async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<RecordingHandoff> {
   const { backend, facts } = finish;
+  const cursorSaved = saveCursor(finish);
+  // What is wrong with the film matters more.
+  cursorSaved.catch(() => {});
   const { videoPath, videoPaths } = await finish.saveScreen();
   const [cameraPath, annotationPath] = await Promise.all([finish.saveCamera(), finish.saveAnnotations()]);
-  const cursorPath = await saveCursor(finish);
+  const cursorPath = await cursorSaved;
   const handoff: RecordingHandoff = {
     videoPath,
     ...(videoPaths && { videoPaths }),
