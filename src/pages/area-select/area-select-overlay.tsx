@@ -1,0 +1,79 @@
+import { type PointerEvent, useEffect } from 'react';
+import { isValidSelection, toDisplayRect } from './area-geometry';
+import { AreaLoupe } from './area-loupe';
+import { type AreaOverlay, useAreaOverlayState } from './area-overlay-store';
+import styles from './area-select-overlay.module.css';
+import { AreaShortcutsPanel } from './area-shortcuts-panel';
+import { AreaToolbar } from './area-toolbar';
+import { endLeaving, LEAVE_MS } from './preset-panel';
+import { leavePointer, movePointer, pressPointer, releasePointer } from './select-by-pointer';
+import { SelectionFrame } from './selection-frame';
+import { Shade } from './shade';
+import { useAreaPresets } from './use-area-presets';
+
+/** Whatever hangs below the toolbar leaves in its own time, also while the toolbar isn't shown. */
+function usePresetPanelTimer(overlay: AreaOverlay) {
+  const { presetPanel } = useAreaOverlayState(overlay);
+  useEffect(() => {
+    if (!presetPanel?.isLeaving) return;
+    const timer = setTimeout(() => endLeaving(overlay), LEAVE_MS[presetPanel.kind]);
+    return () => clearTimeout(timer);
+  }, [overlay, presetPanel]);
+}
+
+/** A person draws, moves and resizes the area to capture, on the live screen that shows through. */
+export function AreaSelectOverlay({ overlay }: { overlay: AreaOverlay }) {
+  const state = useAreaOverlayState(overlay);
+  const presets = useAreaPresets();
+  usePresetPanelTimer(overlay);
+
+  const { drag, isLocked, hasInstructions } = state;
+  const selection = isValidSelection(state.selection) ? state.selection : null;
+
+  const press = (event: PointerEvent<HTMLElement>) => {
+    if (event.button !== 0) return;
+    event.currentTarget.setPointerCapture(event.pointerId);
+    pressPointer(overlay, event);
+  };
+
+  return (
+    <>
+      <div
+        className={styles.overlay}
+        style={{ cursor: isLocked ? 'default' : state.pointerShape }}
+        onPointerDown={press}
+        onPointerMove={(event) => movePointer(overlay, event)}
+        onPointerUp={(event) => releasePointer(overlay, event)}
+        onPointerCancel={(event) => releasePointer(overlay, event)}
+        onPointerLeave={() => leavePointer(overlay)}
+      >
+        <Shade
+          key={state.shadeGeneration}
+          selection={selection}
+          isLocked={isLocked}
+          isFadingIn={state.isShadeFadingIn}
+          glides={!drag}
+        />
+        {selection && (
+          <SelectionFrame
+            selection={selection}
+            area={toDisplayRect(selection, overlay.pixelsPerPoint)}
+            drag={drag}
+            pointer={state.pointer}
+            isLocked={isLocked}
+            hasGrid={state.hasGrid}
+          />
+        )}
+      </div>
+      {hasInstructions && !selection && !drag && (
+        <p className={styles.prompt}>Draw a rectangle to select the capture area</p>
+      )}
+      {hasInstructions && !isLocked && <p className={styles.escapeHint}>Press ESC to cancel</p>}
+      {hasInstructions && state.hasShortcutHelp && !isLocked && (
+        <AreaShortcutsPanel overlay={overlay} isExpanded={state.isShortcutHelpExpanded} />
+      )}
+      {selection && !isLocked && <AreaToolbar overlay={overlay} selection={selection} presets={presets} />}
+      <AreaLoupe overlay={overlay} />
+    </>
+  );
+}

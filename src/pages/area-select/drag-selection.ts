@@ -1,0 +1,90 @@
+import type { PageRectangle, Point, Size } from '#contracts/geometry';
+import { clamp } from '#render-model/numbers';
+import { AREA_SELECTION_MIN_SIZE } from './area-geometry';
+import { type DragMode, type EdgeDirection, edgesOf, type Handle, handleOf } from './drag-mode';
+
+export interface Drag {
+  mode: DragMode;
+  /** Where the pointer was pressed, and what was selected then. */
+  anchor: Point;
+  selection: PageRectangle;
+}
+
+export interface DragKeys {
+  shiftKey: boolean;
+  altKey: boolean;
+}
+
+interface Span {
+  position: number;
+  size: number;
+}
+
+/** Moves one edge, as far as the display goes; the other one stays. */
+function resizeSpan({ position, size }: Span, delta: number, edge: EdgeDirection, limit: number): Span {
+  if (edge === 0) return { position, size };
+  const room = edge < 0 ? position + size : limit - position;
+  const resized = Math.max(AREA_SELECTION_MIN_SIZE, Math.min(room, size + edge * delta));
+  return { position: edge < 0 ? position + size - resized : position, size: resized };
+}
+
+/** Moves both edges; the middle stays. */
+function resizeSpanCentred({ position, size }: Span, delta: number, edge: EdgeDirection): Span {
+  if (edge === 0) return { position, size };
+  const resized = Math.max(AREA_SELECTION_MIN_SIZE, size + 2 * edge * delta);
+  return { position: position + size / 2 - resized / 2, size: resized };
+}
+
+function draw({ x, y }: Point, pointer: Point, isSquare: boolean): PageRectangle {
+  const width = Math.abs(pointer.x - x);
+  const height = Math.abs(pointer.y - y);
+  if (!isSquare) return { x: Math.min(x, pointer.x), y: Math.min(y, pointer.y), width, height };
+  const side = Math.max(width, height);
+  return { x: pointer.x >= x ? x : x - side, y: pointer.y >= y ? y : y - side, width: side, height: side };
+}
+
+function move(selection: PageRectangle, dx: number, dy: number, isStraight: boolean): PageRectangle {
+  const isHorizontal = Math.abs(dx) >= Math.abs(dy);
+  return {
+    ...selection,
+    x: selection.x + (isStraight && !isHorizontal ? 0 : dx),
+    y: selection.y + (isStraight && isHorizontal ? 0 : dy),
+  };
+}
+
+function resize(drag: Drag, handle: Handle, dx: number, dy: number, keys: DragKeys, viewport: Size): PageRectangle {
+  const { x, y, width, height } = drag.selection;
+  const edges = edgesOf(handle);
+  const isEven = keys.shiftKey && !keys.altKey && edges.x !== 0 && edges.y !== 0;
+  const evenly = (Math.abs(dx) + Math.abs(dy)) / 2;
+  const deltaX = isEven ? evenly * (Math.sign(dx) || edges.x) : dx;
+  const deltaY = isEven ? evenly * (Math.sign(dy) || edges.y) : dy;
+  const span = (position: number, size: number, delta: number, edge: EdgeDirection, limit: number) =>
+    keys.altKey
+      ? resizeSpanCentred({ position, size }, delta, edge)
+      : resizeSpan({ position, size }, delta, edge, limit);
+  const across = span(x, width, deltaX, edges.x, viewport.width);
+  const down = span(y, height, deltaY, edges.y, viewport.height);
+  return { x: across.position, y: down.position, width: across.size, height: down.size };
+}
+
+/** Brings the selection inside the display. One that is larger than that keeps its size. */
+export const keepInside = ({ x, y, width, height }: PageRectangle, viewport: Size): PageRectangle => ({
+  x: clamp(x, 0, viewport.width - width),
+  y: clamp(y, 0, viewport.height - height),
+  width,
+  height,
+});
+
+/** The selection after the pointer has been dragged to a point. */
+export function dragSelection(drag: Drag, pointer: Point, keys: DragKeys, viewport: Size): PageRectangle {
+  const { mode, anchor, selection } = drag;
+  const [dx, dy] = [pointer.x - anchor.x, pointer.y - anchor.y];
+  const handle = handleOf(mode);
+  const dragged = handle
+    ? resize(drag, handle, dx, dy, keys, viewport)
+    : mode === 'move'
+      ? move(selection, dx, dy, keys.shiftKey)
+      : draw(anchor, pointer, keys.shiftKey);
+  return keepInside(dragged, viewport);
+}

@@ -1,0 +1,74 @@
+import type { AreaOverlayMessage } from '#contracts/area-selection';
+import type { DisplayRectangle, PageRectangle } from '#contracts/geometry';
+import { afterTwoFrames } from '#page-services/animation-frames';
+import { offeredBridge } from '#page-services/page-bridge';
+import { toOverlayRect } from './area-geometry';
+import type { AreaOverlay, AreaOverlayState } from './area-overlay-store';
+
+/** Answers the newest token once what it asked for is painted. */
+function createReceipt(send: (token: number) => void) {
+  let callOff = () => {};
+  return {
+    owe(token: number | undefined) {
+      if (typeof token !== 'number') return;
+      callOff();
+      callOff = afterTwoFrames(() => send(token));
+    },
+    stop: () => callOff(),
+  };
+}
+
+/** How every selection begins, with an area or without. */
+const afresh = ({ shadeGeneration }: Readonly<AreaOverlayState>): Partial<AreaOverlayState> => ({
+  drag: null,
+  isLocked: false,
+  presetSlot: null,
+  typed: null,
+  hasInstructions: true,
+  isShortcutHelpExpanded: false,
+  shadeGeneration: shadeGeneration + 1,
+  isShadeFadingIn: true,
+  presetPanel: null,
+});
+
+function showPreset(overlay: AreaOverlay, rect: PageRectangle | DisplayRectangle, slot: number): void {
+  overlay.update({ ...afresh(overlay.state), pointerShape: 'move' });
+  if (slot >= 0) overlay.commit(rect as PageRectangle, slot);
+  // The main process holds this one already.
+  else overlay.update({ selection: toOverlayRect(rect as DisplayRectangle, overlay.pixelsPerPoint) });
+}
+
+/** Does what the main process asks of the overlay. Gives the function that ends this. */
+export function followAreaMessages(overlay: AreaOverlay): () => void {
+  const bridge = offeredBridge();
+  const resets = createReceipt((token) => bridge.areaResetApplied?.(token));
+  const presets = createReceipt((token) => bridge.areaPresetApplied?.(token));
+
+  const unsubscribe = bridge.onAreaMessage?.((message: AreaOverlayMessage) => {
+    switch (message.type) {
+      case 'reset':
+        overlay.reportDrawing(false);
+        overlay.update({
+          ...afresh(overlay.state),
+          selection: null,
+          pointerShape: 'crosshair',
+          hasInstructions: message.showInstructions !== false,
+        });
+        resets.owe(message.token);
+        break;
+      case 'preset':
+        overlay.reportDrawing(false);
+        showPreset(overlay, message.rect, message.presetIndex);
+        presets.owe(message.token);
+        break;
+      case 'lock':
+      case 'unlock':
+        overlay.update({ isLocked: message.type === 'lock' });
+    }
+  });
+  return () => {
+    unsubscribe?.();
+    resets.stop();
+    presets.stop();
+  };
+}

@@ -1,0 +1,39 @@
+import { offeredBridge } from '#page-services/page-bridge';
+import { isValidSelection } from './area-geometry';
+import type { AreaOverlay } from './area-overlay-store';
+import { isArrowKey, moveSelection, trimSelection } from './nudge-selection';
+
+const STEP = 1;
+const LARGE_STEP = 10;
+
+const hasFocusOn = (selector: string) => document.activeElement?.matches(selector) === true;
+
+function pressArrow(overlay: AreaOverlay, event: KeyboardEvent): void {
+  const { selection } = overlay.state;
+  if (!isArrowKey(event.key) || !isValidSelection(selection)) return;
+  event.preventDefault();
+  const change = event.metaKey || event.ctrlKey ? trimSelection : moveSelection;
+  overlay.commit(change(selection, event.key, event.shiftKey ? LARGE_STEP : STEP, overlay.viewport));
+}
+
+export function pressKey(overlay: AreaOverlay, event: KeyboardEvent): void {
+  if (event.key === 'Meta') overlay.update({ hasLoupe: true });
+  const { isLocked, drag, selection } = overlay.state;
+  if (isLocked || hasFocusOn('input')) return;
+  if (event.key === 'Escape') {
+    overlay.reportDrawing(false);
+    offeredBridge().cancelAreaSelection?.();
+    return;
+  }
+  if (drag) return;
+  if (event.key === 'Enter' && !event.repeat && isValidSelection(selection) && !hasFocusOn('button')) {
+    event.preventDefault();
+    offeredBridge().confirmAreaSelection?.();
+    return;
+  }
+  pressArrow(overlay, event);
+}
+
+export function releaseKey(overlay: AreaOverlay, { key }: KeyboardEvent): void {
+  if (key === 'Meta') overlay.update({ hasLoupe: false });
+}

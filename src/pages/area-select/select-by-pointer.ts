@@ -1,0 +1,77 @@
+import type { Point } from '#contracts/geometry';
+import { offeredBridge } from '#page-services/page-bridge';
+import { clamp } from '#render-model/numbers';
+import { isValidSelection, toDisplayRect } from './area-geometry';
+import type { AreaOverlay } from './area-overlay-store';
+import { cursorForPoint, hitTestSelection } from './drag-mode';
+import { type DragKeys, dragSelection } from './drag-selection';
+import { closePresetPanel } from './preset-panel';
+
+export interface PointerPlace extends DragKeys {
+  clientX: number;
+  clientY: number;
+  metaKey: boolean;
+}
+
+/** A drag goes on beyond the display, but the selection ends there. */
+const pointOf = ({ viewport }: AreaOverlay, { clientX, clientY }: PointerPlace): Point => ({
+  x: clamp(clientX, 0, viewport.width),
+  y: clamp(clientY, 0, viewport.height),
+});
+
+export function pressPointer(overlay: AreaOverlay, place: PointerPlace): void {
+  closePresetPanel(overlay);
+  const { selection, isLocked } = overlay.state;
+  if (isLocked) return;
+  const anchor = pointOf(overlay, place);
+  const mode = hitTestSelection(selection, anchor);
+  const shared = {
+    pointer: anchor,
+    hasLoupe: place.metaKey,
+    hasInstructions: true,
+    isShadeFadingIn: false,
+    typed: null,
+    presetSlot: null,
+  };
+  if (selection && mode !== 'draw') {
+    overlay.update({ ...shared, drag: { mode, anchor, selection } });
+    return;
+  }
+  overlay.reportDrawing(true);
+  const drawn = { ...anchor, width: 0, height: 0 };
+  overlay.update({
+    ...shared,
+    selection: drawn,
+    drag: { mode: 'draw', anchor, selection: drawn },
+    pointerShape: 'crosshair',
+  });
+}
+
+export function movePointer(overlay: AreaOverlay, place: PointerPlace): void {
+  const { drag, selection } = overlay.state;
+  const pointer = pointOf(overlay, place);
+  // The keyboard may belong to another application: then only the pointer tells which keys are held.
+  const shared = { pointer, hasLoupe: place.metaKey };
+  if (!drag) {
+    overlay.update({ ...shared, pointerShape: cursorForPoint(selection, pointer) });
+    return;
+  }
+  const dragged = dragSelection(drag, pointer, place, overlay.viewport);
+  overlay.update({ ...shared, selection: dragged, pointerShape: cursorForPoint(dragged, pointer) });
+  if (isValidSelection(dragged)) {
+    offeredBridge().sendAreaSelectionPreview?.(toDisplayRect(dragged, overlay.pixelsPerPoint));
+  }
+}
+
+export function releasePointer(overlay: AreaOverlay, place: PointerPlace): void {
+  const { drag, selection } = overlay.state;
+  if (!drag) return;
+  overlay.reportDrawing(false);
+  const pointer = pointOf(overlay, place);
+  const selected = isValidSelection(selection) ? selection : null;
+  // What is too small to be seen must not be there to take hold of either.
+  overlay.update({ drag: null, selection: selected, pointer, pointerShape: cursorForPoint(selected, pointer) });
+  if (selected) overlay.commit(selected);
+}
+
+export const leavePointer = (overlay: AreaOverlay): void => overlay.update({ pointer: null });

@@ -1,0 +1,35 @@
+import type { PageRectangle } from '#contracts/geometry';
+import styles from './shade.module.css';
+
+interface ShadeProps {
+  selection: PageRectangle | null;
+  isLocked: boolean;
+  isFadingIn: boolean;
+  /** Follows the selection with the frame, which glides unless it is dragged. */
+  glides: boolean;
+}
+
+/** The outline of the whole display and, inside it, of the selection: between the two lies the shade. */
+function outlineAround({ x, y, width, height }: PageRectangle): string {
+  const [left, top, right, bottom] = [`${x}px`, `${y}px`, `${x + width}px`, `${y + height}px`];
+  const hole = [`${left} ${top}`, `${right} ${top}`, `${right} ${bottom}`, `${left} ${bottom}`, `${left} ${top}`];
+  return `polygon(evenodd, 0 0, 100% 0, 100% 100%, 0 100%, 0 0, ${hole.join(', ')})`;
+}
+
+/** Dims what isn't selected. */
+export function Shade({ selection, isLocked, isFadingIn, glides }: ShadeProps) {
+  return (
+    <div className={styles.layer} data-fades-in={isFadingIn ? '' : undefined}>
+      {selection ? (
+        <div
+          className={styles.around}
+          data-locked={isLocked ? '' : undefined}
+          data-glides={glides ? '' : undefined}
+          style={{ clipPath: outlineAround(selection) }}
+        />
+      ) : (
+        <div className={styles.veil} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,66 @@
+import type { LoupeScreenshot } from '#contracts/area-selection';
+import { followNews } from '#page-services/follow-news';
+import { offeredBridge } from '#page-services/page-bridge';
+import { loadAppPreferences, subscribeAppPreferences } from '#page-services/preferences-store';
+import type { AreaOverlay } from './area-overlay-store';
+import { followAreaMessages } from './follow-area-messages';
+import { pressKey, releaseKey } from './select-by-keys';
+
+/** Pictures and notices of their end may overtake each other: the newest generation counts. */
+function takeLoupeScreenshot(overlay: AreaOverlay, generation: number, loupeScreenshot: LoupeScreenshot | null): void {
+  if (generation >= overlay.state.loupeGeneration) overlay.update({ loupeScreenshot, loupeGeneration: generation });
+}
+
+function followLoupe(overlay: AreaOverlay): (() => void)[] {
+  const bridge = offeredBridge();
+  const take = (screenshot: LoupeScreenshot | null) =>
+    screenshot && takeLoupeScreenshot(overlay, screenshot.generation, screenshot);
+  bridge.getLoupeScreenshot?.().then(take, () => {});
+  return [
+    bridge.onLoupeScreenshot?.(take) ?? (() => {}),
+    bridge.onLoupeScreenshotCleared?.((generation) => takeLoupeScreenshot(overlay, generation, null)) ?? (() => {}),
+  ];
+}
+
+function followShortcutHelp(overlay: AreaOverlay): () => void {
+  const show = (hasShortcutHelp: boolean) => overlay.update({ hasShortcutHelp });
+  return followNews(
+    () =>
+      loadAppPreferences().then(
+        ({ areaSelectionShortcutsDismissed: isDismissed }) => !isDismissed,
+        () => true,
+      ),
+    (callback) => subscribeAppPreferences((preferences) => callback(!preferences.areaSelectionShortcutsDismissed)),
+    show,
+  );
+}
+
+function followKeys(overlay: AreaOverlay): () => void {
+  const press = (event: KeyboardEvent) => pressKey(overlay, event);
+  const release = (event: KeyboardEvent) => releaseKey(overlay, event);
+  addEventListener('keydown', press);
+  addEventListener('keyup', release);
+  return () => {
+    removeEventListener('keydown', press);
+    removeEventListener('keyup', release);
+  };
+}
+
+/** Brings the overlay to life. Gives the function that ends it. */
+export function startAreaOverlay(overlay: AreaOverlay): () => void {
+  const bridge = offeredBridge();
+  const stops = [
+    bridge.onOverlayBounds?.(({ width, height }) => overlay.update({ display: { width, height } })),
+    ...followLoupe(overlay),
+    followAreaMessages(overlay),
+    followNews(bridge.getAreaGrid, bridge.onAreaGrid, (hasGrid) => overlay.update({ hasGrid })),
+    followShortcutHelp(overlay),
+    followKeys(overlay),
+  ];
+  // Its answer comes as news: whoever hears them must be there.
+  bridge.areaOverlayReady?.();
+  return () => {
+    overlay.reportDrawing(false);
+    for (const stop of stops) stop?.();
+  };
+}
