@@ -18,6 +18,12 @@ export function AreaLoupe({ overlay }: { overlay: AreaOverlay }) {
   return (
     <div className={styles.loupe} style={{ left, top, width: LOUPE_SIZE, height: LOUPE_SIZE }}>
       {picture && <div className={styles.picture} style={picture} />}
+      <svg aria-hidden className={styles.sight} viewBox="-40 -40 80 80">
+        <path className={styles.shadow} d="M-40 0H40M0-40V40" />
+        <path className={styles.line} d="M-40 0H40M0-40V40" />
+        <circle className={styles.rim} r="39.25" />
+        <circle className={styles.aim} r="2" />
+      </svg>
     </div>
   );
 }
