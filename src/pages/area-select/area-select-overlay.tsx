@@ -1,4 +1,5 @@
 import { type PointerEvent, useEffect } from 'react';
+import { ScreenNote } from '#ui-kit/screen-note';
 import { isValidSelection, toDisplayRect } from './area-geometry';
 import { AreaLoupe } from './area-loupe';
 import { type AreaOverlay, useAreaOverlayState } from './area-overlay-store';
@@ -9,6 +10,7 @@ import { endLeaving, LEAVE_MS } from './preset-panel';
 import { leavePointer, movePointer, pressPointer, releasePointer } from './select-by-pointer';
 import { SelectionFrame } from './selection-frame';
 import { Shade } from './shade';
+import { SizeLabel } from './size-label';
 import { useAreaPresets } from './use-area-presets';
 
 /** Whatever hangs below the toolbar leaves in its own time, also while the toolbar isn't shown. */
@@ -57,18 +59,20 @@ export function AreaSelectOverlay({ overlay }: { overlay: AreaOverlay }) {
         {selection && (
           <SelectionFrame
             selection={selection}
-            area={toDisplayRect(selection, overlay.pixelsPerPoint)}
             drag={drag}
             pointer={state.pointer}
             isLocked={isLocked}
             hasGrid={state.hasGrid}
           />
         )}
+        {selection && drag && (
+          <SizeLabel selection={selection} area={toDisplayRect(selection, overlay.pixelsPerPoint)} />
+        )}
       </div>
       {hasInstructions && !selection && !drag && (
-        <p className={styles.prompt}>Draw a rectangle to select the capture area</p>
+        <ScreenNote className={styles.prompt}>Draw a rectangle to select the capture area</ScreenNote>
       )}
-      {hasInstructions && !isLocked && <p className={styles.escapeHint}>Press ESC to cancel</p>}
+      {hasInstructions && !isLocked && <ScreenNote className={styles.escapeHint}>Press ESC to cancel</ScreenNote>}
       {hasInstructions && state.hasShortcutHelp && !isLocked && (
         <AreaShortcutsPanel overlay={overlay} isExpanded={state.isShortcutHelpExpanded} />
       )}

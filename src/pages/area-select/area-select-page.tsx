@@ -1,4 +1,4 @@
-import './area-select-page.css';
+import '#ui-kit/transparent-page.css';
 import { showPage } from '#ui-kit/show-page';
 import { AreaOverlay } from './area-overlay-store';
 import { AreaSelectOverlay } from './area-select-overlay';

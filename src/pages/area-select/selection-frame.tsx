@@ -1,12 +1,10 @@
-import type { DisplayRectangle, PageRectangle, Point } from '#contracts/geometry';
+import type { PageRectangle, Point } from '#contracts/geometry';
 import { handleOf, hitTestSelection } from './drag-mode';
 import type { Drag } from './drag-selection';
 import styles from './selection-frame.module.css';
 
 interface SelectionFrameProps {
   selection: PageRectangle;
-  /** The same in points of the display. */
-  area: DisplayRectangle;
   drag: Drag | null;
   pointer: Point | null;
   isLocked: boolean;
@@ -16,7 +14,7 @@ interface SelectionFrameProps {
 const corners = ['nw', 'ne', 'sw', 'se'] as const;
 
 /** What can be taken hold of: the border with its handles, and the thirds inside. */
-export function SelectionFrame({ selection, area, drag, pointer, isLocked, hasGrid }: SelectionFrameProps) {
+export function SelectionFrame({ selection, drag, pointer, isLocked, hasGrid }: SelectionFrameProps) {
   const { x: left, y: top, width, height } = selection;
   const mode = drag?.mode ?? (pointer && hitTestSelection(selection, pointer));
   const active = mode && !isLocked ? handleOf(mode) : null;
@@ -38,11 +36,6 @@ export function SelectionFrame({ selection, area, drag, pointer, isLocked, hasGr
             data-active={corner === active ? '' : undefined}
           />
         ))}
-      {drag && (
-        <p className={styles.size}>
-          {Math.round(area.width)} × {Math.round(area.height)}
-        </p>
-      )}
     </div>
   );
 }

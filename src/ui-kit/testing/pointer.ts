@@ -6,9 +6,16 @@ interface Point {
   y: number;
 }
 
+/** As the protocol counts them. */
+const modifierBits = { Alt: 1, Control: 2, Meta: 4, Shift: 8 };
+
+export type Modifier = keyof typeof modifierBits;
+
 /** A real mouse pointer that travels, as a hand moves it, instead of jumping to its target. */
 export function createPointer() {
   let position: Point = { x: 0, y: 0 };
+  let isPressed = false;
+  let modifiers = 0;
 
   /** The test runs in a frame of the page that the protocol sees. */
   const inOuterPage = ({ x, y }: Point) => {
@@ -17,14 +24,36 @@ export function createPointer() {
     return { x: frame.left + x * scale, y: frame.top + y * scale };
   };
 
+  const send = (type: 'mouseMoved' | 'mousePressed' | 'mouseReleased') =>
+    cdp().send('Input.dispatchMouseEvent', {
+      type,
+      ...inOuterPage(position),
+      modifiers,
+      button: isPressed || type === 'mouseReleased' ? 'left' : 'none',
+      buttons: isPressed ? 1 : 0,
+      clickCount: type === 'mouseMoved' ? 0 : 1,
+    });
+
   return {
+    /** The keys are held from now on. */
+    hold(...keys: Modifier[]) {
+      modifiers = keys.reduce((bits, key) => bits | modifierBits[key], 0);
+    },
+    async press() {
+      isPressed = true;
+      await send('mousePressed');
+    },
+    async release() {
+      isPressed = false;
+      await send('mouseReleased');
+    },
     async moveTo(target: Point | Element, { durationMs = 150, steps = 10 } = {}) {
       const goal = target instanceof Element ? centreOf(target) : target;
       const start = position;
       for (let step = 1; step <= steps; step += 1) {
         const share = step / steps;
         position = { x: start.x + (goal.x - start.x) * share, y: start.y + (goal.y - start.y) * share };
-        await cdp().send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...inOuterPage(position) });
+        await send('mouseMoved');
         await new Promise((resolve) => setTimeout(resolve, durationMs / steps));
       }
     },

@@ -1,0 +1,265 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { AreaOverlayMessage } from '#contracts/area-selection';
+import type { Rectangle } from '#contracts/geometry';
+import { createDefaultAppPreferences } from '#contracts/preferences';
+import type { PresetCacheSnapshot } from '#contracts/presets';
+import { twoFrames } from '#page-services/animation-frames';
+import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { createPointer } from '../../ui-kit/testing/pointer';
+import { AreaOverlay } from './area-overlay-store';
+import { AreaSelectOverlay } from './area-select-overlay';
+import { startAreaOverlay } from './start-area-overlay';
+
+const viewport = { width: 1000, height: 600 };
+/** In points, of which each is 1.25 page pixels. */
+const display = { x: 1600, y: 0, width: 800, height: 480 };
+
+let stop = () => {};
+afterEach(() => stop());
+beforeEach(() => page.viewport(viewport.width, viewport.height));
+
+async function openOverlay(presets: unknown[] = []) {
+  let cache: PresetCacheSnapshot = {
+    kind: 'area',
+    revision: 1,
+    records: presets,
+    localUpdatedAtMs: 1,
+    startupPresetId: 'default',
+  };
+  const main = installFakePageBridge({
+    getAreaGrid: () => true,
+    getLoupeScreenshot: () => null,
+    getAppPreferences: () => ({ ...createDefaultAppPreferences(false), areaSelectionShortcutsDismissed: true }),
+    updateAppPreferences: (patch) => ({ ...createDefaultAppPreferences(false), ...patch }),
+    getPresetCache: () => cache,
+    replacePresetCache: (_kind, revision, records, localUpdatedAtMs) => {
+      cache = { ...cache, revision: revision + 1, records, localUpdatedAtMs };
+      return { ok: true, snapshot: cache };
+    },
+  });
+  const overlay = new AreaOverlay({ hasInstructions: true });
+  stop = startAreaOverlay(overlay);
+  main.push('overlay-bounds', display);
+  const screen = await render(<AreaSelectOverlay overlay={overlay} />);
+  const pointer = createPointer();
+  const quick = { durationMs: 0, steps: 4 };
+  return {
+    main,
+    screen,
+    overlay,
+    pointer,
+    say: (message: AreaOverlayMessage) => main.push('area-message', message),
+    async drag(from: [number, number], to: [number, number]) {
+      await pointer.moveTo({ x: from[0], y: from[1] }, quick);
+      await pointer.press();
+      await pointer.moveTo({ x: to[0], y: to[1] }, quick);
+      await pointer.release();
+    },
+    results: () => main.callsOf('sendAreaSelection').map(([area]) => roundedOf(area)),
+    storedPresets: () => cache.records,
+  };
+}
+
+const roundedOf = ({ x, y, width, height }: Rectangle) => [x, y, width, height].map(Math.round);
+
+test('a drawn area is previewed at each move and reported once, in points of its display', async () => {
+  const { main, screen, drag } = await openOverlay();
+  const prompt = screen.getByText('Draw a rectangle to select the capture area');
+  await expect.element(prompt).toBeVisible();
+
+  await drag([500, 400], [100, 200]);
+
+  const sent = main.calls.map(({ member }) => member).filter((member) => /Selection|Drawing/.test(member));
+  expect(sent).toEqual([
+    'sendAreaDrawingActive',
+    ...Array(4).fill('sendAreaSelectionPreview'),
+    'sendAreaDrawingActive',
+    'sendAreaSelection',
+  ]);
+  expect(main.callsOf('sendAreaDrawingActive')).toEqual([[true], [false]]);
+  expect(main.callsOf('sendAreaSelection')).toEqual([[{ x: 80, y: 160, width: 320, height: 160 }]]);
+  await expect.element(prompt).not.toBeInTheDocument();
+});
+
+test('an area that is too small is none, and does not get in the way of the next one', async () => {
+  const { main, screen, drag, results } = await openOverlay();
+  await drag([500, 300], [540, 500]);
+  await expect.element(screen.getByText('Draw a rectangle to select the capture area')).toBeVisible();
+  await userEvent.keyboard('{Enter}{ArrowLeft}');
+  expect(main.calls.some(({ member }) => /Preview|Selection$/.test(member))).toBe(false);
+
+  await drag([505, 305], [605, 405]);
+  expect(results()).toEqual([[404, 244, 80, 80]]);
+});
+
+test('the selection is moved and resized by the pointer, which never counts as drawing', async () => {
+  const { main, drag, results } = await openOverlay();
+  await drag([200, 200], [400, 300]);
+  await drag([300, 250], [350, 250]);
+  await drag([450, 250], [500, 250]);
+  expect(results()).toEqual([
+    [160, 160, 160, 80],
+    [200, 160, 160, 80],
+    [200, 160, 200, 80],
+  ]);
+  expect(main.callsOf('sendAreaDrawingActive')).toEqual([[true], [false]]);
+});
+
+test('the keyboard moves, trims, confirms and cancels', async () => {
+  const { main, drag, say, results } = await openOverlay();
+  await drag([200, 200], [400, 300]);
+  await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}{Meta>}{Shift>}{ArrowDown}{/Shift}{/Meta}{Enter}');
+  expect(results().slice(1)).toEqual([
+    [168, 160, 160, 80],
+    [168, 160, 160, 88],
+  ]);
+  expect(main.callsOf('confirmAreaSelection')).toHaveLength(1);
+
+  say({ type: 'lock' });
+  await userEvent.keyboard('{Enter}{Escape}{ArrowLeft}');
+  expect(main.callsOf('cancelAreaSelection')).toHaveLength(0);
+  expect(results()).toHaveLength(3);
+
+  say({ type: 'unlock' });
+  await userEvent.keyboard('{Escape}');
+  expect(main.callsOf('cancelAreaSelection')).toHaveLength(1);
+});
+
+test('only the newest reset is answered, once the empty overlay is painted', async () => {
+  const { main, screen, drag, pointer, say } = await openOverlay();
+  await drag([200, 200], [400, 300]);
+  await pointer.press();
+  say({ type: 'reset', token: 7, showInstructions: true });
+  say({ type: 'reset', token: 8, showInstructions: false });
+  expect(main.callsOf('areaResetApplied')).toEqual([]);
+  await twoFrames();
+  await twoFrames();
+  expect(main.callsOf('areaResetApplied')).toEqual([[8]]);
+  await expect.element(screen.getByLabelText('W in display coordinates')).not.toBeInTheDocument();
+  await expect.element(screen.getByText('Press ESC to cancel')).not.toBeInTheDocument();
+  await pointer.release();
+  expect(main.callsOf('sendAreaSelection')).toHaveLength(1);
+});
+
+test('a remembered area comes in points, a stored one in page pixels', async () => {
+  const { main, screen, say, results } = await openOverlay();
+  const width = screen.getByLabelText('W in display coordinates');
+  say({ type: 'preset', rect: { x: 100, y: 100, width: 400, height: 200 }, presetIndex: -1, token: 3 });
+  await expect.element(width).toHaveValue(400);
+  expect(results()).toEqual([]);
+  await expect.poll(() => main.callsOf('areaPresetApplied')).toEqual([[3]]);
+
+  say({ type: 'preset', rect: { x: 125, y: 125, width: 500, height: 250 }, presetIndex: 2 });
+  await expect.element(width).toHaveValue(400);
+  expect(results()).toEqual([[100, 100, 400, 200]]);
+});
+
+test('typed numbers change the area at once, within the display', async () => {
+  const { screen, say, results, main } = await openOverlay();
+  say({ type: 'preset', rect: { x: 100, y: 100, width: 400, height: 200 }, presetIndex: -1 });
+  const width = screen.getByLabelText('W in display coordinates');
+  const type = async (text: string) => {
+    await width.click();
+    await userEvent.keyboard(`{ControlOrMeta>}a{/ControlOrMeta}${text}`);
+  };
+  await type('900{Enter}');
+  await expect.element(width).toHaveValue(700);
+  await type('10{Enter}');
+  await expect.element(width).toHaveValue(40);
+  await type('{Backspace}-');
+  await width.element().blur();
+  await expect.element(width).toHaveValue(40);
+  expect(results().at(-1)).toEqual([100, 100, 40, 200]);
+
+  // Whoever types means the field, not the selection.
+  await width.click();
+  await userEvent.keyboard('{Escape}{ArrowUp}');
+  expect(main.callsOf('cancelAreaSelection')).toEqual([]);
+  expect(results().at(-1)).toEqual([100, 100, 41, 200]);
+});
+
+test('an area is stored under a name, applied again and deleted', async () => {
+  const { screen, drag, results, storedPresets } = await openOverlay();
+  await drag([200, 200], [400, 300]);
+  await screen.getByRole('button', { name: 'Save as preset' }).click();
+  await userEvent.keyboard('  {Enter}');
+  expect(storedPresets()).toEqual([]);
+  await userEvent.keyboard('Chart{Enter}');
+  await expect.poll(storedPresets).toMatchObject([{ name: 'Chart', x: 200, y: 200, width: 200, height: 100 }]);
+
+  await drag([600, 300], [800, 500]);
+  await screen.getByRole('button', { name: 'Area presets' }).click();
+  await screen.getByRole('button', { name: 'Chart W 160 H 80' }).click();
+  expect(results().at(-1)).toEqual([160, 160, 160, 80]);
+
+  await screen.getByRole('button', { name: 'Area presets' }).click();
+  await expect
+    .element(screen.getByRole('button', { name: 'Chart W 160 H 80' }))
+    .toHaveAttribute('aria-current', 'true');
+  await screen.getByRole('button', { name: 'Delete Chart' }).click();
+  await expect.poll(storedPresets).toEqual([]);
+  expect(results()).toHaveLength(3);
+});
+
+test('eight areas are as many as there are shortcuts; a press beside the list closes it', async () => {
+  const presets = Array.from({ length: 9 }, (_, id) => ({
+    id: `${id}`,
+    name: `No. ${id}`,
+    x: 0,
+    y: 0,
+    width: 100,
+    height: 100,
+  }));
+  const { screen, drag, pointer } = await openOverlay(presets);
+  await drag([600, 300], [800, 500]);
+  await screen.getByRole('button', { name: 'Area presets' }).click();
+  await expect.element(screen.getByText('No. 7')).toBeVisible();
+  await expect.element(screen.getByText('No. 8')).not.toBeInTheDocument();
+  await expect.element(screen.getByText('Save New Preset')).not.toBeInTheDocument();
+  await pointer.moveTo({ x: 700, y: 480 });
+  await pointer.press();
+  await pointer.release();
+  await expect.element(screen.getByText('No. 7')).not.toBeInTheDocument();
+});
+
+test('the loupe shows while Command is held during a drag, and never an outdated picture', async () => {
+  const { main, screen, pointer } = await openOverlay();
+  const picture = (generation: number) => ({
+    generation,
+    assetUrl: `data:image/png;base64,${generation}`,
+    logicalWidth: display.width,
+    logicalHeight: display.height,
+  });
+  const shown = () =>
+    [...screen.container.querySelectorAll<HTMLElement>('[style*="background-image"]')].map(
+      ({ style }) => style.backgroundImage,
+    );
+  await pointer.moveTo({ x: 200, y: 200 });
+  pointer.hold('Meta');
+  await pointer.press();
+  await pointer.moveTo({ x: 400, y: 300 });
+  main.push('loupe-screenshot-cleared', 4);
+  main.push('loupe-screenshot', picture(3));
+  await twoFrames();
+  expect(shown()).toEqual([]);
+  main.push('loupe-screenshot', picture(4));
+  await expect.poll(shown).toEqual(['url("data:image/png;base64,4")']);
+  pointer.hold();
+  await pointer.moveTo({ x: 410, y: 300 });
+  await expect.poll(shown).toEqual([]);
+  await pointer.release();
+});
+
+test('hidden tips stay hidden until the settings bring them back', async () => {
+  const { main, screen } = await openOverlay();
+  const tips = screen.getByRole('region', { name: 'Area selection shortcuts' });
+  await expect.element(tips).not.toBeInTheDocument();
+  main.push('app-preferences:updated', createDefaultAppPreferences(false));
+  await tips.getByRole('button', { name: 'Hide shortcuts' }).click();
+  await expect.element(tips).not.toBeInTheDocument();
+  expect(main.callsOf('updateAppPreferences')).toEqual([[{ areaSelectionShortcutsDismissed: true }]]);
+  main.push('app-preferences:updated', createDefaultAppPreferences(false));
+  await expect.element(tips).toBeVisible();
+});

@@ -1,0 +1,22 @@
+import type { DisplayRectangle, PageRectangle } from '#contracts/geometry';
+import { ScreenNote } from '#ui-kit/screen-note';
+import styles from './size-label.module.css';
+
+interface SizeLabelProps {
+  selection: PageRectangle;
+  /** The same in points of the display. */
+  area: DisplayRectangle;
+}
+
+/** The size of what is being dragged, below it as long as there is room. */
+export function SizeLabel({ selection: { x, y, width, height }, area }: SizeLabelProps) {
+  const place = {
+    left: `clamp(60px, ${x + width / 2}px, 100% - 60px)`,
+    top: `min(${y + height + 10}px, 100% - 40px)`,
+  };
+  return (
+    <ScreenNote className={styles.size} style={place}>
+      {`${Math.round(area.width)} × ${Math.round(area.height)}`}
+    </ScreenNote>
+  );
+}
