@@ -24,7 +24,8 @@ await road(
     await desktop.movePointer({ x: 2000, y: 300 });
     await desktop.until('the overlay to follow to the other display', () => overlay.record.bounds.x === 1600);
     await overlay.waitFor({ text: 'Draw a rectangle to select the capture area' });
-    await desktop.drag({ x: 1700, y: 100 }, { x: 2300, y: 500 });
+    // The tips lie over the corner where the area ends.
+    await desktop.drag({ x: 2300, y: 500 }, { x: 1700, y: 100 });
     machine.keep('area.png', await lumarek.picture());
     const rect = { x: 100, y: 100, width: 600, height: 400 };
     await until('the drawn area', async () => {

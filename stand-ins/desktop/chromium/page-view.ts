@@ -40,6 +40,13 @@ interface PageViewEvents {
   picture: [png: Buffer];
 }
 
+/** What a moving pointer holds down. Without it, an element that has captured the pointer loses it. */
+function heldButton(buttons = 0): Protocol.Input.MouseButton {
+  if (buttons & 1) return 'left';
+  if (buttons & 2) return 'right';
+  return buttons & 4 ? 'middle' : 'none';
+}
+
 const MOUSE_EVENTS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased', wheel: 'mouseWheel' } as const;
 
 function admitOrigin(policy: string, origin: string): string {
@@ -293,7 +300,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
       type: MOUSE_EVENTS[type],
       x: x / PAGE_ZOOM,
       y: y / PAGE_ZOOM,
-      button: button ?? 'none',
+      button: button ?? heldButton(buttons),
       buttons: buttons ?? 0,
       modifiers: modifierBits(modifiers),
       ...(type === 'wheel'
