@@ -3,8 +3,15 @@ import { type IncomingChannelName, incomingChannels, isOneWay } from '#contracts
 import { provideAreas } from './provide-areas';
 import { ipcMain } from './testing/electron-double';
 
-test('every request of a page has its one handler', () => {
+test('whatever a page sends reaches one handler', () => {
   provideAreas();
-  const requests = (Object.keys(incomingChannels) as IncomingChannelName[]).filter((name) => !isOneWay(name));
-  expect(ipcMain.handledChannels().sort()).toEqual(requests.sort());
+  const names = Object.keys(incomingChannels) as IncomingChannelName[];
+  const unheard = names.filter((name) => isOneWay(name) && ipcMain.listenerCount(name) !== 1);
+  // Answers of an editor: they are heard only while it is asked.
+  expect(unheard.sort()).toEqual([
+    'capture-editor:flush-complete',
+    'editor:close-decision',
+    'editor:close-request-received',
+  ]);
+  expect(ipcMain.handledChannels().sort()).toEqual(names.filter((name) => !isOneWay(name)).sort());
 });
