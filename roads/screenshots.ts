@@ -1,41 +1,15 @@
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import { Transformer } from '@napi-rs/image';
-import type { Rectangle } from '../src/contracts/geometry';
 import type { CaptureTakeOptions } from '../src/contracts/screenshot';
 import { until } from '../stand-ins/desktop/remote/deadline';
 import type { Machine } from './support/machine';
 import { road } from './support/road';
+import { difference, grabPixels, readPicture, runOnScreen } from './support/screen-pixels';
 
 const SCREEN = { x: 0, y: 0, width: 1600, height: 1000 };
 /** Where the Finder lays the icons of the desktop. */
 const ICONS = { x: 1488, y: 36, width: 104, height: 300 };
-const CHANNELS = 3;
-
-const runOnScreen = ({ screen }: Machine, program: string, ...args: string[]) =>
-  execFileSync(program, args, { env: { ...process.env, DISPLAY: screen.display }, maxBuffer: 1024 ** 3 });
-
-/** What the captured screen shows there now, by other means than the application's. */
-function grabPixels(machine: Machine, { x, y, width, height }: Rectangle): Buffer {
-  const source = ['-video_size', `${width}x${height}`, '-i', `${machine.screen.display}+${x},${y}`];
-  const output = ['-frames:v', '1', '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-'];
-  return runOnScreen(machine, 'ffmpeg', '-v', 'error', '-f', 'x11grab', '-draw_mouse', '0', ...source, ...output);
-}
-
-async function readPicture(filePath: string) {
-  const { width, height } = await new Transformer(readFileSync(filePath)).metadata();
-  const raw = await new Transformer(readFileSync(filePath)).rawPixels();
-  const channels = raw.length / width / height;
-  return { width, height, pixels: raw.filter((_, index) => index % channels < CHANNELS) };
-}
-
-/** The part of the pixels that differ. */
-function difference(one: Uint8Array, other: Uint8Array): number {
-  assert.equal(one.length, other.length);
-  return one.reduce((count, value, index) => count + (value === other[index] ? 0 : 1), 0) / one.length;
-}
 
 /** A person takes pictures of the screen, a window and an area, and goes on with them from the card. */
 await road(

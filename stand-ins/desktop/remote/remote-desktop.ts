@@ -8,6 +8,7 @@ import type {
   DesktopPower,
   DesktopState,
   DialogAnswer,
+  Modifiers,
   Point,
 } from '../desktop-records';
 import type { DesktopActions } from '../page/desktop-actions';
@@ -179,15 +180,16 @@ export class RemoteDesktop {
       throw new FatalError(`Something lies over "${window.route}" at ${to.x}, ${to.y}.`);
   }
 
-  async drag(from: Point, to: Point): Promise<void> {
+  async drag(from: Point, to: Point, { modifiers = {}, beforeRelease }: DragOptions = {}): Promise<void> {
     await this.movePointer(from);
-    await this.call('sendPointer', { ...from, type: 'down', button: 'left', buttons: 1, clickCount: 1 });
+    await this.call('sendPointer', { ...from, type: 'down', button: 'left', buttons: 1, clickCount: 1, modifiers });
     for (let step = 1; step <= DRAG_STEPS; step++) {
       const part = step / DRAG_STEPS;
       const at = { x: Math.round(from.x + (to.x - from.x) * part), y: Math.round(from.y + (to.y - from.y) * part) };
-      await this.call('sendPointer', { ...at, type: 'move', buttons: 1 });
+      await this.call('sendPointer', { ...at, type: 'move', buttons: 1, modifiers });
     }
-    await this.call('sendPointer', { ...to, type: 'up', button: 'left', buttons: 0, clickCount: 1 });
+    await beforeRelease?.();
+    await this.call('sendPointer', { ...to, type: 'up', button: 'left', buttons: 0, clickCount: 1, modifiers });
   }
 
   // Menus
@@ -262,6 +264,13 @@ export class RemoteDesktop {
   setClipboard = (content: ClipboardContent) => this.call('setClipboard', content);
   setPower = (power: Partial<DesktopPower>) => this.call('patch', 'power', power);
   setPermissions = (permissions: Partial<DesktopPermissions>) => this.call('patch', 'permissions', permissions);
+}
+
+interface DragOptions {
+  /** Held from the press to the release. */
+  modifiers?: Modifiers;
+  /** Happens at the end of the way, with the button still down. */
+  beforeRelease?: () => Promise<unknown>;
 }
 
 interface PointerOptions extends PressOptions {

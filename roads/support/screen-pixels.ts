@@ -1,0 +1,31 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { Transformer } from '@napi-rs/image';
+import type { Rectangle } from '../../src/contracts/geometry';
+import type { Machine } from './machine';
+
+const CHANNELS = 3;
+
+export const runOnScreen = ({ screen }: Machine, program: string, ...args: string[]): Buffer =>
+  execFileSync(program, args, { env: { ...process.env, DISPLAY: screen.display }, maxBuffer: 1024 ** 3 });
+
+/** What the captured screen shows there now, by other means than the application's. */
+export function grabPixels(machine: Machine, { x, y, width, height }: Rectangle): Buffer {
+  const source = ['-video_size', `${width}x${height}`, '-i', `${machine.screen.display}+${x},${y}`];
+  const output = ['-frames:v', '1', '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-'];
+  return runOnScreen(machine, 'ffmpeg', '-v', 'error', '-f', 'x11grab', '-draw_mouse', '0', ...source, ...output);
+}
+
+export async function readPicture(filePath: string) {
+  const { width, height } = await new Transformer(readFileSync(filePath)).metadata();
+  const raw = await new Transformer(readFileSync(filePath)).rawPixels();
+  const channels = raw.length / width / height;
+  return { width, height, pixels: raw.filter((_, index) => index % channels < CHANNELS) };
+}
+
+/** The part of the pixels that differ. */
+export function difference(one: Uint8Array, other: Uint8Array): number {
+  assert.equal(one.length, other.length);
+  return one.reduce((count, value, index) => count + (value === other[index] ? 0 : 1), 0) / one.length;
+}
