@@ -6,7 +6,11 @@ import { road } from './support/road';
 import { difference, grabPixels, readPicture } from './support/screen-pixels';
 
 const SHORTCUT = 'Alt+Shift+4';
-const AREA = { x: 720, y: 420, width: 560, height: 340 };
+/** A picture in the document on the screen, whose corners are round. */
+const AREA = { x: 867, y: 304, width: 560, height: 190 };
+const END = { x: AREA.x + AREA.width, y: AREA.y + AREA.height };
+/** Of the loupe, in points. */
+const LOUPE = { x: END.x + 40, y: END.y - 40, magnification: 4 };
 
 /** A person presses the shortcut, draws an area with the loupe and finds its picture on the card and on disk. */
 await road(
@@ -16,10 +20,6 @@ await road(
     const { desktop } = lumarek;
     const dock = await lumarek.window('/dock');
     await dock.waitUntilShown();
-    const pictures = () =>
-      readdirSync(machine.home, { recursive: true, encoding: 'utf8' }).filter((name) =>
-        /Screenshot LK-.*\.png$/.test(name),
-      );
 
     await desktop.pressShortcut(SHORTCUT);
     const overlay = await lumarek.window('/area-select');
@@ -28,33 +28,40 @@ await road(
     await overlay.waitFor({ text: 'Draw a rectangle to select the capture area' });
     machine.keep('overlay.png', await lumarek.picture());
 
-    // Escape gives the dock back, and the next press begins anew.
     await desktop.pressShortcut('Escape');
     await desktop.until('the overlay to go', () => !overlay.record.isShown);
     await desktop.pressShortcut(SHORTCUT);
     await desktop.until('the overlay to come back', () => overlay.record.isShown && overlay.record.opacity === 1);
 
     const shown = grabPixels(machine, AREA);
-    await desktop.drag(
-      { x: AREA.x, y: AREA.y },
-      { x: AREA.x + AREA.width, y: AREA.y + AREA.height },
-      {
-        modifiers: { meta: true },
-        beforeRelease: async () => {
-          await overlay.waitFor({ text: `${AREA.width} × ${AREA.height}` });
-          await overlay.waitFor({ css: '[style*="loupe-screenshot"]' });
-          machine.keep('drawing.png', await lumarek.picture());
-        },
-      },
-    );
+    const drawWithLoupe = async () => {
+      await overlay.waitFor({ text: `${AREA.width} × ${AREA.height}` });
+      await until('the loupe to have its picture', () =>
+        overlay.evaluate(`document.querySelector('img[src*="loupe"]')?.naturalWidth || undefined`),
+      );
+      const drawing = await lumarek.picture();
+      machine.keep('drawing.png', drawing);
+      const { width, pixels } = await readPicture(drawing);
+      for (const [x, y] of [
+        [-6, -2],
+        [-2, -2],
+        [2, 2],
+      ] as const) {
+        const place = (LOUPE.y + y * LOUPE.magnification) * width + LOUPE.x + x * LOUPE.magnification;
+        const magnified = pixels.subarray(3 * place, 3 * place + 3);
+        assert.deepEqual([...magnified], [...grabPixels(machine, { x: END.x + x, y: END.y + y, width: 1, height: 1 })]);
+      }
+    };
+    await desktop.drag(AREA, END, { modifiers: { meta: true }, beforeRelease: drawWithLoupe });
 
     const card = await lumarek.window('/capture-preview');
     await card.waitUntilShown();
     machine.keep('card.png', await lumarek.picture());
     assert.equal(overlay.record.isShown, false);
-    const [name, ...others] = await until('the picture', () => (pictures().length > 0 ? pictures() : undefined));
-    assert.deepEqual(others, []);
-    const { width, height, pixels } = await readPicture(path.join(machine.home, name!));
+    const files = readdirSync(machine.home, { recursive: true, encoding: 'utf8' });
+    const pictures = files.filter((name) => /Screenshot LK-.*\.png$/.test(name));
+    assert.equal(pictures.length, 1);
+    const { width, height, pixels } = await readPicture(path.join(machine.home, pictures[0]!));
     assert.deepEqual({ width, height }, { width: AREA.width, height: AREA.height });
     assert.ok(difference(pixels, shown) < 0.001);
   },

@@ -17,9 +17,10 @@ export function grabPixels(machine: Machine, { x, y, width, height }: Rectangle)
   return runOnScreen(machine, 'ffmpeg', '-v', 'error', '-f', 'x11grab', '-draw_mouse', '0', ...source, ...output);
 }
 
-export async function readPicture(filePath: string) {
-  const { width, height } = await new Transformer(readFileSync(filePath)).metadata();
-  const raw = await new Transformer(readFileSync(filePath)).rawPixels();
+export async function readPicture(file: string | Buffer) {
+  const content = typeof file === 'string' ? readFileSync(file) : file;
+  const { width, height } = await new Transformer(content).metadata();
+  const raw = await new Transformer(content).rawPixels();
   const channels = raw.length / width / height;
   return { width, height, pixels: raw.filter((_, index) => index % channels < CHANNELS) };
 }

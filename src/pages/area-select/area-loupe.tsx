@@ -5,19 +5,30 @@ import { focusOfLoupe, LOUPE_SIZE, MAGNIFICATION, placeLoupe } from './loupe-pla
 /** Magnifies what lies under the corner or edge that is being dragged, while the person holds the Command key. */
 export function AreaLoupe({ overlay }: { overlay: AreaOverlay }) {
   const { drag, pointer, selection, hasLoupe, isLocked, loupeScreenshot } = useAreaOverlayState(overlay);
-  if (!pointer || !hasLoupe || isLocked || !drag || drag.mode === 'move') return null;
+  const mode = hasLoupe && !isLocked && drag && drag.mode !== 'move' ? drag.mode : null;
   const { viewport } = overlay;
-  const { x: left, y: top } = placeLoupe(drag.mode, pointer, viewport);
-  const focus = focusOfLoupe(drag.mode, pointer, selection);
-  const shift = (position: number) => `${LOUPE_SIZE / 2 - MAGNIFICATION * position}px`;
-  const picture = loupeScreenshot && {
-    backgroundImage: `url(${JSON.stringify(loupeScreenshot.assetUrl)})`,
-    backgroundSize: `${MAGNIFICATION * viewport.width}px ${MAGNIFICATION * viewport.height}px`,
-    backgroundPosition: `${shift(focus.x)} ${shift(focus.y)}`,
-  };
+  const place = mode && pointer && placeLoupe(mode, pointer, viewport);
+  const focus = mode && pointer ? focusOfLoupe(mode, pointer, selection) : { x: 0, y: 0 };
   return (
-    <div className={styles.loupe} style={{ left, top, width: LOUPE_SIZE, height: LOUPE_SIZE }}>
-      {picture && <div className={styles.picture} style={picture} />}
+    <div
+      className={styles.loupe}
+      hidden={!place}
+      style={{ left: place?.x, top: place?.y, width: LOUPE_SIZE, height: LOUPE_SIZE }}
+    >
+      {/* It loads before anybody wants to see it. */}
+      {loupeScreenshot && (
+        <img
+          alt=""
+          className={styles.picture}
+          src={loupeScreenshot.assetUrl}
+          style={{
+            width: MAGNIFICATION * viewport.width,
+            height: MAGNIFICATION * viewport.height,
+            left: LOUPE_SIZE / 2 - MAGNIFICATION * focus.x,
+            top: LOUPE_SIZE / 2 - MAGNIFICATION * focus.y,
+          }}
+        />
+      )}
       <svg aria-hidden className={styles.sight} viewBox="-40 -40 80 80">
         <path className={styles.shadow} d="M-40 0H40M0-40V40" />
         <path className={styles.line} d="M-40 0H40M0-40V40" />

@@ -233,9 +233,7 @@ test('the loupe shows while Command is held during a drag, and never an outdated
     logicalHeight: display.height,
   });
   const shown = () =>
-    [...screen.container.querySelectorAll<HTMLElement>('[style*="background-image"]')].map(
-      ({ style }) => style.backgroundImage,
-    );
+    [...screen.container.querySelectorAll('img')].filter((image) => image.checkVisibility()).map(({ src }) => src);
   await pointer.moveTo({ x: 200, y: 200 });
   pointer.hold('Meta');
   await pointer.press();
@@ -245,7 +243,7 @@ test('the loupe shows while Command is held during a drag, and never an outdated
   await twoFrames();
   expect(shown()).toEqual([]);
   main.push('loupe-screenshot', picture(4));
-  await expect.poll(shown).toEqual(['url("data:image/png;base64,4")']);
+  await expect.poll(shown).toEqual([picture(4).assetUrl]);
   pointer.hold();
   await pointer.moveTo({ x: 410, y: 300 });
   await expect.poll(shown).toEqual([]);
