@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import { report } from '../support/bench';
 import { Machine } from '../support/machine';
 
-/** Node.js and Chromium tidy up for a while after a start. */
-const SETTLE_MS = 20_000;
-const MEASURED_MS = 10_000;
+/** Node.js and Chromium tidy up for so long after a start. */
+const SETTLE_MS = 60_000;
+const MEASURED_MS = 20_000;
 const TICKS_A_SECOND = 100;
 
 const machine = await Machine.open('bench-idle');
@@ -27,4 +27,4 @@ const before = usedTicks();
 await wait(MEASURED_MS);
 const share = (usedTicks() - before) / TICKS_A_SECOND / (MEASURED_MS / 1000);
 await machine.close();
-report([{ name: 'processor time while idle, in hundredths of a core', ratio: share * 100, limit: 2 }]);
+report([{ name: 'processor time while idle, in hundredths of a core', ratio: share * 100, limit: 1 }]);

@@ -169,6 +169,20 @@ test('the dock takes the mouse over its bar alone, and lets it go 10 points beyo
   }
 });
 
+test('a resting cursor is read less often, and soon enough for a click once it moves', () => {
+  tell('dock:content-bounds', { left: 0, top: 0.9, width: 1, height: 0.1 });
+  vi.advanceTimersByTime(2000);
+  const reads = vi.spyOn(screen, 'getCursorScreenPoint');
+  vi.advanceTimersByTime(900);
+  expect(reads.mock.calls.length).toBeLessThanOrEqual(10);
+  screen.cursor = { x: 800, y: 940 };
+  vi.advanceTimersByTime(180);
+  expect(takesMouse()).toBe(true);
+  screen.cursor = { x: 800, y: 200 };
+  vi.advanceTimersByTime(45);
+  expect(takesMouse()).toBe(false);
+});
+
 test('a menu holds the mouse until the dock is hidden, whoever hides it', async () => {
   await request('set-dock-interactive-hold', true);
   expect(takesMouse()).toBe(true);

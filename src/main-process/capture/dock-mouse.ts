@@ -3,10 +3,16 @@ import { dockState, getDock, getDockContentScreenRect, isInside } from './dock-s
 import { traceDock, traceDockCursorZone } from './dock-trace';
 
 const CURSOR_POLL_MS = 45;
+/** Nobody sets a mouse in motion and clicks within this time, and a machine at rest is woken less often. */
+const RESTING_CURSOR_POLL_MS = 180;
+/** A hand that only hesitates goes on sooner. */
+const REST_AFTER_MS = 1000;
 /** Once the dock takes the mouse, the cursor must go this far beyond the bar: at its edge it would flicker. */
 const DOCK_CONTENT_EXIT_MARGIN_PX = 10;
 
 let cursorPoll: NodeJS.Timeout | undefined;
+let lastCursor = { x: 0, y: 0 };
+let cursorMovedAtMs = 0;
 
 function isCursorOverDockContent(margin: number): boolean {
   const content = getDockContentScreenRect();
@@ -43,17 +49,31 @@ export function setDockInteractiveHold(hold: boolean): void {
   evaluateDockMouseInteractive();
 }
 
+function getCursorPollDelayMs(): number {
+  const { x, y } = screen.getCursorScreenPoint();
+  if (x !== lastCursor.x || y !== lastCursor.y) cursorMovedAtMs = Date.now();
+  lastCursor = { x, y };
+  return Date.now() - cursorMovedAtMs < REST_AFTER_MS ? CURSOR_POLL_MS : RESTING_CURSOR_POLL_MS;
+}
+
+function followCursor(): void {
+  cursorPoll = setTimeout(() => {
+    followCursor();
+    evaluateDockMouseInteractive();
+  }, getCursorPollDelayMs());
+}
+
 export function startDockCursorPolling(): void {
   // At once: whoever sees the dock may click before the mouse has moved.
   evaluateDockMouseInteractive();
   if (cursorPoll) return;
-  cursorPoll = setInterval(evaluateDockMouseInteractive, CURSOR_POLL_MS);
+  followCursor();
   traceDock('cursor-polling-started');
 }
 
 export function stopDockCursorPolling(): void {
   if (!cursorPoll) return;
-  clearInterval(cursorPoll);
+  clearTimeout(cursorPoll);
   cursorPoll = undefined;
   traceDock('cursor-polling-stopped');
 }
