@@ -1,5 +1,6 @@
 /** What `import … from 'electron'` gives to the main process of an application that runs here. */
 export { app } from './main/app';
+export { autoUpdater } from './main/auto-updater';
 export { BrowserWindow } from './main/browser-window';
 export { clipboard } from './main/clipboard';
 export { crashReporter } from './main/crash-reporter';

@@ -1,7 +1,9 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/preferences';
 import { appState, appWindows } from '../app-state';
-import { app, BrowserWindow, globalShortcut } from '../testing/electron-double';
+import { app, autoUpdater, BrowserWindow, globalShortcut } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { bootAuthenticatedApp } from './boot';
@@ -116,10 +118,14 @@ test.each([
 
 test('a quit that the user takes back gives back what it had stopped', () => {
   bootAuthenticatedApp();
+  updateFeed.listeners.downloaded('2.0.0', true);
+  statesInDock();
   events.length = 0;
   app.emit('before-quit');
   expect(events).toEqual(['app_quit', 'close analytics', 'stop transcripts', 'sweep recordings', 'show the icons']);
   expect(globalShortcut.registered.size).toBe(0);
+  const notice = readFileSync(path.join(app.paths.userData!, 'installed-update.json'), 'utf8');
+  expect(JSON.parse(notice)).toEqual({ version: '2.0.0', showUpdateNotes: true });
   updateFeed.listeners.downloaded('2.0.1', true);
   expect(statesInDock()).toEqual([]);
 
@@ -145,6 +151,19 @@ test('a quit goes on once the last editor has closed, and then marks the clean e
   app.emit('before-quit');
   app.emit('will-quit');
   expect(events).toEqual(['finish the recording', 'mark the clean exit', 'close recovery']);
+});
+
+test('a restart for an update counts as a quit while the windows close, and is left to the updater', () => {
+  app.asked.length = 0;
+  autoUpdater.emit('before-quit-for-update');
+  expect(appState.isAppQuitting).toBe(true);
+  app.emit('window-all-closed');
+  expect(app.asked).toEqual([]);
+
+  cancelQuit();
+  app.emit('before-quit');
+  app.emit('window-all-closed');
+  expect(app.asked).toEqual([['quit']]);
 });
 
 test('recordings are not swept while nobody knows what recovery needs', () => {

@@ -1,4 +1,4 @@
-import { app, globalShortcut } from 'electron';
+import { app, autoUpdater, globalShortcut } from 'electron';
 import { appState } from '../app-state';
 import { isMac } from '../platform';
 import { services } from '../services';
@@ -7,6 +7,9 @@ import { recordDownloadedUpdateForNextLaunch, stopAppUpdater } from './app-updat
 import { attemptEach } from './attempt';
 import { pushUpdateStatusToDock, stopPushingUpdateStatusToDock } from './boot';
 import { crashReportStore } from './crash-reports';
+
+/** The system's updater ends the application itself, and starts the new release, once every window has closed. */
+let isRestartingForUpdate = false;
 
 function reportQuit(): void {
   const { account } = services;
@@ -44,6 +47,7 @@ function prepareToQuit(): void {
 export function cancelQuit(): void {
   if (!appState.isAppQuitting) return;
   appState.isAppQuitting = false;
+  isRestartingForUpdate = false;
   if (!services.account.hasVerifiedActiveSession()) return;
   attemptEach('cancelled quit', {
     'open analytics': initializeAnalyticsForVerifiedSession,
@@ -63,8 +67,14 @@ function finishQuit(): void {
 
 export function installQuitHandlers(): void {
   app.on('before-quit', prepareToQuit);
+  // This quit closes the windows first, and is announced to the application only afterwards.
+  autoUpdater.on('before-quit-for-update', () => {
+    isRestartingForUpdate = true;
+    prepareToQuit();
+  });
   app.on('will-quit', finishQuit);
   app.on('window-all-closed', () => {
+    if (isRestartingForUpdate) return;
     if (appState.isAppQuitting || !isMac()) app.quit();
   });
 }

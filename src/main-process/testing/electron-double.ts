@@ -99,6 +99,8 @@ class Dialog {
 
 export const dialog = new Dialog();
 
+export const autoUpdater = new EventEmitter();
+
 export const crashReporter = {
   start() {},
   lastCrash: null as { id: string; date: Date } | null,
