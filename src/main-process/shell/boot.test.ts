@@ -27,14 +27,14 @@ vi.mock('./update-client', () => ({
   },
 }));
 
-const isSignedIn = true;
 const note = (event: string) => () => void events.push(event);
 const granted = { screenRecording: 'granted', accessibility: 'granted', microphone: 'granted', camera: 'granted' };
 let permissions = granted as Record<keyof typeof granted, 'granted' | 'denied'>;
 
 providePartialServices({
   account: {
-    hasVerifiedActiveSession: () => isSignedIn,
+    hasVerifiedActiveSession: () => true,
+    requireVerifiedActiveSession: () => {},
     getVerifiedUserId: () => 'ada',
     loadFreshestSession: () => null,
   },
@@ -52,7 +52,12 @@ providePartialServices({
   permissions: { getPermissionStatuses: () => permissions, createPermissionsWindow: note('open onboarding') },
   recordingsFolder: { cleanupRecordingsDir: async () => note('sweep recordings')() },
   screenRecorder: { finishAbandonedRecording: async () => note('finish the recording')() },
-  sharing: { resumePendingJobsOnLaunch: note('resume shares') },
+  sharing: {
+    resumePendingJobsOnLaunch: () => {
+      events.push('resume shares');
+      throw new Error('A share is damaged.');
+    },
+  },
   shell: {
     isFullyAuthorized: () => true,
     createStatusMenu: () => {
@@ -86,7 +91,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('a missing permission leads to the onboarding, and to nothing else', () => {
+test('a missing permission leads to the onboarding alone, whatever becomes of the shares', () => {
   permissions = { ...permissions, camera: 'denied' };
   bootAuthenticatedApp();
   expect(events).toEqual(['open analytics', 'resume shares', 'open onboarding']);

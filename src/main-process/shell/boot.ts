@@ -15,9 +15,9 @@ import { sendToPage } from './register-ipc';
 let haveShareJobsResumed = false;
 let stopPushingUpdateStatus: (() => void) | null = null;
 
-/** Goes on with the shares that the last run left unfinished; once a run, and only for a signed-in user. */
-export function resumePendingShareJobsOnce(): void {
-  if (haveShareJobsResumed || !services.account.hasVerifiedActiveSession()) return;
+/** Goes on with the shares that the last run left unfinished. */
+function resumePendingShareJobsOnce(): void {
+  if (haveShareJobsResumed) return;
   haveShareJobsResumed = true;
   services.sharing.resumePendingJobsOnLaunch();
 }
@@ -53,7 +53,6 @@ function reportLaunch(): void {
 /** Starts what a signed-in and onboarded user works with. It also runs again after the next sign-in. */
 function startMainApp(): void {
   attemptEach('main app', {
-    'open analytics': initializeAnalyticsForVerifiedSession,
     'report the launch': reportLaunch,
     'open the dock': openDock,
     'show the status menu': applyStatusMenuPreference,
@@ -70,8 +69,11 @@ function startMainApp(): void {
 
 /** Opens the onboarding window while something is missing there, and the main application otherwise. */
 export function bootAuthenticatedApp(): void {
-  initializeAnalyticsForVerifiedSession();
-  resumePendingShareJobsOnce();
+  services.account.requireVerifiedActiveSession();
+  attemptEach('boot', {
+    'open analytics': initializeAnalyticsForVerifiedSession,
+    'go on with the shares': resumePendingShareJobsOnce,
+  });
   if (isPermissionGatePending()) services.permissions.createPermissionsWindow();
   else startMainApp();
 }

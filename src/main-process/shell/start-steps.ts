@@ -1,18 +1,13 @@
 import { app, dialog } from 'electron';
 import { messageOf } from '#contracts/message-of';
 import { appState } from '../app-state';
-import { logMainError } from './error-log';
+import { reportFailedStep } from './attempt';
 import { FuturePreferencesVersionError } from './preferences-store';
 
 /** One step of the start. It gives false when the start must end with it. */
 export type StartStep = () => Promise<boolean>;
 
 type Action = () => unknown;
-
-function reportFailure(name: string, error: unknown): void {
-  console.error(`[start] failed to ${name}:`, error);
-  logMainError(`start.${name}`, error);
-}
 
 /** Without this the application is of no use: a failure is shown, and the program ends. */
 export const essential =
@@ -24,7 +19,7 @@ export const essential =
     } catch (error) {
       // The user has been told to update, and the program is about to end.
       if (error instanceof FuturePreferencesVersionError) return false;
-      reportFailure(name, error);
+      reportFailedStep('start', name, error);
       dialog.showErrorBox('Lumarek can’t start', `It failed to ${name}.\n\n${messageOf(error)}`);
       app.exit(1);
       return false;
@@ -38,7 +33,7 @@ export const optional =
     try {
       await run();
     } catch (error) {
-      reportFailure(name, error);
+      reportFailedStep('start', name, error);
     }
     return true;
   };
