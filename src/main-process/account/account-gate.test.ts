@@ -206,10 +206,13 @@ test('an expired session is checked as soon as a page has new tokens, once', asy
   expect(verifications.map(({ token }) => token)).toEqual(['refresh-1', 'refresh-2']);
 });
 
-test('a session of an old version names its user by its access token', async () => {
+test('a session of an old version names its user by its access token, until it was checked', async () => {
   const payload = Buffer.from('{"sub":"grace"}').toString('base64url');
   await start({ ...session, user_id: undefined, access_token: `head.${payload}.signature` });
   expect(gate.getVerifiedUserId()).toBe('grace');
+  await verifications[0]?.answer(verified({ user_id: 'grace' }));
+  expect(store.loadSession()?.user_id).toBe('grace');
+
   await start({ ...session, user_id: undefined });
   expect(() => gate.getVerifiedUserId()).toThrow('Verified account is missing its user id.');
 });

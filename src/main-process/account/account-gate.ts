@@ -129,7 +129,7 @@ export class AccountGate implements AccountService {
 
   /** Takes over what the backend said of the account, unless another one is signed in by now. */
   private adoptVerification(verified: StoredSession): void {
-    if (this.verifiedAuthSession?.user_id !== verified.user_id) return;
+    if (this.findVerifiedUserId() !== verified.user_id) return;
     const { access_token, refresh_token, expires_at } = this.findNewerTokens(verified) ?? verified;
     this.persistVerifiedSession({ ...verified, access_token, refresh_token, expires_at });
   }

@@ -7,8 +7,8 @@ import { isPermissionGatePending } from './authorization';
 import { hasVisiblePrimaryAppWindow, reinforceDockIcon } from './dock-icon';
 import { restoreSession } from './restore-session';
 
-/** Links that asked for the application before it had started. */
-let deferredActivations = 0;
+/** A link has asked for the application before it had started. */
+let isActivationDeferred = false;
 
 function focusPrimaryWindow(window: BrowserWindow): void {
   if (window.isMinimized()) window.restore();
@@ -61,11 +61,8 @@ function bringApplicationForward(): void {
 
 /** Answers a link that asks for the application. */
 export function openLumarekApp(): void {
-  if (!appState.hasStarted) {
-    deferredActivations += 1;
-    return;
-  }
-  if (!openPendingGate()) bringApplicationForward();
+  if (!appState.hasStarted) isActivationDeferred = true;
+  else if (!openPendingGate()) bringApplicationForward();
 }
 
 /** Answers a click on the application's icon, or a second opening of the running application. */
@@ -83,8 +80,8 @@ export function handleActivation(): void {
   bringApplicationForward();
 }
 
-/** Ends the start-up: from here on activations are answered, those that came early first. */
+/** Ends the start-up: from here on activations are answered, one that came early first. */
 export function acceptActivations(): void {
   appState.hasStarted = true;
-  for (; deferredActivations > 0; deferredActivations -= 1) openLumarekApp();
+  if (isActivationDeferred) openLumarekApp();
 }

@@ -1,6 +1,6 @@
 import { app, type WebContents } from 'electron';
 import { isJsonObject } from '#contracts/json';
-import type { PresetKind } from '#contracts/presets';
+import type { PresetCacheSnapshot } from '#contracts/presets';
 import { services } from '../services';
 import { assertPresetKind } from './argument-validators';
 import { isRevision, PresetCacheStore } from './preset-cache-store';
@@ -23,8 +23,8 @@ export function dropActivePresetCacheStore(): void {
 }
 
 /** The writing page is left out: a push could overtake its reply and undo what it has edited since. */
-function broadcastPresetCacheChanged(kind: PresetKind, writer: WebContents): void {
-  sendToOtherWindows(writer, 'preset-cache:updated', getActivePresetCacheStore().get(kind));
+function broadcastPresetCacheChanged(snapshot: PresetCacheSnapshot, writer: WebContents): void {
+  sendToOtherWindows(writer, 'preset-cache:updated', snapshot);
 }
 
 export function registerPresetCacheService(): void {
@@ -43,7 +43,7 @@ export function registerPresetCacheService(): void {
         typeof localUpdatedAtMs === 'number' ? localUpdatedAtMs : null,
         typeof startupPresetId === 'string' ? startupPresetId : undefined,
       );
-      if (result.ok) broadcastPresetCacheChanged(kind, event.sender);
+      if (result.ok) broadcastPresetCacheChanged(result.snapshot, event.sender);
       return result;
     },
   );
@@ -61,7 +61,7 @@ export function registerPresetCacheService(): void {
       localUpdatedAtMs: typeof localUpdatedAtMs === 'number' ? localUpdatedAtMs : null,
       startupPresetId: typeof startupPresetId === 'string' ? startupPresetId : undefined,
     });
-    broadcastPresetCacheChanged(kind, event.sender);
+    broadcastPresetCacheChanged(result.snapshot, event.sender);
     return result;
   });
 }
