@@ -31,6 +31,7 @@ let updater: typeof import('./app-updater');
 let electron: typeof import('../testing/electron-double');
 let userData: string;
 let statuses: AppUpdateStatus[];
+let isSignedIn: boolean;
 
 const noticePath = () => path.join(userData, 'installed-update.json');
 const titles = () => electron.dialog.shown.splice(0).map(({ title }) => title);
@@ -41,7 +42,13 @@ async function start({ isPackaged = true } = {}) {
   vi.resetModules();
   electron = await import('../testing/electron-double');
   const { providePartialServices } = await import('../testing/provide-partial-services');
-  providePartialServices({ account: { loadFreshestSession: () => null } });
+  providePartialServices({
+    account: {
+      loadFreshestSession: () => null,
+      hasVerifiedActiveSession: () => isSignedIn,
+      getVerifiedUserId: () => 'ada',
+    },
+  });
   electron.app.isPackaged = isPackaged;
   electron.app.paths.userData = userData;
   updater = await import('./app-updater');
@@ -54,6 +61,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ now: 100 * MINUTE_MS });
   for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   userData = temporaryFolder();
+  isSignedIn = true;
   feed.asked.length = 0;
   feed.check = async () => {};
   await start();
@@ -129,6 +137,32 @@ test('a failure is told once to the user who asked, and never to one who did not
   updater.checkForAppUpdates({ force: true });
   await settle();
   expect(titles()).toEqual([]);
+});
+
+test('only the dock hears of updates and restarts for one, and only for a signed-in user', async () => {
+  vi.stubEnv('LUMAREK_PLATFORM', 'linux');
+  const { appWindows } = await import('../app-state');
+  const { markTrustedWindow } = await import('./trusted-senders');
+  const openPage = () => {
+    const window = new electron.BrowserWindow();
+    markTrustedWindow(window as never);
+    return window;
+  };
+  const [dock, library] = [openPage(), openPage()];
+  appWindows.dock = dock as never;
+  updater.registerAppUpdateChannels();
+  const ask = (window: typeof dock, what: string) => electron.ipcMain.request(window.webContents, `app:update-${what}`);
+
+  feed.listeners.downloaded('2.0.0', undefined);
+  expect(await ask(library, 'status')).toEqual({ state: 'idle' });
+  expect(await ask(dock, 'status')).toEqual({ state: 'restart-required', version: '2.0.0' });
+  expect(await ask(library, 'restart')).toBe(false);
+  isSignedIn = false;
+  expect(await ask(dock, 'restart')).toBe(false);
+  expect(feed.asked).toEqual([]);
+  isSignedIn = true;
+  expect(await ask(dock, 'restart')).toBe(true);
+  expect(feed.asked).toEqual(['install']);
 });
 
 test('once the application quits, a running check opens no dialog', async () => {
