@@ -2,16 +2,13 @@ import { spawnSync } from 'node:child_process';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { createDefaultAppPreferences } from '#contracts/preferences';
+import { type AppPreferences, createDefaultAppPreferences } from '#contracts/preferences';
 import { temporaryFolder } from '../testing/temporary-folder';
-import {
-  encodePreferencesDocument,
-  loadPreferencesFile,
-  loadPreferencesState,
-  savePreferencesFile,
-} from './preferences-store';
+import { loadPreferencesState, savePreferencesFile } from './preferences-store';
 
 const defaults = createDefaultAppPreferences(false);
+const documentOf = (values: AppPreferences, legacyImports: object = {}) =>
+  `${JSON.stringify({ version: 1.2, values, legacyImports }, null, 2)}\n`;
 
 const store = (content?: string, name = 'preferences.json') => {
   const folder = temporaryFolder();
@@ -28,7 +25,7 @@ test('saved preferences come back, with the imports that were made', () => {
   const values = { ...defaults, askBeforeClosingUnsavedRecordings: false, captureFolder: '/shots' };
   savePreferencesFile(filePath, values, { first: true });
   expect(loadPreferencesState(filePath, false)).toEqual({ version: 1.2, values, legacyImports: { first: true } });
-  expect(read()).toBe(`${JSON.stringify({ version: 1.2, values, legacyImports: { first: true } }, null, 2)}\n`);
+  expect(read()).toBe(documentOf(values, { first: true }));
   expect(readdirSync(folder)).toEqual(['preferences.json']);
 });
 
@@ -47,7 +44,7 @@ test.each([
   const { filePath, read } = store(JSON.stringify(stored));
   const values = { ...defaults, ...changes };
   expect(loadPreferencesState(filePath, false)).toEqual({ version: 1.2, values, legacyImports });
-  expect(read()).toBe(encodePreferencesDocument(values, legacyImports as Record<string, true>));
+  expect(read()).toBe(documentOf(values, legacyImports));
 });
 
 test('a document of a newer version is refused and stays as it is', () => {
@@ -63,8 +60,8 @@ test('a document of a newer version is refused and stays as it is', () => {
 test.each(['', '{"version":1.2,"val'])('a damaged file (%j) is set aside for defaults', (content) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { filePath, folder, read } = store(content);
-  expect(loadPreferencesFile(filePath, false)).toEqual(defaults);
-  expect(read()).toBe(encodePreferencesDocument(defaults));
+  expect(loadPreferencesState(filePath, false).values).toEqual(defaults);
+  expect(read()).toBe(documentOf(defaults));
   const setAside = readdirSync(folder).find((name) => /^preferences\.json\.corrupt-\d+$/.test(name));
   expect(readFileSync(path.join(folder, setAside!), 'utf8')).toBe(content);
 });
@@ -74,7 +71,7 @@ test('a migration that cannot be written back keeps the values and the file', ()
   const content = '{"version":1,"values":{"loopPlayback":true}}';
   // Beside a name of this length no longer one fits: the temporary file cannot be made.
   const { filePath, folder, read } = store(content, 'p'.repeat(250));
-  expect(loadPreferencesFile(filePath, false).loopPlayback).toBe(true);
+  expect(loadPreferencesState(filePath, false).values.loopPlayback).toBe(true);
   expect(read()).toBe(content);
   expect(readdirSync(folder)).toHaveLength(1);
 });
@@ -89,6 +86,6 @@ test.each([
   const script = path.join(import.meta.dirname, '../testing/save-preferences-killed.ts');
   const { signal } = spawnSync(process.execPath, ['--import', 'tsx', script, filePath, moment]);
   expect(signal).toBe('SIGKILL');
-  expect(loadPreferencesFile(filePath, false)).toEqual(expected);
+  expect(loadPreferencesState(filePath, false).values).toEqual(expected);
   expect(readdirSync(folder).filter((name) => name.includes('.corrupt'))).toEqual([]);
 });

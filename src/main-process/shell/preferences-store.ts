@@ -9,7 +9,7 @@ const PREFERENCES_DOCUMENT_VERSION = 1.2;
 /** Ids of settings that were taken over from the pages' own storage: each is imported once. */
 export type LegacyImports = Record<string, true>;
 
-export interface PreferencesDocument {
+interface PreferencesDocument {
   version: number;
   values: AppPreferences;
   legacyImports: LegacyImports;
@@ -49,11 +49,6 @@ export function readLegacyImports(value: unknown): LegacyImports {
   return Object.fromEntries(Object.keys(isJsonObject(value) ? value : {}).map((importId) => [importId, true]));
 }
 
-export function encodePreferencesDocument(values: AppPreferences, legacyImports: LegacyImports = {}): string {
-  const document: PreferencesDocument = { version: PREFERENCES_DOCUMENT_VERSION, values, legacyImports };
-  return `${JSON.stringify(document, null, 2)}\n`;
-}
-
 /**
  * Reads the preferences file. A file that cannot be read is set aside and replaced by the defaults; one that a
  * newer version wrote is left alone and refused.
@@ -88,10 +83,7 @@ export function loadPreferencesState(filePath: string, isDev: boolean): Preferen
   return document;
 }
 
-export function loadPreferencesFile(filePath: string, isDev: boolean): AppPreferences {
-  return loadPreferencesState(filePath, isDev).values;
-}
-
-export function savePreferencesFile(filePath: string, values: AppPreferences, legacyImports?: LegacyImports): void {
-  writeFileAtomicSync(filePath, encodePreferencesDocument(values, legacyImports));
+export function savePreferencesFile(filePath: string, values: AppPreferences, legacyImports: LegacyImports = {}): void {
+  const document: PreferencesDocument = { version: PREFERENCES_DOCUMENT_VERSION, values, legacyImports };
+  writeFileAtomicSync(filePath, `${JSON.stringify(document, null, 2)}\n`);
 }
