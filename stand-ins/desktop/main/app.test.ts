@@ -47,6 +47,18 @@ test('a quit asks every window, stops at the first refusal, and ends once all ag
   await expectNothingLeft(sample);
 });
 
+test('an exit closes the windows without asking anybody, and gives its own code', async () => {
+  const sample = await startSample();
+  await sample.run(async ({ electron: { app }, openWindow }) => {
+    for (const name of ['before-quit', 'window-all-closed', 'will-quit']) {
+      app.on(name as 'will-quit', () => console.log('told of', name));
+    }
+    (await openWindow()).on('close', (event) => event.preventDefault());
+  });
+  expect(await sample.finish(({ electron: { app } }) => app.exit(3))).toBe(3);
+  expect(sample.output).not.toContain('told of');
+});
+
 test('a second launch hands its arguments to the first and ends, also after a run that was killed', async () => {
   const killed = await startSample();
   await killed.run(({ electron: { app } }) => app.requestSingleInstanceLock());

@@ -69,6 +69,7 @@ class Application extends EventEmitter implements AppPart {
     this.tellReady = resolve;
   });
   private isQuitting = false;
+  private isExiting = false;
   private hiddenWindows: BrowserWindow[] | null = null;
   private gpuFeatures: Record<string, string> = {};
 
@@ -93,7 +94,7 @@ class Application extends EventEmitter implements AppPart {
       this.isQuitting = false;
     });
     lifecycle.on('windowClosed', () => {
-      if (BrowserWindow.getAllWindows().length > 0) return;
+      if (this.isExiting || BrowserWindow.getAllWindows().length > 0) return;
       if (this.isQuitting) this.finishQuit();
       else if (!this.emit('window-all-closed')) this.quit();
     });
@@ -219,6 +220,7 @@ class Application extends EventEmitter implements AppPart {
   /** Ends the application without asking anybody. */
   exit(exitCode = 0): void {
     this.isQuitting = true;
+    this.isExiting = true;
     for (const window of BrowserWindow.getAllWindows()) if (!window.isDestroyed()) window.destroy();
     this.end(exitCode);
   }
