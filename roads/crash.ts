@@ -39,6 +39,7 @@ await road('crash', async (machine) => {
   assert.equal(await isDone, true);
   const report = JSON.parse(gunzipSync(readFileSync(copy)).toString());
   assert.equal(report.crash.editorKind, 'capture');
+  assert.equal(report.minidump.included, true);
   machine.keep('report.json', JSON.stringify(report, null, 2));
   machine.keep('desktop.png', await lumarek.picture());
 });

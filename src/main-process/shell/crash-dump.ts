@@ -1,9 +1,8 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
-import { app, crashReporter } from 'electron';
+import { app } from 'electron';
 
 const MAX_MINIDUMP_INPUT_BYTES = 12 * 1024 * 1024;
-const DUMP_TIME_TOLERANCE_MS = 5 * 60 * 1000;
 
 export type CrashDump =
   | { included: true; base64: string }
@@ -12,16 +11,14 @@ export type CrashDump =
       omittedReason: 'not-found' | 'not-matching' | 'dump-budget' | 'unreadable' | 'package-budget';
     };
 
-/** The dump that the platform wrote for its last crash, if it is small enough to send around. */
-export async function readLastCrashDump(): Promise<CrashDump> {
-  const lastCrash = crashReporter.getLastCrashReport();
-  if (!lastCrash?.id) return { included: false, omittedReason: 'not-found' };
-
-  const newest = (await findDumps(lastCrash.id)).sort((a, b) => b.mtimeMs - a.mtimeMs)[0];
+/**
+ * The dump of a crash that happened since then, if it is small enough to send around. The runtime names a crash only
+ * once it has been uploaded, and ours never are, so the files have to tell.
+ */
+export async function readCrashDump(crashedSinceMs: number): Promise<CrashDump> {
+  const newest = (await findDumps()).sort((a, b) => b.mtimeMs - a.mtimeMs)[0];
   if (!newest) return { included: false, omittedReason: 'not-found' };
-  if (Math.abs(newest.mtimeMs - lastCrash.date.getTime()) > DUMP_TIME_TOLERANCE_MS) {
-    return { included: false, omittedReason: 'not-matching' };
-  }
+  if (!(newest.mtimeMs >= crashedSinceMs)) return { included: false, omittedReason: 'not-matching' };
   if (newest.size > MAX_MINIDUMP_INPUT_BYTES) return { included: false, omittedReason: 'dump-budget' };
   try {
     return { included: true, base64: await readFile(newest.filePath, 'base64') };
@@ -30,12 +27,12 @@ export async function readLastCrashDump(): Promise<CrashDump> {
   }
 }
 
-async function findDumps(crashId: string): Promise<{ filePath: string; size: number; mtimeMs: number }[]> {
+async function findDumps(): Promise<{ filePath: string; size: number; mtimeMs: number }[]> {
   const dumps = [];
   for (const subfolder of ['', 'pending', 'completed']) {
     const folder = path.join(app.getPath('crashDumps'), subfolder);
     const names = await readdir(folder).catch(() => []);
-    for (const name of names.filter((name) => name.endsWith('.dmp') && name.includes(crashId))) {
+    for (const name of names.filter((name) => name.endsWith('.dmp'))) {
       const filePath = path.join(folder, name);
       const file = await stat(filePath).catch(() => null);
       if (file?.isFile()) dumps.push({ filePath, size: file.size, mtimeMs: file.mtimeMs });

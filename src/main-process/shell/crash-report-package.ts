@@ -5,7 +5,7 @@ import { app } from 'electron';
 import type { EditorKind } from '#contracts/editor-launch';
 import { isJsonObject } from '#contracts/json';
 import { platform } from '../platform';
-import { type CrashDump, readLastCrashDump } from './crash-dump';
+import type { CrashDump } from './crash-dump';
 import { replaceEmailAddresses } from './email-addresses';
 
 export const MAX_CRASH_REPORT_BYTES = 8 * 1024 * 1024;
@@ -67,9 +67,9 @@ export async function buildCrashReportPackage(
   reportId: string,
   createdAtIso: string,
   context: CrashContext,
+  minidump: CrashDump,
 ): Promise<Buffer> {
   const crash = clearedContext(context);
-  const minidump = await readLastCrashDump();
   const { crashKind, editorKind, reason, exitCode } = crash;
   const noDump: CrashDump = { included: false, omittedReason: 'package-budget' };
   const contents = [

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from '
 import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { app, crashReporter } from '../testing/electron-double';
+import { app } from '../testing/electron-double';
 import { temporaryFolder } from '../testing/temporary-folder';
 import type { CrashContext } from './crash-report-package';
 import { CrashReportStore } from './crash-report-store';
@@ -29,7 +29,6 @@ beforeEach(() => {
   app.setPath('userData', temporaryFolder());
   app.setPath('crashDumps', temporaryFolder());
   folder = path.join(app.getPath('userData'), 'crash-reports/v1');
-  crashReporter.lastCrash = null;
 });
 
 test('only a run that did not end cleanly is reported at the next start', async () => {
@@ -137,31 +136,42 @@ test('nothing in a report leads to the user, and everything in it is bounded', a
   expect(minidump).toEqual({ included: false, omittedReason: 'not-found' });
 });
 
-test.each([
-  ['fits', { megabytes: 1 }, { included: true }],
-  ['belongs to an older crash', { megabytes: 1, minutesOld: 6 }, { included: false, omittedReason: 'not-matching' }],
-  ['is too large to read', { megabytes: 13 }, { included: false, omittedReason: 'dump-budget' }],
-  ['makes the package too large', { megabytes: 9 }, { included: false, omittedReason: 'package-budget' }],
-])(
-  'a native dump that %s',
-  async (_case, { megabytes, minutesOld = 0 }: { megabytes: number; minutesOld?: number }, expected) => {
-    const crashedAt = new Date();
-    crashReporter.lastCrash = { id: 'abc', date: crashedAt };
-    const dumps = path.join(app.getPath('crashDumps'), 'completed');
-    const dump = randomBytes(megabytes * MiB);
-    mkdirSync(dumps);
-    writeFileSync(path.join(dumps, 'another.dmp'), 'of another crash');
-    writeFileSync(path.join(dumps, 'x-abc.dmp'), dump);
-    const writtenAt = new Date(crashedAt.getTime() - minutesOld * 60_000);
-    utimesSync(path.join(dumps, 'x-abc.dmp'), writtenAt, writtenAt);
+function writeDump(name: string, minutesOld: number, content: Buffer | string): void {
+  const dump = path.join(app.getPath('crashDumps'), 'completed', name);
+  mkdirSync(path.dirname(dump), { recursive: true });
+  writeFileSync(dump, content);
+  const writtenAt = new Date(Date.now() - minutesOld * 60_000);
+  utimesSync(dump, writtenAt, writtenAt);
+}
 
-    await (await startRun()).create({ crashKind: 'renderer', reason: 'crashed', gpu: { webgl: 'enabled' } });
-    const { crash, minidump } = storedReport();
-    expect(minidump).toMatchObject(expected);
-    expect(crash.gpu).toEqual({ webgl: 'enabled' });
-    if (minidump.included) expect(Buffer.from(minidump.base64, 'base64').equals(dump)).toBe(true);
-  },
-);
+test.each([
+  ['fits', 1, 0, { included: true }],
+  ['belongs to an older crash', 1, 6, { included: false, omittedReason: 'not-matching' }],
+  ['is too large to read', 13, 0, { included: false, omittedReason: 'dump-budget' }],
+  ['makes the package too large', 9, 0, { included: false, omittedReason: 'package-budget' }],
+])('a native dump that %s', async (_case, megabytes, minutesOld, expected) => {
+  const dump = randomBytes(megabytes * MiB);
+  writeDump('older.dmp', 7, 'of another crash');
+  writeDump('newest.dmp', minutesOld, dump);
+
+  await (await startRun()).create({ crashKind: 'renderer', reason: 'crashed', gpu: { webgl: 'enabled' } });
+  const { crash, minidump } = storedReport();
+  expect(minidump).toMatchObject(expected);
+  expect(crash.gpu).toEqual({ webgl: 'enabled' });
+  if (minidump.included) expect(Buffer.from(minidump.base64, 'base64').equals(dump)).toBe(true);
+});
+
+test.each([
+  ['is included however long ago it crashed', 60, { included: true }],
+  ['is none of a run before it', 180, { included: false, omittedReason: 'not-matching' }],
+])('the dump of a whole run %s', async (_case, minutesOld, expected) => {
+  await startRun();
+  const startedAtIso = new Date(Date.now() - 120 * 60_000).toISOString();
+  writeFileSync(file('run.json'), JSON.stringify({ startedAtIso, cleanExit: false }));
+  writeDump('crash.dmp', minutesOld, 'dump');
+  await startRun();
+  expect(storedReport().minidump).toMatchObject(expected);
+});
 
 test('a context that is too large shrinks to what happened', async () => {
   const record = (entry: () => unknown) =>

@@ -4,11 +4,14 @@ import path from 'node:path';
 import { app } from 'electron';
 import type { CrashReportStatus } from '#contracts/diagnostics';
 import { isJsonObject } from '#contracts/json';
+import { readCrashDump } from './crash-dump';
 import { buildCrashReportPackage, type CrashContext, MAX_CRASH_REPORT_BYTES } from './crash-report-package';
 import { writeFileAtomic, writeFileAtomicSync } from './write-file-atomic';
 
 const CRASH_REPORT_RETENTION_MS = 24 * 60 * 60 * 1000;
 const MAX_TIMER_DELAY_MS = 2 ** 31 - 1;
+/** A page's process has written its dump at most this long before its report is made. */
+const DUMP_TIME_TOLERANCE_MS = 5 * 60 * 1000;
 
 interface CrashReportMetadata {
   id: string;
@@ -66,7 +69,8 @@ export class CrashReportStore {
       await this.restorePending();
       try {
         if (previousRun?.cleanExit === false) {
-          await this.replacePending({ ...(await buildMainCrashContext()), crashKind: 'main' });
+          const context: CrashContext = { ...(await buildMainCrashContext()), crashKind: 'main' };
+          await this.replacePending(context, Date.parse(String(previousRun.startedAtIso)));
         }
       } finally {
         await writeFileAtomic(runMarkerPath(), runMarker(false));
@@ -87,7 +91,8 @@ export class CrashReportStore {
 
   /** Builds a report, which takes the place of the pending one. */
   create(context: CrashContext): Promise<void> {
-    return this.inTurn(() => this.replacePending(context));
+    const crashedSinceMs = Date.now() - DUMP_TIME_TOLERANCE_MS;
+    return this.inTurn(() => this.replacePending(context, crashedSinceMs));
   }
 
   /** Writes the report to a file of the user's choice, which ends its wait. */
@@ -128,10 +133,10 @@ export class CrashReportStore {
     }
   }
 
-  private async replacePending(context: CrashContext): Promise<void> {
+  private async replacePending(context: CrashContext, crashedSinceMs: number): Promise<void> {
     const id = randomUUID();
     const createdAtIso = new Date().toISOString();
-    const data = await buildCrashReportPackage(id, createdAtIso, context);
+    const data = await buildCrashReportPackage(id, createdAtIso, context, await readCrashDump(crashedSinceMs));
     const metadata: CrashReportMetadata = {
       id,
       createdAtIso,

@@ -101,11 +101,7 @@ export const dialog = new Dialog();
 
 export const autoUpdater = new EventEmitter();
 
-export const crashReporter = {
-  start() {},
-  lastCrash: null as { id: string; date: Date } | null,
-  getLastCrashReport: () => crashReporter.lastCrash,
-};
+export const crashReporter = { start() {} };
 
 class PowerMonitor extends EventEmitter {
   isOnBatteryPower = () => false;

@@ -231,11 +231,15 @@ test('one window at a time has the focus, and its page knows', async () => {
 });
 
 test('a crashed page leaves the others alive, says why, and leaves a dump', async () => {
-  const result = await sample.run(async ({ electron: { crashReporter }, openWindow, inPage }) => {
+  const result = await sample.run(async ({ electron: { app, crashReporter }, openWindow, inPage }) => {
+    const { readdirSync } = process.getBuiltinModule('node:fs');
     crashReporter.start({ uploadToServer: false });
     const [crashing, killed, other] = [await openWindow(), await openWindow(), await openWindow()];
     const gone = (window: typeof other) =>
       new Promise((resolve) => window.webContents.once('render-process-gone', (_event, details) => resolve(details)));
+    const dumps = gone(crashing).then(() =>
+      readdirSync(`${app.getPath('crashDumps')}/completed`).map((name) => name.split('.').at(-1)),
+    );
     const reasons = Promise.all([gone(crashing), gone(killed)]);
     const [crashingId, killedId] = [crashing.webContents.getOSProcessId(), killed.webContents.getOSProcessId()];
     // Zero would stand for everything that runs with this test.
@@ -244,14 +248,8 @@ test('a crashed page leaves the others alive, says why, and leaves a dump', asyn
     process.kill(killedId, 'SIGKILL');
     const details = await reasons;
     const alive = await inPage(other, () => 'alive');
-    let report = crashReporter.getLastCrashReport();
-    for (let tries = 0; tries < 100 && !report; tries += 1) {
-      await new Promise((resolve) => setTimeout(resolve, 20));
-      report = crashReporter.getLastCrashReport();
-    }
-    const ageMs = Date.now() - (report?.date.getTime() ?? 0);
     for (const window of [crashing, killed, other]) window.destroy();
-    return { details, alive, isFresh: ageMs < 10_000 };
+    return { details, alive, dumps: await dumps };
   });
   expect(result).toEqual({
     details: [
@@ -259,7 +257,7 @@ test('a crashed page leaves the others alive, says why, and leaves a dump', asyn
       { reason: 'killed', exitCode: 9 },
     ],
     alive: 'alive',
-    isFresh: true,
+    dumps: ['dmp'],
   });
 });
 

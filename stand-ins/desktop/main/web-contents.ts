@@ -436,8 +436,9 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     this.isBusy = false;
     this.view.processGone();
     const details = { reason: GONE_REASONS[status] ?? 'crashed', exitCode };
-    this.emit('render-process-gone', {}, details);
+    // First the application as a whole, whose dump then lies on disk, as in the real runtime.
     lifecycle.emit('pageGone', this, details);
+    this.emit('render-process-gone', {}, details);
   }
 
   destroy(): void {
