@@ -2,6 +2,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import WebSocket from 'ws';
 import { type Cloud, startCloud } from './cloud';
+import { startHostedBackend } from './hosted-backend';
 
 let cloud: Cloud;
 let client: SupabaseClient;
@@ -82,4 +83,25 @@ test('a fault replaces one call or all of them', async () => {
   expect(await status()).toBe(0);
   faults.clear();
   expect(await status()).toBeUndefined();
+});
+
+test('a backend that can not keep its accounts takes the blame, and the sign-in outlives it', async () => {
+  let isDiskFull = false;
+  const backend = await startHostedBackend({
+    save: () => {
+      if (isDiskFull) throw new Error('ENOSPC');
+    },
+  });
+  const { refresh_token } = backend.accounts.signIn(backend.accounts.ensure('ada@example.com').id);
+  const refresh = async (body: string) => {
+    const headers = { apikey: backend.publishableKey };
+    const url = `${backend.origin}/auth/v1/token?grant_type=refresh_token`;
+    return (await fetch(url, { method: 'POST', headers, body })).status;
+  };
+  isDiskFull = true;
+  expect(await refresh(JSON.stringify({ refresh_token }))).toBe(500);
+  isDiskFull = false;
+  expect(await refresh(JSON.stringify({ refresh_token }))).toBe(200);
+  expect(await refresh('{')).toBe(400);
+  await backend.close();
 });

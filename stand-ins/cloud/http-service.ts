@@ -68,11 +68,19 @@ export async function startHttpService(answer: (call: Call) => Answer, port = 0)
     if (fault === 'cut') return void request.socket.destroy();
     if (fault) return send(response, fault);
 
+    const refuse = (status: number, code: string, error: unknown) =>
+      send(response, { status, body: { code: status, error_code: code, msg: (error as Error).message } });
+    let body: unknown;
     try {
-      const body = await readJson(request);
+      body = await readJson(request);
+    } catch (error) {
+      return refuse(400, 'bad_json', error);
+    }
+    try {
       send(response, answer({ name, query: searchParams, headers: request.headers, body }));
     } catch (error) {
-      send(response, { status: 400, body: { code: 400, error_code: 'bad_json', msg: (error as Error).message } });
+      // A client that hears of a fault of its own signs out; this one is ours.
+      refuse(500, 'unexpected_failure', error);
     }
   });
 
