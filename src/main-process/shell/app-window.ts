@@ -26,7 +26,10 @@ interface AppWindowOptions extends Omit<BrowserWindowConstructorOptions, 'webPre
   role?: TrustedWindowRole;
   /** False lets the page go on drawing while the window is hidden. */
   backgroundThrottling?: boolean;
-  /** What to do when the page's process is gone. Unless told otherwise, the window goes too: it would stay blank. */
+  /**
+   * What to do when the page's process is gone. Without it the window goes too, as it does in any case when the page
+   * had not loaded yet: it would stay blank.
+   */
   onPageLost?: (window: BrowserWindow, details: RenderProcessGoneDetails) => void;
 }
 
@@ -64,10 +67,8 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
 
   window.webContents.on('render-process-gone', (_event, details) => {
     if (details.reason === 'clean-exit') return;
-    if (hasLoaded && onPageLost) {
-      onPageLost(window, details);
-      return;
-    }
+    onPageLost?.(window, details);
+    if (hasLoaded && onPageLost) return;
     destroyBrokenWindow(window, route, new Error(`Its process is gone: ${details.reason} (${details.exitCode}).`));
     if (!hasLoaded) tellOfBrokenWindow(options.title);
   });
