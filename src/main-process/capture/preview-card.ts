@@ -98,6 +98,8 @@ function createCard(): BrowserWindow {
     skipTaskbar: true,
     acceptFirstMouse: true,
     alwaysOnTop: true,
+    // Else the window would open with the last card for a moment: hidden pages aren't drawn anew.
+    backgroundThrottling: false,
   });
   card.setAlwaysOnTop(true, 'screen-saver');
   card.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });

@@ -1,0 +1,26 @@
+import { useEffect, useState } from 'react';
+import type { CapturePreviewPayload } from '#contracts/screenshot';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { useWindowShown } from '#page-services/window-shown';
+import { PreviewCard } from './preview-card';
+
+/** Shows one screenshot after another, each on a card of its own. */
+export function CapturePreview() {
+  const [preview, setPreview] = useState<CapturePreviewPayload | null>(null);
+  const isWindowShown = useWindowShown();
+
+  useEffect(() => {
+    if (!hasPageBridge()) return;
+    const bridge = getPageBridge();
+    const subscriptions = [
+      bridge.onCapturePreviewShow(setPreview),
+      bridge.onCapturePreviewReset(() => setPreview(null)),
+    ];
+    bridge.capturePreviewRendererReady();
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe();
+    };
+  }, []);
+
+  return preview && <PreviewCard key={preview.token} preview={preview} isWindowShown={isWindowShown} />;
+}

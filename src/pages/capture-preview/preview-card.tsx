@@ -1,0 +1,105 @@
+import { Check } from 'lucide-react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { CapturePreviewPayload } from '#contracts/screenshot';
+import { getPageBridge } from '#page-services/page-bridge';
+import { CardActions } from './card-actions';
+import styles from './preview-card.module.css';
+import { PreviewThumbnail } from './preview-thumbnail';
+import { useCardDrag } from './use-card-drag';
+import { useCardExit } from './use-card-exit';
+
+const INVISIBLE_AT_OFFSET = 160;
+
+const pullBy = (offset: number) => ({
+  transform: `translateX(${offset}px)`,
+  opacity: Math.max(0, 1 - Math.abs(offset) / INVISIBLE_AT_OFFSET),
+});
+
+interface PreviewCardProps {
+  preview: CapturePreviewPayload;
+  /** The card comes into view with its window. */
+  isWindowShown: boolean;
+}
+
+/** A new screenshot with what can be done with it at once. It goes after a while, unless the pointer rests on it. */
+export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
+  const { token, position } = preview;
+  const bridge = getPageBridge();
+  const isPointerHere = useRef(false);
+  const [isFileDragged, setFileDragged] = useState(false);
+  const { exit, leave } = useCardExit();
+
+  const close = () => leave('slide', () => bridge.capturePreviewClose({ token }));
+  const takeFile = () => {
+    setFileDragged(true);
+    bridge.capturePreviewStartDrag({ token });
+  };
+  const drag = useCardDrag({
+    outward: position === 'left' ? -1 : 1,
+    isEnabled: !exit && !isFileDragged,
+    onDismiss: close,
+    onTakeFile: takeFile,
+  });
+
+  const closeInTime = useEffectEvent(close);
+  useEffect(() => {
+    const subscriptions = [
+      bridge.onCapturePreviewWillClose(() => closeInTime()),
+      bridge.onCapturePreviewDragFinished(() => {
+        setFileDragged(false);
+        // The page hasn't seen where the pointer went.
+        isPointerHere.current = false;
+      }),
+    ];
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe();
+    };
+  }, [bridge]);
+
+  const hold = () => {
+    if (!isPointerHere.current) void bridge.capturePreviewExtend({ token });
+    isPointerHere.current = true;
+  };
+  const release = () => {
+    if (!isFileDragged) void bridge.capturePreviewRelease({ token });
+    isPointerHere.current = false;
+  };
+
+  return (
+    <article
+      className={styles.card}
+      aria-label="New screenshot"
+      data-position={position}
+      data-waiting={isWindowShown ? undefined : ''}
+      data-held={drag.isHeld ? '' : undefined}
+      data-exit={exit}
+      style={drag.offset === 0 ? undefined : pullBy(drag.offset)}
+      onPointerEnter={hold}
+      onPointerDown={drag.start}
+      onPointerMove={(event) => {
+        hold();
+        drag.move(event);
+      }}
+      onPointerUp={drag.end}
+      onPointerCancel={drag.breakOff}
+      onPointerLeave={(event) => {
+        release();
+        drag.breakOff(event);
+      }}
+    >
+      <PreviewThumbnail
+        preview={preview}
+        className={styles.picture}
+        onLoad={() => bridge.capturePreviewReady({ token })}
+      />
+      {exit === 'copy' ? (
+        <p className={styles.copied} role="status">
+          <Check size={16} />
+          Copied
+        </p>
+      ) : (
+        <CardActions preview={preview} leave={leave} onClose={close} />
+      )}
+    </article>
+  );
+}
