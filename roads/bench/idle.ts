@@ -9,7 +9,12 @@ const TICKS_A_SECOND = 100;
 
 const machine = await Machine.open('bench-idle');
 const lumarek = await machine.start();
-await (await lumarek.window('/dock')).waitUntilShown();
+const dock = await lumarek.window('/dock');
+await dock.waitUntilShown();
+// Kept for its next use, with its page.
+await dock.request('openAreaOverlay');
+await (await lumarek.window('/area-select')).waitUntilShown();
+await dock.request('hideAreaOverlay');
 
 /** Processor time of the application and everything that it has started. */
 function usedTicks(): number {

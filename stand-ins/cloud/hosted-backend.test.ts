@@ -40,6 +40,23 @@ test('a signed-in client reads its user and its access', async () => {
   expect((await account.rpc('get_account_access')).data).toEqual({ status: 'locked' });
 });
 
+test('an account keeps its presets in their order, and nobody else sees them', async () => {
+  const session = signIn();
+  const account = connect(session.access_token);
+  const presets = ['Second', 'First'].map((name) => ({ clientId: name, name, payload: { x: 1 }, schemaVersion: 1 }));
+  expect((await account.rpc('replace_user_presets', { p_kind: 'area', p_presets: presets })).error).toBeNull();
+
+  const list = async (from: SupabaseClient, kind: string) => {
+    const rows = from.from('user_presets').select('name, payload').eq('user_id', session.user.id).eq('kind', kind);
+    return (await rows.order('sort_order')).data;
+  };
+  expect(await list(account, 'area')).toMatchObject([{ name: 'Second', payload: { x: 1 } }, { name: 'First' }]);
+  expect(await list(account, 'capture')).toEqual([]);
+  const { accounts } = cloud.backend;
+  const other = connect(accounts.signIn(accounts.ensure('grace@example.com').id).access_token);
+  expect(await list(other, 'area')).toEqual([]);
+});
+
 test('each refresh gives a new pair, and a stolen token ends the sign-in', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const first = signIn();

@@ -1,6 +1,7 @@
 import { type AccountRecords, Accounts, RefreshRefused, type User } from './accounts';
 import buildSettings from './build-settings.json';
 import { type Answer, type Call, type HttpService, startHttpService } from './http-service';
+import { createUserPresets } from './user-presets';
 
 export interface HostedBackend extends HttpService {
   /** The key that every client sends. It names the project and protects nothing. */
@@ -21,12 +22,13 @@ const refuse = (status: number, code: string, message: string): Answer => ({
 
 function routesOf(accounts: Accounts): Record<string, (call: Call) => Answer> {
   /** Only a 401 tells the application that its access token no longer counts. */
-  const asUser = (answer: (user: User) => unknown) => (call: Call) => {
+  const forUser = (answer: (user: User, call: Call) => Answer) => (call: Call) => {
     const user = accounts.userOf(call.headers.authorization?.replace(/^Bearer /, '') ?? '');
-    return user
-      ? { status: 200, body: answer(user) }
-      : refuse(401, 'bad_jwt', 'invalid JWT: token is expired or revoked');
+    return user ? answer(user, call) : refuse(401, 'bad_jwt', 'invalid JWT: token is expired or revoked');
   };
+  const asUser = (answer: (user: User, call: Call) => unknown) =>
+    forUser((user, call) => ({ status: 200, body: answer(user, call) }));
+  const presets = createUserPresets();
 
   return {
     'POST /auth/v1/token': ({ query, body }) => {
@@ -45,6 +47,8 @@ function routesOf(accounts: Accounts): Record<string, (call: Call) => Answer> {
     },
     'GET /auth/v1/user': asUser((user) => user),
     'POST /rest/v1/rpc/get_account_access': asUser((user) => ({ status: accounts.accessOf(user.id) })),
+    'GET /rest/v1/user_presets': asUser((user, call) => presets.list(user.id, call)),
+    'POST /rest/v1/rpc/replace_user_presets': forUser((user, call) => presets.replace(user.id, call)),
   };
 }
 

@@ -1,8 +1,11 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { PageRectangle } from '#contracts/geometry';
+import { isJsonObject } from '#contracts/json';
 import { AREA_PRESET_LEGACY_SOURCE, type AreaPresetRecord, isAreaPresetRecord } from '#page-services/area-presets';
 import { readLegacyPresetRecords } from '#page-services/legacy-presets';
+import { maxRemoteUpdatedAtMs, type RemotePreset } from '#page-services/remote-presets';
 import { usePresetCacheRepository } from '#page-services/use-preset-cache-repository';
+import { useRemotePresetSync } from '#page-services/use-remote-preset-sync';
 
 /** As many as there are shortcuts for them. */
 export const AREA_PRESET_LIMIT = 8;
@@ -14,30 +17,62 @@ export interface AreaPresets {
   remove: (id: string) => void;
 }
 
-/** The areas that the person has stored, here and in other windows. */
+const keepUsable = (records: unknown[]) => records.filter(isAreaPresetRecord).slice(0, AREA_PRESET_LIMIT);
+
+const toRemote = ({ id, name, x, y, width, height }: AreaPresetRecord): RemotePreset => ({
+  clientId: id,
+  name,
+  payload: { x, y, width, height },
+});
+
+const fromRemote = ({ clientId, name, payload }: RemotePreset) => {
+  const { x, y, width, height } = isJsonObject(payload) ? payload : {};
+  return { id: clientId, name, x, y, width, height };
+};
+
+/** The areas that the person has stored: here, in other windows and on other machines. */
 export function useAreaPresets(): AreaPresets {
   const [initialRecords] = useState(() => readLegacyPresetRecords(AREA_PRESET_LEGACY_SOURCE));
   const [records, setRecords] = useState(initialRecords);
-  const { persistLocalState } = usePresetCacheRepository<AreaPresetRecord>({
+  const newest = useRef(records);
+  const show = (next: AreaPresetRecord[]) => {
+    newest.current = next;
+    setRecords(next);
+  };
+
+  const repository = usePresetCacheRepository<AreaPresetRecord>({
     kind: 'area',
     legacy: AREA_PRESET_LEGACY_SOURCE,
     initialRecords,
-    decodeRecords: (stored) => stored.filter(isAreaPresetRecord).slice(0, AREA_PRESET_LIMIT),
-    applyHydrated: setRecords,
+    decodeRecords: keepUsable,
+    applyHydrated: show,
   });
+  const { status, persistLocalState, persistRemoteState, getLocalUpdatedAtMs } = repository;
   useEffect(() => persistLocalState(records), [records, persistLocalState]);
 
+  const { push } = useRemotePresetSync({
+    kind: 'area',
+    enabled: status === 'ready',
+    getLocalUpdatedAtMs,
+    applyRemote: (presets) => {
+      const next = keepUsable(presets.map(fromRemote));
+      persistRemoteState(next, maxRemoteUpdatedAtMs(presets));
+      show(next);
+    },
+    currentPresets: () => newest.current.slice(0, AREA_PRESET_LIMIT).map(toRemote),
+  });
+
+  const change = (next: AreaPresetRecord[]) => {
+    show(next);
+    push();
+  };
   return {
     presets: records.slice(0, AREA_PRESET_LIMIT),
     save: (name, { x, y, width, height }) => {
-      const area = {
-        x: Math.round(x),
-        y: Math.round(y),
-        width: Math.round(width),
-        height: Math.round(height),
-      };
-      setRecords((before) => [...before, { id: crypto.randomUUID(), name, ...area }]);
+      const [left, top] = [Math.round(x), Math.round(y)];
+      const area = { x: left, y: top, width: Math.round(width), height: Math.round(height) };
+      change([...newest.current, { id: crypto.randomUUID(), name, ...area }]);
     },
-    remove: (id) => setRecords((before) => before.filter((record) => record.id !== id)),
+    remove: (id) => change(newest.current.filter((record) => record.id !== id)),
   };
 }

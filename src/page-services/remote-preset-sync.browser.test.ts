@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { RemotePresetSync } from './remote-preset-sync';
+import type { RemotePreset, StoredRemotePreset } from './remote-presets';
+
+/** The account's presets, with a connection that may fail. */
+const backend = vi.hoisted(() => ({
+  presets: [] as StoredRemotePreset[],
+  pushes: [] as string[],
+  refusal: null as 'unauthenticated' | 'error' | null,
+}));
+
+vi.mock('./remote-presets', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  listUserPresets: async () =>
+    backend.refusal ? { ok: false, reason: backend.refusal } : { ok: true, value: backend.presets },
+  replaceUserPresets: async (_kind: string, presets: RemotePreset[]) => {
+    backend.pushes.push(presets.map(({ name }) => name).join());
+    return backend.refusal ? { ok: false, reason: backend.refusal } : { ok: true };
+  },
+}));
+
+const named = (names: string[]) => names.map((name) => ({ clientId: name, name, payload: {} }));
+const storedAt = (names: string[], ms: number | null) =>
+  named(names).map((preset) => ({ ...preset, updatedAt: ms === null ? '' : new Date(ms).toISOString() }));
+
+let stop = () => {};
+function openEditor(names: string[], updatedAtMs: number | null = 1000) {
+  const editor = { presets: named(names), applied: vi.fn() };
+  const sync = new RemotePresetSync({
+    kind: 'area',
+    getLocalUpdatedAtMs: () => updatedAtMs,
+    applyRemote: (presets) => editor.applied(presets.map(({ name }) => name)),
+    currentPresets: () => editor.presets,
+  });
+  stop = sync.start();
+  return {
+    ...editor,
+    change(...next: string[]) {
+      editor.presets = named(next);
+      sync.push();
+    },
+  };
+}
+
+/** All answers of the backend come at once. */
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  Object.assign(backend, { presets: [], pushes: [], refusal: null });
+});
+afterEach(() => {
+  stop();
+  vi.useRealTimers();
+});
+
+test.each([
+  { what: 'a new machine takes the account’s', remoteMs: 500, local: [], localMs: null, applied: ['B'], pushes: [] },
+  { what: 'newer ones of the account win', remoteMs: 1001, local: ['A'], localMs: 1000, applied: ['B'], pushes: [] },
+  { what: 'as new ones lose', remoteMs: 1000, local: ['A'], localMs: 1000, applied: null, pushes: ['A'] },
+  { what: 'ones of no known time lose', remoteMs: null, local: ['A'], localMs: 1, applied: null, pushes: ['A'] },
+  { what: 'a list emptied here stays empty', remoteMs: 500, local: [], localMs: 1000, applied: null, pushes: [] },
+])('$what', async ({ remoteMs, local, localMs, applied, pushes }) => {
+  backend.presets = storedAt(['B'], remoteMs);
+  const editor = openEditor(local, localMs);
+  await settle();
+  expect(editor.applied.mock.calls).toEqual(applied ? [[applied]] : []);
+  expect(backend.pushes).toEqual(pushes);
+});
+
+test('changes go to the account one after the other, the newest last', async () => {
+  const { change } = openEditor([]);
+  change('A');
+  await settle();
+  change('A', 'B');
+  change('A', 'B', 'C');
+  await settle();
+  expect(backend.pushes).toEqual(['A', 'A,B', 'A,B,C']);
+});
+
+test('what could not be compared or stored is tried again when the window is used, every half minute at most', async () => {
+  const use = async (afterMs: number) => {
+    vi.advanceTimersByTime(afterMs);
+    window.dispatchEvent(new Event('focus'));
+    await settle();
+  };
+  backend.refusal = 'unauthenticated';
+  const { change } = openEditor(['A']);
+  await settle();
+  await use(0);
+  backend.refusal = null;
+  await use(29_999);
+  expect(backend.pushes).toEqual([]);
+  await use(1);
+  expect(backend.pushes).toEqual(['A']);
+
+  backend.refusal = 'error';
+  change('B');
+  await settle();
+  backend.refusal = null;
+  await use(30_000);
+  await use(30_000);
+  expect(backend.pushes).toEqual(['A', 'B', 'B']);
+});

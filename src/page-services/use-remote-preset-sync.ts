@@ -1,0 +1,27 @@
+import { useEffect, useRef, useState } from 'react';
+import { RemotePresetSync, type RemotePresetSyncOptions } from './remote-preset-sync';
+
+interface UseRemotePresetSyncOptions extends RemotePresetSyncOptions {
+  /** False until the editor's own presets have loaded. */
+  enabled: boolean;
+}
+
+/** Binds an editor's presets to those of the account. The editor calls `push` after each change of its own. */
+export function useRemotePresetSync({
+  enabled,
+  ...options
+}: UseRemotePresetSyncOptions): Pick<RemotePresetSync, 'push'> {
+  const newest = useRef(options);
+  newest.current = options;
+  const [sync] = useState(
+    () =>
+      new RemotePresetSync({
+        kind: options.kind,
+        getLocalUpdatedAtMs: () => newest.current.getLocalUpdatedAtMs(),
+        applyRemote: (presets) => newest.current.applyRemote(presets),
+        currentPresets: () => newest.current.currentPresets(),
+      }),
+  );
+  useEffect(() => (enabled ? sync.start() : undefined), [enabled, sync]);
+  return sync;
+}
