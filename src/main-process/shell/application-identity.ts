@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { app } from 'electron';
 import { appState } from '../app-state';
@@ -10,5 +11,9 @@ export function identifyApplication(): void {
   appState.isDev = !app.isPackaged;
   appState.crashTestsEnabled = appState.isDev || process.env.LUMAREK_ENABLE_CRASH_TESTS === '1';
   app.setName(appState.isDev ? 'Lumarek Dev' : 'Lumarek');
-  if (appState.isDev) app.setPath('userData', path.join(app.getPath('appData'), 'Lumarek Dev'));
+  if (!appState.isDev) return;
+  const userDataFolder = path.join(app.getPath('appData'), 'Lumarek Dev');
+  // The runtime refuses a folder that doesn't exist.
+  mkdirSync(userDataFolder, { recursive: true });
+  app.setPath('userData', userDataFolder);
 }

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 
@@ -26,6 +26,7 @@ export class ApplicationPaths {
   set(kind: string, folder: string): void {
     if (!path.isAbsolute(folder)) throw new Error('Path must be absolute');
     this.usual(kind);
+    if (!existsSync(folder)) throw new Error('Failed to set path');
     this.chosen.set(kind, folder);
   }
 
