@@ -1,12 +1,11 @@
 import type { ChildProcess } from 'node:child_process';
-import { rmSync } from 'node:fs';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { startProgram } from '../../start-program';
 import type { DesktopDisplay } from '../desktop-records';
 import { DevToolsPipe } from './devtools-pipe';
 import { findChromium } from './find-chromium';
-import { createProfileFolder } from './profile-folder';
+import { createProfileFolder, removeProfileFolder } from './profile-folder';
 
 const FEATURES_OFF = [
   // Parts of the browser's own tool bar, which no window here shows: each would keep a page busy all the time.
@@ -83,10 +82,10 @@ export function launchChromium(displays: readonly DesktopDisplay[]): Chromium {
   const end = () => {
     try {
       if (browser.pid !== undefined) process.kill(-browser.pid, 'SIGKILL');
-      rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 20 });
     } catch {
-      // It has ended already, or its last writes still go on: the next start removes what is left.
+      // It has ended already.
     }
+    removeProfileFolder(profile);
   };
   return { pipe, process: browser, dumpsFolder: path.join(settings, 'chromium/Crash Reports/pending'), end };
 }

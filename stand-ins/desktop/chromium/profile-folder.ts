@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readlinkSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 
@@ -17,16 +17,32 @@ function isRunning(processId: number): boolean {
   }
 }
 
+/** Where the browser waited for other launches: beside the profile, which only links to it. */
+function removeSocketFolder(profile: string): void {
+  try {
+    const folder = path.dirname(readlinkSync(path.join(profile, 'SingletonSocket')));
+    for (const name of ['SingletonSocket', 'SingletonCookie']) rmSync(path.join(folder, name), { force: true });
+    rmdirSync(folder);
+  } catch {
+    // The browser has not got that far, or has cleaned up by itself.
+  }
+}
+
+/** Deletes what a browser that has ended leaves on disk. Its last writes may still go on: then the next start does it. */
+export function removeProfileFolder(profile: string): void {
+  removeSocketFolder(profile);
+  try {
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 20 });
+  } catch {
+    // Another start removes it too.
+  }
+}
+
 /** A run that was killed leaves its profile behind; the name tells whose it was. */
 function removeLeftProfiles(): void {
   for (const name of readdirSync(os.tmpdir())) {
     const owner = name.startsWith(PREFIX) ? Number.parseInt(name.slice(PREFIX.length), 10) : Number.NaN;
-    if (Number.isNaN(owner) || isRunning(owner)) continue;
-    try {
-      rmSync(path.join(os.tmpdir(), name), { recursive: true, force: true });
-    } catch {
-      // Its browser is just ending, or another start removes it too. The next start tries again.
-    }
+    if (!Number.isNaN(owner) && !isRunning(owner)) removeProfileFolder(path.join(os.tmpdir(), name));
   }
 }
 

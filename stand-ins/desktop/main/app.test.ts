@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -105,16 +105,18 @@ test.each([
   expect(sample.output).toMatch(message);
 });
 
-test('a profile that a killed run left is removed by the next start', async () => {
-  const isLeft = (sample: SampleApplication) =>
-    readdirSync(os.tmpdir()).some((name) => name.startsWith(`lumarek-chromium-${sample.process.pid}-`));
-  const killed = await startSample();
-  expect(isLeft(killed)).toBe(true);
+test('no run leaves anything on disk, once the next start has removed what a killed one left', async () => {
+  const folder = mkdtempSync(path.join(os.tmpdir(), 'left-'));
+  const environment = { TMPDIR: folder };
+  const killed = await startSample({ environment });
   killed.process.kill('SIGKILL');
   await killed.exit;
   await expectNothingLeft(killed);
-  await startSample();
-  expect(isLeft(killed)).toBe(false);
+  expect(readdirSync(folder)).not.toEqual([]);
+
+  const next = await startSample({ environment });
+  expect(await next.finish(({ electron: { app } }) => app.quit())).toBe(0);
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 test('file and link arguments of the first launch are opened before the application is ready', async () => {
