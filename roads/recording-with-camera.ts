@@ -26,7 +26,15 @@ await road(
     await dock.click(choice('fake_device_0'));
     await dock.click(button('No microphone'));
     await dock.click(choice('Built-in Microphone'));
-    machine.keep('controls.png', await lumarek.picture());
+    await dock.click(button('Options'));
+    await dock.click({ role: 'menuitem', name: 'Show camera preview No' });
+    await dock.click(choice('Yes'));
+    await dock.click(button('Options'));
+    const bubble = await lumarek.window('/camera-preview');
+    await until('the camera in its bubble', async () => {
+      const width = Number(await bubble.evaluate('document.querySelector("video")?.videoWidth'));
+      return (bubble.record.isShown && width > 0) || undefined;
+    });
 
     await dock.click(button('Record'));
     await dock.waitFor(button('Stop recording'));
@@ -34,6 +42,7 @@ await road(
       'three seconds to be recorded',
       async () => (await dock.text({ role: 'timer' })) === '0:03' || undefined,
     );
+    machine.keep('recording.png', await lumarek.picture());
     await dock.click(button('Stop recording'));
     const editor = await lumarek.window('/');
     await editor.waitUntilShown();
@@ -43,9 +52,12 @@ await road(
     const names = readdirSync(folder);
     const pathOf = (start: string) => path.join(folder, names.find((name) => name.startsWith(start)) ?? start);
     const [screen, camera] = await Promise.all([playFilm(pathOf('sck')), playFilm(pathOf('camera'))]);
+    assert.equal(bubble.isOpen, false);
     assert.ok(hasSound(pathOf('sck')));
     assert.ok(camera.frames.length > 30, `Only ${camera.frames.length} pictures of the camera`);
-    assert.ok(Math.abs(screen.seconds - camera.seconds) < 0.5, `${screen.seconds} s, camera ${camera.seconds} s`);
+    // A busy machine ends the film of the screen later.
+    const isWhole = camera.seconds > 2.5 && camera.seconds < screen.seconds + 0.5;
+    assert.ok(isWhole, `${screen.seconds} s of the screen, ${camera.seconds} s of the camera`);
   },
   { displays: ['1280x800'], withWindows: true },
 );

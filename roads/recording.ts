@@ -34,7 +34,14 @@ await road(
     assert.equal(await timer(), pausedAt);
     await dock.click(button('Resume'));
     await dock.waitFor(button('Pause'));
-    await desktop.movePointer({ x: 200, y: 300 });
+    await dock.click(button('Draw'));
+    const drawing = await lumarek.window('/draw-overlay');
+    await desktop.until('the pen to be ready', () => drawing.record.takesMouse);
+    await desktop.drag({ x: 200, y: 300 }, { x: 560, y: 420 });
+    await sleep(300);
+    machine.keep('drawing.png', await lumarek.picture());
+    await desktop.pressShortcut('Alt+D');
+    await desktop.until('the mouse to be free again', () => !drawing.record.takesMouse);
     await sleep(1000);
     await dock.click(button('Stop recording'));
 

@@ -15,6 +15,9 @@ import type {
   WindowPicture,
 } from './desktop-records';
 
+/** Tells a page that the pointer has left it. */
+const OUTSIDE: Point = { x: -1, y: -1 };
+
 export interface DesktopEvents {
   /** A section of the state was replaced. */
   changed: [section: keyof DesktopState];
@@ -109,6 +112,8 @@ export class Desktop extends EventEmitter<DesktopEvents> {
   private isPickerPressed = false;
   /** The window that a button was pressed in keeps the pointer until all buttons are up. */
   private pressedWindowId: number | null = null;
+  /** The windows whose pages have the pointer over them. */
+  private pointedWindowIds: number[] = [];
 
   get state(): Readonly<DesktopState> {
     return this.sections;
@@ -200,10 +205,16 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     const local = ({ bounds }: DesktopWindow) => ({ ...input, x: input.x - bounds.x, y: input.y - bounds.y });
     const deliveries: Promise<void>[] = [];
     if (input.type === 'move') {
-      for (const window of this.shownWindows()) {
-        const hearsMove = !window.takesMouse && window.forwardsMoves && includes(window.bounds, input);
-        if (hearsMove && window !== target) deliveries.push(this.contentOf(window.id).pointer(local(window)));
+      const hearers = this.shownWindows().filter(
+        (window) => window !== target && !window.takesMouse && window.forwardsMoves && includes(window.bounds, input),
+      );
+      for (const window of hearers) deliveries.push(this.contentOf(window.id).pointer(local(window)));
+      const pointedIds = [...hearers, ...(target ? [target] : [])].map(({ id }) => id);
+      for (const id of this.pointedWindowIds.filter((pointed) => !pointedIds.includes(pointed))) {
+        const left = this.contents.get(id)?.pointer({ ...input, ...OUTSIDE });
+        if (left) deliveries.push(left);
       }
+      this.pointedWindowIds = pointedIds;
     }
     if (target) {
       if (input.type === 'down' && target.isFocusable) this.contentOf(target.id).focus();

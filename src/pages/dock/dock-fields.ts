@@ -3,6 +3,7 @@ import type { DisplayRectangle, GlobalRectangle, PageRectangle } from '#contract
 import type { DisplaySelection } from '#contracts/screen-sources';
 import type { CaptureMode } from '#contracts/screenshot';
 import { createLatestWins, type LatestWins } from '#page-services/latest-wins';
+import type { HiddenVideo } from './recording/hidden-video';
 import type { RecordingFinish } from './recording/recording-finish';
 import type { ScreenMediaRecorder } from './recording/screen-media-recorder';
 import type { PerformanceRun, RecordingPreflight, RecordingStartRequest } from './recording-start';
@@ -18,6 +19,8 @@ export interface WarmCamera {
   stream: MediaStream | null;
   /** Monotonic. */
   readyAtMs: number;
+  /** The browser puts a camera to sleep that nobody watches, here and in every other window. */
+  viewer: HiddenVideo | null;
 }
 
 /** What to record or capture. */

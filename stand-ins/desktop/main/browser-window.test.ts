@@ -142,7 +142,7 @@ test('a message sent after a change of the window finds the page changed', async
   ]);
 });
 
-test('the pointer reaches the top window that takes it, at the right place of its page', async () => {
+test('the pointer reaches the top window that takes it, at the right place of its page, and leaves all others', async () => {
   const clicks = await sample.run(async ({ desktop, openWindow, inPage }) => {
     const below = await openWindow({ x: 100, y: 100, width: 400, height: 400 });
     const above = await openWindow({ x: 200, y: 200, width: 400, height: 400, alwaysOnTop: true });
@@ -155,6 +155,7 @@ test('the pointer reaches the top window that takes it, at the right place of it
           log.push([clientX, clientY, screenX, screenY]),
         );
         addEventListener('mousemove', () => log.push('move'));
+        document.documentElement.addEventListener('mouseleave', () => log.push('leave'));
       });
     }
     const click = async () => {
@@ -177,7 +178,7 @@ test('the pointer reaches the top window that takes it, at the right place of it
   expect(clicks).toEqual([
     ['above', ['move', [125, 100, 300, 280]], []],
     ['below', ['move'], ['move', [250, 225, 300, 280]]],
-    ['below', [], ['move', [250, 225, 300, 280]]],
+    ['below', ['leave'], ['move', [250, 225, 300, 280]]],
   ]);
 });
 

@@ -1,6 +1,6 @@
 import { stopTracks } from '#page-services/stop-tracks';
 import type { Dock } from '../dock-store';
-import { hasLiveVideo, settleCamera, warmCamera } from './camera';
+import { forgetWarmCamera, hasLiveVideo, settleCamera, warmCamera } from './camera';
 import { recordRecorderDuration } from './performance-run';
 import { ScreenMediaRecorder } from './screen-media-recorder';
 
@@ -44,7 +44,7 @@ export function armCameraRecorder(dock: Dock, stream: MediaStream): void {
     const recorder = new ScreenMediaRecorder(stream, { kind: 'camera', frameRate: CAMERA_FRAME_RATE });
     recorder.start();
     fields.cameraRecorder = recorder;
-    if (fields.warmCamera?.stream === stream) fields.warmCamera = null;
+    if (fields.warmCamera?.stream === stream) forgetWarmCamera(dock);
     void watchCameraRecorder(dock, recorder);
     success = true;
   } catch (error) {

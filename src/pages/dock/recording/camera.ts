@@ -4,6 +4,7 @@ import { stopTracks } from '#page-services/stop-tracks';
 import type { WarmCamera } from '../dock-fields';
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
+import { HiddenVideo } from './hidden-video';
 import { recordRecorderDuration } from './performance-run';
 import { probeCameraSettle, waitForVideoReady } from './video-frames';
 
@@ -32,6 +33,7 @@ async function openCamera(dock: Dock, camera: WarmCamera): Promise<MediaStream |
       return null;
     }
     camera.stream = stream;
+    camera.viewer = new HiddenVideo(stream);
     camera.readyAtMs = performance.now();
     success = true;
     return stream;
@@ -46,9 +48,15 @@ async function openCamera(dock: Dock, camera: WarmCamera): Promise<MediaStream |
   }
 }
 
-function closeWarmCamera({ fields }: Dock): void {
-  stopTracks(fields.warmCamera?.stream);
+/** Leaves the open camera to whoever has its stream. */
+export function forgetWarmCamera({ fields }: Dock): void {
+  fields.warmCamera?.viewer?.end();
   fields.warmCamera = null;
+}
+
+function closeWarmCamera(dock: Dock): void {
+  stopTracks(dock.fields.warmCamera?.stream);
+  forgetWarmCamera(dock);
 }
 
 /**
@@ -59,7 +67,7 @@ export async function warmCamera(dock: Dock, deviceId: string): Promise<MediaStr
   const { warmCamera: warm } = dock.fields;
   if (warm?.deviceId === deviceId && (!warm.stream || hasLiveVideo(warm.stream))) return warm.opened;
   closeWarmCamera(dock);
-  const camera: WarmCamera = { deviceId, opened: Promise.resolve(null), stream: null, readyAtMs: 0 };
+  const camera: WarmCamera = { deviceId, opened: Promise.resolve(null), stream: null, readyAtMs: 0, viewer: null };
   dock.fields.warmCamera = camera;
   camera.opened = openCamera(dock, camera);
   return camera.opened;

@@ -1,22 +1,22 @@
-/** Plays a stream where nobody sees it, to learn when its pictures arrive. */
+/** Plays a stream where nobody sees it. */
 export class HiddenVideo {
   readonly element = document.createElement('video');
   private nextFrame = 0;
   private hasBegun = false;
 
   /** Calls back at each picture, with its time, until the video is ended. */
-  constructor(stream: MediaStream, onFrame: VideoFrameRequestCallback) {
+  constructor(stream: MediaStream, onFrame?: VideoFrameRequestCallback) {
     const { element } = this;
     Object.assign(element, { muted: true, playsInline: true, autoplay: true, srcObject: stream });
     const handleFrame: VideoFrameRequestCallback = (now, metadata) => {
       this.nextFrame = element.requestVideoFrameCallback(handleFrame);
-      onFrame(now, metadata);
+      onFrame?.(now, metadata);
     };
     const begin = () => {
       if (this.hasBegun) return;
       this.hasBegun = true;
       element.play().catch(() => {});
-      this.nextFrame = element.requestVideoFrameCallback(handleFrame);
+      if (onFrame) this.nextFrame = element.requestVideoFrameCallback(handleFrame);
     };
     element.addEventListener('loadedmetadata', begin);
     element.addEventListener('loadeddata', begin);

@@ -85,7 +85,8 @@ export async function startScreenRecording(dock: Dock, request: RecordingStartRe
     cameraStream = cameraId === null ? null : await prepareCamera(dock, cameraId);
     const backend = await startScreenRecorder(dock, request, handleStarted, preflight);
     await startAnnotations(dock, windowId);
-    await quietly(bridge.prepareDrawOverlay());
+    // Whoever stops the recording now waits for its start, and needn't wait for a window.
+    void quietly(bridge.prepareDrawOverlay());
     return backend;
   } catch (error) {
     fields.cameraArming = false;
