@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
-import { execFileSync, spawnSync } from 'node:child_process';
 import { mkdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../stand-ins/desktop/remote/deadline';
 import { DockRecorder } from './support/dock-recorder';
 import { playFilm } from './support/film';
 import { road } from './support/road';
+import { onSmallDisk, takeOwnMounts } from './support/small-disk';
 
 const DISK_MIB = 1;
 
@@ -35,24 +35,16 @@ const RECORD_IN_PAGE = `(async () => {
   return { failure, filePath };
 })()`;
 
-// Only a process with mounts of its own may mount a small disk, and it leaves none behind.
-if (!process.env.HAS_OWN_MOUNTS) {
-  const command = [process.execPath, ...process.execArgv, import.meta.filename];
-  const env = { ...process.env, HAS_OWN_MOUNTS: '1' };
-  const { status } = spawnSync('unshare', ['--map-root-user', '--mount', ...command], { stdio: 'inherit', env });
-  process.exit(status ?? 1);
-}
-
 async function assertPlays(filePath: string): Promise<void> {
   const { frames } = await playFilm(filePath);
   assert.ok(frames.length > 5, `Only ${frames.length} pictures are left.`);
 }
 
+await takeOwnMounts();
 await road('recording-on-a-full-disk', async (machine) => {
   const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
   mkdirSync(folder);
-  execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${DISK_MIB}m`, 'tmpfs', folder]);
-  try {
+  await onSmallDisk(folder, DISK_MIB, async () => {
     const lumarek = await machine.start();
     const dock = await lumarek.window('/dock');
     await dock.waitUntilShown();
@@ -69,8 +61,5 @@ await road('recording-on-a-full-disk', async (machine) => {
     assert.match(String(await dock.evaluate('testRecording.events.map(({ error }) => error).join()')), /disk-full/);
     assert.equal((await recorder.stop()).videoPath, nativePath);
     await assertPlays(nativePath);
-  } finally {
-    // The folder can't be deleted while a disk is mounted on it.
-    execFileSync('umount', ['--lazy', folder]);
-  }
+  });
 });
