@@ -116,9 +116,9 @@ export class Machine {
   /** Starts the application and connects to its desktop. What an earlier start left is still there. */
   async start(options: LaunchOptions = {}): Promise<Lumarek> {
     const signsIn = !this.hasSignedIn && !options.isSignedOut;
-    this.hasSignedIn ||= signsIn;
     const application = this.launch(options, signsIn);
     const lumarek = new Lumarek(this, application, await RemoteDesktop.connect(await application.address));
+    this.hasSignedIn ||= signsIn;
     this.launches.push(lumarek);
     return lumarek;
   }
