@@ -1,9 +1,8 @@
 import assert from 'node:assert/strict';
-import { readdirSync } from 'node:fs';
-import path from 'node:path';
 import { until } from '../stand-ins/desktop/remote/deadline';
 import { road } from './support/road';
 import { difference, grabPixels, readPicture } from './support/screen-pixels';
+import { screenshotsOnDisk } from './support/screenshots-on-disk';
 
 const SHORTCUT = 'Alt+Shift+4';
 /** A picture in the document on the screen, whose corners are round. */
@@ -58,10 +57,9 @@ await road(
     await card.waitUntilShown();
     machine.keep('card.png', await lumarek.picture());
     assert.equal(overlay.record.isShown, false);
-    const files = readdirSync(machine.home, { recursive: true, encoding: 'utf8' });
-    const pictures = files.filter((name) => /Screenshot LK-.*\.png$/.test(name));
+    const pictures = screenshotsOnDisk(machine);
     assert.equal(pictures.length, 1);
-    const { width, height, pixels } = await readPicture(path.join(machine.home, pictures[0]!));
+    const { width, height, pixels } = await readPicture(pictures[0]!);
     assert.deepEqual({ width, height }, { width: AREA.width, height: AREA.height });
     assert.ok(difference(pixels, shown) < 0.001);
   },
