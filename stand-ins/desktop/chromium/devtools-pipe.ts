@@ -16,6 +16,7 @@ interface Reply {
 
 interface Waiting {
   method: string;
+  sessionId: string | undefined;
   resolve(result: unknown): void;
   reject(error: Error): void;
 }
@@ -84,8 +85,14 @@ export class DevToolsPipe {
     return session;
   }
 
+  /** For a target that is closed: the browser leaves some of its last commands without an answer. */
   forget(session: DevToolsSession): void {
     if (session.id) this.sessions.delete(session.id);
+    for (const [id, { method, sessionId, reject }] of this.waiting) {
+      if (sessionId !== session.id) continue;
+      this.waiting.delete(id);
+      reject(new Error(`${method}: the page has been closed.`));
+    }
   }
 
   send(method: string, params: unknown, sessionId: string | undefined): Promise<unknown> {
@@ -93,7 +100,7 @@ export class DevToolsPipe {
     this.lastId += 1;
     const id = this.lastId;
     this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
-    return new Promise((resolve, reject) => this.waiting.set(id, { method, resolve, reject }));
+    return new Promise((resolve, reject) => this.waiting.set(id, { method, sessionId, resolve, reject }));
   }
 
   private close(reason: Error): void {

@@ -311,3 +311,14 @@ test('a window may be destroyed while it opens, or while its page still talks, w
   });
   expect(result).toEqual([]);
 });
+
+test('a question to a page that closes meanwhile fails', async () => {
+  const failure = await sample.run(async ({ electron: { BrowserWindow } }) => {
+    const window = new BrowserWindow({ show: false });
+    await window.loadURL(`http://localhost:${process.env.PORT}/page.html`);
+    const answer = window.webContents.executeJavaScript('new Promise(() => {})').catch(String);
+    setTimeout(() => window.destroy(), 100);
+    return answer;
+  });
+  expect(failure).toContain('closed');
+});
