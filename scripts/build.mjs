@@ -94,8 +94,14 @@ async function buildPages() {
   // Takes a while to load, which most builds can do without.
   const vite = await import('vite');
   const localCloud = JSON.parse(readFileSync(inRoot('stand-ins/cloud/build-settings.json'), 'utf8'));
-  process.env = { ...localCloud, ...process.env };
-  await vite.build({ configFile: inRoot('vite.config.ts'), logLevel: 'warn' });
+  const environment = process.env;
+  process.env = { ...localCloud, ...environment };
+  try {
+    await vite.build({ configFile: inRoot('vite.config.ts'), logLevel: 'warn' });
+  } finally {
+    // An application that is started next would take them for its own, and miss the cloud of its run.
+    process.env = environment;
+  }
 }
 
 const sharedSources = ['src/contracts', 'src/render-model', 'scripts', 'package.json', 'package-lock.json'];
