@@ -27,30 +27,31 @@ await road(
     await dock.request('startAnnotationRecording', { windowId: terminal.id });
     await dock.request('openDrawOverlay');
     const overlay = await lumarek.window('/draw-overlay');
-    await overlay.evaluate('pageBridge.drawOverlayReady()');
     await overlay.waitUntilShown();
 
-    const drawInMiddle = async (id: string, { x, y, width, height }: Rectangle) => {
-      const start = { id, screenX: x + width / 2, screenY: y + height / 2, color: '#00FF00' };
-      await overlay.evaluate(`pageBridge.drawAnnotationStart(${JSON.stringify(start)})`);
-      await overlay.evaluate(`pageBridge.drawAnnotationEnd(${JSON.stringify(id)})`);
+    const drawFromMiddle = async ({ x, y, width, height }: Rectangle) => {
+      const middle = { x: x + width / 2, y: y + height / 2 };
+      await lumarek.desktop.drag(middle, { x: middle.x + width / 4, y: middle.y });
     };
-    await drawInMiddle('before', terminal);
+    await drawFromMiddle(terminal);
     const moved = { ...terminal, x: terminal.x + 160, y: terminal.y + 90 };
     execFileSync('xdotool', [...FIND_TERMINAL, 'windowmove', String(moved.x), String(moved.y)], { env });
     await sleep(SETTLE_MS);
-    await drawInMiddle('after', moved);
+    await drawFromMiddle(moved);
+    machine.keep('strokes.png', await lumarek.picture());
 
     const annotationPath = await dock.request('stopAnnotationRecording');
     const { videoPath } = await recorder.stop();
     const { strokes } = JSON.parse(readFileSync(String(annotationPath), 'utf8')) as AnnotationDocument;
-    assert.deepEqual(
-      strokes.map(({ id }) => id),
-      ['before', 'after'],
-    );
+    assert.equal(strokes.length, 2);
     for (const { points } of strokes) {
-      const [{ x, y } = { x: 0, y: 0 }] = points;
-      assert.ok(Math.abs(x - 0.5) < 0.02 && Math.abs(y - 0.5) < 0.02, `The stroke is at ${x}, ${y} of the window.`);
+      for (const [point, x] of [
+        [points[0]!, 0.5],
+        [points.at(-1)!, 0.75],
+      ] as const) {
+        const isThere = Math.abs(point.x - x) < 0.02 && Math.abs(point.y - 0.5) < 0.02;
+        assert.ok(isThere, `The stroke is at ${point.x}, ${point.y} of the window.`);
+      }
     }
     const film = await playFilm(videoPath);
     const shapes = [film, terminal].map(({ width, height }) => width / height);

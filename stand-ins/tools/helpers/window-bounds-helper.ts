@@ -10,6 +10,8 @@ import { listWindows, type ScreenWindow, startScreenProgram } from '../screen-pr
 import { readSystemState, stateFile, systemFolder } from '../system-state';
 
 const ICON_SIZE = 64;
+/** Icons stand on a white tile, as the Mac's do: many are dark drawings without a ground. */
+const ICON_MARGIN = 8;
 const ICON_FOLDERS = ['64x64', '128x128', '48x48'].map((size) => `/usr/share/icons/hicolor/${size}/apps`);
 
 const print = (value: unknown) => process.stdout.write(`${JSON.stringify(value)}\n`);
@@ -34,7 +36,10 @@ function makeIcon({ owner, icon }: ScreenWindow): string | undefined {
         icon!.width,
         icon!.height,
       );
-  const png = image.resize({ width: ICON_SIZE, height: ICON_SIZE, fit: ResizeFit.Fill }).pngSync();
+  const length = ICON_SIZE - 2 * ICON_MARGIN;
+  const drawing = image.resize({ width: length, height: length, fit: ResizeFit.Fill }).pngSync();
+  const tile = Transformer.fromRgbaPixels(Buffer.alloc(4 * ICON_SIZE ** 2, 0xff), ICON_SIZE, ICON_SIZE);
+  const png = tile.overlay(drawing, ICON_MARGIN, ICON_MARGIN).pngSync();
   return `data:image/png;base64,${png.toString('base64')}`;
 }
 
