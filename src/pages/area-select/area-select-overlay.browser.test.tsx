@@ -156,6 +156,19 @@ test('a remembered area comes in points, a stored one in page pixels', async () 
   expect(results()).toEqual([[100, 100, 400, 200]]);
 });
 
+test('an area is right also when the window takes the size of its display later', async () => {
+  const { main, screen, say, results } = await openOverlay();
+  main.push('overlay-bounds', { x: 0, y: 0, width: 1000, height: 500 });
+  say({ type: 'preset', rect: { x: 100, y: 100, width: 400, height: 200 }, presetIndex: -1 });
+  await page.viewport(1250, 625);
+  await expect.element(screen.getByLabelText('W in display coordinates')).toHaveValue(400);
+
+  await page.viewport(viewport.width, viewport.height);
+  say({ type: 'preset', rect: { x: 125, y: 125, width: 500, height: 250 }, presetIndex: 0 });
+  await page.viewport(1250, 625);
+  await expect.poll(() => results().at(-1)).toEqual([100, 100, 400, 200]);
+});
+
 test('typed numbers change the area at once, within the display', async () => {
   const { screen, say, results, main } = await openOverlay();
   say({ type: 'preset', rect: { x: 100, y: 100, width: 400, height: 200 }, presetIndex: -1 });

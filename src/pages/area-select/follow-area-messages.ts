@@ -1,4 +1,4 @@
-import type { AreaOverlayMessage } from '#contracts/area-selection';
+import type { AreaOverlayMessage, AreaPreset } from '#contracts/area-selection';
 import type { DisplayRectangle, PageRectangle } from '#contracts/geometry';
 import { afterTwoFrames } from '#page-services/animation-frames';
 import { offeredBridge } from '#page-services/page-bridge';
@@ -31,9 +31,8 @@ const afresh = ({ shadeGeneration }: Readonly<AreaOverlayState>): Partial<AreaOv
   presetPanel: null,
 });
 
-function showPreset(overlay: AreaOverlay, rect: PageRectangle | DisplayRectangle, slot: number): void {
-  overlay.update({ ...afresh(overlay.state), pointerShape: 'move' });
-  if (slot >= 0) overlay.commit(rect as PageRectangle, slot);
+function selectPreset(overlay: AreaOverlay, { rect, presetIndex }: AreaPreset): void {
+  if (presetIndex >= 0) overlay.commit(rect as PageRectangle, presetIndex);
   // The main process holds this one already.
   else overlay.update({ selection: toOverlayRect(rect as DisplayRectangle, overlay.pixelsPerPoint) });
 }
@@ -43,6 +42,17 @@ export function followAreaMessages(overlay: AreaOverlay): () => void {
   const bridge = offeredBridge();
   const resets = createReceipt((token) => bridge.areaResetApplied?.(token));
   const presets = createReceipt((token) => bridge.areaPresetApplied?.(token));
+
+  let shown: { preset: AreaPreset; selection: PageRectangle | null } | null = null;
+  const showPreset = (preset: AreaPreset) => {
+    selectPreset(overlay, preset);
+    shown = { preset, selection: overlay.state.selection };
+  };
+  /** The window may take the size of its new display only after the message. */
+  const handleResize = () => {
+    if (shown && shown.selection === overlay.state.selection) showPreset(shown.preset);
+  };
+  addEventListener('resize', handleResize);
 
   const unsubscribe = bridge.onAreaMessage?.((message: AreaOverlayMessage) => {
     switch (message.type) {
@@ -58,7 +68,8 @@ export function followAreaMessages(overlay: AreaOverlay): () => void {
         break;
       case 'preset':
         overlay.reportDrawing(false);
-        showPreset(overlay, message.rect, message.presetIndex);
+        overlay.update({ ...afresh(overlay.state), pointerShape: 'move' });
+        showPreset(message);
         presets.owe(message.token);
         break;
       case 'lock':
@@ -67,6 +78,7 @@ export function followAreaMessages(overlay: AreaOverlay): () => void {
     }
   });
   return () => {
+    removeEventListener('resize', handleResize);
     unsubscribe?.();
     resets.stop();
     presets.stop();

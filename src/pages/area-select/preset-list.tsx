@@ -22,6 +22,13 @@ export function PresetList({ overlay, isLeaving, presets: { presets, remove } }:
     overlay.commit({ x, y, width, height }, slot);
     closePresetPanel(overlay);
   };
+  const removeAt = (slot: number) => {
+    remove(presets[slot]!.id);
+    // The ones after it move up.
+    if (presetSlot !== null && slot <= presetSlot) {
+      overlay.update({ presetSlot: slot === presetSlot ? null : presetSlot - 1 });
+    }
+  };
   return (
     <div className={styles.list} data-leaving={isLeaving ? '' : undefined} inert={isLeaving}>
       <ul aria-label="Area presets">
@@ -49,7 +56,7 @@ export function PresetList({ overlay, isLeaving, presets: { presets, remove } }:
                 radius={8}
                 chromeOpacity={0.6}
                 aria-label={`Delete ${preset.name}`}
-                onClick={() => remove(preset.id)}
+                onClick={() => removeAt(slot)}
               >
                 <Trash2 size={15} />
               </IconButton>
