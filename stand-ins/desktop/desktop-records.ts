@@ -51,7 +51,7 @@ export interface DesktopWindow {
 export interface DesktopMenuItem {
   /** Never given twice in one run. */
   id: number;
-  type: 'normal' | 'separator' | 'submenu' | 'checkbox' | 'radio';
+  type: 'normal' | 'separator' | 'submenu' | 'checkbox';
   label: string;
   /** Such as "CmdOrCtrl+Shift+L". */
   accelerator: string | null;
@@ -63,17 +63,10 @@ export interface DesktopMenuItem {
 export interface DesktopTray {
   id: number;
   toolTip: string;
-  title: string;
   /** PNG as a data URL. */
   image: string;
   /** Drawn in the menu bar's own colour. */
   isTemplateImage: boolean;
-  menu: DesktopMenuItem[];
-}
-
-export interface OpenMenu {
-  at: Point;
-  windowId: number | null;
   menu: DesktopMenuItem[];
 }
 
@@ -147,13 +140,10 @@ export interface DesktopNotification {
 
 export interface ClipboardContent {
   text?: string;
-  html?: string;
   /** PNG in base64. */
   image?: string;
   /** Absolute paths of copied files. */
   files?: string[];
-  /** Other formats by name, such as "public.png", in base64. */
-  buffers?: Record<string, string>;
 }
 
 export type MediaAccess = 'not-determined' | 'granted' | 'denied' | 'restricted' | 'unknown';
@@ -203,7 +193,6 @@ export interface DesktopState {
   windows: readonly DesktopWindow[];
   applicationMenu: readonly DesktopMenuItem[];
   trays: readonly DesktopTray[];
-  openMenu: OpenMenu | null;
   /** Those that wait for an answer, the oldest first. */
   dialogs: readonly DesktopDialog[];
   notifications: readonly DesktopNotification[];

@@ -14,6 +14,7 @@ import type {
   Rectangle,
   WindowPicture,
 } from './desktop-records';
+import { shownWindows } from './shown-windows';
 
 /** Tells a page that the pointer has left it. */
 const OUTSIDE: Point = { x: -1, y: -1 };
@@ -29,8 +30,6 @@ export interface DesktopEvents {
   // What the person did; the runtime's modules listen to these.
   watched: [isWatched: boolean];
   menuItemClicked: [itemId: number];
-  trayClicked: [trayId: number];
-  menuClosed: [];
   notificationClicked: [notificationId: number, actionIndex: number | null];
   notificationClosed: [notificationId: number];
   shortcutPressed: [accelerator: string];
@@ -74,7 +73,6 @@ const initialState = (): DesktopState => ({
   windows: [],
   applicationMenu: [],
   trays: [],
-  openMenu: null,
   dialogs: [],
   notifications: [],
   clipboard: {},
@@ -169,16 +167,12 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     );
   }
 
-  /** The shown windows in the order in which they lie, the lowest first. */
-  shownWindows(): DesktopWindow[] {
-    return this.sections.windows
-      .filter(({ isShown, isMinimized }) => isShown && !isMinimized)
-      .sort((one, other) => one.level - other.level);
-  }
-
   /** The top window that takes the mouse there; null where the pointer reaches the captured screen. */
   windowAt(point: Point): DesktopWindow | null {
-    return this.shownWindows().findLast(({ bounds, takesMouse }) => takesMouse && includes(bounds, point)) ?? null;
+    return (
+      shownWindows(this.sections.windows).findLast(({ bounds, takesMouse }) => takesMouse && includes(bounds, point)) ??
+      null
+    );
   }
 
   private contentOf(windowId: number): WindowContent {
@@ -205,7 +199,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     const local = ({ bounds }: DesktopWindow) => ({ ...input, x: input.x - bounds.x, y: input.y - bounds.y });
     const deliveries: Promise<void>[] = [];
     if (input.type === 'move') {
-      const hearers = this.shownWindows().filter(
+      const hearers = shownWindows(this.sections.windows).filter(
         (window) => window !== target && !window.takesMouse && window.forwardsMoves && includes(window.bounds, input),
       );
       for (const window of hearers) deliveries.push(this.contentOf(window.id).pointer(local(window)));
@@ -365,12 +359,6 @@ export class Desktop extends EventEmitter<DesktopEvents> {
 
   clickMenuItem(itemId: number): void {
     this.emit('menuItemClicked', itemId);
-  }
-  clickTray(trayId: number): void {
-    this.emit('trayClicked', trayId);
-  }
-  closeMenu(): void {
-    this.emit('menuClosed');
   }
   clickNotification(notificationId: number, actionIndex: number | null = null): void {
     this.emit('notificationClicked', notificationId, actionIndex);

@@ -1,7 +1,7 @@
 import type { DesktopDisplay } from './desktop-records';
 
 /** The height that the menu bar takes from the top of every display. */
-export const MENU_BAR_HEIGHT = 25;
+const MENU_BAR_HEIGHT = 25;
 /** What the Dock takes from the bottom of the first one. */
 const DOCK_HEIGHT = 74;
 const FIRST_DISPLAY_ID = 1;

@@ -3,12 +3,9 @@ import os from 'node:os';
 import path from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { startProgram } from '../../start-program';
-import type { DesktopWindow } from '../desktop-records';
 import type { RemoteDesktop } from '../remote/remote-desktop';
+import { shownWindows } from '../shown-windows';
 import type { CapturedScreen } from './captured-screen';
-
-const shownWindows = (windows: readonly DesktopWindow[]) =>
-  windows.filter(({ isShown, isMinimized }) => isShown && !isMinimized).sort((one, other) => one.level - other.level);
 
 /** The captured screen with the application's windows over it, as PNG. */
 export async function pictureOfDesktop(screen: CapturedScreen, desktop: RemoteDesktop): Promise<Buffer> {

@@ -234,10 +234,6 @@ export class PageView extends EventEmitter<PageViewEvents> {
     session.attempt('Page.reload', { ignoreCache });
   }
 
-  async stop(): Promise<void> {
-    (await this.session()).attempt('Page.stopLoading');
-  }
-
   async evaluate(expression: string, hasUserGesture = false): Promise<unknown> {
     const session = await this.session();
     const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
@@ -248,12 +244,6 @@ export class PageView extends EventEmitter<PageViewEvents> {
     });
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
-  }
-
-  async insertCss(css: string): Promise<void> {
-    await this.evaluate(
-      `document.head.appendChild(Object.assign(document.createElement('style'), { textContent: ${JSON.stringify(css)} })); undefined`,
-    );
   }
 
   /** Resolves once the page knows its new place and size. A hidden window takes them when it is shown. */
@@ -288,10 +278,6 @@ export class PageView extends EventEmitter<PageViewEvents> {
     const windowState = isVisible ? 'normal' : 'minimized';
     const change = this.browser.session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
     await Promise.all([change, isVisible && this.setBounds(this.bounds, scaleFactor)]);
-  }
-
-  async setBackground(color: Protocol.DOM.RGBA): Promise<void> {
-    (await this.session()).attempt('Emulation.setDefaultBackgroundColorOverride', { color });
   }
 
   async pointer({ type, x, y, button, buttons, clickCount, deltaX, deltaY, modifiers }: PointerInput): Promise<void> {
@@ -342,17 +328,9 @@ export class PageView extends EventEmitter<PageViewEvents> {
     (await this.session()).attempt('Page.handleJavaScriptDialog', answer);
   }
 
-  async takePicture(clip?: Rectangle): Promise<Buffer> {
+  async takePicture(): Promise<Buffer> {
     if (!this.isVisible) throw new Error('A hidden window has no picture.');
-    const session = await this.session();
-    const part = clip && {
-      x: clip.x / PAGE_ZOOM,
-      y: clip.y / PAGE_ZOOM,
-      width: clip.width / PAGE_ZOOM,
-      height: clip.height / PAGE_ZOOM,
-      scale: 1,
-    };
-    const { data } = await session.send('Page.captureScreenshot', { format: 'png', ...(part && { clip: part }) });
+    const { data } = await (await this.session()).send('Page.captureScreenshot', { format: 'png' });
     return Buffer.from(data, 'base64');
   }
 

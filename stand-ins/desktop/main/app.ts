@@ -24,44 +24,35 @@ type AppPart = Pick<
   | 'getName'
   | 'setName'
   | 'getVersion'
-  | 'getLocale'
   | 'getAppPath'
   | 'getPath'
   | 'setPath'
   | 'isReady'
   | 'whenReady'
   | 'requestSingleInstanceLock'
-  | 'hasSingleInstanceLock'
-  | 'releaseSingleInstanceLock'
   | 'setAsDefaultProtocolClient'
-  | 'removeAsDefaultProtocolClient'
-  | 'isDefaultProtocolClient'
   | 'quit'
   | 'exit'
   | 'relaunch'
   | 'focus'
   | 'hide'
   | 'show'
-  | 'isHidden'
   | 'setActivationPolicy'
   | 'setLoginItemSettings'
   | 'getLoginItemSettings'
   | 'getAppMetrics'
   | 'getGPUFeatureStatus'
   | 'isHardwareAccelerationEnabled'
-  | 'disableHardwareAcceleration'
 >;
 
 const isMac = () => process.env.LUMAREK_PLATFORM === 'darwin';
 
 class Application extends EventEmitter implements AppPart {
   readonly isPackaged = runtime().isPackaged;
-  readonly commandLine = { appendSwitch() {}, appendArgument() {}, hasSwitch: () => false, getSwitchValue: () => '' };
   readonly dock = isMac() ? dock : undefined;
 
   private readonly paths: ApplicationPaths;
   private applicationName: string;
-  private readonly protocols = new Set<string>();
   private instance: Server | null = null;
   private hasStarted = false;
   private tellReady = () => {};
@@ -157,7 +148,6 @@ class Application extends EventEmitter implements AppPart {
     this.name = name;
   }
   getVersion = () => runtime().applicationPackage.version ?? '0.0.0';
-  getLocale = () => 'en-US';
   getAppPath = () => runtime().applicationFolder;
   getPath = (kind: string) => this.paths.get(kind);
   setPath(kind: string, folder: string): void {
@@ -178,20 +168,9 @@ class Application extends EventEmitter implements AppPart {
     });
     return this.instance !== null;
   }
-  hasSingleInstanceLock = () => this.instance !== null;
-  releaseSingleInstanceLock(): void {
-    this.instance?.close();
-    this.instance = null;
-  }
 
-  setAsDefaultProtocolClient(scheme: string): boolean {
-    this.protocols.add(scheme);
-    return true;
-  }
-  removeAsDefaultProtocolClient(scheme: string): boolean {
-    return this.protocols.delete(scheme);
-  }
-  isDefaultProtocolClient = (scheme: string) => this.protocols.has(scheme);
+  /** Links reach the application over the desktop, whatever their scheme. */
+  setAsDefaultProtocolClient = (_scheme: string) => true;
 
   quit(): void {
     if (this.isQuitting) return;
@@ -252,7 +231,6 @@ class Application extends EventEmitter implements AppPart {
     for (const window of this.hiddenWindows ?? []) if (!window.isDestroyed()) window.showInactive();
     this.hiddenWindows = null;
   }
-  isHidden = () => this.hiddenWindows !== null;
 
   setActivationPolicy(policy: 'regular' | 'accessory' | 'prohibited'): void {
     if (policy !== 'regular') desktop.patch('application', { hasDockIcon: false });
@@ -278,7 +256,6 @@ class Application extends EventEmitter implements AppPart {
   getAppMetrics = appMetrics;
   getGPUFeatureStatus = () => this.gpuFeatures as unknown as Electron.GPUFeatureStatus;
   isHardwareAccelerationEnabled = () => this.gpuFeatures.gpu_compositing === 'enabled';
-  disableHardwareAcceleration(): void {}
 }
 
 const dock = {

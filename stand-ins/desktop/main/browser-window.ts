@@ -7,7 +7,6 @@ import { runtime } from '../runtime';
 import { markDestroyed } from './destroyed-object';
 import { documentScript, workerScript } from './document-script';
 import { lifecycle, openWindows } from './lifecycle';
-import type { NativeImage } from './native-image';
 import { pageIdentity } from './page-identity';
 import { preventable } from './preventable-event';
 import { displayOf } from './screen';
@@ -39,7 +38,6 @@ type BrowserWindowPart = Pick<
   | 'unmaximize'
   | 'isMaximized'
   | 'moveTop'
-  | 'center'
   | 'close'
   | 'destroy'
   | 'isDestroyed'
@@ -47,16 +45,9 @@ type BrowserWindowPart = Pick<
   | 'isMinimized'
   | 'isFocused'
   | 'isFocusable'
-  | 'isAlwaysOnTop'
   | 'getBounds'
   | 'setBounds'
-  | 'getContentBounds'
   | 'getSize'
-  | 'setSize'
-  | 'getPosition'
-  | 'setPosition'
-  | 'getMinimumSize'
-  | 'setMinimumSize'
   | 'setAlwaysOnTop'
   | 'setIgnoreMouseEvents'
   | 'setContentProtection'
@@ -65,15 +56,7 @@ type BrowserWindowPart = Pick<
   | 'getOpacity'
   | 'setTitle'
   | 'getTitle'
-  | 'setBackgroundColor'
-  | 'setHasShadow'
-  | 'hasShadow'
   | 'setVisibleOnAllWorkspaces'
-  | 'isVisibleOnAllWorkspaces'
-  | 'setResizable'
-  | 'isResizable'
-  | 'setMovable'
-  | 'isMovable'
   | 'loadURL'
   | 'reload'
 >;
@@ -100,8 +83,6 @@ function centred(
 export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   static getAllWindows = (): BrowserWindow[] => [...openWindows];
   static getFocusedWindow = (): BrowserWindow | null => focusedWindow();
-  static fromId = (id: number): BrowserWindow | null =>
-    BrowserWindow.getAllWindows().find((each) => each.id === id) ?? null;
   static fromWebContents = (page: WebContents): BrowserWindow | null =>
     BrowserWindow.getAllWindows().find(({ webContents }) => webContents === page) ?? null;
 
@@ -111,8 +92,6 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   private readonly parent: BrowserWindow | null;
   private minimumSize: [number, number];
   private isClosing = false;
-  private isOnAllWorkspaces = false;
-  private canMove: boolean;
   /** The bounds to go back to from a maximised window. */
   private normalBounds: Rectangle | null = null;
 
@@ -121,7 +100,6 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     const { width = DEFAULT_SIZE.width, height = DEFAULT_SIZE.height, x, y } = options;
     this.parent = (options.parent as unknown as BrowserWindow) ?? null;
     this.minimumSize = [options.minWidth ?? 0, options.minHeight ?? 0];
-    this.canMove = options.movable ?? true;
     const size = { width: Math.max(width, this.minimumSize[0]), height: Math.max(height, this.minimumSize[1]) };
     const bounds =
       x === undefined || y === undefined ? centred(size, desktop.state.displays[0]!) : round({ x, y, ...size });
@@ -281,10 +259,6 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     desktop.raiseWindow(this.id);
   }
 
-  center(): void {
-    this.setBounds(centred(this.getBounds(), displayOf(this.getBounds())));
-  }
-
   /** Asks the application, which may keep the window. */
   close(): void {
     if (this.isClosing) return;
@@ -316,12 +290,8 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   isMinimized = () => this.record.isMinimized;
   isFocused = () => this.record.isFocused;
   isFocusable = () => this.record.isFocusable;
-  isAlwaysOnTop = () => this.record.level > 0;
-  isModal = () => this.options.modal ?? false;
 
   getBounds = () => ({ ...this.record.bounds });
-  getContentBounds = () => this.getBounds();
-  getNormalBounds = () => ({ ...(this.normalBounds ?? this.record.bounds) });
 
   setBounds(part: Partial<Rectangle>): void {
     const before = this.record.bounds;
@@ -335,30 +305,12 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     this.webContents.windowChanges(this.webContents.view.setBounds(bounds, displayOf(bounds).scaleFactor));
     if (isResized) this.emit('resize');
     if (isMoved) this.emit('move');
-    if (isResized) this.emit('resized');
-    if (isMoved) this.emit('moved');
   }
 
-  setContentBounds(bounds: Rectangle): void {
-    this.setBounds(bounds);
-  }
   getSize = () => [this.record.bounds.width, this.record.bounds.height];
-  setSize(width: number, height: number): void {
-    this.setBounds({ width, height });
-  }
-  getPosition = () => [this.record.bounds.x, this.record.bounds.y];
-  setPosition(x: number, y: number): void {
-    this.setBounds({ x, y });
-  }
-  getMinimumSize = () => [...this.minimumSize];
-  setMinimumSize(width: number, height: number): void {
-    this.minimumSize = [width, height];
-  }
 
   setAlwaysOnTop(isOnTop: boolean, level = 'floating', relativeLevel = 0): void {
-    const wasOnTop = this.isAlwaysOnTop();
     this.change({ level: isOnTop ? levelNumber(level, relativeLevel) : 0 });
-    if (wasOnTop !== isOnTop) this.emit('always-on-top-changed', {}, isOnTop);
   }
 
   setIgnoreMouseEvents(ignores: boolean, { forward = false } = {}): void {
@@ -368,7 +320,6 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   setContentProtection(isProtected: boolean): void {
     this.change({ isProtected });
   }
-  isContentProtected = () => this.record.isProtected;
 
   setFocusable(isFocusable: boolean): void {
     this.change({ isFocusable });
@@ -385,30 +336,9 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   }
   getTitle = () => this.record.title;
 
-  setBackgroundColor(color: string): void {
-    void this.webContents.view.setBackground(parseWindowColor(color));
-  }
-  setHasShadow(hasShadow: boolean): void {
-    this.change({ hasShadow });
-  }
-  hasShadow = () => this.record.hasShadow;
+  /** There is one workspace. */
+  setVisibleOnAllWorkspaces(_isVisible: boolean): void {}
 
-  /** There is one workspace; what was asked can be read back. */
-  setVisibleOnAllWorkspaces(isVisible: boolean): void {
-    this.isOnAllWorkspaces = isVisible;
-  }
-  isVisibleOnAllWorkspaces = () => this.isOnAllWorkspaces;
-
-  setResizable(isResizable: boolean): void {
-    this.change({ isResizable });
-  }
-  isResizable = () => this.record.isResizable;
-  setMovable(isMovable: boolean): void {
-    this.canMove = isMovable;
-  }
-  isMovable = () => this.canMove;
-
-  getParentWindow = () => this.parent;
   getChildWindows = () => BrowserWindow.getAllWindows().filter(({ parent }) => parent === this);
 
   loadURL(url: string): Promise<void> {
@@ -416,9 +346,6 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   }
   reload(): void {
     this.webContents.reload();
-  }
-  capturePage(part?: Rectangle): Promise<NativeImage> {
-    return this.webContents.capturePage(part);
   }
 
   /** For the page. */

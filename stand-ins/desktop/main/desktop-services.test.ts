@@ -158,7 +158,7 @@ test('the clipboard holds one thing at a time, and pages share it by their keys'
       desktop.sendKey({ type: 'down', key, code: `Key${key.toUpperCase()}`, modifiers: { meta: true } });
     clipboard.writeBuffer('public.png', Buffer.from('picture'));
     clipboard.writeText('from the application');
-    const formats = clipboard.availableFormats();
+    const kinds = Object.keys(desktop.state.clipboard);
     await command('v');
     const pasted = await text();
     for (const key of ['!', 'a']) await desktop.sendKey({ type: 'down', key, code: '' });
@@ -166,10 +166,10 @@ test('the clipboard holds one thing at a time, and pages share it by their keys'
     await command('c');
     const copied = clipboard.readText();
     window.destroy();
-    return { formats, pasted, copied };
+    return { kinds, pasted, copied };
   });
   expect(result).toEqual({
-    formats: ['text/plain'],
+    kinds: ['text'],
     pasted: 'from the application',
     copied: 'from the application!a',
   });

@@ -21,7 +21,7 @@ const publish = () =>
     [...byKeys.values()].map(({ accelerator }) => accelerator),
   );
 
-type GlobalShortcutPart = Omit<GlobalShortcut, 'setSuspended' | 'isSuspended'>;
+type GlobalShortcutPart = Pick<GlobalShortcut, 'register' | 'isRegistered' | 'unregister' | 'unregisterAll'>;
 
 export const globalShortcut = {
   /** False when the keys are taken, by this application or by another. */
@@ -32,9 +32,6 @@ export const globalShortcut = {
     byKeys.set(keys, { accelerator, callback });
     publish();
     return true;
-  },
-  registerAll(accelerators: string[], callback: () => void): void {
-    for (const accelerator of accelerators) globalShortcut.register(accelerator, callback);
   },
   isRegistered: (accelerator: string) => byKeys.has(keysOf(accelerator)),
   unregister(accelerator: string): void {

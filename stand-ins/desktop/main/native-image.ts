@@ -31,12 +31,9 @@ type NativeImagePart = Pick<
   | 'isEmpty'
   | 'getSize'
   | 'getAspectRatio'
-  | 'getScaleFactors'
   | 'toPNG'
-  | 'toJPEG'
   | 'toDataURL'
   | 'toBitmap'
-  | 'getBitmap'
   | 'crop'
   | 'resize'
   | 'setTemplateImage'
@@ -74,13 +71,11 @@ export class NativeImage implements NativeImagePart {
     height: Math.round(this.pixels.height / this.scaleFactor),
   });
   getAspectRatio = () => (this.isEmpty() ? 1 : this.pixels.width / this.pixels.height);
-  getScaleFactors = () => [this.scaleFactor];
 
   toPNG(_options?: ToPNGOptions): Buffer {
     const isPng = this.encoded.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE);
     return isPng || this.isEmpty() ? this.encoded : new Transformer(this.encoded).pngSync();
   }
-  toJPEG = (quality: number) => new Transformer(this.encoded).jpegSync(quality);
   toDataURL = () => `data:image/png;base64,${this.toPNG().toString('base64')}`;
 
   /** Four bytes a pixel: blue, green, red, alpha. */
@@ -96,7 +91,6 @@ export class NativeImage implements NativeImagePart {
     }
     return bitmap;
   }
-  getBitmap = () => this.toBitmap();
 
   crop({ x, y, width, height }: Rectangle): never {
     const part = [x, y, width, height].map((points) => Math.round(points * this.scaleFactor));
@@ -128,7 +122,6 @@ export const nativeImage = {
   createEmpty: NativeImage.empty,
   createFromPath: NativeImage.fromPath,
   createFromBuffer: (buffer: Buffer, options?: { scaleFactor?: number }) => NativeImage.fromBuffer(buffer, options),
-  createFromDataURL: (url: string) => NativeImage.fromBuffer(Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')),
   createFromBitmap(bitmap: Buffer, { width, height, scaleFactor }: Size & { scaleFactor?: number }): NativeImage {
     const pixels = Buffer.alloc(bitmap.length);
     for (let at = 0; at < bitmap.length; at += 4) pixels.writeUInt32LE(swapRedAndBlue(bitmap.readUInt32LE(at)), at);

@@ -2,10 +2,7 @@ import { EventEmitter } from 'node:events';
 import type { PowerMonitor, PowerSaveBlocker } from 'electron';
 import { desktop } from '../desktop-state';
 
-type PowerMonitorPart = Pick<
-  PowerMonitor,
-  'getCurrentThermalState' | 'isOnBatteryPower' | 'onBatteryPower' | 'getSystemIdleTime' | 'getSystemIdleState'
->;
+type PowerMonitorPart = Pick<PowerMonitor, 'getCurrentThermalState' | 'isOnBatteryPower'>;
 
 class DesktopPowerMonitor extends EventEmitter implements PowerMonitorPart {
   private known = desktop.state.power;
@@ -19,11 +16,6 @@ class DesktopPowerMonitor extends EventEmitter implements PowerMonitorPart {
 
   getCurrentThermalState = () => desktop.state.power.thermalState;
   isOnBatteryPower = () => desktop.state.power.isOnBattery;
-  get onBatteryPower(): boolean {
-    return this.isOnBatteryPower();
-  }
-  getSystemIdleTime = () => 0;
-  getSystemIdleState = () => 'active' as const;
 
   private compare(): void {
     const before = this.known;

@@ -12,7 +12,7 @@ export function lockSchemes(): void {
 
 export const registeredSchemeNames = () => registeredSchemes.map(({ scheme }) => scheme);
 
-type ProtocolPart = Pick<Protocol, 'registerSchemesAsPrivileged' | 'handle' | 'unhandle' | 'isProtocolHandled'>;
+type ProtocolPart = Pick<Protocol, 'registerSchemesAsPrivileged' | 'handle'>;
 
 export const protocol = {
   registerSchemesAsPrivileged(schemes: CustomScheme[]): void {
@@ -25,8 +25,4 @@ export const protocol = {
     if (handlers.has(scheme)) throw new Error(`Failed to register protocol: ${scheme}`);
     handlers.set(scheme, handler);
   },
-  unhandle(scheme: string): void {
-    if (!runtime().pages.handlers.delete(scheme)) throw new Error(`Failed to unhandle protocol: ${scheme}`);
-  },
-  isProtocolHandled: (scheme: string): boolean => runtime().pages.handlers.has(scheme),
 } satisfies ProtocolPart;

@@ -5,7 +5,7 @@ import { askPermission } from './ask-permission';
 
 type SystemPreferencesPart = Pick<
   SystemPreferences,
-  'getMediaAccessStatus' | 'askForMediaAccess' | 'isTrustedAccessibilityClient' | 'getAnimationSettings'
+  'getMediaAccessStatus' | 'askForMediaAccess' | 'isTrustedAccessibilityClient'
 >;
 
 class DesktopSystemPreferences extends EventEmitter implements SystemPreferencesPart {
@@ -17,11 +17,6 @@ class DesktopSystemPreferences extends EventEmitter implements SystemPreferences
   askForMediaAccess = (mediaType: 'microphone' | 'camera') => askPermission(mediaType);
 
   isTrustedAccessibilityClient = (_prompt: boolean) => desktop.state.permissions.accessibility;
-  getAnimationSettings = () => ({
-    shouldRenderRichAnimation: true,
-    scrollAnimationsEnabledBySystem: true,
-    prefersReducedMotion: false,
-  });
 }
 
 export const systemPreferences = new DesktopSystemPreferences();

@@ -3,7 +3,7 @@ import type { WebContents as ElectronWebContents, WebPreferences } from 'electro
 import type { PageMessage } from '../bridge/messages';
 import { PageConnection, type PageDocument } from '../bridge/page-connection';
 import type { PageView } from '../chromium/page-view';
-import type { KeyInput, Rectangle } from '../desktop-records';
+import type { KeyInput } from '../desktop-records';
 import { desktop } from '../desktop-state';
 import { runtime } from '../runtime';
 import { clipboard } from './clipboard';
@@ -48,14 +48,11 @@ type WebContentsPart = Pick<
   | 'getTitle'
   | 'isDestroyed'
   | 'isLoading'
-  | 'isLoadingMainFrame'
   | 'isCrashed'
   | 'reload'
   | 'reloadIgnoringCache'
-  | 'stop'
   | 'send'
   | 'executeJavaScript'
-  | 'insertCSS'
   | 'setWindowOpenHandler'
   | 'setZoomFactor'
   | 'getZoomFactor'
@@ -63,9 +60,7 @@ type WebContentsPart = Pick<
   | 'getProcessId'
   | 'openDevTools'
   | 'closeDevTools'
-  | 'isDevToolsOpened'
   | 'toggleDevTools'
-  | 'setBackgroundThrottling'
   | 'getBackgroundThrottling'
   | 'isFocused'
   | 'focus'
@@ -92,9 +87,6 @@ export interface PageOwner {
 }
 
 export class WebContents extends EventEmitter implements WebContentsPart {
-  static fromId = (id: number): WebContents | undefined => pages.get(id);
-  static getAllWebContents = (): WebContents[] => [...pages.values()];
-
   readonly id = ++lastPageId;
   readonly session = session.defaultSession;
   readonly mainFrame: PageFrame;
@@ -303,7 +295,6 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   getTitle = () => this.title;
   isDestroyed = () => !pages.has(this.id);
   isLoading = () => this.isBusy;
-  isLoadingMainFrame = () => this.isBusy;
   isCrashed = () => this.hasGone;
 
   reload(): void {
@@ -311,9 +302,6 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   }
   reloadIgnoringCache(): void {
     void this.view.reload(true);
-  }
-  stop(): void {
-    void this.view.stop();
   }
 
   send(channel: string, ...args: unknown[]): void {
@@ -323,10 +311,6 @@ export class WebContents extends EventEmitter implements WebContentsPart {
 
   async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
     return this.view.evaluate(code, userGesture);
-  }
-  async insertCSS(css: string): Promise<string> {
-    await this.view.insertCss(css);
-    return '';
   }
 
   setWindowOpenHandler(handler: NewWindowHandler): void {
@@ -357,11 +341,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     if (this.hasDevTools) this.closeDevTools();
     else this.openDevTools();
   }
-  isDevToolsOpened = () => this.hasDevTools;
 
-  setBackgroundThrottling(isAllowed: boolean): void {
-    this.isThrottled = isAllowed;
-  }
   getBackgroundThrottling = () => this.isThrottled;
 
   isFocused = () => this.owner.isFocused();
@@ -370,10 +350,6 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   }
   close(): void {
     this.owner.close();
-  }
-
-  async capturePage(part?: Rectangle): Promise<NativeImage> {
-    return NativeImage.fromBuffer(await this.view.takePicture(part));
   }
 
   forcefullyCrashRenderer(): void {

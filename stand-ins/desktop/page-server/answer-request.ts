@@ -1,9 +1,7 @@
-import { createReadStream } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream as NodeReadableStream } from 'node:stream/web';
-import { fileSliceOf } from './file-response';
 
 export type RequestHandler = (request: Request) => Response | Promise<Response>;
 
@@ -16,13 +14,6 @@ function toRequest(message: IncomingMessage, url: string): Request {
   if (method === 'GET' || method === 'HEAD') return new Request(url, { method, headers });
   const body = Readable.toWeb(message) as unknown as BodyInit;
   return new Request(url, { method, headers, body, duplex: 'half' } as RequestInit);
-}
-
-function bodyOf(response: Response): Readable | null {
-  if (!response.body) return null;
-  const slice = fileSliceOf(response.body);
-  if (slice) return createReadStream(slice.file, { start: slice.start, end: slice.end });
-  return Readable.fromWeb(response.body as unknown as NodeReadableStream);
 }
 
 /** Lets the application's handler answer a request of a page, under the address that the page meant. */
@@ -41,12 +32,13 @@ export async function answerRequest(
     return;
   }
   answer.writeHead(response.status, response.statusText || undefined, Object.fromEntries(response.headers));
-  const body = message.method === 'HEAD' ? null : bodyOf(response);
-  if (!body) {
+  if (!response.body || message.method === 'HEAD') {
     answer.end();
     return;
   }
   // A media element leaves many answers half read; the pipeline then closes the file. A failed read breaks the
   // connection, because the page would wait for the bytes that were announced.
-  await pipeline(body, answer).catch(() => answer.destroy());
+  await pipeline(Readable.fromWeb(response.body as unknown as NodeReadableStream), answer).catch(() =>
+    answer.destroy(),
+  );
 }

@@ -19,10 +19,9 @@ export function followCopies(report: (text: string) => void): void {
   }
 }
 
-function toDataTransfer({ text, html, image }: ClipboardContent): DataTransfer {
+function toDataTransfer({ text, image }: ClipboardContent): DataTransfer {
   const data = new DataTransfer();
   if (text !== undefined) data.setData('text/plain', text);
-  if (html !== undefined) data.setData('text/html', html);
   if (image !== undefined) {
     const bytes = Uint8Array.from(atob(image), (character) => character.charCodeAt(0));
     data.items.add(new File([bytes], 'image.png', { type: 'image/png' }));

@@ -9,8 +9,6 @@ const desktopMethods = [
   'answerNextDialog',
   'clickMenuItem',
   'clickNotification',
-  'clickTray',
-  'closeMenu',
   'closeNotification',
   'closeWindow',
   'dropFiles',

@@ -201,10 +201,6 @@ export class RemoteDesktop {
   statusMenu = (...labels: string[]) =>
     this.clickItem('the status menu', () => this.state.trays.flatMap(({ menu }) => menu), labels);
 
-  /** Clicks an item of the menu that has opened under the pointer. */
-  contextMenu = (...labels: string[]) =>
-    this.clickItem('the context menu', () => this.state.openMenu?.menu ?? [], labels);
-
   private async clickItem(menuName: string, top: () => readonly DesktopMenuItem[], labels: string[]): Promise<void> {
     const item = await this.until(`"${labels.join(' > ')}" in ${menuName}`, () => {
       let items = top();

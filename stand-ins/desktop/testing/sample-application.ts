@@ -42,7 +42,7 @@ type MainFunction<Arguments extends unknown[], Result> = (
 const MAIN = `
 import * as electron from 'electron';
 import path from 'node:path';
-import { pathToFileURL } from 'node:url';
+import { readFileSync } from 'node:fs';
 const { desktop } = await import(process.env.SAMPLE_DESKTOP);
 const folder = import.meta.dirname;
 // Some loaders of TypeScript wrap named functions in this.
@@ -60,7 +60,15 @@ const main = {
   inPage: (window, code, ...args) =>
     window.webContents.executeJavaScript(keepNames + '(' + code + ')(...' + JSON.stringify(args) + ')'),
 };
-const serveFile = ({ url, headers }, file) => electron.net.fetch(pathToFileURL(file).href, { headers });
+const serveFile = ({ headers }, file) => {
+  const bytes = readFileSync(file);
+  const type = { 'content-type': file.endsWith('.html') ? 'text/html' : 'application/octet-stream' };
+  const range = headers.get('range')?.match(/\\d+/g)?.map(Number);
+  if (!range) return new Response(bytes, { headers: type });
+  const [start, end] = range;
+  const place = { ...type, 'content-range': 'bytes ' + start + '-' + end + '/' + bytes.length };
+  return new Response(bytes.subarray(start, end + 1), { status: 206, headers: place });
+};
 void electron.app.whenReady().then(() => {
   console.log('ready');
   electron.protocol.handle('sample', (request) => serveFile(request, folder + new URL(request.url).pathname));

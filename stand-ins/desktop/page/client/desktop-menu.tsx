@@ -12,7 +12,6 @@ interface MenuPopupProps {
   onClick: (itemId: number) => void;
   side?: 'bottom' | 'right';
   sideOffset?: number;
-  anchor?: React.RefObject<Element | null>;
 }
 
 function MenuItem({ item, onClick }: { item: DesktopMenuItem; onClick: (itemId: number) => void }) {
@@ -38,7 +37,7 @@ function MenuItem({ item, onClick }: { item: DesktopMenuItem; onClick: (itemId: 
   );
 }
 
-export function MenuPopup({ items, onClick, side = 'bottom', sideOffset = 0, anchor }: MenuPopupProps) {
+export function MenuPopup({ items, onClick, side = 'bottom', sideOffset = 0 }: MenuPopupProps) {
   const layer = useContext(PopupLayer);
   return (
     <Menu.Portal container={layer}>
@@ -49,7 +48,6 @@ export function MenuPopup({ items, onClick, side = 'bottom', sideOffset = 0, anc
         sideOffset={sideOffset}
         alignOffset={side === 'right' ? -5 : 0}
         collisionPadding={4}
-        {...(anchor && { anchor })}
       >
         {/* Keys belong to the windows again once a menu has closed. */}
         <Menu.Popup className="menu" finalFocus={false}>

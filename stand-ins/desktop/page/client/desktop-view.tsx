@@ -1,10 +1,10 @@
-import { Menu } from '@base-ui/react/menu';
-import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
-import type { DesktopDialog, DesktopDisplay, DesktopState, OpenMenu, Rectangle } from '../../desktop-records';
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import type { DesktopDialog, DesktopDisplay, DesktopState, Rectangle } from '../../desktop-records';
+import { shownWindows } from '../../shown-windows';
 import type { DesktopConnection } from '../desktop-connection';
 import { DesktopDialogView } from './desktop-dialog';
 import { DesktopDock } from './desktop-dock';
-import { MenuPopup, PopupLayer } from './desktop-menu';
+import { PopupLayer } from './desktop-menu';
 import { DesktopWindowView } from './desktop-window';
 import { DraggedFiles } from './dragged-files';
 import { MenuBar } from './menu-bar';
@@ -69,18 +69,6 @@ function useInput(connection: DesktopConnection, layer: HTMLElement | null): voi
   }, [connection, layer]);
 }
 
-function ContextMenu({ open, connection }: { open: OpenMenu; connection: DesktopConnection }) {
-  const anchor = useRef<HTMLSpanElement>(null);
-  return (
-    <>
-      <span ref={anchor} className="menu-anchor" style={{ left: open.at.x, top: open.at.y }} />
-      <Menu.Root open onOpenChange={(isOpen) => !isOpen && void connection.call('closeMenu')}>
-        <MenuPopup items={open.menu} onClick={(id) => void connection.call('clickMenuItem', id)} anchor={anchor} />
-      </Menu.Root>
-    </>
-  );
-}
-
 const placeOf = (dialog: DesktopDialog, state: DesktopState): Rectangle =>
   state.windows.find(({ id, isShown }) => id === dialog.windowId && isShown)?.bounds ??
   state.displays[0]?.workArea ??
@@ -97,9 +85,7 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
   useEffect(() => shareClipboard(connection), [connection]);
   useEffect(() => pictures.keepOnly([SCREEN, ...state.windows.map(({ id }) => id)]), [pictures, state.windows]);
 
-  const shown = state.windows
-    .filter(({ isShown, isMinimized }) => isShown && !isMinimized)
-    .sort((one, other) => one.level - other.level);
+  const shown = shownWindows(state.windows);
   const draw = (windows: typeof shown) =>
     windows.map((window) => (
       <DesktopWindowView key={window.id} window={window} connection={connection} pictures={pictures} scale={scale} />
@@ -139,7 +125,6 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
                 <Notifications notifications={state.notifications} connection={connection} />
               </div>
             )}
-            {state.openMenu && <ContextMenu open={state.openMenu} connection={connection} />}
             {state.dialogs.map((dialog) => (
               <DesktopDialogView
                 key={dialog.id}

@@ -24,15 +24,10 @@ function Clock() {
 
 function TrayIcon({ tray }: { tray: DesktopTray }) {
   const image = `url("${tray.image}")`;
-  return (
-    <>
-      {tray.isTemplateImage ? (
-        <span className="tray-template" style={{ maskImage: image }} />
-      ) : (
-        <img className="tray-image" src={tray.image} alt="" />
-      )}
-      {tray.title}
-    </>
+  return tray.isTemplateImage ? (
+    <span className="tray-template" style={{ maskImage: image }} />
+  ) : (
+    <img className="tray-image" src={tray.image} alt="" />
   );
 }
 
@@ -57,26 +52,14 @@ export function MenuBar({ connection, state, display }: MenuBarProps) {
         </Menu.Root>
       ))}
       <span className="menu-bar-space" />
-      {state.trays.map((tray) =>
-        tray.menu.length > 0 ? (
-          <Menu.Root key={tray.id} onOpenChange={(isOpen) => isOpen && void connection.call('clickTray', tray.id)}>
-            <Menu.Trigger className="menu-title tray" title={tray.toolTip}>
-              <TrayIcon tray={tray} />
-            </Menu.Trigger>
-            <MenuPopup items={tray.menu} onClick={clickItem} />
-          </Menu.Root>
-        ) : (
-          <button
-            key={tray.id}
-            type="button"
-            className="menu-title tray"
-            title={tray.toolTip}
-            onClick={() => void connection.call('clickTray', tray.id)}
-          >
+      {state.trays.map((tray) => (
+        <Menu.Root key={tray.id}>
+          <Menu.Trigger className="menu-title tray" title={tray.toolTip}>
             <TrayIcon tray={tray} />
-          </button>
-        ),
-      )}
+          </Menu.Trigger>
+          <MenuPopup items={tray.menu} onClick={clickItem} />
+        </Menu.Root>
+      ))}
       <Clock />
     </Menubar>
   );
