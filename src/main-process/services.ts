@@ -54,7 +54,7 @@ export interface EditorRecoveryService {
   closeAllActiveCleanlySync(): void;
   /** Forgets what an editor held if its user has agreed, and else keeps it. False when the page had no session. */
   endSession(pageId: number, end: EditorEnd): boolean;
-  /** Keeps what every open editor holds. */
+  /** Keeps what every open editor holds, however its window closes after this. */
   markAllActiveRecoverable(): void;
 }
 

@@ -20,8 +20,10 @@ export function listenForOutsideRequests(): void {
     const link = findDeepLink(programArguments);
     if (link) handleLumarekDeepLink(link);
 
-    const project = programArguments.find((argument) => argument.toLowerCase().endsWith('.lumarek'));
-    if (project) requestProjectOpen(path.resolve(workingFolder, project));
+    // A project is a folder: shells complete its name with a slash, which this removes.
+    const paths = programArguments.map((argument) => path.resolve(workingFolder, argument));
+    const project = paths.find((each) => each.toLowerCase().endsWith('.lumarek'));
+    if (project) requestProjectOpen(project);
 
     if (!isLiveWindow(appWindows.auth)) return;
     if (!appWindows.auth.isVisible()) appWindows.auth.show();
