@@ -11,9 +11,7 @@ const AUTH_STORAGE_UNLOCK_NOTICE = "We couldn't unlock your saved session. Sign 
 /** How long an expired access token may wait for the pages' next rotation. */
 const DEFERRED_REVALIDATION_FALLBACK_MS = 5 * 60 * 1000;
 
-type UsableSession = StoredSession & { access_status: 'active' };
-
-const isUsable = (session: StoredSession | null): session is UsableSession =>
+const isUsable = (session: StoredSession | null): session is StoredSession =>
   session?.access_status === 'active' && Boolean(session.access_token && session.refresh_token);
 
 /**

@@ -2,12 +2,7 @@ import path from 'node:path';
 import { app, dialog } from 'electron';
 import type { LegacyPreferencesImport } from '#contracts/channels/preferences';
 import { isJsonObject } from '#contracts/json';
-import {
-  type AppPreferences,
-  createDefaultAppPreferences,
-  type GlobalShortcutStyle,
-  normalizeAppPreferencePatch,
-} from '#contracts/preferences';
+import { type AppPreferences, createDefaultAppPreferences, normalizeAppPreferencePatch } from '#contracts/preferences';
 import { appState } from '../app-state';
 import { isMac } from '../platform';
 import { services } from '../services';
@@ -120,10 +115,6 @@ function setCustomShortcut(shortcutId: string, accelerator: string | null): void
   broadcastAppPreferencesChanged();
 }
 
-function setGlobalShortcutStyle(globalShortcutStyle: GlobalShortcutStyle): void {
-  updateAppPreferences({ globalShortcutStyle });
-}
-
 export function setAlwaysOpenExportTelemetryDevTools(alwaysOpenExportTelemetryDevTools: boolean): void {
   if (!appState.isDev) return;
   appState.preferences = { ...appState.preferences, alwaysOpenExportTelemetryDevTools };
@@ -185,7 +176,7 @@ export function registerPreferencesService(): void {
     afterwards(() => setCustomShortcut(String(shortcutId ?? ''), typeof accelerator === 'string' ? accelerator : null)),
   );
   registerIpc('app-preferences:set-global-shortcut-style', (_event, style) =>
-    afterwards(() => setGlobalShortcutStyle(style === 'command' ? 'command' : 'option')),
+    afterwards(() => updateAppPreferences({ globalShortcutStyle: style === 'command' ? 'command' : 'option' })),
   );
   registerIpc('app-preferences:set-always-open-export-telemetry-devtools', (_event, enabled) =>
     afterwards(() => setAlwaysOpenExportTelemetryDevTools(Boolean(enabled))),
