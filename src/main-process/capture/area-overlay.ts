@@ -67,8 +67,6 @@ export function createAreaOverlay(
     route: '/area-select',
     title: 'Area selection',
     query,
-    // The hidden page draws what the next selection begins with.
-    backgroundThrottling: false,
   });
   appWindows.areaOverlay = overlay;
   overlay.once('closed', () => {

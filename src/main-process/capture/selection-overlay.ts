@@ -8,7 +8,6 @@ interface SelectionOverlayOptions {
   route: string;
   title: string;
   query?: Record<string, string>;
-  backgroundThrottling?: boolean;
 }
 
 /** Makes a hidden, transparent window over one whole display, on which a person selects what to capture. */
@@ -27,6 +26,8 @@ export function createSelectionOverlay(display: Display, options: SelectionOverl
     enableLargerThanScreen: true,
     acceptFirstMouse: true,
     alwaysOnTop: true,
+    // The hidden page draws what the next selection begins with. Else it would open with the end of the last one.
+    backgroundThrottling: false,
   });
   // Above every application, and below the dock.
   overlay.setAlwaysOnTop(true, 'floating');
