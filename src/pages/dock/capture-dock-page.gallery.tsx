@@ -28,4 +28,25 @@ export default {
     ...page({ startErrorMessage: 'The selected microphone is no longer available.' }),
     height: 625,
   },
+  'recording-ended': {
+    ...page({
+      recordingNotice: {
+        title: 'The recording has ended',
+        message: 'The disk is full. What was recorded until then is open in the editor.',
+      },
+    }),
+    height: 625,
+  },
+  'cursor-not-saved': {
+    ...page({
+      view: 'recording',
+      elapsedMs: 754_000,
+      recordingNotice: {
+        title: "Couldn't save the mouse cursor",
+        message: 'The recording itself is complete. The disk is full.',
+        actions: ['Open without cursor', 'Try again'].map((label) => ({ label, run: () => {} })),
+      },
+    }),
+    height: 625,
+  },
 } satisfies Pictures;

@@ -2,6 +2,7 @@ import type { RecordingStreamKind } from '#contracts/recording';
 import { hasPageBridge } from '#page-services/page-bridge';
 import { RecordingFile } from '#page-services/recording-file';
 import { stopTracks } from '#page-services/stop-tracks';
+import { describeFailure } from './describe-failure';
 import { HiddenVideo } from './hidden-video';
 
 /** In order of preference. */
@@ -106,8 +107,8 @@ export class ScreenMediaRecorder {
   /** Why it has ended though nobody has stopped it, for the person. */
   get problem(): string {
     const { failure } = this.file ?? {};
-    if (!failure) return this.options.kind === 'camera' ? 'The camera was disconnected.' : 'The screen has gone.';
-    return failure.message.includes('ENOSPC') ? 'The disk is full.' : `It can't be written: ${failure.message}`;
+    if (failure) return describeFailure(failure);
+    return this.options.kind === 'camera' ? 'The camera was disconnected.' : 'The screen has gone.';
   }
 
   start(): void {

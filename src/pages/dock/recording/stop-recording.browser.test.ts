@@ -49,7 +49,7 @@ test.each(['sckStop', 'saveCursorData', 'openEditorWindow'] as const)(
     const { dock, main } = openRecordingDock();
     await dock.recording.handleRecord();
     const working = main.answers[member];
-    main.answers[member] = fail('The disk is full.');
+    main.answers[member] = fail('ENOSPC: no space left on device, write');
     await dock.recording.stopRecording();
     expect(dock.state).toMatchObject({ view: 'recording', stopping: false });
     expect(dock.state.recordingNotice?.message).toContain('The disk is full.');

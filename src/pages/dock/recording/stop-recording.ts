@@ -7,19 +7,18 @@ import type { Dock } from '../dock-store';
 import { resetDockViewState } from '../dock-views';
 import { quietly } from '../quietly';
 import { releaseWarmCamera } from './camera';
+import { describeFailure } from './describe-failure';
 import { resetElapsedTimer, stopElapsedTicker } from './elapsed-timer';
 import { measureRecorderDuration, recordRecorderDuration } from './performance-run';
 import { beginRecordingFinish, type RecordingFinish } from './recording-finish';
 import { clearPendingRecorderAction, isRecording, releaseRecorders, resetRecordingBuffers } from './recording-session';
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 class UnsavedCursorError extends Error {}
 
 async function saveCursor(finish: RecordingFinish): Promise<string | null> {
   if (finish.leavesOutCursor) return null;
   return finish.saveCursor().catch((error) => {
-    throw new UnsavedCursorError(messageOf(error));
+    throw new UnsavedCursorError(describeFailure(error));
   });
 }
 
@@ -73,7 +72,7 @@ export function leaveRecording(dock: Dock): void {
 function describeStopFailure(dock: Dock, error: unknown): RecordingNotice {
   const retry = { label: 'Try again', run: () => void stopRecording(dock) };
   if (!(error instanceof UnsavedCursorError)) {
-    return { title: "Couldn't finish the recording", message: messageOf(error), actions: [retry] };
+    return { title: "Couldn't finish the recording", message: describeFailure(error), actions: [retry] };
   }
   const leaveOut = () => {
     if (dock.fields.finish) dock.fields.finish.leavesOutCursor = true;
@@ -104,7 +103,7 @@ async function finishRecording(dock: Dock): Promise<RecordingNotice | null> {
     return isCameraLost ? { title: 'The recording has no camera', message: 'Its film could not be saved.' } : null;
   } catch (error) {
     console.error('Failed to stop the recording:', error);
-    if (messageOf(error) !== NO_NATIVE_RECORDING) return describeStopFailure(dock, error);
+    if (describeFailure(error) !== NO_NATIVE_RECORDING) return describeStopFailure(dock, error);
     leaveRecording(dock);
     return { title: 'The recording is lost', message: 'The recorder has ended and left no film.' };
   }
