@@ -6,6 +6,7 @@ import { startProgram } from '../../start-program';
 import type { RemoteDesktop } from '../remote/remote-desktop';
 import { shownWindows } from '../shown-windows';
 import type { CapturedScreen } from './captured-screen';
+import { grabArguments } from './grab-arguments';
 
 /** The captured screen with the application's windows over it, as PNG. */
 export async function pictureOfDesktop(screen: CapturedScreen, desktop: RemoteDesktop): Promise<Buffer> {
@@ -32,8 +33,8 @@ export async function pictureOfDesktop(screen: CapturedScreen, desktop: RemoteDe
     const ffmpeg = startProgram(
       'ffmpeg',
       [
-        ...['-v', 'error', '-f', 'x11grab', '-draw_mouse', '0', '-video_size', `${screen.width}x${screen.height}`],
-        ...['-i', screen.display, ...layers.flatMap(({ file }) => ['-i', file])],
+        ...grabArguments(screen.display, { x: 0, y: 0, width: screen.width, height: screen.height }),
+        ...layers.flatMap(({ file }) => ['-i', file]),
         ...(layers.length > 0 ? ['-filter_complex', steps.join(';'), '-map', `[under${layers.length}]`] : []),
         ...['-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-'],
       ],

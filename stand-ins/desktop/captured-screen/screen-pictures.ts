@@ -1,5 +1,6 @@
 import { startProgram } from '../../start-program';
 import type { CapturedScreen } from './captured-screen';
+import { grabArguments } from './grab-arguments';
 import { pictureReader } from './picture-reader';
 
 const FRAMES_A_SECOND = 20;
@@ -11,27 +12,15 @@ const MOSTLY_CHANGES = 'mpdecimate=hi=64:lo=64:frac=0:max=4';
 
 /** Sends the screen as JPEG pictures, the first at once and then one for each change. Returns the way to stop it. */
 export function watchScreen(
-  screen: Pick<CapturedScreen, 'display' | 'width' | 'height'>,
+  { display, width, height }: Pick<CapturedScreen, 'display' | 'width' | 'height'>,
   receive: (jpeg: Buffer) => void,
 ) {
   const grabber = startProgram(
     'ffmpeg',
     [
-      ...['-v', 'error', '-f', 'x11grab', '-draw_mouse', '0', '-framerate', String(FRAMES_A_SECOND)],
-      ...['-video_size', `${screen.width}x${screen.height}`, '-i', screen.display],
-      ...[
-        '-vf',
-        MOSTLY_CHANGES,
-        '-fps_mode',
-        'passthrough',
-        '-pix_fmt',
-        'yuvj444p',
-        '-q:v',
-        '3',
-        '-flush_packets',
-        '1',
-      ],
-      ...['-f', 'mpjpeg', '-'],
+      ...grabArguments(display, { x: 0, y: 0, width, height }, FRAMES_A_SECOND),
+      ...['-vf', MOSTLY_CHANGES, '-fps_mode', 'passthrough'],
+      ...['-pix_fmt', 'yuvj444p', '-q:v', '3', '-flush_packets', '1', '-f', 'mpjpeg', '-'],
     ],
     { stdio: ['ignore', 'pipe', 'inherit'] },
   );

@@ -1,6 +1,7 @@
 /** What can be captured: the displays, and the windows on the captured screen. */
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { grabArguments } from '../captured-screen/grab-arguments';
 import { sizeOfScreen } from '../captured-screen/screen-size';
 import type { Rectangle } from '../desktop-records';
 import { desktop } from '../desktop-state';
@@ -65,8 +66,6 @@ export async function findSource(sourceId: string): Promise<CaptureSource> {
   return source;
 }
 
-/** For ffmpeg: the part of the captured screen, without the pointer. */
-export const grabArguments = ({ x, y, width, height }: Rectangle): string[] => [
-  ...['-v', 'error', '-f', 'x11grab', '-draw_mouse', '0'],
-  ...['-video_size', `${width}x${height}`, '-i', `${process.env.DISPLAY}+${x},${y}`],
-];
+/** For ffmpeg: this part of the captured screen. */
+export const grabScreenArguments = (bounds: Rectangle, framesPerSecond?: number): string[] =>
+  grabArguments(process.env.DISPLAY ?? '', bounds, framesPerSecond);

@@ -3,7 +3,7 @@ import { promisify } from 'node:util';
 import type { DesktopCapturer, DesktopCapturerSource, Size, SourcesOptions } from 'electron';
 import type { Rectangle } from '../desktop-records';
 import { askPermission } from './ask-permission';
-import { grabArguments, screenSources, windowSources } from './capture-sources';
+import { grabScreenArguments, screenSources, windowSources } from './capture-sources';
 import { NativeImage } from './native-image';
 
 const DEFAULT_THUMBNAIL: Size = { width: 150, height: 150 };
@@ -14,7 +14,7 @@ async function takeThumbnail(bounds: Rectangle, { width, height }: Size): Promis
   const scale = `scale=${width}:${height}:force_original_aspect_ratio=decrease`;
   const { stdout } = await promisify(execFile)(
     'ffmpeg',
-    [...grabArguments(bounds), '-frames:v', '1', '-vf', scale, '-f', 'image2pipe', '-c:v', 'png', '-'],
+    [...grabScreenArguments(bounds), '-frames:v', '1', '-vf', scale, '-f', 'image2pipe', '-c:v', 'png', '-'],
     { encoding: 'buffer', maxBuffer: MAX_PICTURE_BYTES },
   );
   return NativeImage.fromBuffer(stdout);

@@ -1,7 +1,7 @@
 import { startProgram } from '../../start-program';
 import type { DesktopStreamRequest } from '../bridge/messages';
 import { pictureReader } from '../captured-screen/picture-reader';
-import { findSource, grabArguments } from './capture-sources';
+import { findSource, grabScreenArguments } from './capture-sources';
 
 /** Sends a source's picture again and again, until the returned function is called. */
 export async function startDesktopStream(
@@ -10,13 +10,10 @@ export async function startDesktopStream(
 ): Promise<() => void> {
   const { bounds } = await findSource(sourceId);
   const scale = Math.min(1, (maxWidth ?? Infinity) / bounds.width, (maxHeight ?? Infinity) / bounds.height);
-  // The rate belongs to the source, so it stands before it.
-  const [grab, ...source] = [grabArguments(bounds).slice(0, 6), ...grabArguments(bounds).slice(6)];
   const grabber = startProgram(
     'ffmpeg',
     [
-      ...grab,
-      ...['-framerate', String(frameRate), ...source],
+      ...grabScreenArguments(bounds, frameRate),
       ...['-vf', `scale=trunc(iw*${scale}/2)*2:trunc(ih*${scale}/2)*2`],
       ...['-pix_fmt', 'yuvj444p', '-q:v', '2', '-flush_packets', '1', '-f', 'mpjpeg', '-'],
     ],

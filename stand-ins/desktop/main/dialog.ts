@@ -1,6 +1,5 @@
 import type {
   Dialog,
-  FileFilter,
   MessageBoxOptions,
   MessageBoxReturnValue,
   OpenDialogOptions,
@@ -22,8 +21,14 @@ function splitArguments<Options>(args: unknown[]): { windowId: number | null; op
 
 const base = (windowId: number | null, title = '') => ({ id: desktop.nextId(), windowId, title });
 const pathsOf = (answer: DialogAnswer) => ('paths' in answer ? answer.paths : []);
-const copyFilters = (filters: FileFilter[] = []) =>
-  filters.map(({ name, extensions }) => ({ name, extensions: [...extensions] }));
+
+/** What choosing a file and naming a new one have in common. */
+const fileDialogBase = (windowId: number | null, options: OpenDialogOptions | SaveDialogOptions) => ({
+  ...base(windowId, options.title),
+  defaultPath: options.defaultPath ?? '',
+  buttonLabel: options.buttonLabel ?? '',
+  filters: (options.filters ?? []).map(({ name, extensions }) => ({ name, extensions: [...extensions] })),
+});
 
 /** The first button that says so cancels, as on the real system; else the first of all. */
 function cancelButtonOf({ cancelId, buttons = [] }: MessageBoxOptions): number {
@@ -62,11 +67,8 @@ export const dialog = {
     const { windowId, options } = splitArguments<OpenDialogOptions>(args);
     const properties = options.properties ?? ['openFile'];
     const answer = await desktop.ask({
+      ...fileDialogBase(windowId, options),
       kind: 'open',
-      ...base(windowId, options.title),
-      defaultPath: options.defaultPath ?? '',
-      buttonLabel: options.buttonLabel ?? '',
-      filters: copyFilters(options.filters),
       picksFiles: properties.includes('openFile') || !properties.includes('openDirectory'),
       picksFolders: properties.includes('openDirectory'),
       picksMany: properties.includes('multiSelections'),
@@ -78,13 +80,7 @@ export const dialog = {
 
   async showSaveDialog(...args: unknown[]): Promise<SaveDialogReturnValue> {
     const { windowId, options } = splitArguments<SaveDialogOptions>(args);
-    const answer = await desktop.ask({
-      kind: 'save',
-      ...base(windowId, options.title),
-      defaultPath: options.defaultPath ?? '',
-      buttonLabel: options.buttonLabel ?? '',
-      filters: copyFilters(options.filters),
-    });
+    const answer = await desktop.ask({ ...fileDialogBase(windowId, options), kind: 'save' });
     const [filePath = ''] = pathsOf(answer);
     return { canceled: filePath === '', filePath };
   },

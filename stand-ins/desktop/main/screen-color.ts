@@ -3,15 +3,17 @@ import { promisify } from 'node:util';
 import type { Point } from '../desktop-records';
 import { desktop } from '../desktop-state';
 import { shownWindows } from '../shown-windows';
-import { grabArguments, toScreenPixels } from './capture-sources';
+import { grabScreenArguments, toScreenPixels } from './capture-sources';
 import { NativeImage } from './native-image';
+
+const ONE_RGB_PIXEL = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'];
 
 async function capturedColor(at: Point): Promise<number[]> {
   if (!process.env.DISPLAY) return [0, 0, 0];
   const { x, y } = toScreenPixels({ ...at, width: 1, height: 1 });
   const { stdout } = await promisify(execFile)(
     'ffmpeg',
-    [...grabArguments({ x, y, width: 1, height: 1 }), '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
+    [...grabScreenArguments({ x, y, width: 1, height: 1 }), ...ONE_RGB_PIXEL],
     { encoding: 'buffer' },
   );
   return [...stdout];
