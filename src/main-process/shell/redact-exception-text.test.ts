@@ -46,7 +46,8 @@ test.each([
   ['addresses', 'https://a.b@'],
 ])('takes time in proportion to the length: %s', (_case, piece) => {
   const text = piece.repeat(1_000_000 / piece.length);
-  const startMs = performance.now();
+  // Processor time: other programs on a busy machine don't count.
+  const start = process.cpuUsage();
   redact(text);
-  expect(performance.now() - startMs).toBeLessThan(1500);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(1500);
 });

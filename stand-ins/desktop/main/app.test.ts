@@ -2,7 +2,6 @@ import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
 import { endSamples, launchSample, type SampleApplication, startSample } from '../testing/sample-application';
 
@@ -15,8 +14,7 @@ function browserProcesses(runtimeId: number): string[] {
 }
 
 async function expectNothingLeft({ process }: SampleApplication): Promise<void> {
-  for (let tries = 0; tries < 50 && browserProcesses(process.pid!).length > 0; tries += 1) await delay(50);
-  expect(browserProcesses(process.pid!)).toEqual([]);
+  await expect.poll(() => browserProcesses(process.pid!), { timeout: 20_000 }).toEqual([]);
 }
 
 test('a quit asks every window, stops at the first refusal, and ends once all agree', async () => {

@@ -84,7 +84,7 @@ test('the eyedropper sees windows over the captured screen, and the press reache
           ({ name }: Error) => name,
         );
       });
-      await new Promise((resolve) => setTimeout(resolve, 100));
+      while (!desktop.isPicking) await new Promise((resolve) => setTimeout(resolve, 5));
       await act();
       return color;
     };

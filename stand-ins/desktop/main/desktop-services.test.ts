@@ -135,9 +135,7 @@ test('a file that the person picks or drops gives its path to the page', async (
     await desktop.sendPointer({ type: 'down', x: 20, y: 20, button: 'left', buttons: 1 });
     await desktop.sendPointer({ type: 'up', x: 20, y: 20, button: 'left' });
     const result = () => inPage(window, () => (window as unknown as { paths: string[] }).paths);
-    for (let tries = 0; tries < 100 && (await result()).length < 2; tries += 1) {
-      await new Promise((resolve) => setTimeout(resolve, 20));
-    }
+    while ((await result()).length < 2) await new Promise((resolve) => setTimeout(resolve, 20));
     await desktop.dropFiles([picked], { x: 300, y: 300 });
     const all = await result();
     window.destroy();

@@ -21,29 +21,35 @@ test('a page whose moves are refused stays where it is and opens nothing', async
       asked.push(`go ${new URL(event.url).pathname}`);
       event.preventDefault();
     });
-    const opened = await inPage(window, async () => {
+    const until = async (isReached: () => boolean) => {
+      while (!isReached()) await new Promise((resolve) => setTimeout(resolve, 5));
+    };
+    await inPage(window, () => {
       const link = Object.assign(document.createElement('a'), { href: '/link', textContent: 'link' });
       document.body.append(link);
       link.click();
-      await new Promise((resolve) => setTimeout(resolve, 100));
-      location.href = '/script';
-      await new Promise((resolve) => setTimeout(resolve, 100));
-      Object.assign(link, { href: '/blank', target: '_blank' }).click();
-      location.hash = 'same-page';
-      const result = globalThis.open('/popup') === null;
-      await new Promise((resolve) => setTimeout(resolve, 200));
-      return result;
     });
+    await until(() => asked.includes('go /link'));
+    await inPage(window, () => {
+      location.href = '/script';
+    });
+    await until(() => asked.includes('go /script'));
+    const isRefused = await inPage(window, () => {
+      Object.assign(document.querySelector('a')!, { href: '/blank', target: '_blank' }).click();
+      location.hash = 'same-page';
+      return globalThis.open('/popup') === null;
+    });
+    await until(() => asked.length === 4 && webContents.getURL().includes('#'));
     const path = new URL(webContents.getURL()).pathname + new URL(webContents.getURL()).hash;
     const count = BrowserWindow.getAllWindows().length;
     webContents.reload();
     await new Promise<void>((resolve) => webContents.once('did-finish-load', () => resolve()));
     window.destroy();
-    return { asked: asked.sort(), opened, path, count };
+    return { asked: asked.sort(), isRefused, path, count };
   });
   expect(result).toEqual({
     asked: ['go /link', 'go /script', 'open /blank', 'open /popup'],
-    opened: true,
+    isRefused: true,
     path: '/page.html#same-page',
     count: 1,
   });
