@@ -74,12 +74,6 @@ const buildApplicationPrograms = () =>
 
 const buildStandIns = () =>
   Promise.all([
-    bundle({
-      ...forNode,
-      entryPoints: [inRoot('stand-ins/cloud/run.ts')],
-      outbase: inRoot('stand-ins'),
-      outdir: inRoot('dist/stand-ins'),
-    }),
     buildRuntime(inRoot('dist/stand-ins/desktop')),
     bundle({
       ...forDesktopPage,

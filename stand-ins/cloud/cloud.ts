@@ -15,7 +15,6 @@ export interface Cloud {
 export interface CloudOptions {
   /** Keeps the accounts from one start to the next; without it they end with the process. */
   dataFolder?: string;
-  backendPort?: number;
 }
 
 /** The pages are built for one address of the backend. Each run's browser leads it to the backend of that run. */
@@ -34,12 +33,9 @@ function documentIn<Content>(folder: string, name: string) {
   };
 }
 
-export async function startCloud({ dataFolder, backendPort = 0 }: CloudOptions = {}): Promise<Cloud> {
+export async function startCloud({ dataFolder }: CloudOptions = {}): Promise<Cloud> {
   const document = dataFolder === undefined ? null : documentIn<AccountRecords>(dataFolder, 'accounts.json');
-  const backend = await startHostedBackend({
-    port: backendPort,
-    ...(document && { records: document.read(), save: document.write }),
-  });
+  const backend = await startHostedBackend(document ? { records: document.read(), save: document.write } : {});
   return {
     backend,
     environment: {

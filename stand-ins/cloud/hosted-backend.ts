@@ -10,7 +10,6 @@ export interface HostedBackend extends HttpService {
 }
 
 export interface HostedBackendOptions {
-  port?: number;
   records?: AccountRecords | undefined;
   save?: (records: AccountRecords) => void;
 }
@@ -61,6 +60,6 @@ export async function startHostedBackend(options: HostedBackendOptions = {}): Pr
     if (call.headers.apikey !== publishableKey) return refuse(401, 'no_api_key', 'No API key found in request');
     const route = routes[call.name];
     return route ? route(call) : refuse(404, 'not_found', `The local backend does not answer "${call.name}".`);
-  }, options.port);
+  });
   return { ...service, publishableKey, accounts };
 }

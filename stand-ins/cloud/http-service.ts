@@ -54,8 +54,8 @@ function send(response: ServerResponse, { status, body }: Answer): void {
   else response.setHeader('Content-Type', 'application/json').end(JSON.stringify(body));
 }
 
-/** Serves calls on the loopback address; port 0 lets the system choose. */
-export async function startHttpService(answer: (call: Call) => Answer, port = 0): Promise<HttpService> {
+/** Serves calls on a free port of the loopback address. */
+export async function startHttpService(answer: (call: Call) => Answer): Promise<HttpService> {
   const faults = new Map<string, Fault>();
 
   const server = createServer(async (request, response) => {
@@ -86,7 +86,7 @@ export async function startHttpService(answer: (call: Call) => Answer, port = 0)
 
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
-    server.listen(port, '127.0.0.1', resolve);
+    server.listen(0, '127.0.0.1', resolve);
   });
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,

@@ -1,0 +1,12 @@
+import type { Rectangle } from '../desktop-records';
+
+/** For ffmpeg: a part of an X display as its first input, without the pointer. Only a film needs a frame rate. */
+export const grabArguments = (
+  display: string,
+  { x, y, width, height }: Rectangle,
+  framesPerSecond?: number,
+): string[] => [
+  ...['-v', 'error', '-f', 'x11grab', '-draw_mouse', '0'],
+  ...(framesPerSecond === undefined ? [] : ['-framerate', String(framesPerSecond)]),
+  ...['-video_size', `${width}x${height}`, '-i', `${display}+${x},${y}`],
+];
