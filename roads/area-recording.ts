@@ -14,7 +14,7 @@ await road(
     await dock.click({ role: 'button', name: 'Area' });
     const overlay = await lumarek.window('/area-select');
     await overlay.waitUntilShown();
-    await desktop.drag({ x: 200, y: 200 }, { x: 900, y: 600 });
+    await desktop.drag({ x: 200, y: 600 }, { x: 900, y: 200 });
 
     await dock.click({ role: 'button', name: 'Record' });
     await desktop.until('the overlay to let clicks through', () => !overlay.record.takesMouse);

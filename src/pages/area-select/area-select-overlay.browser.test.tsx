@@ -231,6 +231,12 @@ test('eight areas are as many as there are shortcuts; a press beside the list cl
   await expect.element(screen.getByText('No. 7')).toBeVisible();
   await expect.element(screen.getByText('No. 8')).not.toBeInTheDocument();
   await expect.element(screen.getByText('Save New Preset')).not.toBeInTheDocument();
+
+  await screen.getByText('No. 3').click();
+  await screen.getByRole('button', { name: 'Area presets' }).click();
+  await screen.getByRole('button', { name: 'Delete No. 0' }).click();
+  await expect.element(screen.getByRole('button', { name: /^No. 3/ })).toHaveAttribute('aria-current', 'true');
+
   await pointer.moveTo({ x: 700, y: 480 });
   await pointer.press();
   await pointer.release();
