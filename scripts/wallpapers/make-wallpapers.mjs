@@ -18,7 +18,8 @@ const QUALITIES = {
   rock: 0.72,
   'washed-sand': 0.75,
   planet: 0.78,
-  terrain: 0.8,
+  terrain: 0.85,
+  filaments: 0.8,
   shore: 0.85,
   watercolor: 0.8,
 };

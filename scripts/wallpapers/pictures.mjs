@@ -79,7 +79,7 @@ export const wallpapers = [
   }),
   mac('12-Sonoma-Dark-thumb', {
     scene: 'terrain',
-    colors: ['#0C1233', '#7A4A6E', '#2C2A38', '#3A3040', '#5A3C62', '#FF9E7A', '#1D2E2C', '#02060F'],
+    colors: ['#0B1238', '#8A5577', '#4A4038', '#6A5240', '#4A3F70', '#FFA884', '#22403A', '#02060F'],
     settings: [1, 3.1, -0.16, 1.25, 0.32, 0.05, 9, 0, 3.4, 30, 0, 0.8, 1.7, 0.4],
     seed: 2,
   }),
@@ -146,7 +146,7 @@ export const wallpapers = [
   }),
   library('summer-field', {
     scene: 'terrain',
-    colors: ['#2E86DE', '#CDE9FA', '#4E7A2A', '#6FA83A', '#CFE6F2', '#FFF2CF', '#FF5A4A', '#FFFFFF'],
+    colors: ['#2E86DE', '#CDE9FA', '#4E7A2A', '#6FA83A', '#CFE6F2', '#FFF2CF', '#FF4A3A', '#FFF4D0'],
     settings: [1, 0.95, -0.02, -0.9, 0.75, 0.03, 9, 0, 1.2, -1, 0, 0, 1, 0.75],
     seed: 7,
   }),

@@ -17,6 +17,7 @@ export interface FrameView {
   frame: Rectangle;
   borderRadius: number;
   padding: number;
+  /** Pass the same record while nothing changes: what is drawn for it is kept. */
   settings: ProjectSettings;
   /** The size of a pixel of the project's reference canvas. */
   layoutScale: number;

@@ -97,14 +97,26 @@ vec3 sky(vec3 ray, bool isReflected) {
 
 float march(vec3 from, vec3 ray, float start, float limit, int octaves) {
   float t = start;
-  for (int step = 0; step < 360; step++) {
+  float last = start;
+  // Mountains are steep: longer steps would pass through their crests.
+  float stride = settings[0] < 0.5 ? 0.3 : 0.45;
+  for (int step = 0; step < 400; step++) {
     vec3 at = from + ray * t;
     // Small forms matter only near the ground.
     float above = at.y - ground(at.xz, 5);
     if (above < 0.12 * settings[8]) above = at.y - ground(at.xz, octaves);
-    if (above < 0.0004 * t) return t;
-    if (t > limit || (at.y > 1.45 * settings[8] && ray.y > 0.0)) return -1.0;
-    t += max(0.45 * above, 0.0016 * t);
+    if (above < 0.0004 * t) {
+      for (int halving = 0; halving < 5; halving++) {
+        float middle = 0.5 * (last + t);
+        vec3 place = from + ray * middle;
+        if (place.y < ground(place.xz, octaves)) t = middle;
+        else last = middle;
+      }
+      return t;
+    }
+    if (t > limit || (at.y > 2.0 * settings[8] && ray.y > 0.0)) return -1.0;
+    last = t;
+    t += max(stride * above, 0.0016 * t);
   }
   return t;
 }
@@ -116,7 +128,7 @@ float shade(vec3 from, vec3 sun) {
     vec3 at = from + sun * t;
     float above = at.y - ground(at.xz, 4);
     light = min(light, 14.0 * above / t);
-    if (light < 0.0 || at.y > 1.45 * settings[8]) break;
+    if (light < 0.0 || at.y > 2.0 * settings[8]) break;
     t += clamp(above, 0.04, 0.5);
   }
   return smoothstep(0.0, 1.0, light);
@@ -147,13 +159,16 @@ vec3 surface(vec3 at, float t, vec3 ray) {
     color = mix(color, colors[6] * (0.75 + 0.5 * hash(field + 5.0)) * (1.0 + 0.9 * leaves), bushes);
   } else if (settings[9] < 0.0) {
     // Flowers in patches; far away only their mean colour is left.
-    vec2 place = at.xz * 34.0;
+    vec2 place = at.xz * 95.0 + 0.3 * vec2(noise(at.xz * 30.0), noise(at.xz * 30.0 + 9.0));
     vec2 cell = floor(place);
     float meadow = smoothstep(-0.15, 0.35, clouds(at.xz * 1.6 + 3.0, 3));
-    vec3 petals = mix(colors[6], colors[7], step(0.62, hash(cell + 9.0)));
-    float bloom = step(hash(cell), 0.75 * meadow) * smoothstep(0.42, 0.3, length(place - cell - 0.3 - 0.4 * hash2(cell + 3.0)));
+    vec3 petals = mix(colors[6], colors[7], step(0.7, hash(cell + 9.0))) * (0.8 + 0.4 * hash(cell + 21.0));
+    float radius = 0.18 + 0.2 * hash(cell + 30.0);
+    float bloom = step(hash(cell), 0.6 * meadow) * smoothstep(radius, 0.6 * radius, length(place - cell - 0.4 - 0.2 * hash2(cell + 3.0)));
     color *= 0.75 + 0.5 * noise(at.xz * vec2(160.0, 50.0)) * exp(-0.5 * t);
-    color = mix(color, petals, mix(bloom, 0.34 * meadow, smoothstep(1.2, 5.0, t)));
+    vec3 distant = mix(colors[6], colors[7], 0.3);
+    float away = smoothstep(0.7, 2.6, t);
+    color = mix(color, mix(petals, distant, away), mix(bloom, 0.2 * meadow, away));
   } else if (settings[6] < 9.0) {
     float snow = smoothstep(settings[6] - 0.12, settings[6] + 0.2, at.y + 0.16 * clouds(at.xz * 1.7, 5));
     color = mix(color, colors[6], snow * smoothstep(0.38, 0.66, normal.y));
