@@ -138,7 +138,7 @@ export async function beginRecordingOrCountdown(dock: Dock, request: RecordingSt
   const isCurrent = dock.fields.countdownGeneration.begin();
   beginPerformanceRun(dock, request);
   dock.fields.pendingCountdownRequest = request;
-  dock.update({ countdownActive: countdownSeconds !== null });
+  dock.update({ countdownActive: countdownSeconds !== null, startErrorMessage: null, recordingNotice: null });
   try {
     await clearTheScreen(dock, request);
   } catch (error) {

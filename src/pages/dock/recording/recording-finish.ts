@@ -1,12 +1,15 @@
 import type { RecordingHandoff } from '#contracts/editor-launch';
-import type { NativeRecordingResult } from '#contracts/recording';
+import { type NativeRecordingResult, NO_NATIVE_RECORDING } from '#contracts/recording';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { RecordingBackend } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
 import { describeCursorTrack, endCursorTrack } from './cursor-track';
+import { describeFailure } from './describe-failure';
 import { addPerformanceDetails, measureRecorderDuration } from './performance-run';
 import type { ScreenMediaRecorder } from './screen-media-recorder';
+
+type Film = Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'>;
 
 /**
  * The end of one recording, in steps that keep their results: a stop that is tried again goes on at the step that has
@@ -14,7 +17,7 @@ import type { ScreenMediaRecorder } from './screen-media-recorder';
  */
 export interface RecordingFinish {
   readonly backend: RecordingBackend;
-  saveScreen(): Promise<Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'>>;
+  saveScreen(): Promise<Film>;
   /** Null without a camera, and when nothing of it could be saved. */
   saveCamera(): Promise<string | null>;
   /** Null when nothing was drawn on a window. */
@@ -70,12 +73,28 @@ async function saveCamera(dock: Dock, camera: ScreenMediaRecorder): Promise<stri
   }
 }
 
+/** Nothing of the screen was recorded, so that trying again can't help. */
+export class LostRecordingError extends Error {}
+
 async function savePageRecording(dock: Dock, screen: ScreenMediaRecorder): Promise<{ videoPath: string }> {
   await screen.stop();
   const { file } = screen;
-  if (!file) throw new Error('Recordings are only kept in the application.');
+  if (!file) throw new LostRecordingError('Recordings are only kept in the application.');
   const details = { asset: 'main', outputSizeBytes: file.sizeBytes };
-  return { videoPath: await measureRecorderDuration(dock, 'record-save-video', details, () => file.finish()) };
+  try {
+    return { videoPath: await measureRecorderDuration(dock, 'record-save-video', details, () => file.finish()) };
+  } catch (error) {
+    throw new LostRecordingError(describeFailure(error));
+  }
+}
+
+async function stopNativeRecording(dock: Dock): Promise<NativeRecordingResult> {
+  try {
+    return await measureRecorderDuration(dock, 'record-sck-stop', {}, () => getPageBridge().sckStop());
+  } catch (error) {
+    if (describeFailure(error) !== NO_NATIVE_RECORDING) throw error;
+    throw new LostRecordingError('The recorder has ended and left no film.');
+  }
 }
 
 /** Ends everything that records, the screen first: nothing of what the desktop looks like afterwards belongs in it. */
@@ -88,10 +107,8 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
 
   const finish: RecordingFinish = {
     backend: fields.isNativeRecording ? 'native-sck' : 'media-recorder',
-    saveScreen: untilDone(() =>
-      screenRecorder
-        ? savePageRecording(dock, screenRecorder)
-        : measureRecorderDuration(dock, 'record-sck-stop', {}, () => bridge.sckStop()),
+    saveScreen: untilDone(
+      async (): Promise<Film> => (screenRecorder ? savePageRecording(dock, screenRecorder) : stopNativeRecording(dock)),
     ),
     saveCamera: untilDone(async () => cameraRecorder && saveCamera(dock, cameraRecorder)),
     saveAnnotations: untilDone(async () =>

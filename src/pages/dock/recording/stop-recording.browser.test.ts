@@ -103,8 +103,12 @@ test("on a full disk the page's own recorder hands over what it has written", as
   expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle' });
 });
 
-test('a recorder that leaves nothing does not keep the dock', async () => {
-  const { dock, main } = openRecordingDock({}, { sckStop: fail('No active native recording') });
+test.each([
+  ['the system', true, { sckStop: fail('No active native recording') }],
+  ['the page', false, { recordingStreamBegin: fail('ENOSPC: no space left on device, open') }],
+])('a recorder of %s that leaves nothing does not keep the dock', async (_case, nativeRecorderEnabled, answers) => {
+  provideStreams();
+  const { dock, main } = openRecordingDock({ nativeRecorderEnabled }, answers);
   await dock.recording.handleRecord();
   main.push('sck:status', { status: 'error', error: 'recorder-ended' });
   await vi.waitFor(() => expect(dock.state.recordingNotice?.title).toBe('The recording is lost'));

@@ -1,5 +1,4 @@
 import type { RecordingHandoff } from '#contracts/editor-launch';
-import { NO_NATIVE_RECORDING } from '#contracts/recording';
 import { trackEvent } from '#page-services/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { RecordingNotice } from '../dock-state';
@@ -10,7 +9,7 @@ import { releaseWarmCamera } from './camera';
 import { describeFailure } from './describe-failure';
 import { resetElapsedTimer, stopElapsedTicker } from './elapsed-timer';
 import { measureRecorderDuration, recordRecorderDuration } from './performance-run';
-import { beginRecordingFinish, type RecordingFinish } from './recording-finish';
+import { beginRecordingFinish, LostRecordingError, type RecordingFinish } from './recording-finish';
 import { clearPendingRecorderAction, isRecording, releaseRecorders, resetRecordingBuffers } from './recording-session';
 
 class UnsavedCursorError extends Error {}
@@ -103,9 +102,9 @@ async function finishRecording(dock: Dock): Promise<RecordingNotice | null> {
     return isCameraLost ? { title: 'The recording has no camera', message: 'Its film could not be saved.' } : null;
   } catch (error) {
     console.error('Failed to stop the recording:', error);
-    if (describeFailure(error) !== NO_NATIVE_RECORDING) return describeStopFailure(dock, error);
+    if (!(error instanceof LostRecordingError)) return describeStopFailure(dock, error);
     leaveRecording(dock);
-    return { title: 'The recording is lost', message: 'The recorder has ended and left no film.' };
+    return { title: 'The recording is lost', message: error.message };
   }
 }
 
