@@ -1,12 +1,12 @@
 import { BookmarkPlus, SquareDashed, SquareDashedPlus, Trash2 } from 'lucide-react';
-import type { AreaPresetRecord } from '#page-services/area-presets';
+import { AREA_PRESET_LIMIT, type AreaPresetRecord } from '#page-services/area-presets';
 import { Divider } from '#ui-kit/divider';
 import { IconButton } from '#ui-kit/icon-button';
 import { toDisplayRect } from './area-geometry';
 import { type AreaOverlay, useAreaOverlayState } from './area-overlay-store';
 import styles from './preset-list.module.css';
 import { closePresetPanel } from './preset-panel';
-import { AREA_PRESET_LIMIT, type AreaPresets } from './use-area-presets';
+import type { AreaPresets } from './use-area-presets';
 
 interface PresetListProps {
   overlay: AreaOverlay;

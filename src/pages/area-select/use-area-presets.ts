@@ -1,14 +1,16 @@
 import { useEffect, useRef, useState } from 'react';
 import type { PageRectangle } from '#contracts/geometry';
 import { isJsonObject } from '#contracts/json';
-import { AREA_PRESET_LEGACY_SOURCE, type AreaPresetRecord, isAreaPresetRecord } from '#page-services/area-presets';
+import {
+  AREA_PRESET_LEGACY_SOURCE,
+  AREA_PRESET_LIMIT,
+  type AreaPresetRecord,
+  decodeAreaPresets,
+} from '#page-services/area-presets';
 import { readLegacyPresetRecords } from '#page-services/legacy-presets';
 import { maxRemoteUpdatedAtMs, type RemotePreset } from '#page-services/remote-presets';
 import { usePresetCacheRepository } from '#page-services/use-preset-cache-repository';
 import { useRemotePresetSync } from '#page-services/use-remote-preset-sync';
-
-/** As many as there are shortcuts for them. */
-export const AREA_PRESET_LIMIT = 8;
 
 export interface AreaPresets {
   /** In the order of their shortcuts. */
@@ -16,8 +18,6 @@ export interface AreaPresets {
   save: (name: string, selection: PageRectangle) => void;
   remove: (id: string) => void;
 }
-
-const keepUsable = (records: unknown[]) => records.filter(isAreaPresetRecord).slice(0, AREA_PRESET_LIMIT);
 
 const toRemote = ({ id, name, x, y, width, height }: AreaPresetRecord): RemotePreset => ({
   clientId: id,
@@ -44,7 +44,7 @@ export function useAreaPresets(): AreaPresets {
     kind: 'area',
     legacy: AREA_PRESET_LEGACY_SOURCE,
     initialRecords,
-    decodeRecords: keepUsable,
+    decodeRecords: decodeAreaPresets,
     applyHydrated: show,
   });
   const { status, persistLocalState, persistRemoteState, getLocalUpdatedAtMs } = repository;
@@ -55,7 +55,7 @@ export function useAreaPresets(): AreaPresets {
     enabled: status === 'ready',
     getLocalUpdatedAtMs,
     applyRemote: (presets) => {
-      const next = keepUsable(presets.map(fromRemote));
+      const next = decodeAreaPresets(presets.map(fromRemote));
       persistRemoteState(next, maxRemoteUpdatedAtMs(presets));
       show(next);
     },
