@@ -16,6 +16,8 @@ const FPS = 30;
 /** A picture shows what has happened since the one before. */
 const LARGEST_OFFSET_MS = 1000 / FPS + 1;
 const KEY_FRAME_DISTANCE = 10;
+/** A busy machine takes no pictures while the encoder starts, after the first one. */
+const ENCODER_START_MS = 1000;
 
 const left = { x: 200, y: 200 };
 const right = { x: 700, y: 200 };
@@ -65,6 +67,7 @@ function assertSameMoments(what: string, inFilm: number[], inTrack: number[]): v
 }
 
 async function moveAndClick(desktop: RemoteDesktop): Promise<void> {
+  await sleep(ENCODER_START_MS);
   for (const place of [right, left, right, left, right, left]) {
     await sleep(220 + 60 * Math.random());
     await desktop.movePointer(place);

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { mkdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
+import { RECORDER_ENDED } from '../src/contracts/recording';
 import { until } from '../stand-ins/desktop/remote/deadline';
 import { DockRecorder } from './support/dock-recorder';
 import { playFilm } from './support/film';
@@ -56,9 +57,10 @@ await road('recording-on-a-full-disk', async (machine) => {
 
     const recorder = new DockRecorder(dock);
     const nativePath = await recorder.start({ type: 'display', displayId: 1, fps: 30, resolution: '1080p' });
-    const isRecording = () => machine.processes().some(({ command }) => command.includes('sck-recorder'));
-    await until('the disk to be full', () => !isRecording() || undefined, 60_000);
-    assert.match(String(await dock.evaluate('testRecording.events.map(({ error }) => error).join()')), /disk-full/);
+    const errors = () => dock.evaluate('testRecording.events.map(({ error }) => error).join()');
+    const hasEnded = async () => String(await errors()).includes(RECORDER_ENDED) || undefined;
+    await until('the recorder to end', hasEnded, 60_000);
+    assert.match(String(await errors()), /disk-full/);
     assert.equal((await recorder.stop()).videoPath, nativePath);
     await assertPlays(nativePath);
   });

@@ -9,7 +9,7 @@ import type { Lumarek, Machine } from './support/machine';
 import { road } from './support/road';
 
 /** How often each of them is killed. */
-const KILLS = { page: 10, application: 10, recorder: 30 };
+const KILLS = { page: 8, application: 8, recorder: 34 };
 type Victim = keyof typeof KILLS;
 
 /** What the recording is doing when that happens, in turns. */
@@ -81,7 +81,11 @@ await road(
         films.push(filePath);
         if (victim === 'application') lumarek = await machine.start();
         if (victim !== 'recorder') dock = await (victim === 'page' ? reopenDock(lumarek) : waitForDock(lumarek));
-        else if (moment !== 'stopping') assert.equal((await dock.request('sckStop')).videoPath, filePath);
+        else if (moment !== 'stopping') {
+          // The application may not have noticed the end yet; a stop then fails, and the next one gives the film.
+          const { videoPath } = await until('the film of the killed recorder', () => dock.request('sckStop'));
+          assert.equal(videoPath, filePath);
+        }
       }
     }
     // Later starts have swept the folder.
