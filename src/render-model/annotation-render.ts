@@ -106,6 +106,17 @@ const addCurve = (context: DrawingContext, points: readonly Point[]): void => {
   }
 };
 
+/** Blurring costs time for every pixel of the clip, which is mostly the whole screen. */
+const clipToCurve = (context: DrawingContext, points: readonly Point[], penWidth: number): void => {
+  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
+  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
+  // Between its points the curve may swing out, by less than a sixth of its extent.
+  const [marginX, marginY] = [(right - left) / 6 + penWidth, (bottom - top) / 6 + penWidth];
+  context.beginPath();
+  context.rect(left - marginX, top - marginY, right - left + 2 * marginX, bottom - top + 2 * marginY);
+  context.clip();
+};
+
 const drawDot = (context: DrawingContext, { x, y }: Point, radius: number, color: string, opacity: number): void => {
   const gradient = context.createRadialGradient(x, y, 0, x, y, radius);
   gradient.addColorStop(0, hexToRgba(color, 100 * opacity));
@@ -154,6 +165,8 @@ export const renderAnnotations = (
       if (points[0]) drawDot(context, points[0], 1.6 * radius, color, opacity);
       continue;
     }
+    context.save();
+    clipToCurve(context, points, penPasses[0]!.width * radius + 3 * scale);
     addCurve(context, points);
     context.strokeStyle = color;
     for (const { alpha, width, blur } of penPasses) {
@@ -162,7 +175,7 @@ export const renderAnnotations = (
       context.filter = blur > 0 ? `blur(${blur * filterScale}px)` : 'none';
       context.stroke();
     }
-    context.filter = 'none';
+    context.restore();
   }
   context.restore();
 };
