@@ -41,4 +41,4 @@ const drawn = (waitMs: number): Picture => ({
   },
 });
 
-export default { strokes: drawn(2900), fading: drawn(3950) } satisfies Pictures;
+export default { strokes: drawn(2200), fading: drawn(3200) } satisfies Pictures;
