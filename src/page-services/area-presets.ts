@@ -1,6 +1,7 @@
 import type { Rectangle } from '#contracts/geometry';
 import { isJsonObject } from '#contracts/json';
 import type { LegacyPresetSource } from './legacy-presets';
+import type { RemotePreset } from './remote-presets';
 
 /** As many as there are shortcuts for them. */
 export const AREA_PRESET_LIMIT = 8;
@@ -20,6 +21,21 @@ export const isAreaPresetRecord = (value: unknown): value is AreaPresetRecord =>
 /** In the order of their shortcuts. */
 export const decodeAreaPresets = (records: readonly unknown[]): AreaPresetRecord[] =>
   records.filter(isAreaPresetRecord).slice(0, AREA_PRESET_LIMIT);
+
+export const toRemoteAreaPreset = ({ id, name, x, y, width, height }: AreaPresetRecord): RemotePreset => ({
+  clientId: id,
+  name,
+  payload: { x, y, width, height },
+});
+
+/** The areas among what the backend has. */
+export const fromRemoteAreaPresets = (presets: readonly RemotePreset[]): AreaPresetRecord[] =>
+  decodeAreaPresets(
+    presets.map(({ clientId, name, payload }) => {
+      const { x, y, width, height } = isJsonObject(payload) ? payload : {};
+      return { id: clientId, name, x, y, width, height };
+    }),
+  );
 
 const withId = (record: unknown) =>
   isJsonObject(record) ? { ...record, id: record.id ?? crypto.randomUUID() } : record;

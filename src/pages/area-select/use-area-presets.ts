@@ -1,14 +1,15 @@
 import { useEffect, useRef, useState } from 'react';
 import type { PageRectangle } from '#contracts/geometry';
-import { isJsonObject } from '#contracts/json';
 import {
   AREA_PRESET_LEGACY_SOURCE,
   AREA_PRESET_LIMIT,
   type AreaPresetRecord,
   decodeAreaPresets,
+  fromRemoteAreaPresets,
+  toRemoteAreaPreset,
 } from '#page-services/area-presets';
 import { readLegacyPresetRecords } from '#page-services/legacy-presets';
-import { maxRemoteUpdatedAtMs, type RemotePreset } from '#page-services/remote-presets';
+import { maxRemoteUpdatedAtMs } from '#page-services/remote-presets';
 import { usePresetCacheRepository } from '#page-services/use-preset-cache-repository';
 import { useRemotePresetSync } from '#page-services/use-remote-preset-sync';
 
@@ -18,17 +19,6 @@ export interface AreaPresets {
   save: (name: string, selection: PageRectangle) => void;
   remove: (id: string) => void;
 }
-
-const toRemote = ({ id, name, x, y, width, height }: AreaPresetRecord): RemotePreset => ({
-  clientId: id,
-  name,
-  payload: { x, y, width, height },
-});
-
-const fromRemote = ({ clientId, name, payload }: RemotePreset) => {
-  const { x, y, width, height } = isJsonObject(payload) ? payload : {};
-  return { id: clientId, name, x, y, width, height };
-};
 
 /** The areas that the person has stored: here, in other windows and on other machines. */
 export function useAreaPresets(): AreaPresets {
@@ -55,11 +45,11 @@ export function useAreaPresets(): AreaPresets {
     enabled: status === 'ready',
     getLocalUpdatedAtMs,
     applyRemote: (presets) => {
-      const next = decodeAreaPresets(presets.map(fromRemote));
+      const next = fromRemoteAreaPresets(presets);
       persistRemoteState(next, maxRemoteUpdatedAtMs(presets));
       show(next);
     },
-    currentPresets: () => newest.current.slice(0, AREA_PRESET_LIMIT).map(toRemote),
+    currentPresets: () => newest.current.slice(0, AREA_PRESET_LIMIT).map(toRemoteAreaPreset),
   });
 
   const change = (next: AreaPresetRecord[]) => {

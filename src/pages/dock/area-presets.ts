@@ -1,20 +1,47 @@
-import { AREA_PRESET_LEGACY_SOURCE, decodeAreaPresets } from '#page-services/area-presets';
+import type { PresetCacheSnapshot } from '#contracts/presets';
+import { AREA_PRESET_LEGACY_SOURCE, decodeAreaPresets, fromRemoteAreaPresets } from '#page-services/area-presets';
 import { followNews } from '#page-services/follow-news';
-import { loadPresetCache, subscribePresetCache } from '#page-services/preset-cache';
+import { loadPresetCache, replacePresetCache, subscribePresetCache } from '#page-services/preset-cache';
+import { decidePresetReconciliation, listUserPresets, maxRemoteUpdatedAtMs } from '#page-services/remote-presets';
 import type { Dock } from './dock-store';
 
-const loadAreaPresets = () =>
-  loadPresetCache('area', AREA_PRESET_LEGACY_SOURCE).catch((error) => {
-    console.error('[dock] area preset load failed', error);
-    throw error;
-  });
+/** Another window may change the areas at the same time. */
+const MAX_ATTEMPTS = 2;
+
+/** Takes over the areas of the person's other machines, if they are newer. Gives null if nothing has changed. */
+async function takeRemoteAreas(stored: PresetCacheSnapshot): Promise<PresetCacheSnapshot | null> {
+  const remote = await listUserPresets('area');
+  if (!remote.ok) return null;
+  const remoteUpdatedAtMs = maxRemoteUpdatedAtMs(remote.value);
+  let newest: PresetCacheSnapshot | null = null;
+  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
+    const { records, localUpdatedAtMs } = newest ?? stored;
+    const counts = { remoteCount: remote.value.length, localCount: records.length };
+    const decision = decidePresetReconciliation({ ...counts, remoteUpdatedAtMs, localUpdatedAtMs });
+    if (decision !== 'apply-remote') break;
+    const areas = fromRemoteAreaPresets(remote.value);
+    const replacement = await replacePresetCache(newest ?? stored, areas, remoteUpdatedAtMs);
+    newest = replacement.snapshot;
+    if (replacement.ok) break;
+  }
+  return newest;
+}
 
 /** Keeps the stored areas at hand for their shortcuts. Gives the function that ends this. */
-export const followAreaPresets = ({ fields }: Dock): (() => void) =>
-  followNews(
-    loadAreaPresets,
-    (callback) => subscribePresetCache('area', callback),
-    ({ records }) => {
-      fields.areaPresets = decodeAreaPresets(records);
-    },
-  );
+export function followAreaPresets({ fields }: Dock): () => void {
+  const apply = ({ records }: PresetCacheSnapshot) => {
+    fields.areaPresets = decodeAreaPresets(records);
+  };
+  const tell = (error: unknown) => console.error('[dock] area preset load failed', error);
+  const load = async () => {
+    try {
+      const stored = await loadPresetCache('area', AREA_PRESET_LEGACY_SOURCE);
+      takeRemoteAreas(stored).then((newest) => newest && apply(newest), tell);
+      return stored;
+    } catch (error) {
+      tell(error);
+      throw error;
+    }
+  };
+  return followNews(load, (callback) => subscribePresetCache('area', callback), apply);
+}

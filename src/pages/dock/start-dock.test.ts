@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import type { AppPreferences } from '#contracts/preferences';
-import type { PresetCacheSnapshot } from '#contracts/presets';
 import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences-store';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { startDock } from './start-dock';
@@ -12,21 +11,13 @@ const microphones = [
   { id: 'desk', label: 'Desk Mic', isDefault: false },
 ];
 
-const storedAreas = (records: unknown[]): PresetCacheSnapshot => ({
-  kind: 'area',
-  revision: 1,
-  records,
-  localUpdatedAtMs: null,
-  startupPresetId: 'default',
-});
-
 function startWith(preferences: Partial<AppPreferences>, answers: BridgeAnswers = {}) {
   const main = installFakePageBridge({
     getAppPreferences: () => ({ ...DEFAULT_APP_PREFERENCES, ...preferences }),
     updateAppPreferences: (patch) => ({ ...DEFAULT_APP_PREFERENCES, ...patch }),
     getNativeCaptureCapabilities: () => ({ sckAvailable: true, sckMicrophoneAvailable: true }),
     getNativeMicrophoneDevices: () => microphones,
-    getPresetCache: () => storedAreas([]),
+    getPresetCache: (kind) => ({ kind, revision: 1, records: [], localUpdatedAtMs: null, startupPresetId: 'default' }),
     ...answers,
   });
   vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices: async () => [] } });
@@ -88,14 +79,5 @@ test('the dock takes every click while something reaches beyond its bar, and key
   await Promise.resolve();
   expect(main.callsOf('setDockInteractiveHold')).toEqual([[false], [true], [false]]);
   expect(main.callsOf('setDockKeyboardFocus')).toEqual([[false], [true], [false]]);
-  stop();
-});
-
-test('eight stored areas have a shortcut, the newest ones of all windows', async () => {
-  const areas = Array.from({ length: 9 }, (_, x) => ({ id: `${x}`, name: '', x, y: 0, width: 10, height: 10 }));
-  const { main, dock, stop } = startWith({}, { getPresetCache: () => storedAreas([{ x: 'broken' }, ...areas]) });
-  await vi.waitFor(() => expect(dock.fields.areaPresets).toEqual(areas.slice(0, 8)));
-  main.push('preset-cache:updated', storedAreas(areas.slice(5)));
-  expect(dock.fields.areaPresets).toEqual(areas.slice(5));
   stop();
 });

@@ -1,0 +1,65 @@
+import { expect, test, vi } from 'vitest';
+import type { PresetCacheSnapshot } from '#contracts/presets';
+import { listUserPresets } from '#page-services/remote-presets';
+import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { followAreaPresets } from './area-presets';
+import { createTestDock } from './testing/create-test-dock';
+
+vi.mock('#page-services/remote-presets', async (load) => ({
+  ...(await load<typeof import('#page-services/remote-presets')>()),
+  listUserPresets: vi.fn(async () => ({ ok: false, reason: 'unauthenticated' })),
+}));
+
+const area = (x: number) => ({ id: `${x}`, name: '', x, y: 0, width: 10, height: 10 });
+const areas = Array.from({ length: 9 }, (_, x) => area(x));
+const snapshot = (records: unknown[], localUpdatedAtMs: number | null = null): PresetCacheSnapshot => ({
+  kind: 'area',
+  revision: 1,
+  records,
+  localUpdatedAtMs,
+  startupPresetId: 'default',
+});
+
+function follow(answers: BridgeAnswers) {
+  const main = installFakePageBridge(answers);
+  const dock = createTestDock();
+  followAreaPresets(dock);
+  return { main, dock };
+}
+
+/** The person has stored this area on another machine, in 1970. */
+const storeElsewhere = (x: number, updatedAtMs: number) => {
+  const { id, name, ...payload } = area(x);
+  const preset = { clientId: id, name, payload, updatedAt: new Date(updatedAtMs).toISOString() };
+  vi.mocked(listUserPresets).mockResolvedValueOnce({ ok: true, value: [preset] });
+};
+
+test('eight stored areas have a shortcut, the newest ones of all windows', async () => {
+  const { main, dock } = follow({ getPresetCache: () => snapshot([{ x: 'broken' }, ...areas]) });
+  await vi.waitFor(() => expect(dock.fields.areaPresets).toEqual(areas.slice(0, 8)));
+  main.push('preset-cache:updated', snapshot(areas.slice(5)));
+  expect(dock.fields.areaPresets).toEqual(areas.slice(5));
+});
+
+test('newer areas of another machine replace the ones here', async () => {
+  storeElsewhere(7, 2000);
+  const { main, dock } = follow({
+    getPresetCache: () => snapshot([area(1)], 1000),
+    replacePresetCache: (_kind, _revision, records, updatedAtMs) => ({
+      ok: true,
+      snapshot: snapshot(records, updatedAtMs),
+    }),
+  });
+  await vi.waitFor(() => expect(dock.fields.areaPresets).toEqual([area(7)]));
+  expect(main.callsOf('replacePresetCache')).toEqual([['area', 1, [area(7)], 2000, 'default']]);
+});
+
+test('areas that another window stores meanwhile stay', async () => {
+  storeElsewhere(7, 2000);
+  const { main, dock } = follow({
+    getPresetCache: () => snapshot([area(1)], 1000),
+    replacePresetCache: () => ({ ok: false, reason: 'conflict', snapshot: snapshot([area(2)], 3000) }),
+  });
+  await vi.waitFor(() => expect(dock.fields.areaPresets).toEqual([area(2)]));
+  expect(main.callsOf('replacePresetCache')).toHaveLength(1);
+});
