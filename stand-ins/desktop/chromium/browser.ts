@@ -175,7 +175,6 @@ export class Browser extends EventEmitter<BrowserEvents> {
     // Sent ahead, so that a window which is made before its time is ready for its page too.
     session.attempt('Page.enable');
     session.attempt('Page.setLifecycleEventsEnabled', { enabled: true });
-    session.attempt('Runtime.enable');
     session.attempt('Page.setInterceptFileChooserDialog', { enabled: true });
     session.attempt('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
     session.attempt('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] });

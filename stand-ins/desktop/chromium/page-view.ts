@@ -34,7 +34,6 @@ interface PageViewEvents {
   loaded: [];
   painted: [];
   loadFailed: [failure: LoadFailure];
-  console: [message: Protocol.Runtime.ConsoleAPICalledEvent];
   dialogOpened: [dialog: Protocol.Page.JavascriptDialogOpeningEvent];
   filesAsked: [chooser: Protocol.Page.FileChooserOpenedEvent];
   picture: [png: Buffer];
@@ -161,7 +160,6 @@ export class PageView extends EventEmitter<PageViewEvents> {
   }
 
   private followPage(session: DevToolsSession): void {
-    session.on('Runtime.consoleAPICalled', (message) => this.emit('console', message));
     session.on('Page.javascriptDialogOpening', (dialog) => this.emit('dialogOpened', dialog));
     session.on('Page.fileChooserOpened', (chooser) => this.emit('filesAsked', chooser));
     session.on('Fetch.requestPaused', (request) => this.decide(session, request));

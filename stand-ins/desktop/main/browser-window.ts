@@ -349,7 +349,8 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   }
 
   /** For the page. */
-  pageTitleChanged(event: { defaultPrevented: boolean }, title: string): void {
+  pageTitleChanged(title: string): void {
+    const event = preventable();
     this.emit('page-title-updated', event, title, true);
     if (!event.defaultPrevented) this.setTitle(title);
   }

@@ -50,8 +50,6 @@ const eventOf = (sender: WebContents) => ({
   type: 'frame',
   sender,
   senderFrame: sender.isDestroyed() ? null : sender.mainFrame,
-  processId: sender.isDestroyed() ? 0 : sender.getProcessId(),
-  frameId: 1,
 });
 
 export const ipcMain = new IpcMainChannels().setMaxListeners(0);

@@ -83,17 +83,10 @@ class DesktopScreen extends EventEmitter implements ScreenPart {
       if (!this.known.has(id)) this.emit('display-removed', {}, toDisplay(display));
     }
     for (const [id, display] of this.known) {
-      const old = before.get(id);
-      if (!old) {
-        const { x: left, y: top, width, height } = display.bounds;
-        session.attempt('Emulation.addScreen', { left, top, width, height });
-        this.emit('display-added', {}, toDisplay(display));
-      } else if (old !== display) {
-        const changed = (['bounds', 'workArea', 'scaleFactor'] as const).filter(
-          (field) => JSON.stringify(old[field]) !== JSON.stringify(display[field]),
-        );
-        if (changed.length > 0) this.emit('display-metrics-changed', {}, toDisplay(display), changed);
-      }
+      if (before.has(id)) continue;
+      const { x: left, y: top, width, height } = display.bounds;
+      session.attempt('Emulation.addScreen', { left, top, width, height });
+      this.emit('display-added', {}, toDisplay(display));
     }
   }
 }

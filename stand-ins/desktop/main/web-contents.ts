@@ -57,7 +57,6 @@ type WebContentsPart = Pick<
   | 'setZoomFactor'
   | 'getZoomFactor'
   | 'getOSProcessId'
-  | 'getProcessId'
   | 'openDevTools'
   | 'closeDevTools'
   | 'toggleDevTools'
@@ -68,28 +67,20 @@ type WebContentsPart = Pick<
   | 'close'
 >;
 
-export interface PageFrame {
-  readonly url: string;
-  readonly origin: string;
-  readonly parent: null;
-  readonly top: PageFrame;
-  readonly processId: number;
-  readonly routingId: number;
-}
-
 /** What a page needs of the window that shows it. */
 export interface PageOwner {
   readonly id: number;
   isFocused(): boolean;
   focus(): void;
   close(): void;
-  pageTitleChanged(event: { defaultPrevented: boolean }, title: string): void;
+  pageTitleChanged(title: string): void;
 }
 
 export class WebContents extends EventEmitter implements WebContentsPart {
   readonly id = ++lastPageId;
   readonly session = session.defaultSession;
-  readonly mainFrame: PageFrame;
+  /** Messages come from it alone: frames inside the page have no bridge. */
+  readonly mainFrame: { readonly url: string };
   /** For the window that shows the page. */
   readonly view: PageView;
 
@@ -115,31 +106,15 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     super();
     this.isThrottled = preferences.backgroundThrottling ?? true;
     this.view = createView(runtime().pages.connect(this.connection));
-    this.mainFrame = this.describeFrame();
-    pages.set(this.id, this);
-    this.listen();
-    lifecycle.emit('pageCreated', this);
-  }
-
-  private describeFrame(): PageFrame {
     const page = this;
-    const frame: PageFrame = {
+    this.mainFrame = {
       get url() {
         return page.url;
       },
-      get origin() {
-        return new URL(page.url).origin;
-      },
-      parent: null,
-      get top() {
-        return frame;
-      },
-      get processId() {
-        return page.id;
-      },
-      routingId: 1,
     };
-    return frame;
+    pages.set(this.id, this);
+    this.listen();
+    lifecycle.emit('pageCreated', this);
   }
 
   private listen(): void {
@@ -151,13 +126,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
       this.emit('did-start-loading');
     });
     view.on('navigationStarted', (url, isSameDocument) => {
-      const details = preventable({
-        url: this.toOriginal(url),
-        isSameDocument,
-        isMainFrame: true,
-        frame: this.mainFrame,
-      });
-      this.emit('did-start-navigation', details, details.url, isSameDocument, true, this.id, 1);
+      this.emit('did-start-navigation', { url: this.toOriginal(url), isSameDocument, isMainFrame: true });
     });
     view.on('navigated', (url) => {
       this.hasGone = false;
@@ -166,7 +135,6 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     });
     view.on('navigatedInPage', (url) => {
       this.url = this.toOriginal(url);
-      this.emit('did-navigate-in-page', {}, this.url, true, this.id, 1);
     });
     view.on('domReady', () => this.emit('dom-ready', {}));
     view.on('loaded', () => {
@@ -190,12 +158,6 @@ export class WebContents extends EventEmitter implements WebContentsPart {
         1,
       );
     });
-    view.on('console', ({ type, args, stackTrace }) => {
-      const level = type === 'warning' || type === 'error' ? type : type === 'debug' ? 'debug' : 'info';
-      const message = args.map((argument) => argument.value ?? argument.description ?? argument.type).join(' ');
-      const { lineNumber = 0, url = '' } = stackTrace?.callFrames[0] ?? {};
-      this.emit('console-message', { level, message, lineNumber, sourceId: url, frame: this.mainFrame });
-    });
     view.on('dialogOpened', (dialog) => void answerPageDialog(this.owner.id, view, dialog));
     view.on('filesAsked', (chooser) => void chooseFiles(this.owner.id, view, this.connection, chooser));
   }
@@ -208,15 +170,9 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   }
 
   private mayNavigate(url: string, isMainFrame: boolean): boolean {
-    const details = preventable({
-      url,
-      isMainFrame,
-      isSameDocument: false,
-      frame: this.mainFrame,
-      initiator: this.mainFrame,
-    });
-    this.emit('will-frame-navigate', details);
-    if (isMainFrame && !details.defaultPrevented) this.emit('will-navigate', details, url, false, true, this.id, 1);
+    if (!isMainFrame) return true;
+    const details = preventable({ url, isMainFrame, isSameDocument: false });
+    this.emit('will-navigate', details);
     return !details.defaultPrevented;
   }
 
@@ -249,9 +205,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
 
   private changeTitle(title: string): void {
     this.title = title;
-    const event = preventable();
-    this.emit('page-title-updated', event, title, true);
-    this.owner.pageTitleChanged(event, title);
+    this.owner.pageTitleChanged(title);
   }
 
   /** The page wants a new window. Only refusals are needed here, so an admitted one is an error of ours. */
@@ -324,7 +278,6 @@ export class WebContents extends EventEmitter implements WebContentsPart {
   getZoomFactor = () => 0.8;
 
   getOSProcessId = () => this.view.processId;
-  getProcessId = () => this.id;
 
   /** Remembered only: whoever develops pages opens the tools of the browser that shows the desktop. */
   openDevTools(): void {
