@@ -56,6 +56,8 @@ export class DevToolsSession {
   }
 }
 
+const closedPage = (method: string) => new Error(`${method}: the page has been closed.`);
+
 /** Speaks the browser's debugging protocol: JSON messages that each end with a zero byte. */
 export class DevToolsPipe {
   readonly browser = new DevToolsSession(this, undefined);
@@ -91,12 +93,13 @@ export class DevToolsPipe {
     for (const [id, { method, sessionId, reject }] of this.waiting) {
       if (sessionId !== session.id) continue;
       this.waiting.delete(id);
-      reject(new Error(`${method}: the page has been closed.`));
+      reject(closedPage(method));
     }
   }
 
   send(method: string, params: unknown, sessionId: string | undefined): Promise<unknown> {
     if (this.closed) return Promise.reject(this.closed);
+    if (sessionId !== undefined && !this.sessions.has(sessionId)) return Promise.reject(closedPage(method));
     this.lastId += 1;
     const id = this.lastId;
     this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);

@@ -313,12 +313,16 @@ test('a window may be destroyed while it opens, or while its page still talks, w
 });
 
 test('a question to a page that closes meanwhile fails', async () => {
-  const failure = await sample.run(async ({ electron: { BrowserWindow } }) => {
-    const window = new BrowserWindow({ show: false });
-    await window.loadURL(`http://localhost:${process.env.PORT}/page.html`);
-    const answer = window.webContents.executeJavaScript('new Promise(() => {})').catch(String);
-    setTimeout(() => window.destroy(), 100);
-    return answer;
+  const failures = await sample.run(async ({ electron: { BrowserWindow }, openWindow }) => {
+    const ask = (window: Electron.BrowserWindow) =>
+      window.webContents.executeJavaScript('new Promise(() => {})').catch(String);
+    const open = await openWindow({ show: false });
+    const answers = [ask(open)];
+    setTimeout(() => open.destroy(), 100);
+    const opening = new BrowserWindow({ show: false });
+    answers.push(ask(opening));
+    opening.destroy();
+    return Promise.all(answers);
   });
-  expect(failure).toContain('closed');
+  expect(failures).toEqual([expect.stringContaining('closed'), expect.stringContaining('closed')]);
 });
