@@ -16,3 +16,12 @@ test.each([
   page.emit('destroyed');
   expect(ends).toEqual([end]);
 });
+
+test('a page that has died is lost, though its window is destroyed for that', () => {
+  const page = new WebContents();
+  const ends: string[] = [];
+  page.on('render-process-gone', () => page.destroy());
+  onPageEnd(page as never, (each) => ends.push(each));
+  page.emit('render-process-gone');
+  expect(ends).toEqual(['lost']);
+});

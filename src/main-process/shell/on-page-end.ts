@@ -17,7 +17,8 @@ export function onPageEnd(page: WebContents, callback: (end: PageEnd) => void): 
   const handleClosed = handle('closed');
   const handleLost = handle('lost');
   page.once('destroyed', handleClosed);
-  page.once('render-process-gone', handleLost);
+  // Whoever hears of a dead page first may destroy its window, which would then pass for closed.
+  page.prependOnceListener('render-process-gone', handleLost);
   page.once('did-navigate', handleLost);
   return stopListening;
 }
