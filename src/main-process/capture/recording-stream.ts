@@ -4,6 +4,7 @@ import { types } from 'node:util';
 import type { WebContents } from 'electron';
 import type { RecordingStreamKind } from '#contracts/recording';
 import { appState } from '../app-state';
+import { services } from '../services';
 import { onPageEnd, type PageEnd } from '../shell/on-page-end';
 import { createRecordingFile, holdRecording } from './recordings-folder';
 
@@ -65,8 +66,9 @@ async function dropStream(token: string, stream: RecordingStream, isPageLost: bo
   else await rm(stream.filePath, { force: true }).catch(() => {});
 }
 
-/** A page that was closed has given its recording up; one that died or that the quit closes has not. */
-const mayMissRecording = (end: PageEnd) => end === 'lost' || appState.isAppQuitting;
+/** A page that the person closes has given its recording up; one that dies, or goes with the application or the session, has not. */
+const mayMissRecording = (end: PageEnd) =>
+  end === 'lost' || appState.isAppQuitting || !services.account.hasVerifiedActiveSession();
 
 export async function beginRecordingStream(
   kind: RecordingStreamKind,

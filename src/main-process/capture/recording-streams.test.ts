@@ -17,15 +17,20 @@ let temporary: string;
 let folder: string;
 let page: BrowserWindow;
 const leasedPaths = new Set<string>();
+let isSignedIn: boolean;
 
 registerRecordingStreams();
-providePartialServices({ editorRecovery: { getLeasedPaths: () => leasedPaths } });
+providePartialServices({
+  account: { hasVerifiedActiveSession: () => isSignedIn },
+  editorRecovery: { getLeasedPaths: () => leasedPaths },
+});
 
 beforeEach(() => {
   temporary = temporaryFolder();
   folder = path.join(temporary, 'lumarek-recordings');
   vi.stubEnv('TMPDIR', temporary);
   for (const method of ['error', 'warn', 'log'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  isSignedIn = true;
   page = openPage();
 });
 afterEach(async () => {
@@ -130,6 +135,14 @@ test.each([
     'is closed by the quit',
     () => {
       appState.isAppQuitting = true;
+      page.destroy();
+    },
+    1,
+  ],
+  [
+    'is closed because the session has ended',
+    () => {
+      isSignedIn = false;
       page.destroy();
     },
     1,
