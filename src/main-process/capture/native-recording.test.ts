@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, unlinkSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appWindows } from '../app-state';
@@ -131,6 +131,21 @@ test.each([
   expect(powerSaveBlocker.held.size).toBe(1);
 });
 
+test('a recording never takes the name of one whose parts are still there', async () => {
+  provideRecorder();
+  vi.useFakeTimers({ now: 1_700_000_000_000, toFake: ['Date'] });
+  const first = await request('sck:start', config);
+  await request('sck:stop');
+  await untilIdle();
+  unlinkSync(first.outputPath);
+  vi.setSystemTime(1_700_000_000_000);
+  const second = await request('sck:start', config);
+  expect([first, second].map(({ outputPath }) => path.basename(outputPath))).toEqual([
+    'sck-1700000000000.mp4',
+    'sck-1700000000001.mp4',
+  ]);
+});
+
 test.each([
   [{ ...config, type: 'desktop' }, '"desktop" can\'t be recorded'],
   [{ ...config, type: 'window' }, '"windowId" must be a number'],
@@ -203,11 +218,14 @@ test.each([
 test.each([
   ['closes', () => dock.destroy()],
   ['crashes', () => dock.webContents.emit('render-process-gone')],
-])('when the page of a recording %s, the recording is finished, and kept even if that fails', async (_case, lose) => {
+])('when the page of a recording %s, the recording is finished, and kept whatever comes next', async (_case, lose) => {
   provideRecorder({ stop: '{"error":"disk-full"}' });
   await request('sck:start', config);
   lose();
+  dock = openDock();
+  await request('sck:terminate');
   await untilIdle();
+  await request('sck:terminate');
   expect(commands()).toEqual(['stop']);
   expect(recordings()).toHaveLength(2);
 });

@@ -1,4 +1,3 @@
-import path from 'node:path';
 import type { WebContents } from 'electron';
 import type { Rectangle } from '#contracts/geometry';
 import { isJsonObject } from '#contracts/json';
@@ -6,12 +5,12 @@ import type { NativeCaptureCapabilities, NativeRecordingConfig, SCKStatusEvent }
 import { appState, appWindows, isLiveWindow } from '../app-state';
 import type { ScreenRecorderService } from '../services/recording';
 import { normalizeRecordingResolution } from '../shell/argument-validators';
-import { ensureRecordingsTempDir } from '../shell/managed-folders';
 import { onPageEnd } from '../shell/on-page-end';
 import { registerIpc, sendToPage } from '../shell/register-ipc';
 import { getMacOSMajorVersion, warmMacOSMajorVersion } from './macos-version';
 import { getNativeMicrophoneDevices } from './microphone-devices';
 import { readRectangle } from './read-rectangle';
+import { nameRecordingFile } from './recordings-folder';
 import {
   finishAbandonedRecording,
   getCurrentRecording,
@@ -74,7 +73,7 @@ let forgetPage = () => {};
 
 /** Only the page that starts a recording would stop it, so the recording ends with the page. */
 async function startRecordingFor(page: WebContents, config: NativeRecordingConfig): Promise<{ outputPath: string }> {
-  const outputPath = path.join(await ensureRecordingsTempDir(), `sck-${Date.now()}.mp4`);
+  const outputPath = await nameRecordingFile('sck', 'mp4');
   const forget = onPageEnd(page, finishAbandonedRecording);
   try {
     await startSCKRecording({ ...config, outputPath });

@@ -24,6 +24,15 @@ export async function listRecordingFiles(filePath: string): Promise<string[]> {
     .map((name) => path.join(folder, name));
 }
 
+/** Names the file of a recording that another program creates. */
+export async function nameRecordingFile(kind: string, extension: string): Promise<string> {
+  const folder = await ensureRecordingsTempDir();
+  for (let number = Date.now(); ; number += 1) {
+    const filePath = path.join(folder, `${kind}-${number}.${extension}`);
+    if ((await listRecordingFiles(filePath)).length === 0) return filePath;
+  }
+}
+
 /** Creates a file that nothing else has: two named in the same millisecond get different numbers. */
 export async function createRecordingFile(
   kind: string,
@@ -72,15 +81,19 @@ export function holdRecording(filePath: string): () => void {
 }
 
 /** Best effort: what can't be deleted now waits for a sweep. */
-export async function deleteRecording(filePath: string): Promise<void> {
-  const files = await listRecordingFiles(filePath);
+async function deleteFiles(files: string[], reason: string): Promise<void> {
+  // Nobody can record it again: if one is missed, this tells why.
+  if (files.length > 0) console.log(`[recording] Deletes what ${reason}: ${files.join(', ')}`);
   await Promise.allSettled(files.map((file) => rm(file)));
 }
+
+export const discardRecording = async (filePath: string) =>
+  deleteFiles(await listRecordingFiles(filePath), 'was discarded');
 
 async function deleteIfStale(files: string[]): Promise<void> {
   const ages = await Promise.all(files.map(async (file) => Date.now() - (await stat(file)).mtimeMs));
   // The first file of a recording can be a day older than its last one.
-  if (Math.min(...ages) > STALE_AFTER_MS) await Promise.allSettled(files.map((file) => rm(file)));
+  if (Math.min(...ages) > STALE_AFTER_MS) await deleteFiles(files, 'nobody has touched for a day');
 }
 
 /** Deletes recordings that nobody has written to for a day, but none that a recovery session needs. */

@@ -12,7 +12,7 @@ import { hasHelper, spawnHelper } from '../helper-programs';
 import { readJsonLines } from '../json-lines';
 import { isMac } from '../platform';
 import { allowDisplaySleep, blockDisplaySleep } from './display-sleep-blocker';
-import { deleteRecording, holdRecording, listRecordingFiles } from './recordings-folder';
+import { discardRecording, holdRecording, listRecordingFiles } from './recordings-folder';
 
 const STOP_LIMIT_MS = 30_000;
 const DISCARD_LIMIT_MS = 1000;
@@ -45,6 +45,8 @@ interface Run {
   hasStarted: boolean;
   /** Its files were handed over or thrown away. */
   isSettled: boolean;
+  /** Whoever may still want to throw it away is gone. */
+  isAbandoned: boolean;
   /** Hears every line while a start or a stop waits for its answer. */
   onLine: ((line: StatusLine) => void) | null;
   /** Shared by everybody who asks for the stop. */
@@ -127,6 +129,7 @@ function spawnRecorder(config: NativeRecordingConfig & { outputPath: string }): 
     firstSampleWallClock: null,
     hasStarted: false,
     isSettled: false,
+    isAbandoned: false,
     onLine: null,
     stopOutcome: null,
   };
@@ -232,12 +235,12 @@ async function endWithoutResult(run: Run): Promise<void> {
 /** Throws the recording away, unless a stop has already handed it over. Never fails. */
 export async function terminateSCKRecording(): Promise<void> {
   const run = current ?? unfinished;
-  if (!run) return;
+  if (!run || run.isAbandoned) return;
   const isHandedOver = run.isSettled;
   run.isSettled = true;
   if (run === current) await endWithoutResult(run);
   else unfinished = null;
-  if (!isHandedOver) await deleteRecording(run.outputPath);
+  if (!isHandedOver) await discardRecording(run.outputPath);
 }
 
 /**
@@ -245,6 +248,7 @@ export async function terminateSCKRecording(): Promise<void> {
  * files are then all that is left of it.
  */
 export async function finishAbandonedRecording(): Promise<void> {
+  for (const run of [current, unfinished]) if (run) run.isAbandoned = true;
   if (!current) return;
   try {
     const { videoPath } = await stopSCKRecording();
