@@ -51,6 +51,16 @@ await road(
     await dock.click({ role: 'button', name: 'Capture' });
     await dock.place({ role: 'button', name: 'Area' });
     machine.keep('desktop.png', await lumarek.picture());
+
+    await dock.click({ role: 'button', name: 'Area' });
+    const overlay = await lumarek.window('/area-select');
+    await overlay.waitUntilShown();
+    await desktop.call('focusWindow', dock.id);
+    await desktop.menu('File', 'Close Window');
+    await dock.waitUntilClosed();
+    await desktop.until('the selection to go with its dock', () => !overlay.record.isShown);
+    await desktop.pressShortcut('Alt+Shift+1');
+    await (await lumarek.window('/dock')).waitUntilShown();
   },
   { displays: ['1600x1000', '1280x800@2'] },
 );

@@ -39,6 +39,7 @@ providePartialServices({
     cancelAreaSelection: note('cancel area'),
     parkAreaSelectionWindow: note('park area'),
   },
+  cameraPreview: { closeCameraPreviewWindow: note('close camera') },
   capture: { warmCapturePreviewPool: note('warm card') },
   captureDock,
   cursorTracker: {
@@ -358,27 +359,33 @@ test('a dock whose display is away opens on the primary one and remembers the ot
   expect(appState.preferences.dockDisplayId).toBe(9);
 });
 
-test('a dock whose page dies in a recording frees the machine, and the next command brings a fresh page', () => {
+test.each<[string, () => void]>([
+  ['whose page dies', () => page().emit('render-process-gone', {}, { reason: 'crashed', exitCode: 5 })],
+  ['that is closed', () => dock().destroy()],
+])('a dock %s in a recording frees the machine, and the next command brings a fresh page', (_end, end) => {
   tell('dock:shortcut-surface', 'bar');
   tell('dock:watch-esc', true);
   void request('set-recording-draw-shortcut-active', true);
   void request('set-dock-interactive-hold', true);
   shownOverlays = ['area'];
   expect([...globalShortcut.registered.keys()]).toEqual(['Escape', 'Alt+D']);
-  page().emit('render-process-gone', {}, { reason: 'crashed', exitCode: 5 });
+  const old = dock();
+  end();
   expect(calls).toEqual([
     'stop watching',
     'stop cursor',
     'end strokes',
     'close draw overlay',
+    'close camera',
     'hide icons: false',
     'park area',
   ]);
   expect([...globalShortcut.registered.keys()]).toEqual([]);
-  expect([dock().isDestroyed(), dock().isVisible(), takesMouse()]).toEqual([false, false, false]);
+  expect(old.isVisible() && !old.isDestroyed()).toBe(false);
 
   send('show-recording-dock');
-  expect(dock().asked.filter(([name]) => name === 'loadURL')).toHaveLength(2);
+  const loads = dock().asked.filter(([name]) => name === 'loadURL');
+  expect([loads.length, takesMouse()]).toEqual([dock() === old ? 2 : 1, false]);
   expect(commands()).toEqual([['show-recording-dock', { reveal: true }]]);
 });
 

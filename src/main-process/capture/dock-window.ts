@@ -39,7 +39,7 @@ function followWindow(dock: BrowserWindow): void {
   dock.on('focus', () => traceDock('dock-window-focus'));
   dock.on('blur', () => traceDock('dock-window-blur'));
   dock.once('closed', () => {
-    releaseMachine();
+    endWorkOfPage();
     dockState.isHeldInteractive = false;
     dockState.isMouseInteractive = false;
     dockState.contentBounds = null;
@@ -58,19 +58,17 @@ function releaseMachine(): void {
 }
 
 /**
- * The page runs the whole recording, and nobody else would end it. The recorder itself finishes its file when the page
+ * The page runs the whole capture, and nobody else would end it. The recorder itself finishes its file when the page
  * that started it is gone.
  */
-function handlePageLost(_dock: BrowserWindow, { reason }: RenderProcessGoneDetails): void {
-  console.error(`[dock] renderer gone (${reason}); reaping capture resources`);
-  isPageLost = true;
+function endWorkOfPage(): void {
   const { areaSelection, pickers } = services;
   attemptEach('lost dock', {
     'release the machine': releaseMachine,
-    'hide the dock': hideDockWindow,
     'stop the cursor track': () => void services.cursorTracker.stop(),
     'end the strokes': () => services.annotationRecording.terminateAnnotationRecording(),
     'close the draw overlay': () => services.drawOverlay.closeDrawOverlayWindow(),
+    'let go of the camera': () => services.cameraPreview.closeCameraPreviewWindow(),
     'show the desktop icons': () => void services.desktopIcons.setDesktopIconsHidden(false),
     // They take every click, and Escape, which would close them, has just been released.
     'close the selection': () => {
@@ -79,6 +77,13 @@ function handlePageLost(_dock: BrowserWindow, { reason }: RenderProcessGoneDetai
       if (pickers.isDisplayPickerShown) pickers.cancelDisplaySelection();
     },
   });
+}
+
+function handlePageLost(_dock: BrowserWindow, { reason }: RenderProcessGoneDetails): void {
+  console.error(`[dock] renderer gone (${reason}); reaping capture resources`);
+  isPageLost = true;
+  hideDockWindow();
+  endWorkOfPage();
 }
 
 function openDock(showOnReady: boolean): void {
