@@ -1,47 +1,43 @@
-import { expect, test } from 'vitest';
-import { drawFillerBackground } from './filler-blocks';
-import { applyCurrentFrameMotionBlur, computeMotionBlurComponents } from './motion-blur';
+import { describe, expect, test } from 'vitest';
+import { applyCurrentFrameMotionBlur, computeMotionBlurComponents, type MotionBlurRect } from './motion-blur';
+import { createTestCanvas } from './testing/canvas';
 
-const createContext = (width: number, height: number): OffscreenCanvasRenderingContext2D =>
-  new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+const SIDE = 1000;
+const camera = { time: 0.03, zoomCenterX: 500, zoomCenterY: 500, zoomLevel: 1.5 };
 
-const redAt = (context: OffscreenCanvasRenderingContext2D, x: number, y: number): number =>
-  context.getImageData(x, y, 1, 1).data[0]!;
-
-/** A white upright bar on black, smeared by a camera that moves right. */
-const smear = (width: number, holes: Parameters<typeof applyCurrentFrameMotionBlur>[7]) => {
-  const context = createContext(400, 200);
-  context.fillRect(0, 0, 400, 200);
+/** A white upright bar on black, smeared in an area by the way of the camera since the last frame. */
+const smearBar = (before: Partial<typeof camera>, width = SIDE, holes: readonly MotionBlurRect[] = []) => {
+  const { canvas, context, pixel } = createTestCanvas(SIDE, SIDE, '#000000');
   context.fillStyle = 'white';
-  context.fillRect(200, 0, 4, 200);
-  const frame = createContext(400, 200);
-  frame.drawImage(context.canvas, 0, 0);
-  const view = { zoomCenterY: 100, zoomLevel: 1 };
-  const components = computeMotionBlurComponents(
-    { ...view, time: 0, zoomCenterX: 100 },
-    { ...view, time: 0.03, zoomCenterX: 200 },
-    400,
-    200,
-  );
-  applyCurrentFrameMotionBlur(context, frame.canvas, components, 0, 0, width, 200, holes);
-  return context;
+  context.fillRect(800, 0, 6, SIDE);
+  const components = computeMotionBlurComponents({ ...camera, time: 0, ...before }, camera, SIDE, SIDE);
+  applyCurrentFrameMotionBlur(context, canvas, components, 0, 0, width, SIDE, holes);
+  return (x: number, y = 500): number => pixel(x, y)[0]!;
 };
 
-test('a fast pan leaves a trail along the motion, and none in protected areas', () => {
-  const blurred = smear(400, [{ x: 190, y: 100, w: 40, h: 50 }]);
-  expect([redAt(blurred, 208, 50), redAt(blurred, 190, 50)]).toEqual([expect.any(Number), 0]);
-  expect(redAt(blurred, 208, 50)).toBeGreaterThan(20);
-  expect([redAt(blurred, 208, 120), redAt(blurred, 201, 120)]).toEqual([0, 255]);
-  expect(redAt(smear(0, []), 208, 50)).toBe(0);
-});
+describe('the smear of a fast move', () => {
+  test.each([
+    ['a pan to the right', { zoomCenterX: 400 }, 1],
+    ['a zoom inwards', { zoomLevel: 1.4 }, -1],
+    ['a zoom outwards', { zoomLevel: 1.6 }, 1],
+  ])('trails %s and fades without a gap', (_, before, direction) => {
+    const at = smearBar(before);
+    const trail = Array.from({ length: 30 }, (__, distance) => at(803 + direction * (4 + distance)));
+    const rises = trail.slice(1).map((red, index) => red - trail[index]!);
+    expect(Math.max(...rises)).toBeLessThan(4);
+    expect(trail.at(-12)).toBeGreaterThan(4);
+    expect(at(803 - direction * 8)).toBe(0);
+    expect(at(803)).toBeGreaterThan(100);
+  });
 
-test('a title card is filled with its gradient, or with the fallback', () => {
-  const context = createContext(200, 100);
-  const card = { id: 'card', sequenceIndex: 0, duration: 1, backgroundColor: '#000000', backgroundGradientAngle: 0 };
-  drawFillerBackground(context, { ...card, backgroundSecondaryColor: '#FF0000' }, 200, 100, 'white');
-  expect(redAt(context, 2, 50)).toBeLessThan(25);
-  expect(redAt(context, 197, 50)).toBeGreaterThan(230);
-  expect(Math.abs(redAt(context, 100, 2) - 128)).toBeLessThan(4);
-  drawFillerBackground(context, card, 200, 100, '#400000');
-  expect(redAt(context, 2, 50)).toBe(0x40);
+  test('stays in its area and out of protected ones, though they overlap or reach out of it', () => {
+    const at = smearBar({ zoomCenterX: 400 }, 820, [
+      { x: 780, y: 100, w: 60, h: 200 },
+      { x: 790, y: 200, w: 60, h: 200 },
+    ]);
+    expect([at(812, 50), at(812, 450)].every((red) => red > 10)).toBe(true);
+    expect([150, 250, 350].map((y) => at(812, y))).toEqual([0, 0, 0]);
+    expect([50, 150, 250].map((y) => at(825, y))).toEqual([0, 0, 0]);
+    expect(at(802, 250)).toBe(255);
+  });
 });

@@ -1,11 +1,11 @@
 import type { RecordingTime } from '#contracts/time-axes';
 import type { DrawingCanvas, DrawingContext } from './canvas';
+import { smearPicture } from './motion-smear';
 import { clamp } from './numbers';
 
 /** Frames further apart than this don't follow each other. */
 const LONGEST_FRAME_SECONDS = 0.2;
 const SAME_TIME_SECONDS = 0.00001;
-const COPIES = 4;
 const STRONGEST_ZOOM_STEP = 0.12;
 
 /** The camera of one drawn frame. */
@@ -80,59 +80,50 @@ export const computeMotionBlurComponents = (
   };
 };
 
+/** How much of the sharp frame shows through its smear: even in the fastest move enough to follow it. */
+const getSharpShare = ({ panIntensity, zoomIntensity }: MotionBlurComponents): number =>
+  (1 - 0.195 * panIntensity) ** 4 * (1 - 0.228 * zoomIntensity) ** 4;
+
+/** Lets only an area be drawn on, without its holes. Each hole has a clip of its own, so that they may overlap. */
 const clipAround = (
   context: DrawingContext,
-  x: number,
-  y: number,
-  w: number,
-  h: number,
+  area: readonly [x: number, y: number, w: number, h: number],
   holes: readonly MotionBlurRect[],
 ): void => {
   context.beginPath();
-  context.rect(x, y, w, h);
-  for (const hole of holes) if (hole.w > 0 && hole.h > 0) context.rect(hole.x, hole.y, hole.w, hole.h);
-  context.clip('evenodd');
+  context.rect(...area);
+  context.clip();
+  for (const hole of holes) {
+    if (!(hole.w > 0 && hole.h > 0)) continue;
+    context.beginPath();
+    context.rect(...area);
+    context.rect(hole.x, hole.y, hole.w, hole.h);
+    context.clip('evenodd');
+  }
 };
 
-/** Smears a drawn frame: draws copies of it over itself, along the motion, everywhere but in the protected areas. */
+/**
+ * Smears a drawn frame along its motion, everywhere but in the protected areas. `frame` may be the canvas that is drawn
+ * on.
+ */
 export const applyCurrentFrameMotionBlur = (
   context: DrawingContext,
   frame: DrawingCanvas | ImageBitmap,
-  { panX, panY, panIntensity, zoomScale, zoomIntensity, screenFocalX, screenFocalY }: MotionBlurComponents,
+  components: MotionBlurComponents,
   x: number,
   y: number,
   w: number,
   h: number,
   protectionRects: readonly MotionBlurRect[] = [],
 ): void => {
-  const intensity = Math.max(panIntensity, zoomIntensity);
-  if (!(w > 0 && h > 0 && intensity > 0)) return;
+  const opacity = 1 - getSharpShare(components);
+  if (!(w > 0 && h > 0 && opacity > 0)) return;
+  const smear = smearPicture(frame, components);
+  if (!smear) return;
   context.save();
-  clipAround(context, x, y, w, h, protectionRects);
-
-  // A copy less than a pixel off is softened like one under a blur filter of that size, which costs five times as much.
-  const softness = (0.25 + 0.75 * intensity) / 2;
-  context.globalAlpha = 0.08 + 0.08 * intensity;
-  context.drawImage(frame, softness, softness);
-
-  for (let copy = 1; copy <= COPIES && panIntensity > 0; copy++) {
-    const reach = copy / COPIES;
-    context.globalAlpha = 0.25 * panIntensity * (1 - 0.35 * reach);
-    // Between pixels a copy takes five times as long to draw, and nobody sees the difference in a smear.
-    context.drawImage(frame, Math.round(panX * reach), Math.round(panY * reach));
-  }
-  for (let copy = 1; copy <= COPIES && zoomIntensity > 0; copy++) {
-    const reach = copy / COPIES;
-    const scale = 1 - zoomScale * reach;
-    context.globalAlpha = 0.28 * zoomIntensity * (1 - 0.3 * reach);
-    context.drawImage(
-      frame,
-      screenFocalX * (1 - scale),
-      screenFocalY * (1 - scale),
-      frame.width * scale,
-      frame.height * scale,
-    );
-  }
+  clipAround(context, [x, y, w, h], protectionRects);
+  context.globalAlpha = opacity;
+  context.drawImage(smear, 0, 0, frame.width, frame.height);
   context.restore();
 };
 

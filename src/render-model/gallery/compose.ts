@@ -50,7 +50,7 @@ export interface Scene
   /** Where the cursor points, in fractions of the video, and how long ago it clicked. */
   cursor?: { x: number; y: number; pressedForMs?: number; size?: number; style?: string; type?: string };
   /** The camera of the frame before, in canvas pixels: the frame is smeared. */
-  panFrom?: { x: number; y: number };
+  cameraBefore?: { x: number; y: number; zoom: number };
   drawOnVideo?: (context: OffscreenCanvasRenderingContext2D, frame: FramedVideo['frame']) => void;
 }
 
@@ -112,13 +112,12 @@ export const composeFrame = async (scene: Scene, time = 1, width = 1920, height 
     time,
     drawOnVideo: () => scene.drawOnVideo?.(context, frame),
   });
-  if (scene.panFrom) {
+  if (scene.cameraBefore) {
+    const { x: zoomCenterX, y: zoomCenterY, zoom: zoomLevel } = scene.cameraBefore;
     const current = { time: 1, zoomCenterX: camera.centerX, zoomCenterY: camera.centerY, zoomLevel: level };
-    const previous = { ...current, time: 0.97, zoomCenterX: scene.panFrom.x, zoomCenterY: scene.panFrom.y };
-    const copy = new OffscreenCanvas(width, height);
-    copy.getContext('2d')!.drawImage(context.canvas, 0, 0);
+    const previous = { time: 0.97, zoomCenterX, zoomCenterY, zoomLevel };
     const components = computeMotionBlurComponents(previous, current, width, height);
-    applyCurrentFrameMotionBlur(context, copy, components, 0, 0, width, height);
+    applyCurrentFrameMotionBlur(context, context.canvas, components, 0, 0, width, height);
   }
   if (scene.cursor) {
     const { x: fromLeft, y: fromTop, pressedForMs, size = 2, style = 'default', type = 'default' } = scene.cursor;

@@ -158,7 +158,8 @@ export default {
     }
     return canvas;
   }),
-  'motion-blur': frame({ zoom: { level: 1.8, x: 0.5, y: 0.5 }, panFrom: { x: 900, y: 560 } }),
+  'motion-blur-pan': frame({ zoom: { level: 1.8, x: 0.5, y: 0.5 }, cameraBefore: { x: 900, y: 560, zoom: 1.8 } }),
+  'motion-blur-zoom': frame({ zoom: { level: 1.5, x: 0.6, y: 0.4 }, cameraBefore: { x: 1040, y: 470, zoom: 1.46 } }),
   'text-fade': moments([1.05, 1.1, 2, 3.9], {
     textOverlays: [
       normalizeTextOverlayGeometry(
