@@ -1,6 +1,6 @@
 import { type ChildProcess, execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
@@ -229,6 +229,16 @@ test('what was recorded until a kill is a film that plays', async () => {
   for (const { outputPath } of [orphaned, killed, allKilled]) await waitForFilm(outputPath, 0.5);
 });
 
+test('a film that somebody deletes while it is recorded is there at its end', async () => {
+  const recorder = new Recorder();
+  await recorder.hear('started');
+  await recorder.hear('firstSample');
+  await waitForFilm(recorder.outputPath, 0.5);
+  rmSync(recorder.outputPath);
+  const { path: filePath = '' } = await recorder.stop();
+  expect((await playFilm(filePath)).seconds).toBeGreaterThan(0.5);
+});
+
 test('a discarded recording leaves nothing', async () => {
   const recorder = new Recorder();
   await recorder.hear('started');
@@ -265,11 +275,14 @@ test('a full disk ends the recording with an error and keeps the film', async ()
 });
 
 test('a recording that can’t start says why and ends', async () => {
+  const film = path.join(bench.folder, 'sck-16.mp4');
+  writeFileSync(film, 'of another recording');
   const cases: [config: Record<string, unknown>, error: string][] = [
     [{ displayId: 9 }, 'display-not-found'],
     [{ type: 'window', windowId: 5 }, 'window-not-found'],
     [{ microphoneDeviceId: 'gone' }, 'microphone-not-found'],
     [{ resolution: '9k' }, 'invalid-config'],
+    [{ outputPath: film }, 'recording-failed'],
     [{ outputPath: '/no/such/folder/sck-1.mp4' }, 'recording-failed'],
   ];
   for (const [config, error] of cases) {
@@ -278,4 +291,5 @@ test('a recording that can’t start says why and ends', async () => {
     if (recorder.program.exitCode === null) await once(recorder.program, 'exit');
     expect(recorder.program.exitCode).toBe(0);
   }
+  expect(readFileSync(film, 'utf8')).toBe('of another recording');
 });

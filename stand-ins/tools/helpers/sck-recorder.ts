@@ -1,4 +1,4 @@
-import { renameSync, rmSync, writeFileSync } from 'node:fs';
+import { renameSync, rmSync } from 'node:fs';
 import { createInterface } from 'node:readline';
 import { finishFilm } from '../recorder/finish-film';
 import { planRecording, type RecorderConfig, RecorderError, type RecordingPlan } from '../recorder/recording-plan';
@@ -47,8 +47,6 @@ class Recording {
 
   private beginTake(onFirst: (wallClockMs: number) => void): void {
     const filePath = this.system.recordsSegments ? this.segmentPath(this.takes.length + 1) : this.outputPath;
-    // A place that can't be written shows now, and not after the recording has started.
-    writeFileSync(filePath, '');
     const take = new Take(this.plan, filePath, this.layer);
     this.takes.push(take);
     take.once('first', onFirst);
@@ -83,7 +81,7 @@ class Recording {
     this.take.tell('stop');
     const failures = await Promise.all(this.takes.map(({ written }) => written));
     if (failures.some(Boolean)) return;
-    await Promise.all(this.takes.map(({ filePath }) => finishFilm(filePath)));
+    await Promise.all(this.takes.map(({ filePath, film }) => finishFilm(filePath, film)));
     const duration = this.takes.reduce((sum, { seconds }) => sum + seconds, 0);
     print({ status: 'stopped', ...this.files(), duration, backend: BACKEND });
     process.exit();

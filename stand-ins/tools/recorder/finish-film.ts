@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { renameSync, rmSync } from 'node:fs';
+import { existsSync, renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
 
 /** Whoever waits for the recording gives up after half a minute. */
@@ -9,13 +9,14 @@ const LIMIT_MS = 20_000;
  * Turns the many parts of a recorded film into one, with the index at the front, so that it opens at once anywhere. The
  * film as recorded plays, too: it stays when the disk has no room for a second one or the copy takes too long.
  */
-export async function finishFilm(filePath: string): Promise<void> {
+export async function finishFilm(filePath: string, film: number): Promise<void> {
+  if (!existsSync(filePath)) console.error(`"${filePath}" was deleted while it was recorded, and is written anew.`);
   // No name of a recording: a leftover of it would pass for one of its parts.
   const copyPath = path.join(path.dirname(filePath), `.${path.basename(filePath)}.unfinished`);
   const copying = spawn(
     'ffmpeg',
     [
-      ...['-v', 'error', '-nostdin', '-i', `file:${filePath}`, '-map', '0', '-c', 'copy'],
+      ...['-v', 'error', '-nostdin', '-i', `file:/proc/${process.pid}/fd/${film}`, '-map', '0', '-c', 'copy'],
       ...['-movflags', '+faststart', '-f', 'mp4', '-y', `file:${copyPath}`],
     ],
     { stdio: ['ignore', 'ignore', 'inherit'], timeout: LIMIT_MS, killSignal: 'SIGKILL' },

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
+import { openSync } from 'node:fs';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
@@ -50,6 +51,8 @@ const encoderArguments = ({ size }: RecordingPlan, filePath: string) => [
 export class Take extends EventEmitter<TakeEvents> {
   private readonly camera: ChildProcess;
   private readonly encoder: ChildProcess;
+  /** The open file. It stays readable when somebody clears the folder meanwhile. */
+  readonly film: number;
   hasEnded = false;
   /** Of the pictures so far, known once it has ended. */
   seconds = 0;
@@ -63,6 +66,8 @@ export class Take extends EventEmitter<TakeEvents> {
     layer: WindowLayer | null,
   ) {
     super();
+    // A place that can't be written shows now, and not after the recording has started. No other film is written over.
+    this.film = openSync(filePath, 'wx');
     // It may outlive this process, and then writes down what it still has.
     this.encoder = spawn('ffmpeg', encoderArguments(plan, filePath), { stdio: ['pipe', 'ignore', 'pipe'] });
     const encoderInput = this.encoder.stdin!;
