@@ -26,6 +26,8 @@ export class CursorTracker {
   #marksOutside = false;
   #cursorType = 'default';
   #buttons: ButtonState = { pressed: false };
+  /** A tap can be shorter than the time between two samples: the next one shows it in any case. */
+  #newPress: ButtonState | null = null;
   /** Until the recorder has said when its first picture was taken, the samples have no final time. */
   #awaitsFirstSample = false;
 
@@ -44,6 +46,7 @@ export class CursorTracker {
     });
     startMouseButtonTracking((buttons) => {
       this.#buttons = buttons;
+      if (buttons.pressed) this.#newPress = buttons;
     });
     this.#timers = [
       setInterval(() => this.#takeSample(), POLL_INTERVAL_MS),
@@ -56,6 +59,8 @@ export class CursorTracker {
       this.stop();
       return;
     }
+    const buttons = this.#newPress ?? this.#buttons;
+    this.#newPress = null;
     if (this.#clock.isPaused) return;
     const cursor = screen.getCursorScreenPoint();
     const x = (cursor.x - this.#area.x) / this.#area.width;
@@ -65,7 +70,7 @@ export class CursorTracker {
       x: clampToUnit(x),
       y: clampToUnit(y),
       timestamp: this.#clock.now(),
-      ...this.#buttons,
+      ...buttons,
       cursorType: this.#cursorType,
       ...(this.#marksOutside && isOutside && { outsideBounds: true }),
     });
@@ -119,6 +124,7 @@ export class CursorTracker {
     this.#pending = [];
     this.#target = null;
     this.#buttons = { pressed: false };
+    this.#newPress = null;
     stopCursorTypeTracking();
     stopMouseButtonTracking();
     return tail;

@@ -173,6 +173,20 @@ test('samples carry what the helpers report, and a release clears the button', a
   }, 5000);
 });
 
+test('a tap that is over at once shows in one sample', async () => {
+  vi.useRealTimers();
+  vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
+  provideHelper(
+    temporaryFolder(),
+    'lumarek-mouse-button-tracker',
+    `printf '{"pressed":true,"button":"left"}\n{"pressed":false}\n'; read -r command`,
+  );
+  await start(area);
+  const presses = () => batches().map((points) => points.filter(({ pressed }) => pressed).length);
+  await vi.waitFor(() => expect(presses()).toContain(1), 5000);
+  expect(batches().at(-1)!.at(-1)!.pressed).toBe(false);
+});
+
 test('cursor data is saved as it came', async () => {
   vi.useRealTimers();
   vi.stubEnv('TMPDIR', temporaryFolder());
