@@ -72,6 +72,7 @@ function handleClosed(overlay: BrowserWindow): void {
   if (appWindows.drawOverlay !== overlay && appWindows.drawOverlay !== null) return;
   appWindows.drawOverlay = null;
   isOpenRequested = false;
+  stopInputEventForwarder();
   tellDock('draw-closed');
 }
 
@@ -101,7 +102,6 @@ function closeDrawOverlayWindow(): void {
   const overlay = getOverlay();
   appWindows.drawOverlay = null;
   overlay?.close();
-  stopInputEventForwarder();
   services.shell.ensureDockIcon('draw-overlay-closed');
 }
 
