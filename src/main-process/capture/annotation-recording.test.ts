@@ -141,6 +141,22 @@ test('a pause takes no time, and fades the stroke that the pen still draws', asy
   ]);
 });
 
+test('strokes count from the first picture, and pause with the recorder', async () => {
+  await start();
+  annotationRecording.followRecorder({ status: 'firstSample', firstSampleWallClock: START + 150 });
+  wait(1150);
+  drawStroke('first');
+  annotationRecording.followRecorder({ status: 'paused' });
+  wait(3000);
+  annotationRecording.followRecorder({ status: 'resumed' });
+  wait(2000);
+  drawStroke('second');
+  expect(await fades()).toEqual([
+    ['first', 1000, undefined],
+    ['second', 3000, undefined],
+  ]);
+});
+
 test.each([
   ['still shows the last strokes', 500, [null, 6500]],
   ['lets strokes fade that already do', 1200, [6000, undefined]],

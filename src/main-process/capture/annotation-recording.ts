@@ -2,6 +2,7 @@ import type { WebContents } from 'electron';
 import type { AnnotationDocument, AnnotationPoint } from '#contracts/annotation-document';
 import type { Rectangle } from '#contracts/geometry';
 import { isJsonObject } from '#contracts/json';
+import type { SCKStatusEvent } from '#contracts/recording';
 import type { RecordingTimeMs } from '#contracts/time-axes';
 import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/annotation-render';
 import { AnnotationStrokes } from '#render-model/annotation-strokes';
@@ -40,7 +41,6 @@ function sendDrawTargetBounds(): void {
 async function startAnnotationRecording(windowId: number): Promise<void> {
   terminateAnnotationRecording();
   const session: AnnotationSession = {
-    // The strokes are drawn over the pictures, so both count from the first picture.
     clock: new RecordingClock(services.screenRecorder.recording?.firstSampleWallClock ?? Date.now()),
     window: new RecordedWindowTrack(),
     strokes: new AnnotationStrokes(),
@@ -60,6 +60,15 @@ async function startAnnotationRecording(windowId: number): Promise<void> {
   const listed = windows.find(({ id }) => id === windowId);
   if (session.window.latest === null && listed) session.window.record(listed, getAnnotationTimestamp(session));
   sendDrawTargetBounds();
+}
+
+/** The strokes are drawn over the pictures, so both count from the first picture, which the recorder may report late. */
+function followRecorder({ status, firstSampleWallClock }: SCKStatusEvent): void {
+  if (!activeAnnotationSession) return;
+  const { clock } = activeAnnotationSession;
+  if (status === 'firstSample' && firstSampleWallClock !== undefined) clock.startedAt = firstSampleWallClock;
+  if (status === 'paused') pauseAnnotationRecording();
+  if (status === 'resumed') clock.resume();
 }
 
 function pauseAnnotationRecording(): void {
@@ -115,6 +124,7 @@ export const annotationRecording: AnnotationRecordingService = {
   get recordedWindowBounds() {
     return activeAnnotationSession?.window.latest ?? null;
   },
+  followRecorder,
   terminateAnnotationRecording,
   sendDrawTargetBounds,
 };

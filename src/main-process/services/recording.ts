@@ -43,6 +43,8 @@ export interface DrawOverlayService {
 export interface AnnotationRecordingService {
   /** The frame of the recorded window in global points; null when none is recorded or it is not on the screen. */
   readonly recordedWindowBounds: Rectangle | null;
+  /** Keeps the strokes' clock with the pictures of the native recorder. */
+  followRecorder(event: SCKStatusEvent): void;
   terminateAnnotationRecording(): void;
   /** Tells the draw overlay where the recorded window is. */
   sendDrawTargetBounds(): void;

@@ -52,6 +52,7 @@ function followWindowsAndDisplays(): void {
 function followNativeRecorder(): void {
   services.screenRecorder.setSCKStatusCallback((event) => {
     services.cursorTracker.followRecorder(event);
+    services.annotationRecording.followRecorder(event);
     services.screenRecorder.broadcastSCKStatus(event);
   });
 }
