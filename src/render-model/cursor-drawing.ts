@@ -1,7 +1,7 @@
 import type { CursorSettings } from '#contracts/cursor-settings';
 import type { Point } from '#contracts/geometry';
 import { type CameraProjection, projectCanvasPointThroughCamera } from './camera-projection';
-import { createScratchCanvas, type DrawingCanvas, type DrawingContext, getDrawingContext } from './canvas';
+import { type DrawingContext, getTransformScale } from './canvas';
 import {
   buildCursorGlyphSvg,
   type CursorGlyph,
@@ -13,6 +13,7 @@ import { CURSOR_BASE_SIZE_PX } from './cursor-settings';
 import { GLYPH_BOX } from './cursor-shapes';
 import { computeCursorSwayRotation } from './cursor-sway';
 import { drawVectorCursor } from './cursor-vector-glyphs';
+import { createReusableSurface } from './scratch-canvas';
 
 /** A glyph unit is this share of the cursor's size. */
 const UNITS_PER_SIZE = 20;
@@ -40,29 +41,22 @@ export const getCursorPreviewDataUrl = (style: string): string => {
   return url;
 };
 
-let scratch: DrawingCanvas | null = null;
+const fadeSurface = createReusableSurface({ keepsLargest: true });
 
 /** Draws a glyph that fades as one picture: coat by coat, the outline would shine through the shape. */
-const drawFadedGlyph = (context: DrawingContext, glyph: CursorGlyph): boolean => {
-  const { a, b } = context.getTransform();
-  const scale = Math.hypot(a, b);
-  const side = GLYPH_BOX + 2 * SHADOW_ROOM;
-  const sidePx = Math.ceil(side * scale);
-  scratch ??= createScratchCanvas(sidePx, sidePx);
-  const scratchContext = scratch && getDrawingContext(scratch);
-  if (!scratch || !scratchContext || !(sidePx > 0)) return false;
-  if (scratch.width < sidePx || scratch.height < sidePx) {
-    scratch.width = sidePx;
-    scratch.height = sidePx;
+const drawFadedGlyph = (context: DrawingContext, glyph: CursorGlyph): void => {
+  const scale = getTransformScale(context);
+  const sidePx = Math.ceil((GLYPH_BOX + 2 * SHADOW_ROOM) * scale);
+  const surface = fadeSurface.take(sidePx, sidePx);
+  if (!surface) {
+    drawCursorGlyph(context, glyph);
+    return;
   }
   const left = glyph.shape.hotspot.x + SHADOW_ROOM;
   const top = glyph.shape.hotspot.y + SHADOW_ROOM;
-  scratchContext.setTransform(1, 0, 0, 1, 0, 0);
-  scratchContext.clearRect(0, 0, sidePx, sidePx);
-  scratchContext.setTransform(scale, 0, 0, scale, left * scale, top * scale);
-  drawCursorGlyph(scratchContext, glyph);
-  context.drawImage(scratch, 0, 0, sidePx, sidePx, -left, -top, sidePx / scale, sidePx / scale);
-  return true;
+  surface.context.setTransform(scale, 0, 0, scale, left * scale, top * scale);
+  drawCursorGlyph(surface.context, glyph);
+  context.drawImage(surface.canvas, 0, 0, sidePx, sidePx, -left, -top, sidePx / scale, sidePx / scale);
 };
 
 /** Draws the glyph of a cursor type with its hotspot on a point. */
@@ -79,7 +73,8 @@ export const drawSmoothCursorAsset = (
   context.save();
   context.translate(x, y);
   context.scale(scale, scale);
-  if (context.globalAlpha > 0.999 || !drawFadedGlyph(context, glyph)) drawCursorGlyph(context, glyph);
+  if (context.globalAlpha > 0.999) drawCursorGlyph(context, glyph);
+  else drawFadedGlyph(context, glyph);
   context.restore();
   return true;
 };

@@ -1,6 +1,6 @@
 import type { CursorStyle } from '#contracts/cursor-settings';
 import type { Point } from '#contracts/geometry';
-import type { DrawingContext } from './canvas';
+import { type DrawingContext, getTransformScale } from './canvas';
 import { type CursorGlyphKey, type CursorShape, cursorShapes, GLYPH_BOX, softArrow } from './cursor-shapes';
 
 /** One coat of a glyph: the shape grown by some units, in one colour. */
@@ -99,8 +99,7 @@ const getPath = (data: string): Path2D => {
 
 const castShadow = (context: DrawingContext, { color, blur, offsetY }: GlyphShadow): void => {
   // A canvas measures its shadows in its own pixels, whatever the transform.
-  const { a, b } = context.getTransform();
-  const scale = Math.hypot(a, b);
+  const scale = getTransformScale(context);
   context.shadowColor = color;
   context.shadowBlur = blur * scale;
   context.shadowOffsetY = offsetY * scale;

@@ -1,4 +1,4 @@
-import type { CursorData, CursorPoint } from '#contracts/cursor-data';
+import type { CursorData } from '#contracts/cursor-data';
 import type { CursorSettings } from '#contracts/cursor-settings';
 import type { Point } from '#contracts/geometry';
 import type { RecordingTimeMs } from '#contracts/time-axes';
@@ -7,20 +7,8 @@ import { fadeCursorAtBoundary, fadeRestingCursor } from './cursor-fades';
 import { type CursorFrameState, HIDDEN_CURSOR } from './cursor-frame-state';
 import { getClickScale } from './cursor-presses';
 import { getSmoothedTrack } from './cursor-smoothing';
-import { findCutBetween, getCursorPositions, getDiscontinuityTimestamps, readCursorPath } from './cursor-track';
-import { lerp } from './numbers';
-
-/** The index of the first sample at or after a time, or the number of samples. */
-const findFirstAtOrAfter = (positions: readonly CursorPoint[], timeMs: RecordingTimeMs): number => {
-  let lowest = 0;
-  let highest = positions.length;
-  while (lowest < highest) {
-    const middle = (lowest + highest) >>> 1;
-    if (positions[middle]!.timestamp < timeMs) lowest = middle + 1;
-    else highest = middle;
-  }
-  return lowest;
-};
+import { findCutBetween, findLastAtOrBefore, getCursorPath, getCursorPositions, readCursorPath } from './cursor-track';
+import { mix } from './vectors';
 
 /** What the track says about a moment, and which sample its shape and button come from. */
 const readTrack = (
@@ -42,18 +30,19 @@ const readTrack = (
     sampleIndex,
   });
 
-  const next = findFirstAtOrAfter(positions, timeMs);
-  const after = positions[next];
-  const before = positions[next - 1];
-  if (!after) return toMoment(positions.length - 1);
-  if (!before || after.timestamp === timeMs) return toMoment(next);
-  const cut = findCutBetween(getDiscontinuityTimestamps(cursorData), before.timestamp, after.timestamp);
-  if (cut !== undefined) return timeMs < cut ? toMoment(next - 1) : { ...toMoment(next), sampleIndex: next - 1 };
+  const { times, cuts } = getCursorPath(cursorData);
+  const found = findLastAtOrBefore(times, timeMs);
+  const before = positions[found];
+  const after = positions[found + 1];
+  if (!before) return toMoment(0);
+  if (!after || before.timestamp === timeMs) return toMoment(found);
+  const cut = findCutBetween(cuts, before.timestamp, after.timestamp);
+  if (cut !== undefined) return timeMs < cut ? toMoment(found) : { ...toMoment(found + 1), sampleIndex: found };
 
   const smoothed = settings.smoothing > 0 ? getSmoothedTrack(cursorData, settings) : null;
-  if (smoothed) return toMoment(next - 1, readCursorPath(smoothed.path, timeMs));
+  if (smoothed) return toMoment(found, readCursorPath(smoothed.path, timeMs));
   const share = (timeMs - before.timestamp) / (after.timestamp - before.timestamp);
-  return toMoment(next - 1, { x: lerp(before.x, after.x, share), y: lerp(before.y, after.y, share) });
+  return toMoment(found, mix(before, after, share));
 };
 
 /**

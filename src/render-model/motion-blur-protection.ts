@@ -1,9 +1,9 @@
 import type { BlurOverlay, ImageOverlay, Overlay, TextOverlay } from '#contracts/overlays';
 import type { VideoTime } from '#contracts/time-axes';
+import { projectCanvasPointThroughCamera } from './camera-projection';
 import type { MotionBlurRect, MotionBlurSnapshot } from './motion-blur';
 import { clamp } from './numbers';
-
-const ACTIVE_TOLERANCE_SECONDS = 0.0001;
+import { isActiveAt } from './overlay-time';
 
 /** Where the overlays of a frame lie on screen: they stay crisp while the video under them is smeared. */
 export const buildMotionBlurProtectionRects = ({
@@ -25,32 +25,28 @@ export const buildMotionBlurProtectionRects = ({
   canvasWidth: number;
   canvasHeight: number;
 }): MotionBlurRect[] => {
-  const toScreenX = (fraction: number) =>
-    clamp(
-      canvasWidth / 2 + (videoRect.x + fraction * videoRect.w - camera.zoomCenterX) * camera.zoomLevel,
-      0,
+  const { zoomCenterX: centerX, zoomCenterY: centerY, zoomLevel: zoom } = camera;
+  const toScreen = (x: number, y: number) => {
+    const [canvasX, canvasY] = [videoRect.x + x * videoRect.w, videoRect.y + y * videoRect.h];
+    const point = projectCanvasPointThroughCamera(canvasX, canvasY, {
       canvasWidth,
-    );
-  const toScreenY = (fraction: number) =>
-    clamp(
-      canvasHeight / 2 + (videoRect.y + fraction * videoRect.h - camera.zoomCenterY) * camera.zoomLevel,
-      0,
       canvasHeight,
-    );
+      centerX,
+      centerY,
+      zoom,
+    });
+    return { x: clamp(point.x, 0, canvasWidth), y: clamp(point.y, 0, canvasHeight) };
+  };
   const overlays: Overlay[] = [...blurOverlays, ...imageOverlays, ...textOverlays];
   return overlays
-    .filter(
-      ({ startTime, endTime }) =>
-        time >= startTime - ACTIVE_TOLERANCE_SECONDS && time <= endTime + ACTIVE_TOLERANCE_SECONDS,
-    )
+    .filter((overlay) => isActiveAt(overlay, time))
     .map(({ x, y, width, height }) => {
-      const [left, right] = [toScreenX(x), toScreenX(x + width)];
-      const [top, bottom] = [toScreenY(y), toScreenY(y + height)];
+      const [from, to] = [toScreen(x, y), toScreen(x + width, y + height)];
       return {
-        x: Math.min(left, right),
-        y: Math.min(top, bottom),
-        w: Math.abs(right - left),
-        h: Math.abs(bottom - top),
+        x: Math.min(from.x, to.x),
+        y: Math.min(from.y, to.y),
+        w: Math.abs(to.x - from.x),
+        h: Math.abs(to.y - from.y),
       };
     })
     .filter(({ w, h }) => w > 0 && h > 0);
@@ -71,9 +67,10 @@ export const mergeMotionBlurProtectionRects = (rects: readonly MotionBlurRect[])
   for (const rect of rects) {
     if (!(rect.w > 0 && rect.h > 0)) continue;
     let joined = { ...rect };
-    for (let index = merged.findIndex((other) => touches(joined, other)); index >= 0; ) {
+    for (;;) {
+      const index = merged.findIndex((other) => touches(joined, other));
+      if (index < 0) break;
       joined = unite(joined, merged.splice(index, 1)[0]!);
-      index = merged.findIndex((other) => touches(joined, other));
     }
     merged.push(joined);
   }

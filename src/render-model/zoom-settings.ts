@@ -64,7 +64,8 @@ const snapToEdge = (
 ): number => {
   const middle = videoStart + drawSize / 2;
   const room = drawSize / 2 - canvasSize / Math.max(2 * zoom, 1);
-  const reach = Math.max(0, room - Math.min(edgePaddingPx, Math.max(0, edgePaddingPx > 0 ? room : 0)));
+  const padding = edgePaddingPx > 0 ? clamp(edgePaddingPx, 0, Math.max(0, room)) : edgePaddingPx;
+  const reach = Math.max(0, room - padding);
   return clamp(videoStart + center * drawSize, middle - reach, middle + reach);
 };
 
