@@ -1,3 +1,5 @@
+import type { CursorData, CursorPoint } from '#contracts/cursor-data';
+
 /** One line of the bench table. */
 export interface BenchRow {
   name: string;
@@ -21,6 +23,22 @@ export const createPicture = (): OffscreenCanvas => {
     context.fillRect((index * 197) % FRAME_WIDTH, (index * 131) % FRAME_HEIGHT, 220, 60);
   }
   return context.canvas;
+};
+
+export const HOUR_MS = 60 * 60 * 1000;
+const SAMPLE_MS = 16;
+
+/** An hour of moving from place to place, with rests and clicks. */
+export const recordAnHour = (): CursorData => {
+  const positions: CursorPoint[] = [];
+  for (let timestamp = 0; timestamp <= HOUR_MS; timestamp += SAMPLE_MS) {
+    const stay = Math.floor(timestamp / 1700);
+    const share = Math.min(1, (timestamp % 1700) / 600);
+    const place = (step: number, stride: number) => ((step * stride) % 89) / 89;
+    const between = (stride: number) => place(stay, stride) + (place(stay + 1, stride) - place(stay, stride)) * share;
+    positions.push({ x: between(37), y: between(53), timestamp, pressed: stay % 2 === 0 && timestamp % 1700 > 1500 });
+  }
+  return { positions };
 };
 
 /** The middle one of some runs, in milliseconds. `finish` waits for work that a canvas has put off. */

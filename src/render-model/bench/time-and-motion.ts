@@ -1,4 +1,4 @@
-import type { CursorData, CursorPoint } from '#contracts/cursor-data';
+import type { CursorData } from '#contracts/cursor-data';
 import type { ZoomPoint } from '#contracts/zoom-point';
 import {
   applyCurrentFrameMotionBlur,
@@ -16,26 +16,13 @@ import {
   createSoftwareCanvas,
   FRAME_HEIGHT,
   FRAME_WIDTH,
+  HOUR_MS,
   measureMs,
   measurePlainPictureMs,
+  recordAnHour,
 } from './measure';
 
-const HOUR_MS = 60 * 60 * 1000;
-const SAMPLE_MS = 16;
 const settings = normalizeCursorSettings({ hideWhenIdle: true });
-
-/** An hour of moving from place to place, with rests and clicks. */
-const recordAnHour = (): CursorData => {
-  const positions: CursorPoint[] = [];
-  for (let timestamp = 0; timestamp <= HOUR_MS; timestamp += SAMPLE_MS) {
-    const stay = Math.floor(timestamp / 1700);
-    const share = Math.min(1, (timestamp % 1700) / 600);
-    const place = (step: number, stride: number) => ((step * stride) % 89) / 89;
-    const between = (stride: number) => place(stay, stride) + (place(stay + 1, stride) - place(stay, stride)) * share;
-    positions.push({ x: between(37), y: between(53), timestamp, pressed: stay % 2 === 0 && timestamp % 1700 > 1500 });
-  }
-  return { positions };
-};
 
 const createZoom = (index: number, startTime: number, endTime: number): ZoomPoint => ({
   id: `${index}`,
