@@ -44,6 +44,13 @@ describe('the cursor', () => {
     expect([1699, 1700, 1999].map((time) => at(time, jumping).x)).toEqual([0.2, 0.6, 0.6]);
   });
 
+  test('is read in the order of time, though the clock was set back meanwhile', () => {
+    const times = [5000, 6000, 1000, 2000, null] as number[];
+    const positions = times.map((timestamp, index) => ({ x: index / 10, y: 0.5, timestamp }));
+    expect([1000, 1500, 5500].map((time) => at(time, { positions }).x)).toEqual([0.2, 0.25, 0.05]);
+    expect(getCursorAtTime({ positions }, 1001, settingsOf({ smoothing: 1 })).x).toBeCloseTo(0.2, 2);
+  });
+
   test('is hidden when it is off or has no track', () => {
     const hidden = { x: 0.5, y: 0.5, visible: false, opacity: 0 };
     expect(getCursorAtTime(cursorData, 1500, settingsOf({ mode: 'disable' }))).toMatchObject(hidden);

@@ -17,12 +17,16 @@ export interface CursorPath {
 const LONGEST_TRACK_MS = 24 * 60 * 60 * 1000;
 
 const isUsable = ({ x, y, timestamp }: CursorPoint): boolean =>
-  isFiniteNumber(x) && isFiniteNumber(y) && Math.abs(timestamp) <= LONGEST_TRACK_MS;
+  isFiniteNumber(x) && isFiniteNumber(y) && isFiniteNumber(timestamp) && Math.abs(timestamp) <= LONGEST_TRACK_MS;
 
-/** The samples of a track without those that a damaged file has left without a place or time. */
-export const getCursorPositions = rememberFor(({ positions }: CursorData): readonly CursorPoint[] =>
-  (positions ?? []).every(isUsable) ? (positions ?? []) : positions.filter(isUsable),
-);
+/** The samples of a track in the order of time, without those that a damaged file has left without a place or time. */
+export const getCursorPositions = rememberFor(({ positions }: CursorData): readonly CursorPoint[] => {
+  const samples = positions ?? [];
+  const isSound = samples.every(
+    (sample, index) => isUsable(sample) && !(index > 0 && sample.timestamp < samples[index - 1]!.timestamp),
+  );
+  return isSound ? samples : samples.filter(isUsable).sort((a, b) => a.timestamp - b.timestamp);
+});
 
 /** When the track jumps: at resumed pauses and joined recordings. */
 export const getDiscontinuityTimestamps = rememberFor(

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { GradientStop } from '#contracts/background-settings';
 import {
   buildFillerGradientCss,
   compareFillersWithinSequence,
@@ -19,10 +20,7 @@ test('cards of one slot keep their order, and equal ones go by their id', () => 
 });
 
 test('a gradient has its stops in order, in colours and positions that a canvas takes', () => {
-  const backgroundGradientStops = [
-    { color: 'nonsense', position: 140 },
-    { color: '#abc', position: Number.NaN },
-  ];
+  const backgroundGradientStops = [{ color: 'nonsense', position: 140 }, { color: '#abc' } as GradientStop];
   expect(getFillerGradientStops({ ...card, backgroundColor: '#123456', backgroundGradientStops })).toEqual([
     { color: '#AABBCC', position: 0 },
     { color: '#123456', position: 100 },

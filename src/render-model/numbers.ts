@@ -1,6 +1,6 @@
-/** The value between two bounds; the lower one wins when they are crossed, and NaN gives the lower one. */
+/** The value between two bounds; the lower one wins when they are crossed, and for what is no number. */
 export const clamp = (value: number, lowest: number, highest: number): number =>
-  Math.max(lowest, Math.min(highest, Number.isNaN(value) ? lowest : value));
+  Math.max(lowest, value >= lowest ? Math.min(highest, value) : lowest);
 
 export const lerp = (from: number, to: number, share: number): number => from + (to - from) * share;
 
