@@ -2,10 +2,13 @@ import type { WallpaperEffectsSettings } from '#contracts/background-settings';
 import type { ImageOverlay } from '#contracts/overlays';
 import type { ProjectSettings } from '#contracts/project-settings';
 import type { SubtitlePreset } from '#contracts/subtitles';
+import { cursorShapes } from '../cursor-shapes';
 import {
+  drawCursor,
   drawSubtitlesAtTime,
   getDefaultPreset,
   getWallpaperFullUrl,
+  normalizeCursorSettings,
   normalizeTextOverlayGeometry,
   renderAnnotations,
   renderWallpaperBackgroundToBlob,
@@ -104,6 +107,21 @@ const drawStrokes = (timeMs: number): NonNullable<Scene['drawOnVideo']> => {
     );
 };
 
+/** Every cursor in every style, on light and on dark. */
+const drawCursorSheet = (): OffscreenCanvas => {
+  const context = new OffscreenCanvas(1920, 1080).getContext('2d')!;
+  for (const [row, style] of ['default', 'shadow', 'soft', 'contrast'].entries()) {
+    for (const [column, type] of Object.keys(cursorShapes).entries()) {
+      const x = (column % 8) * 240;
+      const y = row * 270 + Math.floor(column / 8) * 135;
+      context.fillStyle = (column + Math.floor(column / 8)) % 2 ? '#2B2F3A' : '#F4F5F8';
+      context.fillRect(x, y, 240, 135);
+      drawCursor(context, x + 110, y + 60, normalizeCursorSettings({ style, size: 2.5 }), false, type);
+    }
+  }
+  return context.canvas;
+};
+
 export default {
   'background-color': frame(onBackground({ color: '#2D3A8C' })),
   'background-gradient': frame(
@@ -140,24 +158,7 @@ export default {
   ),
   'zoom-and-cursor': frame({ zoom: { level: 2, x: 0.84, y: 0.18 }, cursor: { x: 0.93, y: 0.115 } }),
   'cursor-click': frame({ zoom: { level: 2.5, x: 0.84, y: 0.18 }, cursor: { x: 0.93, y: 0.115, pressedForMs: 60 } }),
-  'cursor-styles': picture(async () => {
-    const canvas = await composeFrame({ zoom: { level: 2.5, x: 0.3, y: 0.3 } });
-    const context = canvas.getContext('2d')!;
-    const cursors = [
-      ['default', 'default'],
-      ['shadow', 'pointer'],
-      ['soft', 'default'],
-      ['contrast', 'text'],
-    ];
-    for (const [index, [style, type]] of cursors.entries()) {
-      const drawn = await composeFrame({
-        zoom: { level: 2.5, x: 0.3, y: 0.3 },
-        cursor: { x: 0.3, y: 0.3, size: 3, style: style!, type: type! },
-      });
-      context.drawImage(drawn, 720, 300, 480, 480, index * 480, 300, 480, 480);
-    }
-    return canvas;
-  }),
+  'cursor-styles': picture(async () => drawCursorSheet()),
   'motion-blur-pan': frame({ zoom: { level: 1.8, x: 0.5, y: 0.5 }, cameraBefore: { x: 900, y: 560, zoom: 1.8 } }),
   'motion-blur-zoom': frame({ zoom: { level: 1.5, x: 0.6, y: 0.4 }, cameraBefore: { x: 1040, y: 470, zoom: 1.46 } }),
   'text-fade': moments([1.05, 1.1, 2, 3.9], {
