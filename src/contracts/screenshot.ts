@@ -1,3 +1,4 @@
+import type { ActionResult } from './action-result';
 import type { DisplayRectangle, GlobalRectangle, Rectangle } from './geometry';
 
 export type CaptureMode = 'area' | 'window' | 'full-screen';
@@ -12,8 +13,7 @@ export interface CaptureTakeOptions {
   hideDesktopIcons?: boolean;
 }
 
-export type CaptureTakeResult =
-  { ok: true; path: string; dir: string; timestamp: number } | { ok: false; error: string };
+export type CaptureTakeResult = ActionResult<{ path: string; dir: string; timestamp: number }>;
 
 /** Text found in a picture. Its box is in fractions of the picture. */
 export interface OcrTextRegion {

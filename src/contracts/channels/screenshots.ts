@@ -1,4 +1,4 @@
-import type { ActionResult } from '../action-result';
+import type { ActionResult, DialogResult } from '../action-result';
 import type {
   CapturePreviewAction,
   CapturePreviewPayload,
@@ -36,11 +36,11 @@ export const screenshotsIncoming = defineIncoming({
   },
   'capture:select-ocr-image': {
     member: 'captureSelectOcrImage',
-    call: signature<() => { ok: true; path: string } | { ok: false; cancelled: true } | { ok: false; error: string }>(),
+    call: signature<() => DialogResult<{ path: string }>>(),
   },
   'capture:recognize-text': {
     member: 'captureRecognizeText',
-    call: signature<(pngPath: string) => { ok: true; regions: OcrTextRegion[] } | { ok: false; error: string }>(1),
+    call: signature<(pngPath: string) => ActionResult<{ regions: OcrTextRegion[] }>>(1),
   },
   'capture-preview:start-drag': {
     member: 'capturePreviewStartDrag',

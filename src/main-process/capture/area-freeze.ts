@@ -1,6 +1,7 @@
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import type { LoupeScreenshot } from '#contracts/area-selection';
 import type { Rectangle } from '#contracts/geometry';
+import { messageOf } from '#contracts/message-of';
 import { appWindows, isLiveWindow } from '../app-state';
 import { getLocalFileUrl } from '../local-file-url';
 import { assertReadablePngFile, readPngDimensions } from '../png-file';
@@ -83,7 +84,7 @@ export class AreaFreeze implements AreaFreezeRequest {
     const { generation, traceId } = this.display;
     if (current === this) invalidateAreaFreezeRequest(generation);
     console.error('[loupe] freeze capture failed:', error);
-    traceAreaCapture(traceId, 'freeze-failed', { error: error instanceof Error ? error.message : String(error) });
+    traceAreaCapture(traceId, 'freeze-failed', { error: messageOf(error) });
   }
 }
 
@@ -129,12 +130,15 @@ export function takeAreaFreeze(): AreaFreeze | null {
   return taken;
 }
 
-/** Writes what the frozen picture shows in a rectangle, given in points from the corner of its display. */
+/**
+ * Writes what the frozen picture shows in a rectangle, given in points from the corner of its display. Gives the bytes
+ * of the new file.
+ */
 export async function cropAreaSelectionScreenshotToPath(
   { filePath, logicalWidth, logicalHeight }: AreaSelectionScreenshot,
   rect: Rectangle,
   outputPath: string,
-): Promise<void> {
+): Promise<Buffer> {
   const png = await readFile(filePath).catch(() => null);
   const size = png && readPngDimensions(png);
   if (!size) throw new Error('Frozen area screenshot could not be loaded.');
@@ -148,7 +152,9 @@ export async function cropAreaSelectionScreenshotToPath(
   const y = clampStart(rect.y * scaleY, size.height);
   const right = clampEnd((rect.x + rect.width) * scaleX, x, size.width);
   const bottom = clampEnd((rect.y + rect.height) * scaleY, y, size.height);
-  await writeFile(outputPath, await cropPng(png, { x, y, width: right - x, height: bottom - y }));
+  const part = await cropPng(png, { x, y, width: right - x, height: bottom - y });
+  await writeFile(outputPath, part);
+  return part;
 }
 
 export const areaFreeze: AreaFreezeService = {

@@ -2,6 +2,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { nativeImage, type WebContents } from 'electron';
 import type { ActionResult } from '#contracts/action-result';
 import { isJsonObject } from '#contracts/json';
+import { messageOf } from '#contracts/message-of';
 import { writePngToClipboard } from '../copy-to-clipboard';
 import { services } from '../services';
 import { assertManagedReadPath, assertManagedWritePath } from '../shell/managed-paths';
@@ -34,7 +35,7 @@ function registerAction(
       return { ok: true };
     } catch (error) {
       console.error(failure, error);
-      return { ok: false, error: error instanceof Error ? error.message : String(error) };
+      return { ok: false, error: messageOf(error) };
     }
   });
 }

@@ -10,7 +10,6 @@ import { runScreencapture } from './screencapture';
 import { confirmScreencaptureAccess } from './screencapture-access';
 import type { ScreenshotRequest } from './screenshot-request';
 
-const LABEL = 'Screenshot capture';
 const CAPTURE_LIMIT_MS = 30_000;
 /** Lets the system finish taking our own windows off the screen. */
 const SETTLE_DELAY_MS = 120;
@@ -45,9 +44,9 @@ async function cutFromFrozenPicture(
   filePath: string,
 ): Promise<Buffer | null> {
   try {
-    await cropAreaSelectionScreenshotToPath(frozen, rect!, filePath);
-    await markFileAsScreenCapture(filePath);
-    return await readPngFile(filePath, LABEL);
+    const png = await cropAreaSelectionScreenshotToPath(frozen, rect!, filePath);
+    void markFileAsScreenCapture(filePath);
+    return png;
   } catch (error) {
     console.warn('[capture] frozen area screenshot crop failed; falling back to live capture:', error);
     return null;
@@ -60,7 +59,7 @@ async function captureScreen({ target, hideDesktopIcons }: ScreenshotRequest, fi
   try {
     await wait(SETTLE_DELAY_MS);
     await runScreencapture(target, filePath, { timeoutMs: CAPTURE_LIMIT_MS });
-    const png = await readPngFile(filePath, LABEL);
+    const png = await readPngFile(filePath, 'Screenshot capture');
     confirmScreencaptureAccess();
     return png;
   } catch (error) {

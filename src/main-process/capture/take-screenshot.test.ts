@@ -144,8 +144,12 @@ test.each([
   expect(recents).toHaveLength(1);
 });
 
-test('a damaged picture is reported and kept', async () => {
-  writeFileSync(path.join(folder, 'screen.png'), picture.subarray(0, picture.length / 2));
+test.each([
+  ['cut', 0.5],
+  ['cut below the part that the card shows', 0.9],
+])('a picture that is %s is reported and kept', async (_damage, part) => {
+  const tall = await makePicture(300, 1000);
+  writeFileSync(path.join(folder, 'screen.png'), tall.subarray(0, tall.length * part));
   expect(await take({ mode: 'full-screen' })).toEqual({ ok: false, error: 'Screenshot capture could not be decoded.' });
   expect([shots().length, recents]).toEqual([1, []]);
 });
@@ -176,7 +180,9 @@ test('an area is cut out of the picture that was frozen when its selection began
   const png = readFileSync((result as { path: string }).path);
   expect([png.readUInt32BE(16), png.readUInt32BE(20), await readPlace(png)]).toEqual([200, 101, [20, 40]]);
   expect(events).not.toContain('hide the icons');
-  expect(readLines('tools')[0]).toMatch(/^xattr -wx com\.apple\.metadata:kMDItemIsScreenCapture 62706c/);
+  await vi.waitFor(() =>
+    expect(readLines('tools')[0]).toMatch(/^xattr -wx com\.apple\.metadata:kMDItemIsScreenCapture 62706c/),
+  );
   await vi.waitFor(() => expect(temporaryAssets()).toEqual([]));
 });
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
+import { messageOf } from '#contracts/message-of';
 import type { CaptureTakeResult } from '#contracts/screenshot';
 import { appState, appWindows, isLiveWindow } from '../app-state';
 import { writePngToClipboard } from '../copy-to-clipboard';
@@ -29,8 +30,6 @@ interface Screenshot {
   timestamp: number;
 }
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
 const isDockVisible = () => isLiveWindow(appWindows.dock) && appWindows.dock.isVisible();
 
 function hideSelectionSurfaces(): void {
@@ -41,11 +40,12 @@ function hideSelectionSurfaces(): void {
 /** Shows the card with the new screenshot, plays the shutter and copies the picture, all without waiting for it. */
 async function announce({ request, filePath, timestamp }: Screenshot, png: Buffer): Promise<void> {
   const token = prepareCapturePreviewWindow();
-  const thumbnail = await buildCapturePreviewThumbnail(png);
-  if (!thumbnail) {
-    await assertPngDecodes(png, 'Screenshot capture');
-    throw new Error('Screenshot capture produced an unreadable preview image.');
-  }
+  // The thumbnail shows only the middle, which may be whole where the rest is not.
+  const [thumbnail] = await Promise.all([
+    buildCapturePreviewThumbnail(png),
+    assertPngDecodes(png, 'Screenshot capture'),
+  ]);
+  if (!thumbnail) throw new Error('Screenshot capture produced an unreadable preview image.');
   playCaptureSound();
   const { mode, rect } = request;
   const displayDimensions =

@@ -2,6 +2,7 @@ import path from 'node:path';
 import { dialog } from 'electron';
 import type { ActionResult, DialogResult } from '#contracts/action-result';
 import { isJsonObject } from '#contracts/json';
+import { messageOf } from '#contracts/message-of';
 import type { OcrTextRegion } from '#contracts/screenshot';
 import { runHelper } from '../helper-programs';
 import { platform } from '../platform';
@@ -12,10 +13,7 @@ import { registerIpc } from '../shell/register-ipc';
 const TIME_LIMIT_MS = 30_000;
 const LABEL = 'pngPath';
 
-const refuse = (error: unknown) => ({
-  ok: false as const,
-  error: error instanceof Error ? error.message : String(error),
-});
+const refuse = (error: unknown) => ({ ok: false as const, error: messageOf(error) });
 
 function isTextRegion(value: unknown): value is OcrTextRegion {
   if (!isJsonObject(value) || typeof value.text !== 'string' || !isJsonObject(value.bounds)) return false;
@@ -23,26 +21,28 @@ function isTextRegion(value: unknown): value is OcrTextRegion {
   return [x, y, width, height].every(Number.isFinite) && (value.line === undefined || Number.isFinite(value.line));
 }
 
+async function findText(filePath: string): Promise<OcrTextRegion[]> {
+  const { stdout } = await runHelper('lumarek-ocr-helper', [filePath], { timeoutMs: TIME_LIMIT_MS }).catch((error) => {
+    console.error('[ocr] helper failed:', error);
+    throw error;
+  });
+  try {
+    return JSON.parse(stdout).filter(isTextRegion);
+  } catch {
+    console.error('[ocr] JSON parse failed, stdout:', stdout);
+    throw new Error('Failed to parse OCR results.');
+  }
+}
+
 /** Finds the text in a picture that pages may read. */
 async function recognizeText(pngPath: unknown): Promise<ActionResult<{ regions: OcrTextRegion[] }>> {
   if (!['darwin', 'win32'].includes(platform())) {
     return refuse('Text recognition is not supported on this platform.');
   }
-  let stdout: string;
   try {
-    const filePath = await assertManagedPngReadPath(pngPath, LABEL);
-    ({ stdout } = await runHelper('lumarek-ocr-helper', [filePath], { timeoutMs: TIME_LIMIT_MS }));
+    return { ok: true, regions: await findText(await assertManagedPngReadPath(pngPath, LABEL)) };
   } catch (error) {
-    console.error('[ocr] helper failed:', error);
     return refuse(error);
-  }
-  try {
-    const regions: unknown = JSON.parse(stdout);
-    if (!Array.isArray(regions)) throw new Error('The helper printed no list.');
-    return { ok: true, regions: regions.filter(isTextRegion) };
-  } catch {
-    console.error('[ocr] JSON parse failed, stdout:', stdout);
-    return refuse('Failed to parse OCR results.');
   }
 }
 
