@@ -4,6 +4,7 @@ import { fadeIdleCursor } from './cursor-fades';
 import type { CursorFrameState } from './cursor-frame-state';
 import { easeCursorLoopMotion } from './easing';
 import { clamp, isFiniteNumber, lerp } from './numbers';
+import { distanceBetween, mix } from './vectors';
 
 /** A way this long, in fractions of the frame, takes the longest glide. */
 const LONG_WAY = 0.35;
@@ -61,13 +62,12 @@ export const getCursorEndEffect = (input: EndEffectInput): CursorFrameState | nu
     const from = readTrack(timing?.loopStartCursorTimeMs ?? loopStart);
     const target = isFiniteNumber(input.loopTargetTimeMs) ? input.loopTargetTimeMs : firstTimeMs;
     const to = readTrack(clamp(target, firstTimeMs, lastTimeMs));
-    const way = Math.min(1, Math.hypot(to.x - from.x, to.y - from.y) / LONG_WAY);
+    const way = Math.min(1, distanceBetween(from, to) / LONG_WAY);
     const arrival = Math.min(end, loopStart + lerp(SHORTEST_GLIDE_MS, LONGEST_GLIDE_MS, way));
     if (now >= arrival) return rest(to, arrival);
     const share = easeCursorLoopMotion((now - loopStart) / (arrival - loopStart));
     return {
-      x: lerp(from.x, to.x, share),
-      y: lerp(from.y, to.y, share),
+      ...mix(from, to, share),
       pressed: false,
       visible: true,
       cursorType: to.cursorType,

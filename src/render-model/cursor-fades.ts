@@ -2,8 +2,8 @@ import type { CursorData } from '#contracts/cursor-data';
 import type { CursorSettings } from '#contracts/cursor-settings';
 import type { RecordingTimeMs } from '#contracts/time-axes';
 import { type CursorFrameState, GONE_SCALE } from './cursor-frame-state';
-import { easeOutCubic } from './cursor-presses';
 import { getCursorPositions } from './cursor-track';
+import { easeOutCubic } from './easing';
 import { rememberFor } from './remember';
 
 const IDLE_FADE_MS = 220;

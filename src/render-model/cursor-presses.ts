@@ -1,7 +1,7 @@
 import type { CursorData } from '#contracts/cursor-data';
 import type { RecordingTimeMs } from '#contracts/time-axes';
 import { findLastAtOrBefore, getCursorPositions } from './cursor-track';
-import { clamp } from './numbers';
+import { easeOutCubic } from './easing';
 import { rememberFor } from './remember';
 
 const PRESS_MS = 80;
@@ -34,8 +34,6 @@ export const getPressIndex = rememberFor((cursorData: CursorData): PressIndex =>
   }
   return index;
 });
-
-export const easeOutCubic = (progress: number): number => 1 - (1 - clamp(progress, 0, 1)) ** 3;
 
 /** How much a click shrinks the cursor, and its release swells it, at a moment. */
 export const getClickScale = (cursorData: CursorData, time: RecordingTimeMs): number => {

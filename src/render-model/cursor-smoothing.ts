@@ -17,6 +17,7 @@ import {
 } from './cursor-track';
 import { rememberFor } from './remember';
 import { planSpringStep, type SpringConfig, type SpringStep } from './spring';
+import { alignment, difference, distanceBetween, lengthOf } from './vectors';
 
 const STEP_MS = 16.67;
 const PRESSED_SPRING: SpringConfig = { stiffness: 1000, damping: 40, mass: 1 };
@@ -48,10 +49,9 @@ const dropJitter = (positions: readonly CursorPoint[]): readonly CursorPoint[] =
     if (sample.timestamp - before.timestamp > JITTER_GAP_MS || after.timestamp - sample.timestamp > JITTER_GAP_MS) {
       return true;
     }
-    const [inX, inY] = [sample.x - before.x, sample.y - before.y];
-    const [outX, outY] = [after.x - sample.x, after.y - sample.y];
-    const turnsBack = inX * outX + inY * outY < 0;
-    return !turnsBack || Math.hypot(inX, inY) >= JITTER_DISTANCE || Math.hypot(outX, outY) >= JITTER_DISTANCE;
+    const [way, wayOn] = [difference(sample, before), difference(after, sample)];
+    const turnsBack = alignment(way, wayOn) < 0;
+    return !turnsBack || lengthOf(way) >= JITTER_DISTANCE || lengthOf(wayOn) >= JITTER_DISTANCE;
   });
 
 const thinOut = (positions: readonly CursorPoint[]): CursorPoint[] => {
@@ -59,9 +59,7 @@ const thinOut = (positions: readonly CursorPoint[]): CursorPoint[] => {
   for (const sample of positions) {
     const last = kept.at(-1);
     const repeats =
-      last &&
-      sample.timestamp - last.timestamp < THIN_GAP_MS &&
-      Math.hypot(sample.x - last.x, sample.y - last.y) < THIN_DISTANCE;
+      last && sample.timestamp - last.timestamp < THIN_GAP_MS && distanceBetween(sample, last) < THIN_DISTANCE;
     if (!repeats) kept.push(sample);
   }
   return kept;
@@ -123,7 +121,7 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
     if (release !== undefined && time - release <= RELEASE_MS && time - release >= RELEASE_MS * RELEASE_START_SHARE) {
       const from = elsewhere.read(release);
       const to = elsewhere.read(Math.min(lastTime, windowEnd, release + RELEASE_LOOK_AHEAD_MS), 'backward');
-      if (Math.hypot(to.x - from.x, to.y - from.y) >= RELEASE_DISTANCE) return { target: to, spring: snapSpring };
+      if (distanceBetween(from, to) >= RELEASE_DISTANCE) return { target: to, spring: snapSpring };
     }
 
     startIndex = findLastAtOrBefore(starts, time, Math.max(0, startIndex));

@@ -1,4 +1,8 @@
+import { clamp } from './numbers';
+
 type Easing = (progress: number) => number;
+
+export const easeOutCubic: Easing = (progress) => 1 - (1 - clamp(progress, 0, 1)) ** 3;
 
 /** A timing curve as style sheets define it, from (0, 0) to (1, 1) under two control points. */
 const cubicBezier = (x1: number, y1: number, x2: number, y2: number): Easing => {

@@ -1,5 +1,7 @@
+import type { Point } from '#contracts/geometry';
 import type { MotionBlurSnapshot } from './motion-blur';
 import { clamp, lerp } from './numbers';
+import { distanceBetween } from './vectors';
 
 /** How far along the way from the last frame's camera to this one's the ghosts lie on average. */
 const MEAN_POSITION = 0.625;
@@ -74,15 +76,15 @@ export const buildGhostTrail = <Value>({
 }: {
   /** The progress of the move before easing. */
   rawT: number;
-  prevCenter: { x: number; y: number };
-  targetCenter: { x: number; y: number };
+  prevCenter: Point;
+  targetCenter: Point;
   canvasShortSide: number;
   applyEasing: (progress: number) => number;
   lerp: (progress: number) => Value;
   passes?: number;
   spread?: number;
 }): { value: Value; alpha: number }[] => {
-  const way = Math.hypot(targetCenter.x - prevCenter.x, targetCenter.y - prevCenter.y) / canvasShortSide;
+  const way = distanceBetween(prevCenter, targetCenter) / canvasShortSide;
   const baseAlpha = 0.125 * lerp(1, 0.75, clamp((way - 0.1) / 0.4, 0, 1));
   return Array.from({ length: passes }, (_, index) => {
     const age = passes - index;

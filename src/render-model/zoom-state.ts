@@ -8,6 +8,7 @@ import { CONNECTED_ZOOM_MAX_GAP_SECONDS, CONNECTED_ZOOM_MIN_DURATION_SECONDS } f
 import { buildSpringSmoothedCursorData } from './cursor-smoothing';
 import { easeZoomConnectedMotion, easeZoomInMotion, easeZoomOutMotion } from './easing';
 import { lerp } from './numbers';
+import { mix } from './vectors';
 import { INSTANT_SECONDS, type PlannedZoom, planZooms } from './zoom-plan';
 import { boundCenterForLevel } from './zoom-settings';
 
@@ -64,10 +65,7 @@ const describe = (
 const move = (from: View, to: View, share: number): View => {
   const start = boundCenterForLevel(from.center, from.level);
   const end = boundCenterForLevel(to.center, to.level);
-  return {
-    center: { x: lerp(start.x, end.x, share), y: lerp(start.y, end.y, share) },
-    level: lerp(from.level, to.level, share),
-  };
+  return { center: mix(start, end, share), level: lerp(from.level, to.level, share) };
 };
 
 /** What the zooms of one call have in common. */
