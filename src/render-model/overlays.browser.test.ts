@@ -71,17 +71,20 @@ describe('pictures', () => {
 describe('blurred areas', () => {
   const overlay = { ...span, x: 0, y: 0, width: 1, height: 1, pixelSize: 100, animationStyle: 'fade' as const };
 
-  /** Thin black and white columns: a mosaic of them has cells of one colour. */
-  const createColumns = (): OffscreenCanvas => {
+  /** From black to white: no two places far apart have the same colour. */
+  const createRamp = (): OffscreenCanvas => {
     const { canvas, context } = createTestCanvas(400, 200);
-    context.fillStyle = 'black';
-    for (let x = 0; x < 400; x += 8) context.fillRect(x, 0, 4, 200);
+    const ramp = context.createLinearGradient(0, 0, 400, 0);
+    ramp.addColorStop(0, 'black');
+    ramp.addColorStop(1, 'white');
+    context.fillStyle = ramp;
+    context.fillRect(0, 0, 400, 200);
     return canvas;
   };
 
   const countColors = (overlays: (typeof overlay)[], times: number[], extra = {}): number => {
     const { context, pixel } = createTestCanvas(400, 200, 'red');
-    const source = createColumns();
+    const source = createRamp();
     for (const time of times) {
       context.drawImage(source, 0, 0);
       const area = { sourceX: 0, sourceY: 0, sourceWidth: 400, sourceHeight: 200 };
@@ -94,8 +97,8 @@ describe('blurred areas', () => {
     const overlays = [overlay];
     expect(countColors(overlays, [3])).toBe(1);
     expect(countColors(overlays, [0, 1, 3, 6, 3])).toBe(1);
-    expect(countColors(overlays, [3, 6])).toBe(2);
-    expect(countColors([{ ...overlay, pixelSize: Number.NaN, cornerRadius: -5 } as typeof overlay], [3])).toBe(2);
+    expect(countColors(overlays, [3, 6])).toBeGreaterThan(40);
+    expect(countColors([{ ...overlay, pixelSize: Number.NaN, cornerRadius: -5 } as typeof overlay], [3])).toBe(7);
   });
 
   test('begin to fade in right after a frame at their start', () => {
