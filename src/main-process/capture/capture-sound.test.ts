@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/preferences';
@@ -8,6 +8,9 @@ import { synthesizeCaptureSound, synthesizeCountdownTickSound } from './synthesi
 
 let folder: string;
 let playCaptureSound: typeof import('./capture-sound').playCaptureSound;
+let appState: typeof import('../app-state').appState;
+/** As a page asks for it. */
+let playTick: () => Promise<unknown>;
 
 beforeEach(async () => {
   vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
@@ -16,9 +19,16 @@ beforeEach(async () => {
   provideTool(folder, 'afplay', `echo "$*" >> '${folder}/played'`);
   // A sound is prepared once a run.
   vi.resetModules();
-  (await import('../testing/electron-double')).app.setPath('userData', folder);
-  ({ playCaptureSound } = await import('./capture-sound'));
-  (await import('../app-state')).appState.preferences = createDefaultAppPreferences(false);
+  const { app, BrowserWindow, ipcMain } = await import('../testing/electron-double');
+  app.setPath('userData', folder);
+  const sounds = await import('./capture-sound');
+  ({ playCaptureSound } = sounds);
+  ({ appState } = await import('../app-state'));
+  appState.preferences = createDefaultAppPreferences(false);
+  const page = new BrowserWindow();
+  (await import('../shell/trusted-senders')).markTrustedWindow(page as never, 'app');
+  sounds.registerRecordingSound();
+  playTick = () => ipcMain.request(page.webContents, 'recording:play-sound');
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -62,6 +72,17 @@ test.each([
   playCaptureSound();
   await untilPlayed(1);
   expect(statSync(shutter()).size === length).toBe(isKept);
+});
+
+test('each sound is heard only while the user wants it', async () => {
+  Object.assign(appState.preferences, { playCaptureSoundEffect: false, playRecordingCountdownTicks: false });
+  playCaptureSound();
+  await playTick();
+  expect(existsSync(path.join(folder, 'sounds'))).toBe(false);
+  appState.preferences.playRecordingCountdownTicks = true;
+  await playTick();
+  const tick = path.join(folder, 'sounds', 'lumarek-record-countdown-v3.wav');
+  await vi.waitFor(() => expect(readFileSync(`${folder}/played`, 'utf8')).toBe(`${tick}\n`));
 });
 
 test('where the sound can’t be kept, the system’s own is played', async () => {

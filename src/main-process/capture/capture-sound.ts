@@ -42,7 +42,7 @@ async function prepareCaptureSound(): Promise<string> {
 const prepareRecordingSound = () => prepareSound('lumarek-record-countdown-v3.wav', synthesizeCountdownTickSound);
 
 /** Resolves once the sound has begun. Each is prepared once a run, also when that fails. */
-function createPlayer(logTag: string, prepare: () => Promise<string>): () => Promise<void> {
+function createPlayer(logTag: string, name: string, prepare: () => Promise<string>): () => Promise<void> {
   let prepared: Promise<string> | undefined;
   return async () => {
     let filePath: string;
@@ -50,17 +50,17 @@ function createPlayer(logTag: string, prepare: () => Promise<string>): () => Pro
       prepared ??= prepare();
       filePath = await prepared;
     } catch (error) {
-      console.warn(`[${logTag}] failed to prepare sound:`, error);
+      console.warn(`[${logTag}] failed to prepare ${name}:`, error);
       return;
     }
     runTool('afplay', [filePath], { timeoutMs: PLAYER_LIMIT_MS }).catch((error) =>
-      console.warn(`[${logTag}] failed to play sound:`, error),
+      console.warn(`[${logTag}] failed to play ${name}:`, error),
     );
   };
 }
 
-const playShutter = createPlayer('capture', prepareCaptureSound);
-const playTick = createPlayer('recording', prepareRecordingSound);
+const playShutter = createPlayer('capture', 'capture sound', prepareCaptureSound);
+const playTick = createPlayer('recording', 'sound', prepareRecordingSound);
 
 /** Nothing waits for it, not even for the player to start: that holds up the event loop, which follows the mouse. */
 export function playCaptureSound(): void {
