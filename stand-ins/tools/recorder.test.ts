@@ -239,12 +239,17 @@ test('a film that somebody deletes while it is recorded is there at its end', as
   expect((await playFilm(filePath)).seconds).toBeGreaterThan(0.5);
 });
 
-test('a discarded recording leaves nothing', async () => {
-  const recorder = new Recorder();
-  await recorder.hear('started');
-  recorder.tell('discard');
-  await once(recorder.program, 'exit');
-  expect(readdirSync(recorder.folder)).toEqual([]);
+test('a discarded recording leaves nothing, and one that was stopped can’t be discarded', async () => {
+  const [discarded, stopped] = [new Recorder(), new Recorder()];
+  await Promise.all([discarded.hear('started'), stopped.hear('started')]);
+  discarded.tell('discard');
+  stopped.tell('stop');
+  stopped.tell('discard');
+  await once(discarded.program, 'exit');
+  expect(readdirSync(discarded.folder)).toEqual([]);
+  await stopped.hear('firstSample');
+  const { path: filePath = '' } = await stopped.hear('stopped');
+  expect((await playFilm(filePath)).frames.length).toBeGreaterThan(0);
 });
 
 test('a full disk ends the recording with an error and keeps the film', async () => {

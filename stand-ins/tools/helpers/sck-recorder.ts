@@ -94,6 +94,7 @@ class Recording {
   }
 
   async discard(): Promise<void> {
+    if (this.isEnding) return;
     this.isEnding = true;
     this.isDiscarded = true;
     for (const take of this.takes) take.kill();
