@@ -96,6 +96,6 @@ export const desktopIcons: DesktopIconService = {
 
 export function registerDesktopIcons(): void {
   registerIpc('hide-desktop-icons', async (_event, hide) => {
-    await desktopIcons.setDesktopIconsHidden(Boolean(hide));
+    await desktopIcons.setDesktopIconsHidden(hide === true);
   });
 }

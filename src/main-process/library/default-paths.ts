@@ -23,14 +23,14 @@ async function ensureDefaultRecordingRoot(): Promise<string> {
 }
 
 /** The name that the user gave an exported file, for the project beside it. Null when it can't name a file. */
-export function sanitizeProjectStemHint(value: unknown): string | null {
+function sanitizeProjectStemHint(value: unknown): string | null {
   if (typeof value !== 'string') return null;
   const name = path.basename(value.trim()).replace(namedExtensions, '').trim();
   if (!name || name.startsWith('.') || unsafeInNames.test(name)) return null;
   return [...name].slice(0, MAX_HINT_LENGTH).join('');
 }
 
-export async function buildDefaultExportPath(extension: unknown): Promise<string> {
+async function buildDefaultExportPath(extension: unknown): Promise<string> {
   if (typeof extension !== 'string') throw new Error('The extension of an export must be a text.');
   const suffix = extension.replace(/^\.+/, '') || 'mp4';
   // It becomes part of a path that pages may then write to.
@@ -39,7 +39,7 @@ export async function buildDefaultExportPath(extension: unknown): Promise<string
 }
 
 /** The project of an exported file is named after it. */
-export async function buildDefaultProjectPath(kind: NamedFileKind, exportedFilePath: unknown): Promise<string> {
+async function buildDefaultProjectPath(kind: NamedFileKind, exportedFilePath: unknown): Promise<string> {
   const stem = sanitizeProjectStemHint(exportedFilePath) ?? formatLumarekFileStem(kind);
   return buildUniquePath(await ensureDefaultRecordingRoot(), `${stem}.lumarek`);
 }

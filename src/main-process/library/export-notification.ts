@@ -4,6 +4,9 @@ import { appState } from '../app-state';
 import { assertAbsolutePath } from '../shell/argument-validators';
 import { registerIpc } from '../shell/register-ipc';
 
+/** The runtime gives up what nobody holds, and would then miss the click. */
+const openNotifications = new Set<Notification>();
+
 /** Tells the user that a video is ready. A click shows it in the Finder. */
 function showRecordingExportCompleteNotification(filePath: string | null): void {
   if (!appState.preferences.notifyWhenRecordingExportComplete || !Notification.isSupported()) return;
@@ -13,6 +16,8 @@ function showRecordingExportCompleteNotification(filePath: string | null): void 
     silent: false,
   });
   if (filePath !== null) notification.on('click', () => shell.showItemInFolder(filePath));
+  openNotifications.add(notification);
+  notification.once('close', () => openNotifications.delete(notification));
   notification.show();
 }
 
