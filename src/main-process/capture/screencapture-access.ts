@@ -22,6 +22,11 @@ export const hadScreencaptureAccess = () => verdict.isGranted;
 /** To be called after any capture that has worked: it proves as much as a test capture, and saves the next one. */
 export const confirmScreencaptureAccess = () => remember(true);
 
+/** To be called after a capture that has failed: the next question for the permission is answered by a new test. */
+export function doubtScreencaptureAccess(): void {
+  verdict.expiresAtMs = 0;
+}
+
 async function takeTestCapture(): Promise<boolean> {
   const file = path.join(os.tmpdir(), `lumarek-screencapture-preflight-${process.pid}-${Date.now()}.png`);
   try {

@@ -137,7 +137,8 @@ test.each([
   await take({ mode: 'full-screen' });
   dock.show();
   const [first] = shots();
-  screencapture(script);
+  // The permission is there.
+  screencapture(`[[ "$*" = *0,0,2,2* ]] && exec cp '${folder}/screen.png' "$out"; ${script}`);
   expect(await take({ mode: 'full-screen' })).toEqual({ ok: false, error: expect.stringContaining(error) });
   expect(shots()).toEqual([first]);
   expect(events.at(-1)).toBe('show the dock');
@@ -211,7 +212,7 @@ test('a permission that has lapsed is noticed, and asked for again after two sec
   await take({ mode: 'full-screen' });
   const [{ length: before }, start] = [shots(), Date.now()];
   screencapture('exit 1');
-  vi.setSystemTime(start + 5 * 60_000 + 1);
+  vi.setSystemTime(start);
   const refusal = {
     ok: false,
     error: 'Screen Recording permission is required. Enable Lumarek in System Settings and try again.',
@@ -225,7 +226,7 @@ test('a permission that has lapsed is noticed, and asked for again after two sec
   screencapture(`cp '${folder}/screen.png' "$out"`);
   expect(await takeFrozen()).toEqual(refusal);
   expect(events).toEqual(['park the selection', 'hide the picker', 'show the dock']);
-  vi.setSystemTime(start + 5 * 60_000 + 2500);
+  vi.setSystemTime(start + 2500);
   expect(await takeFrozen()).toMatchObject({ ok: true });
   vi.useRealTimers();
 });

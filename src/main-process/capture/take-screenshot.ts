@@ -17,7 +17,7 @@ import { type AreaFreeze, type AreaSelectionScreenshot, takeAreaFreeze } from '.
 import { playCaptureSound } from './capture-sound';
 import { deliverCapturePreview, prepareCapturePreviewWindow } from './preview-card';
 import { buildCapturePreviewThumbnail } from './preview-thumbnail';
-import { hadScreencaptureAccess, validateScreencaptureAccess } from './screencapture-access';
+import { doubtScreencaptureAccess, hadScreencaptureAccess, validateScreencaptureAccess } from './screencapture-access';
 import { readScreenshotRequest, type ScreenshotRequest } from './screenshot-request';
 import { takePicture, waitForFreeze } from './take-picture';
 
@@ -86,6 +86,7 @@ async function takePermittedPicture(
   try {
     return await takePicture(request, frozen, filePath);
   } catch (error) {
+    doubtScreencaptureAccess();
     if (await validateScreencaptureAccess()) throw error;
     throw new Error(SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE, { cause: error });
   }
