@@ -12,8 +12,12 @@ await road(
     await desktop.until('the dock to be in view', isInView);
 
     await desktop.pressShortcut('Alt+Shift+3');
-    await (await lumarek.window('/display-select')).waitUntilShown();
+    const picker = await lumarek.window('/display-select');
+    await picker.waitUntilShown();
     assert.equal(dock.record.isShown, false);
+    await desktop.pressShortcut('Escape');
+    await desktop.until('the picker to close', () => !picker.record.isShown);
+    await desktop.until('other applications to have Escape again', () => !desktop.state.shortcuts.includes('Escape'));
     await desktop.pressShortcut('Alt+Shift+1');
     await desktop.until('the dock to come back', isInView);
 

@@ -78,18 +78,18 @@ test('a command that opens nothing leaves no invisible dock behind', async () =>
   expect(dock.state.revealPending).toBe(false);
 });
 
-test.each<{ when: Partial<DockState>; command: DockShortcutCommand; asked: string[] }>([
-  { when: { countdownActive: true }, command: 'area-preset-1', asked: ['dockShortcutRendered'] },
-  { when: { countdown: 3 }, command: 'show-mode-picker', asked: ['dockShortcutRendered'] },
-  { when: { countdown: 3 }, command: 'open-settings', asked: [] },
-  { when: { dockState: 'recording' }, command: 'open-settings', asked: [] },
-  { when: { dockState: 'paused' }, command: 'show-mode-picker', asked: ['dockShortcutRendered'] },
-  { when: { pendingRecordingBar: true }, command: 'record-display', asked: [] },
-])('during $when, "$command" asks for $asked', async ({ when, command, asked: expected }) => {
+test.each<{ when: Partial<DockState>; command: DockShortcutCommand }>([
+  { when: { countdownActive: true }, command: 'area-preset-1' },
+  { when: { countdown: 3 }, command: 'show-mode-picker' },
+  { when: { countdown: 3 }, command: 'open-settings' },
+  { when: { dockState: 'recording' }, command: 'capture-area-select' },
+  { when: { dockState: 'paused' }, command: 'show-mode-picker' },
+  { when: { pendingRecordingBar: true }, command: 'record-display' },
+])('during $when, "$command" does nothing but bring the dock back', async ({ when, command }) => {
   const { dock, asked, send } = openDock({ view: 'controls', ...when });
   dock.fields.areaPresets = [area];
-  await send(command, true);
-  expect(asked()).toEqual(expected);
+  await send(command);
+  expect(asked()).toEqual(['dockShortcutRendered']);
   expect(dock.state).toMatchObject({ ...when, view: 'controls' });
 });
 
@@ -113,7 +113,7 @@ test('a preset is selected for whatever the controls are for, and no waiting are
 
 test('the status menu records the only display at once, and lets the person pick one of several', async () => {
   const beginRecordingOrCountdown = vi.fn(async () => {});
-  const { main, asked, send } = openDock({ selectedMicId: 'mic', countInSeconds: 5 }, { beginRecordingOrCountdown });
+  const { main, send } = openDock({ selectedMicId: 'mic', countInSeconds: 5 }, { beginRecordingOrCountdown });
   await send('record-display');
   expect(beginRecordingOrCountdown.mock.calls).toEqual([
     [{ sourceId: null, cursorRect: null, micId: 'mic', cameraId: null, fps: 60, countdownSeconds: 5 }],
@@ -122,8 +122,20 @@ test('the status menu records the only display at once, and lets the person pick
   main.answers.getDisplays = () => [display, { ...display, id: 2 }];
   await send('record-display');
   expect(beginRecordingOrCountdown).toHaveBeenCalledOnce();
-  expect(asked().slice(-3)).toEqual(['minimizeDock', 'closeAreaOverlay', 'openDisplaySelect']);
+  expect(main.callsOf('openDisplaySelect')).toHaveLength(1);
 });
+
+test.each<DockShortcutCommand>(['open-picker-dock', 'record-window', 'capture-area-select'])(
+  '"%s" takes the place of an open display picker',
+  async (command) => {
+    const { dock, asked, send } = openDock({}, {}, { getDisplays: () => [display, { ...display, id: 2 }] });
+    await send('capture-display');
+    expect(dock.state.sourcePickerOpen).toBe(true);
+    await send(command);
+    expect(asked().lastIndexOf('hideDisplaySelect')).toBeGreaterThan(asked().indexOf('openDisplaySelect'));
+    expect(dock.state.sourcePickerOpen).toBe(command === 'record-window');
+  },
+);
 
 test('a person is told why nothing was captured', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});

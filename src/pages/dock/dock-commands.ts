@@ -6,6 +6,8 @@ import { openAccount, openSettings } from './dock-modals';
 import { acknowledgeReveal, showDockAfterSurfaceReset } from './dock-reveal';
 import type { Dock } from './dock-store';
 import {
+  hidePickers,
+  hideSelections,
   openDisplayPicker,
   openSelection,
   openWindowPicker,
@@ -14,7 +16,7 @@ import {
 } from './dock-targets';
 import { forgetCaptureSelection, resetDockViewState } from './dock-views';
 import { openProject } from './open-in-editor';
-import { quietly } from './quietly';
+import { captureOrTell } from './recording/screenshots';
 import { copyArea, getRememberedAreaRect, isUsableArea } from './remembered-area';
 
 interface CommandRun {
@@ -33,10 +35,7 @@ function aimAt(dock: Dock, intent: DockIntent, target: CaptureMode): void {
 
 const showModePicker: CommandAction = async (dock, { options, isCurrent }) => {
   const show = () => resetDockViewState(dock, 'mode-picker', { intent: 'record', captureMode: 'full-screen' });
-  if (!(await showDockAfterSurfaceReset(dock, show, options, isCurrent))) return;
-  const bridge = getPageBridge();
-  quietly(bridge.hideAreaOverlay());
-  quietly(bridge.hideWindowSelect());
+  if (await showDockAfterSurfaceReset(dock, show, options, isCurrent)) void hideSelections();
 };
 
 /** Shows the controls with the target that they had last. */
@@ -76,9 +75,8 @@ const recordDisplay: CommandAction = async (dock, { isCurrent }) => {
 
 const recordWindow: CommandAction = async (dock, { isCurrent }) => {
   aimAt(dock, 'record', 'window');
-  dock.fields.windowPickerForRecording = true;
   try {
-    await openWindowPicker('record', isCurrent);
+    await openWindowPicker(dock, 'record', isCurrent);
   } catch (error) {
     dock.recording.handleRecordingStartFailure('Failed to start window recording:', error);
   }
@@ -86,36 +84,27 @@ const recordWindow: CommandAction = async (dock, { isCurrent }) => {
 
 const recordArea: CommandAction = async (dock, { options }) => {
   await showDockAfterSurfaceReset(dock, () => resetDockViewState(dock, 'dock'), options);
-  getPageBridge().watchDockEsc(false);
   await selectRecordTarget(dock, 'area');
 };
 
 const captureDisplay: CommandAction = async (dock, { isCurrent }) => {
   aimAt(dock, 'capture', 'full-screen');
-  const bridge = getPageBridge();
-  const displays = await bridge.getDisplays();
+  const displays = await getPageBridge().getDisplays();
   if (!isCurrent()) return;
-  if (displays.length > 1) {
-    await openDisplayPicker(dock, isCurrent);
-    return;
-  }
-  const result = await bridge.captureTake({ mode: 'full-screen', hideDesktopIcons: !dock.state.showDesktopIcons });
-  if (result.ok) return;
-  console.error('[capture-flow] display capture failed:', result.error);
-  dock.update({ startErrorMessage: result.error || 'Screenshot capture failed.' });
+  if (displays.length > 1) await openDisplayPicker(dock, isCurrent);
+  else await captureOrTell(dock, 'display capture', { mode: 'full-screen' });
 };
 
 const captureWindow: CommandAction = async (dock, { isCurrent }) => {
   aimAt(dock, 'capture', 'window');
-  getPageBridge().watchDockEsc(true);
-  await openWindowPicker('capture', isCurrent);
+  await openWindowPicker(dock, 'capture', isCurrent);
 };
 
 const captureArea: CommandAction = async (dock) => {
   const bridge = getPageBridge();
   dock.update({ areaCaptureShortcutPending: true });
   aimAt(dock, 'capture', 'area');
-  bridge.watchDockEsc(true);
+  void hidePickers();
   bridge.setAreaGrid(dock.state.showAreaGrid);
   try {
     await bridge.beginCaptureAreaSelection({ hideDesktopIcons: !dock.state.showDesktopIcons, activate: true });
@@ -143,8 +132,7 @@ async function selectAreaPreset(dock: Dock, slot: number, { options, isCurrent }
   forgetCaptureSelection(dock);
   // The overlay answers with the same area in points of its display.
   dock.fields.activeAreaRect = copyArea(preset);
-  bridge.watchDockEsc(false);
-  await quietly(bridge.hideWindowSelect());
+  await hidePickers();
   const show = () => aimAt(dock, dock.state.intent, 'area');
   if (!(await showDockAfterSurfaceReset(dock, show, options, isCurrent))) return;
   await bridge.openAreaOverlay({ presetRect: copyArea(preset), presetIndex: slot - 1 });
@@ -170,8 +158,6 @@ const actions: Record<Exclude<DockShortcutCommand, AreaPresetCommand>, CommandAc
 
 /** These leave the dock's view alone, so a countdown goes on behind them. */
 const commandsBesideCountdown: DockShortcutCommand[] = ['open-project', 'open-settings', 'open-account'];
-/** During a recording, these bring its bar back. */
-const commandsForAnyDock: DockShortcutCommand[] = ['show-mode-picker', 'open-picker-dock'];
 
 /** Does what a global shortcut, a menu or the library asks of the dock. A newer command stops an older one. */
 export async function handleDockShortcutCommand(
@@ -181,21 +167,18 @@ export async function handleDockShortcutCommand(
 ): Promise<void> {
   if (!hasPageBridge()) return;
   const { countdownActive, countdown, dockState, pendingRecordingBar } = dock.state;
-  if ((countdownActive || countdown !== null) && !commandsBesideCountdown.includes(command)) {
-    if (options.reveal) await acknowledgeReveal();
-    return;
-  }
+  const isCounting = countdownActive || countdown !== null;
+  const isRecording = dockState !== 'idle' || pendingRecordingBar;
+  // Before a command comes, the dock is hidden or made transparent for it. Without it, nobody could stop the recording.
+  if (isCounting || isRecording) await acknowledgeReveal();
+  if (isRecording || (isCounting && !commandsBesideCountdown.includes(command))) return;
 
   dock.fields.isLaunchViewDue = false;
   dock.fields.closeSequence.cancel();
   const isCurrent = dock.fields.commandSequence.begin();
   // The bar may have been left invisible by a reveal that this command has stopped.
-  dock.update({ dissolving: false, revealPending: false });
+  dock.update({ dissolving: false, revealPending: false, sourcePickerOpen: false });
   if (command === 'capture-area-select') getPageBridge().markAreaCaptureRendererEntered();
-  if (dockState !== 'idle' || pendingRecordingBar) {
-    if (commandsForAnyDock.includes(command)) await acknowledgeReveal();
-    return;
-  }
 
   if (isAreaPreset(command)) {
     await selectAreaPreset(dock, Number(command.slice('area-preset-'.length)), { options, isCurrent });

@@ -38,9 +38,8 @@ interface TargetFields {
   areaPresets: PageRectangle[];
   /** An area screenshot is being taken. */
   areaCaptureInFlight: boolean;
-  /** These two pickers are open for the dock. */
-  windowPickerForRecording: boolean;
-  displayPickerOpen: boolean;
+  /** The dock was in view when a picker took its place. */
+  isDockBehindPicker: boolean;
 }
 
 /** Each lets the newest of some actions stop the older ones. */
@@ -121,8 +120,7 @@ export const createDockFields = (): DockFields => ({
   selectedCaptureDisplay: null,
   areaPresets: [],
   areaCaptureInFlight: false,
-  windowPickerForRecording: false,
-  displayPickerOpen: false,
+  isDockBehindPicker: false,
 
   commandSequence: createLatestWins(),
   closeSequence: createLatestWins(),

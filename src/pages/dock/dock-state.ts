@@ -56,6 +56,8 @@ export interface DockState {
   /** The bar is held invisible until its window is. */
   revealPending: boolean;
   areaDrawingActive: boolean;
+  /** A window or a display is being picked, in place of the dock. */
+  sourcePickerOpen: boolean;
   /** The area that is selected next is captured at once. */
   areaCaptureShortcutPending: boolean;
 
@@ -113,6 +115,7 @@ export const initialDockState: DockState = {
   dissolving: false,
   revealPending: false,
   areaDrawingActive: false,
+  sourcePickerOpen: false,
   areaCaptureShortcutPending: false,
   startErrorMessage: null,
   recordingNotice: null,

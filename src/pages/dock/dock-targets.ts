@@ -9,14 +9,12 @@ import { getRecentAreaRect, getRememberedAreaRect, rememberActiveAreaRect } from
 
 export const surfaceOfIntent = (intent: DockIntent) => (intent === 'capture' ? 'capture-dock' : 'dock');
 
-const hideSelections = () => {
+export const hidePickers = () => {
   const bridge = getPageBridge();
-  return Promise.all([
-    quietly(bridge.hideAreaOverlay()),
-    quietly(bridge.hideWindowSelect()),
-    quietly(bridge.hideDisplaySelect()),
-  ]);
+  return Promise.all([quietly(bridge.hideWindowSelect()), quietly(bridge.hideDisplaySelect())]);
 };
+
+export const hideSelections = () => Promise.all([quietly(getPageBridge().hideAreaOverlay()), hidePickers()]);
 
 /** Shows the overlay on which the person selects the current target, if it needs one, and hides all others. */
 export async function openSelection(dock: Dock, intent: DockIntent, isCurrent = () => true): Promise<void> {
@@ -37,19 +35,23 @@ export async function openSelection(dock: Dock, intent: DockIntent, isCurrent = 
   }
 }
 
-/** Has the person pick one of several displays. The dock would be in the way. */
-export async function openDisplayPicker(dock: Dock, isCurrent = () => true): Promise<void> {
+/** The dock would be in the picker's way, and so would another picker. */
+async function makeRoomForPicker(dock: Dock): Promise<void> {
   const bridge = getPageBridge();
-  dock.fields.displayPickerOpen = true;
-  await Promise.all([quietly(bridge.minimizeDock()), quietly(bridge.closeAreaOverlay())]);
-  if (isCurrent()) await bridge.openDisplaySelect();
+  dock.fields.isDockBehindPicker = dock.state.dockOnScreen;
+  dock.update({ sourcePickerOpen: true });
+  await Promise.all([quietly(bridge.minimizeDock()), quietly(bridge.closeAreaOverlay()), hidePickers()]);
 }
 
-/** The same for a window. */
-export async function openWindowPicker(intent: DockIntent, isCurrent = () => true): Promise<void> {
-  const bridge = getPageBridge();
-  await Promise.all([quietly(bridge.minimizeDock()), quietly(bridge.closeAreaOverlay())]);
-  if (isCurrent()) await bridge.openWindowSelect({ intent });
+/** Has the person pick one of several displays. */
+export async function openDisplayPicker(dock: Dock, isCurrent = () => true): Promise<void> {
+  await makeRoomForPicker(dock);
+  if (isCurrent()) await getPageBridge().openDisplaySelect();
+}
+
+export async function openWindowPicker(dock: Dock, intent: DockIntent, isCurrent = () => true): Promise<void> {
+  await makeRoomForPicker(dock);
+  if (isCurrent()) await getPageBridge().openWindowSelect({ intent });
 }
 
 /** What the person records from now on. */

@@ -22,10 +22,14 @@ function forgetStart(dock: Dock): void {
   fields.pendingCountdownRequest = null;
   fields.preflight = null;
   fields.cameraArming = false;
-  fields.windowPickerForRecording = false;
-  fields.displayPickerOpen = false;
   clearPendingRecorderAction(dock);
-  dock.update({ countdownActive: false, countdown: null, pendingRecordingBar: false, dockState: 'idle' });
+  dock.update({
+    sourcePickerOpen: false,
+    countdownActive: false,
+    countdown: null,
+    pendingRecordingBar: false,
+    dockState: 'idle',
+  });
 }
 
 /** Shows the idle controls again, and the desktop as it was. */
@@ -104,14 +108,14 @@ async function startRecordingAfterCountdown(dock: Dock, request: RecordingStartR
 /** Leaves nothing open but the overlay of the area to record, and brings back a dock that a picker has hidden. */
 async function clearTheScreen(dock: Dock, request: RecordingStartRequest): Promise<void> {
   const bridge = getPageBridge();
-  dock.fields.windowPickerForRecording = false;
-  dock.fields.displayPickerOpen = false;
   await Promise.all([
     quietly(request.lockAreaOverlay ? bridge.lockAreaOverlay() : bridge.closeAreaOverlay()),
     quietly(bridge.closeWindowSelect()),
     quietly(bridge.closeDisplaySelect()),
   ]);
   if (request.restoreDockAfterSelection) await bridge.showDock();
+  // Until here it keeps the camera open.
+  dock.update({ sourcePickerOpen: false });
 }
 
 /** Shows each second with its tick, unless something newer comes. */

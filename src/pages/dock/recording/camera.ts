@@ -2,6 +2,7 @@ import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { updateAppPreferences } from '#page-services/preferences-store';
 import { stopTracks } from '#page-services/stop-tracks';
 import type { WarmCamera } from '../dock-fields';
+import type { DockState } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
 import { HiddenVideo } from './hidden-video';
@@ -79,17 +80,17 @@ export function releaseWarmCamera(dock: Dock, deviceId?: string): void {
   if (!cameraArming && (deviceId === undefined || deviceId === warm?.deviceId)) closeWarmCamera(dock);
 }
 
-/** The dock is hidden, too, while the person picks the display to record. */
-function isNearRecording({ state, fields }: Dock): boolean {
-  const { view, intent, dockOnScreen, countdownActive, dockState } = state;
+/** The dock is hidden, too, while the person picks what to record. */
+function isNearRecording(state: Readonly<DockState>): boolean {
+  const { view, intent, dockOnScreen, sourcePickerOpen, countdownActive, dockState } = state;
   if (view !== 'controls' || intent !== 'record') return false;
-  return countdownActive || (dockState === 'idle' && (dockOnScreen || fields.displayPickerOpen));
+  return countdownActive || (dockState === 'idle' && (dockOnScreen || sourcePickerOpen));
 }
 
 /** Keeps the chosen camera open while a recording may be near. Gives the function that ends this. */
 export function keepCameraWarm(dock: Dock): () => void {
   const stopWatching = dock.watch(
-    ({ selectedCameraId, countdownActive }) => [selectedCameraId, isNearRecording(dock), countdownActive],
+    (state) => [state.selectedCameraId, isNearRecording(state), state.countdownActive],
     (cameraId, isNear, isCounting) => {
       if (!isNear || cameraId === null || dock.fields.cameraArming) {
         releaseWarmCamera(dock);
@@ -115,7 +116,7 @@ export function keepCameraWarm(dock: Dock): () => void {
 
 export function warmSelectedCamera(dock: Dock): void {
   const { selectedCameraId, dockOnScreen } = dock.state;
-  if (selectedCameraId === null || !dockOnScreen || !isNearRecording(dock) || dock.fields.cameraArming) return;
+  if (selectedCameraId === null || !dockOnScreen || !isNearRecording(dock.state) || dock.fields.cameraArming) return;
   warmCamera(dock, selectedCameraId).catch((error) =>
     console.warn('Failed to prewarm selected camera from recorder intent:', error),
   );

@@ -55,8 +55,10 @@ export function followEscape(dock: Dock): (() => void)[] {
     bridge.onDockEscFired(() => void handleEscape(dock)),
     dock.watch(
       // An open menu hears the key itself.
-      ({ areaCaptureShortcutPending, modalFromDockMenu, devicePickerOpen, dockOnScreen, view }) => [
-        areaCaptureShortcutPending || (!modalFromDockMenu && !devicePickerOpen && dockOnScreen && view !== 'recording'),
+      ({ areaCaptureShortcutPending, sourcePickerOpen, modalFromDockMenu, devicePickerOpen, dockOnScreen, view }) => [
+        areaCaptureShortcutPending ||
+          sourcePickerOpen ||
+          (!modalFromDockMenu && !devicePickerOpen && dockOnScreen && view !== 'recording'),
       ],
       (isWatched) => bridge.watchDockEsc(isWatched),
     ),

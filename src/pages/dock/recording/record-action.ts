@@ -77,11 +77,8 @@ export async function handleRecord(
   try {
     if (!hasPageBridge()) await recordInBrowser(dock);
     else if (dock.state.captureMode === 'area') await recordArea(dock);
-    else if (dock.state.captureMode === 'full-screen') await recordDisplay(dock);
-    else {
-      dock.fields.windowPickerForRecording = true;
-      await openWindowPicker('record');
-    }
+    else if (dock.state.captureMode === 'window') await openWindowPicker(dock, 'record');
+    else await recordDisplay(dock);
   } catch (error) {
     handleRecordingStartFailure(dock, 'Failed to start recording:', error);
   }

@@ -66,6 +66,24 @@ test.each([
   expect(main.callsOf('showDock')).toHaveLength(areaCaptureShortcutPending ? 0 : 1);
 });
 
+test.each([
+  ['was in view', true],
+  ['was hidden', false],
+])('Escape reaches a picker, after which a dock that %s is so again', async (_case, dockOnScreen) => {
+  const { dock, main } = openRecordingDock(
+    { intent: 'capture', dockOnScreen },
+    { getDisplays: () => [display, { ...display, id: 2, x: 1600 }] },
+  );
+  await dock.recording.takeScreenshot();
+  dock.update({ dockOnScreen: false });
+  await Promise.resolve();
+  expect(main.callsOf('watchDockEsc').at(-1)).toEqual([true]);
+  main.push('display-selection-cancelled');
+  await Promise.resolve();
+  expect(main.callsOf('watchDockEsc').at(-1)).toEqual([false]);
+  expect(main.callsOf('showDock')).toHaveLength(dockOnScreen ? 1 : 0);
+});
+
 test('Escape takes back one thing after another, and a command keeps a closing dock open', async () => {
   const { dock, main } = openRecordingDock({ captureMode: 'window', startErrorMessage: 'No.', instant: false });
   const press = () => main.push('dock:esc-fired');

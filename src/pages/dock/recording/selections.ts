@@ -37,12 +37,8 @@ function handleAreaCancelled(dock: Dock): void {
   dock.fields.activeAreaRect = null;
   aimAtDisplay(dock);
   dock.update({ areaCaptureShortcutPending: false, areaDrawingActive: false });
-  if (areaCaptureShortcutPending) {
-    resetDockViewState(dock, 'mode-picker');
-    getPageBridge().watchDockEsc(false);
-  } else if (dockState === 'idle' && view === 'controls') {
-    void quietly(getPageBridge().showDock());
-  }
+  if (areaCaptureShortcutPending) resetDockViewState(dock, 'mode-picker');
+  else if (dockState === 'idle' && view === 'controls') void quietly(getPageBridge().showDock());
 }
 
 async function recordWindow(dock: Dock, { sourceId, windowId, captureBounds }: WindowSelection): Promise<void> {
@@ -80,27 +76,30 @@ function handleWindowSelected(dock: Dock, selection: WindowSelection): void {
   }
   const { windowId } = selection;
   dock.fields.selectedCaptureWindowId = windowId;
+  dock.update({ sourcePickerOpen: false });
   void captureOrTell(dock, 'window capture', { mode: 'window', windowId });
 }
 
 function handleDisplaySelected(dock: Dock, selection: DisplaySelection): void {
-  dock.fields.displayPickerOpen = false;
   if (dock.state.intent === 'record') {
     void recordDisplay(dock, selection);
     return;
   }
   dock.fields.selectedCaptureDisplay = selection;
+  dock.update({ sourcePickerOpen: false });
   void captureOrTell(dock, 'display capture', { mode: 'full-screen', rect: selection.bounds });
 }
 
 function handlePickerCancelled(dock: Dock): void {
-  dock.fields.windowPickerForRecording = false;
-  dock.fields.displayPickerOpen = false;
   forgetCaptureSelection(dock);
   aimAtDisplay(dock);
-  if (dock.state.intent === 'capture') return;
-  dock.fields.activeAreaRect = null;
-  void restoreDockFromHiddenState(dock);
+  dock.update({ sourcePickerOpen: false });
+  if (dock.state.intent === 'record') {
+    dock.fields.activeAreaRect = null;
+    void restoreDockFromHiddenState(dock);
+  } else if (dock.fields.isDockBehindPicker) {
+    void quietly(getPageBridge().showDock());
+  }
 }
 
 /** Does what the person wants with the area, window or display that they select. Gives the functions that stop it. */
