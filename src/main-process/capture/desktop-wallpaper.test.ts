@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { markTrustedWindow } from '../shell/trusted-senders';
@@ -81,6 +81,17 @@ test('one import serves everybody for a minute, as long as its file is there', a
   vi.setSystemTime(start + 100_000);
   await importWallpaper();
   expect(runs()).toBe(3);
+});
+
+test('on Windows pages get a copy of the user’s file', async () => {
+  vi.stubEnv('LUMAREK_PLATFORM', 'win32');
+  vi.setSystemTime(Date.now() + 200_000);
+  const original = path.join(folder, 'Sea & sky.jpg');
+  writeFileSync(original, 'picture');
+  provideHelper(folder, 'lumarek-desktop-wallpaper', `[ $# = 0 ] && echo '{"path":"${original}"}'`);
+  const { path: copy } = await importWallpaper();
+  expect(path.relative(folder, copy)).toMatch(/^lumarek-export-assets\/\d+-\w+-Sea---sky\.jpg$/);
+  expect(readFileSync(copy, 'utf8')).toBe('picture');
 });
 
 test('the settings open where the folder of the wallpaper is allowed', async () => {

@@ -1,7 +1,7 @@
 import { chmodSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { vi } from 'vitest';
-import type { HelperName } from '../helper-programs';
+import { getHelperPath, type HelperName } from '../helper-programs';
 
 function writeScript(file: string, script: string): void {
   writeFileSync(file, `#!/bin/bash\n${script}\n`);
@@ -11,7 +11,7 @@ function writeScript(file: string, script: string): void {
 /** Puts a shell script in the place of a native helper program. */
 export function provideHelper(resourcesFolder: string, name: HelperName, script: string): void {
   Object.assign(process, { resourcesPath: resourcesFolder });
-  writeScript(path.join(resourcesFolder, name), script);
+  writeScript(getHelperPath(name), script);
 }
 
 /** Puts a shell script in the place of a tool of the system, until the stubs of the environment are taken back. */
