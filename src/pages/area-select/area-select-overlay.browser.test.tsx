@@ -7,7 +7,7 @@ import { createDefaultAppPreferences } from '#contracts/preferences';
 import type { PresetCacheSnapshot } from '#contracts/presets';
 import { twoFrames } from '#page-services/animation-frames';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
-import { createPointer } from '../../ui-kit/testing/pointer';
+import { createPointer } from '#ui-kit/testing/pointer';
 import { AreaOverlay } from './area-overlay-store';
 import { AreaSelectOverlay } from './area-select-overlay';
 import { startAreaOverlay } from './start-area-overlay';
@@ -127,6 +127,22 @@ test('the keyboard moves, trims, confirms and cancels', async () => {
   expect(main.callsOf('cancelAreaSelection')).toHaveLength(1);
 });
 
+test('a drag ends when the recording of the area begins', async () => {
+  const { main, screen, drag, pointer, say, results } = await openOverlay();
+  await drag([200, 200], [400, 300]);
+  await pointer.moveTo({ x: 300, y: 250 });
+  await pointer.press();
+  await pointer.moveTo({ x: 350, y: 250 });
+  const [recorded] = main.callsOf('sendAreaSelectionPreview').at(-1)!;
+  say({ type: 'lock' });
+  await expect.element(screen.getByText('160 × 80')).not.toBeInTheDocument();
+  say({ type: 'unlock' });
+  await pointer.moveTo({ x: 500, y: 250 });
+  await pointer.release();
+  expect(main.callsOf('sendAreaSelectionPreview').at(-1)).toEqual([recorded]);
+  expect(results()).toHaveLength(1);
+});
+
 test('only the newest reset is answered, once the empty overlay is painted', async () => {
   const { main, screen, drag, pointer, say } = await openOverlay();
   await drag([200, 200], [400, 300]);
@@ -191,6 +207,7 @@ test('typed numbers change the area at once, within the display', async () => {
   await userEvent.keyboard('{Escape}{ArrowUp}');
   expect(main.callsOf('cancelAreaSelection')).toEqual([]);
   expect(results().at(-1)).toEqual([100, 100, 41, 200]);
+  expect(main.callsOf('confirmAreaSelection')).toEqual([]);
 });
 
 test('an area is stored under a name, applied again and deleted', async () => {

@@ -73,8 +73,12 @@ export function followAreaMessages(overlay: AreaOverlay): () => void {
         presets.owe(message.token);
         break;
       case 'lock':
+        // The window lets the mouse through from now on, so nothing else would end a drag.
+        overlay.reportDrawing(false);
+        overlay.update({ isLocked: true, drag: null });
+        break;
       case 'unlock':
-        overlay.update({ isLocked: message.type === 'lock' });
+        overlay.update({ isLocked: false });
     }
   });
   return () => {

@@ -6,7 +6,9 @@ import { isArrowKey, moveSelection, trimSelection } from './nudge-selection';
 const STEP = 1;
 const LARGE_STEP = 10;
 
-const hasFocusOn = (selector: string) => document.activeElement?.matches(selector) === true;
+/** Whoever the key was meant for: a field that Enter leaves has lost the focus by now. */
+const isMeantFor = ({ target }: KeyboardEvent, selector: string) =>
+  target instanceof Element && target.matches(selector);
 
 function pressArrow(overlay: AreaOverlay, event: KeyboardEvent): void {
   const { selection } = overlay.state;
@@ -19,14 +21,14 @@ function pressArrow(overlay: AreaOverlay, event: KeyboardEvent): void {
 export function pressKey(overlay: AreaOverlay, event: KeyboardEvent): void {
   if (event.key === 'Meta') overlay.update({ hasLoupe: true });
   const { isLocked, drag, selection } = overlay.state;
-  if (isLocked || hasFocusOn('input')) return;
+  if (isLocked || isMeantFor(event, 'input')) return;
   if (event.key === 'Escape') {
     overlay.reportDrawing(false);
     offeredBridge().cancelAreaSelection?.();
     return;
   }
   if (drag) return;
-  if (event.key === 'Enter' && !event.repeat && isValidSelection(selection) && !hasFocusOn('button')) {
+  if (event.key === 'Enter' && !event.repeat && isValidSelection(selection) && !isMeantFor(event, 'button')) {
     event.preventDefault();
     offeredBridge().confirmAreaSelection?.();
     return;
