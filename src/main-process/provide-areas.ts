@@ -1,5 +1,9 @@
-import { account } from './account/account';
+import { account, authStore } from './account/account';
+import { registerAuthLock } from './account/auth-lock';
+import { registerClientStorage } from './account/client-storage';
+import { registerRefreshOwner } from './account/refresh-owner';
 import { registerSignInWindow, signIn } from './account/sign-in-window';
+import { registerTokenRefresh } from './account/token-refresh';
 import { annotationRecording, registerAnnotationRecording } from './capture/annotation-recording';
 import { areaFreeze, registerAreaFreeze } from './capture/area-freeze';
 import { areaSelection } from './capture/area-selection';
@@ -40,7 +44,6 @@ import { receipts } from './library/receipts';
 import { savedProjects } from './library/saved-projects';
 import { provideServices } from './services';
 import { sharing } from './sharing/sharing';
-import { registerTokenRefresh } from './sharing/token-refresh';
 import { registerAppUpdateChannels } from './shell/app-updater';
 import { registerCrashReportChannels } from './shell/crash-reports';
 import { registerErrorLogChannel } from './shell/error-log';
@@ -137,6 +140,9 @@ export function provideAreas(): void {
   registerExportNotification();
   registerLibraryWindow();
   registerSignInWindow();
+  registerAuthLock();
+  registerRefreshOwner();
   registerTokenRefresh();
+  registerClientStorage(authStore, account);
   refuseUnansweredRequests();
 }

@@ -107,6 +107,11 @@ export interface AccountService {
   requireVerifiedActiveSession(): void;
   getVerifiedUserId(): string;
   loadFreshestSession(): StoredSession | null;
+  /**
+   * Has one page exchange the tokens; false when none has done so within 15 seconds. The new ones are in the freshest
+   * session.
+   */
+  requestTokenRefresh(): Promise<boolean>;
   restoreAuthenticatedApp(): Promise<void>;
 }
 
@@ -125,8 +130,6 @@ export interface SharingService {
   clearShareThumbnailCache(userId: string): Promise<void>;
   ensureShareExportTempRoot(): Promise<void>;
   resumePendingJobsOnLaunch(): void;
-  /** Asks one page for a new access token; false when none brings it within 15 seconds. */
-  requestTokenRefresh(): Promise<boolean>;
 }
 
 /** What the shell does for the other areas. */

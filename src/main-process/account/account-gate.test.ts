@@ -30,11 +30,6 @@ providePartialServices({
   sharing: {
     openShareThumbnailCache: async (userId) => record(`open thumbnails of ${userId}`)(),
     clearShareThumbnailCache: async (userId) => record(`clear thumbnails of ${userId}`)(),
-    requestTokenRefresh: () =>
-      new Promise((resolve) => {
-        record('ask for new tokens')();
-        answerRefresh = resolve;
-      }),
   },
   shell: {
     bootAuthenticatedApp: record('boot'),
@@ -69,13 +64,19 @@ function nextRun(): void {
       };
       verifications.push({ token: refresh_token as string, answer });
     });
-  gate = new AccountGate(store, verify);
+  const requestRefresh = () =>
+    new Promise<boolean>((resolve) => {
+      answerRefresh = resolve;
+    });
+  gate = new AccountGate(store, verify, requestRefresh);
 }
 
 /** A page's client has exchanged the tokens and stored the new ones. */
-function rotateTokens(expires_at = 200): void {
-  const tokens = { access_token: 'access-2', refresh_token: 'refresh-2', expires_at };
-  store.setAuthStorageItem(AUTH_STORAGE_KEY, JSON.stringify({ ...tokens, user: { id: 'ada' } }));
+function rotateTokens(): void {
+  const tokens = { access_token: 'access-2', refresh_token: 'refresh-2', expires_at: 200 };
+  const clientSession = JSON.stringify({ ...tokens, user: { id: 'ada' } });
+  store.setAuthStorageItem(AUTH_STORAGE_KEY, clientSession);
+  gate.adoptClientSession(clientSession);
 }
 
 const verified = (changes: Partial<StoredSession> = {}) => ({ ok: true, session: { ...session, ...changes } }) as const;
@@ -200,7 +201,6 @@ test('an expired session is checked as soon as a page has new tokens, once', asy
   await start();
   await verifications[0]?.answer(refused('expired'));
   rotateTokens();
-  gate.runDeferredRevalidationIfPending();
   answerRefresh(true);
   await vi.advanceTimersByTimeAsync(FIVE_MINUTES_MS);
   expect(verifications.map(({ token }) => token)).toEqual(['refresh-1', 'refresh-2']);

@@ -4,6 +4,7 @@ import { type AccountService, type StoredSession, services } from '../services';
 import { applyStatusMenuPreference } from '../shell/preferences-service';
 import { type AuthStore, isAuthStorageUnlockError } from './auth-store';
 import { decodeJwtSubject } from './jwt-claims';
+import { requestRefresh } from './token-refresh';
 import { verifySessionAccess } from './verify-session-access';
 
 const AUTH_STORAGE_UNLOCK_NOTICE = "We couldn't unlock your saved session. Sign in again to continue.";
@@ -29,6 +30,7 @@ export class AccountGate implements AccountService {
   constructor(
     private readonly store: AuthStore,
     private readonly verify = verifySessionAccess,
+    readonly requestTokenRefresh = requestRefresh,
   ) {}
 
   hasVerifiedActiveSession(): boolean {
@@ -146,7 +148,7 @@ export class AccountGate implements AccountService {
 
   private revalidateAfterRefresh(): void {
     this.pendingRevalidationAfterRefresh = true;
-    void this.requestSessionRefresh();
+    void this.revalidateOnceRefreshed();
     this.deferredRevalidationTimer ??= setTimeout(
       () => this.runDeferredRevalidationIfPending(),
       DEFERRED_REVALIDATION_FALLBACK_MS,
@@ -154,14 +156,25 @@ export class AccountGate implements AccountService {
     console.info('[auth] access token expired; deferring revalidation until renderer refresh');
   }
 
-  private async requestSessionRefresh(): Promise<void> {
+  private async revalidateOnceRefreshed(): Promise<void> {
     const generation = this.authGeneration;
-    const succeeded = await services.sharing.requestTokenRefresh();
+    const succeeded = await this.requestTokenRefresh();
     if (succeeded && generation === this.authGeneration) this.runDeferredRevalidationIfPending();
   }
 
-  /** Checks the session that waits for new tokens. To be called whenever a page has stored some. */
-  runDeferredRevalidationIfPending(): void {
+  /** A page's client has stored its session, most often with new tokens: the next start and the next check need them. */
+  adoptClientSession(clientSession: string): void {
+    const rotated = this.store.mirrorAuthStorageSessionIntoStoredSession(clientSession);
+    if (rotated && this.verifiedAuthSession) {
+      const { access_token, refresh_token, expires_at } = rotated;
+      this.verifiedAuthSession = { ...this.verifiedAuthSession, access_token, refresh_token, expires_at };
+      this.revalidateStoredSessionInBackground(this.verifiedAuthSession);
+    }
+    this.runDeferredRevalidationIfPending();
+  }
+
+  /** Checks the session that waits for new tokens. */
+  private runDeferredRevalidationIfPending(): void {
     if (this.deferredRevalidationTimer) clearTimeout(this.deferredRevalidationTimer);
     this.deferredRevalidationTimer = null;
     if (!this.pendingRevalidationAfterRefresh) return;
@@ -175,14 +188,15 @@ export class AccountGate implements AccountService {
     }
   }
 
-  private returnToAuthGateFromRevokedSession(reason: string): void {
+  returnToAuthGateFromRevokedSession(reason: string): void {
     console.warn(`[auth] stored session rejected during background revalidation: ${reason}`);
     // The user hasn't asked for this: what the editors hold must be there after the next sign-in.
     services.editorRecovery.markAllActiveRecoverable();
     this.tearDownToAuthGate();
   }
 
-  private clearAuthAfterStorageUnlockFailure(error: unknown): void {
+  /** The windows stay open. */
+  clearAuthAfterStorageUnlockFailure(error: unknown): void {
     console.error('[auth] could not unlock stored auth session; clearing local auth state', error);
     this.clearVerifiedAuthSession();
     this.store.clearSession();

@@ -1,7 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import type { SharingService } from '../services';
 import { getShareExportTempRoot } from '../shell/managed-folders';
-import { requestTokenRefresh } from './token-refresh';
 
 /** Nothing is shared yet: there are no thumbnails to keep and no shares to go on with. */
 export const sharing: SharingService = {
@@ -11,5 +10,4 @@ export const sharing: SharingService = {
     await mkdir(getShareExportTempRoot(), { recursive: true });
   },
   resumePendingJobsOnLaunch() {},
-  requestTokenRefresh,
 };

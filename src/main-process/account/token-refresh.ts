@@ -35,7 +35,7 @@ async function askPage(): Promise<boolean> {
 }
 
 /** False when no page has brought a new access token within 15 seconds. Callers at the same time share one request. */
-export function requestTokenRefresh(): Promise<boolean> {
+export function requestRefresh(): Promise<boolean> {
   running ??= askPage().finally(() => {
     running = null;
   });

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { markTrustedWindow } from '../shell/trusted-senders';
+import { BrowserWindow, ipcMain } from '../testing/electron-double';
+import { registerRefreshOwner } from './refresh-owner';
+
+registerRefreshOwner();
+
+function openPage() {
+  const window = new BrowserWindow();
+  markTrustedWindow(window as never, 'app');
+  const page = window.webContents;
+  return {
+    page,
+    register: () => ipcMain.request(page, 'auth:refresh-register'),
+    /** What it was told since the last call. */
+    news: () => page.sent.splice(0).map(([, isOwner]) => isOwner),
+  };
+}
+
+test('the page that registered last refreshes the tokens, and after it the oldest', async () => {
+  const [first, second, third] = [openPage(), openPage(), openPage()];
+  expect(await first.register()).toBe(true);
+  await first.register();
+  expect(first.news()).toEqual([true]);
+
+  await second.register();
+  await third.register();
+  expect([first.news(), second.news(), third.news()]).toEqual([[false], [true, false], [true]]);
+
+  third.page.destroy();
+  expect([first.news(), second.news()]).toEqual([[true], []]);
+  await second.register();
+  expect([first.news(), second.news()]).toEqual([[false], [true]]);
+
+  // A page that was loaded again has to say once more that it has a client.
+  second.page.emit('did-navigate');
+  expect([first.news(), second.news()]).toEqual([[true], []]);
+  await second.register();
+  expect([first.news(), second.news()]).toEqual([[false], [true]]);
+});

@@ -1,0 +1,35 @@
+import type { WebContents } from 'electron';
+import { onPageEnd } from '../shell/on-page-end';
+import { registerIpc, sendToPage } from '../shell/register-ipc';
+
+/** The pages with a backend client, in the order in which they registered. */
+const refreshRenderers = new Set<WebContents>();
+/** The one that refreshes the tokens by itself: two would use up each other's. */
+let refreshOwner: WebContents | null = null;
+
+function electRefreshOwner(page: WebContents | null): void {
+  if (page === refreshOwner) return;
+  if (refreshOwner) sendToPage(refreshOwner, 'auth:refresh-owner', false);
+  refreshOwner = page;
+  if (page) sendToPage(page, 'auth:refresh-owner', true);
+}
+
+function forget(page: WebContents): void {
+  refreshRenderers.delete(page);
+  if (page !== refreshOwner) return;
+  // There is nobody left to tell.
+  refreshOwner = null;
+  const [oldest = null] = refreshRenderers;
+  electRefreshOwner(oldest);
+}
+
+export function registerRefreshOwner(): void {
+  registerIpc('auth:refresh-register', ({ sender }) => {
+    if (!refreshRenderers.has(sender)) {
+      refreshRenderers.add(sender);
+      onPageEnd(sender, () => forget(sender));
+    }
+    electRefreshOwner(sender);
+    return true as const;
+  });
+}
