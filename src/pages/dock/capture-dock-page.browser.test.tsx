@@ -42,3 +42,17 @@ test('"See changes" opens the notes once and takes the notice away', async () =>
   await vi.waitFor(() => expect(dock.state.updateBanner).toBeNull());
   expect(main.callsOf('openExternalLink')).toHaveLength(1);
 });
+
+test('a menu of the bar lies over the news', async () => {
+  installFakePageBridge({ getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }) });
+  const selectCamera = vi.fn();
+  const nothing = () => {};
+  const dock = createTestDock(
+    { view: 'controls', updateBanner: 'restart-required', selectedCameraId: 'desk' },
+    { selectCamera, warmSelectedCamera: nothing, warmCameraForPicker: nothing },
+  );
+  await render(<CaptureDockPage dock={dock} />);
+  await page.getByRole('button', { name: 'Camera', exact: true }).click();
+  await page.getByRole('menuitemradio', { name: 'No Camera' }).click({ timeout: 2000 });
+  expect(selectCamera).toHaveBeenCalledWith(null);
+});

@@ -9,7 +9,9 @@ const page = (state: Partial<DockState>, ground = 'linear-gradient(135deg, #2440
   height: 240,
   show: () => (
     <div style={{ height: '100vh', background: ground }}>
-      <CaptureDockPage dock={createTestDock({ view: 'controls', instant: false, ...state })} />
+      <CaptureDockPage
+        dock={createTestDock({ view: 'controls', instant: false, ...state }, { warmSelectedCamera: () => {} })}
+      />
     </div>
   ),
 });
@@ -21,6 +23,7 @@ export default {
   'on-black': page({}, 'black'),
   'update-to-install': page({ updateBanner: 'restart-required' }),
   updated: page({ updateBanner: 'updated' }),
+  'updated-behind-options': { ...page({ updateBanner: 'updated' }), height: 500, press: 'text="Options"', waitMs: 300 },
   'updated-focus': { ...page({ updateBanner: 'updated' }), focus: 'text="See changes"' },
   recovery: page({ view: 'picker', recoverySummary }),
   'behind-settings': page({ settingsOpen: true }),

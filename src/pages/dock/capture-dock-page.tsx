@@ -40,19 +40,6 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
   const warmCamera = () => dock.recording.warmSelectedCamera();
   return (
     <div className={styles.layer}>
-      <div
-        className={styles.stage}
-        data-state={state.areaDrawingActive ? 'drawing' : isModalOpen ? 'behind' : undefined}
-      >
-        <div
-          ref={bar}
-          className={styles.holder}
-          data-reveal-pending={state.revealPending ? '' : undefined}
-          onPointerEnter={warmCamera}
-        >
-          <RecordCaptureDockShell {...barPropertiesOf(dock)} />
-        </div>
-      </div>
       {shownBanner === 'recovery' && (
         <RecoveryPrompt
           ref={banner}
@@ -71,6 +58,20 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
           onSeeChanges={() => openExternalLink(UPDATE_NOTES_URL)}
         />
       )}
+      {/* After the banners, since its menus and tooltips cover them. */}
+      <div
+        className={styles.stage}
+        data-state={state.areaDrawingActive ? 'drawing' : isModalOpen ? 'behind' : undefined}
+      >
+        <div
+          ref={bar}
+          className={styles.holder}
+          data-reveal-pending={state.revealPending ? '' : undefined}
+          onPointerEnter={warmCamera}
+        >
+          <RecordCaptureDockShell {...barPropertiesOf(dock)} />
+        </div>
+      </div>
       {state.startErrorMessage !== null && (
         <InfoDialog
           title="Couldn't start recording"

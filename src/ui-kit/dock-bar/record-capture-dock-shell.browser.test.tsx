@@ -193,6 +193,16 @@ test('a second click on "More" does not pause, and each recording begins with fe
   await expect.element(button('More controls')).toHaveAttribute('aria-expanded', 'false');
 });
 
+test('no tooltip covers the colours of the pen', async () => {
+  const { rerender } = await render(bar({ view: 'recording', onDrawingColorChange: () => {} }));
+  await button('More controls').click();
+  await button('Draw').hover();
+  await expect.element(page.getByRole('tooltip')).toBeVisible();
+  await rerender(bar({ view: 'recording', onDrawingColorChange: () => {}, isDrawing: true }));
+  await expect.element(button('Select drawing color #FFE600')).toBeVisible();
+  expect(page.getByRole('tooltip').query()).toBeNull();
+});
+
 test('the measured microphone is the one that the system names, and it is let go before the recording starts', async () => {
   const context = new AudioContext();
   const streams: Record<string, MediaStream> = {};

@@ -139,7 +139,8 @@ export function RecordCaptureDockShell(props: RecordCaptureDockShellProps) {
         <DashboardSlot {...props} isShown={view === 'picker'} tooltips={tooltips} />
       </div>
       <RowTooltip tooltips={tooltips} texts={barTooltips} />
-      <RowTooltip tooltips={groupTooltips} texts={recordingTooltips(props.isPaused ?? false)} />
+      {/* The pen's colours take their place. */}
+      {!props.isDrawing && <RowTooltip tooltips={groupTooltips} texts={recordingTooltips(props.isPaused ?? false)} />}
       <DockPopover popover={popover} intent={intent} devices={devices} settings={props} />
       {onDrawingColorChange && (
         <DrawingColorPalette
