@@ -62,6 +62,17 @@ test('an area is recorded where its display lies', async () => {
   expect(openedRecordings()[0].displayDimensions).toEqual({ width: 640, height: 360 });
 });
 
+test('the area of a discarded recording stays in view for the next one', async () => {
+  const { dock, main } = openRecordingDock({ captureMode: 'area' });
+  dock.fields.activeAreaRect = area;
+  await dock.recording.handleRecord();
+  await dock.recording.discardRecording();
+  expect(main.callsOf('unlockAreaOverlay')).toHaveLength(1);
+  expect(main.callsOf('closeAreaOverlay')).toHaveLength(0);
+  expect(dock.state).toMatchObject({ view: 'controls', captureMode: 'area' });
+  expect(dock.fields.activeAreaRect).toEqual(area);
+});
+
 test('a picked window is recorded with what is drawn on it, even if that can not be kept', async () => {
   const { dock, main } = openRecordingDock({ captureMode: 'window' }, { startAnnotationRecording: fail('No.') });
   await dock.recording.handleRecord();

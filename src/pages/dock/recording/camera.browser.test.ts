@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { DockState } from '../dock-state';
 import { openRecordingDock, openTestStream, provideStreams } from '../testing/open-recording-dock';
 
 /** The cameras that were opened, in order. */
@@ -63,4 +64,18 @@ test("the camera's menu opens the likeliest camera for a moment", async () => {
   expect(cameras.opened()).toEqual(['first']);
   vi.advanceTimersByTime(15_000);
   expect(cameras.live()).toEqual([false]);
+});
+
+test('the camera’s bubble goes with the dock, but stays for a recording', async () => {
+  provideCameras();
+  const { dock, main } = openRecordingDock({ selectedCameraId: 'one', showCameraPreviewEnabled: true });
+  const shown = async (changes: Partial<DockState>) => {
+    dock.update(changes);
+    await Promise.resolve();
+    return main.calls.findLast(({ member }) => /CameraPreview/.test(member))?.member === 'showCameraPreview';
+  };
+  expect(await shown({})).toBe(true);
+  expect(await shown({ dockState: 'recording', dockOnScreen: false })).toBe(true);
+  expect(await shown({ dockState: 'idle' })).toBe(false);
+  expect(await shown({ dockOnScreen: true })).toBe(true);
 });

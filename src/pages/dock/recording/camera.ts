@@ -158,12 +158,23 @@ export function selectCamera(dock: Dock, cameraId: string | null): void {
   void quietly(updateAppPreferences({ lastCameraDeviceId: cameraId }));
 }
 
-/** Shows the chosen camera in its bubble for as long as the person wants it. Gives the function that ends this. */
+/** A picker takes the dock's place for a while, and a recording may go on without it. */
+const isDockInUse = (state: Readonly<DockState>) =>
+  state.dockOnScreen ||
+  state.sourcePickerOpen ||
+  state.countdownActive ||
+  state.pendingRecordingBar ||
+  state.dockState !== 'idle';
+
+/**
+ * Shows the chosen camera in its bubble for a person who wants that. It goes with the dock: nothing else could turn the
+ * camera off. Gives the function that ends this.
+ */
 export function followCameraBubble(dock: Dock): () => void {
   if (!hasPageBridge()) return () => {};
   const bridge = getPageBridge();
   const stopWatching = dock.watch(
-    ({ showCameraPreviewEnabled, selectedCameraId }) => [showCameraPreviewEnabled ? selectedCameraId : null],
+    (state) => [state.showCameraPreviewEnabled && isDockInUse(state) ? state.selectedCameraId : null],
     (cameraId) => void quietly(cameraId === null ? bridge.hideCameraPreview() : bridge.showCameraPreview(cameraId)),
   );
   return () => {

@@ -81,7 +81,8 @@ export async function discardRecording(dock: Dock): Promise<void> {
   if (!(await dropRecording(dock))) return;
   const bridge = offeredBridge();
   void quietly(bridge.hideDesktopIcons?.(false));
-  void quietly(bridge.closeAreaOverlay?.());
+  // The area stays selected for the next recording, so it must stay in view.
+  void quietly(dock.state.captureMode === 'area' ? bridge.unlockAreaOverlay?.() : bridge.closeAreaOverlay?.());
   void quietly(bridge.closeWindowSelect?.());
 }
 
