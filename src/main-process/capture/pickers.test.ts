@@ -98,6 +98,7 @@ test('a chosen window reaches the dock with its frame, once the overlays are out
   expect(dock.webContents.sent).toEqual([['window-selected', { windowId: 42, captureBounds: frame, ...nothingElse }]]);
   expect(console.warn).not.toHaveBeenCalled();
 
+  await request('open-window-select');
   tell('window-selection-result', { windowId: 99, sourceId: 'window:99:0' });
   await vi.waitFor(() => expect(dock.webContents.sent).toHaveLength(2));
   expect(dock.webContents.sent[1]).toMatchObject([
@@ -111,9 +112,29 @@ test('a chosen display reaches the dock, if it is still there', async () => {
   tell('display-selection-result', { displayId: '9' });
   expect(pickers.isDisplayPickerShown).toBe(true);
   tell('display-selection-result', { displayId: 9 });
+  await request('open-display-select');
   tell('display-selection-result', { displayId: 8 });
   expect(pickers.isDisplayPickerShown).toBe(false);
   expect(dock.webContents.sent).toEqual([['display-selected', { displayId: 9, bounds: external.bounds }]]);
+});
+
+test('a double click picks once, and a picker that was left picks nothing', async () => {
+  await request('open-window-select');
+  await request('open-display-select');
+  for (let click = 0; click < 2; click++) {
+    tell('window-selection-result', { windowId: 42 });
+    tell('display-selection-result', { displayId: 9 });
+  }
+  await vi.waitFor(() => expect(dock.webContents.sent).toHaveLength(2));
+  await request('open-window-select');
+  tell('window-selection-cancel');
+  tell('window-selection-result', { windowId: 42 });
+  await request('get-window-bounds');
+  expect(dock.webContents.sent.map(([channel]) => channel).sort()).toEqual([
+    'display-selected',
+    'window-selected',
+    'window-selection-cancelled',
+  ]);
 });
 
 test('the icon of an application is drawn once for all who ask', async () => {

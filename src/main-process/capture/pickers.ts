@@ -45,6 +45,8 @@ async function acceptWindow(selection: unknown): Promise<void> {
     console.error('Invalid window selection payload:', selection);
     return;
   }
+  // The page takes a moment to find the source. Meanwhile the person may have clicked again, or given up.
+  if (!windowPicker.isShown) return;
   windowPicker.hide();
   const { windowId } = selection;
   const { sourceId = null, previewBounds = null, previewViewport = null } = selection as Partial<WindowSelection>;
@@ -63,6 +65,7 @@ function acceptDisplay(selection: unknown): void {
     console.error('Invalid display selection payload:', selection);
     return;
   }
+  if (!displayPicker.isShown) return;
   displayPicker.hide();
   const { displayId } = selection;
   const display = screen.getAllDisplays().find(({ id }) => id === displayId);
