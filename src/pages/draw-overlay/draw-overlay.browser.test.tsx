@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import type { GlobalRectangle, Point } from '#contracts/geometry';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { createPointer } from '#ui-kit/testing/pointer';
 import { DrawOverlay } from './draw-overlay';
 import { drawWithPointer } from './testing/draw-with-pointer';
 
@@ -56,6 +57,18 @@ test('a stroke shows under the pen and reaches the main process in points of the
   expect(start.id).toMatch(/^stroke-\d+\.\d{3}-[a-z0-9]{6}$/);
   expect(main.callsOf('drawAnnotationPoint').at(-1)).toEqual([{ id: start.id, screenX: 1200, screenY: 120 }]);
   expect(main.callsOf('drawAnnotationEnd')).toEqual([[start.id]]);
+});
+
+test('a stroke ends also where the pen is lifted beside the overlay', async () => {
+  vi.useRealTimers();
+  const main = installFakePageBridge({ getDrawColor: () => '#0000FF' });
+  await render(<DrawOverlay />);
+  const pointer = createPointer();
+  await pointer.moveTo({ x: 50, y: 100 });
+  await pointer.press();
+  await pointer.moveTo({ x: -50, y: 100 });
+  await pointer.release();
+  await expect.poll(() => main.callsOf('drawAnnotationEnd')).toHaveLength(1);
 });
 
 test('on a recorded window, strokes stay inside it', async () => {

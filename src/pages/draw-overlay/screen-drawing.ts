@@ -52,8 +52,9 @@ export class ScreenDrawing {
     const listening = new AbortController();
     const { signal } = listening;
     canvas.addEventListener('pointerdown', this.begin, { signal });
-    canvas.addEventListener('pointermove', this.follow, { signal });
-    canvas.addEventListener('pointerup', this.lift, { signal });
+    // Not on the canvas: the pen may be lifted over another display.
+    addEventListener('pointermove', this.follow, { signal });
+    addEventListener('pointerup', this.lift, { signal });
     addEventListener('keydown', this.askToClose, { signal });
     addEventListener('resize', this.fitCanvas, { signal });
     const subscriptions = [
