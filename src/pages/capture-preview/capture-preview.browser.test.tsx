@@ -79,6 +79,16 @@ test.each([
   expect(ends).toHaveLength(member === 'capturePreviewEdit' ? 0 : 1);
 });
 
+test('a card that is being deleted copies no more', async () => {
+  const { main, screen, pointer } = await openCard();
+  await screen.getByRole('button', { name: 'Delete' }).click();
+  await pointer.moveTo(screen.getByText('Copy', { exact: true }).element(), swiftly);
+  await pointer.press();
+  await pointer.release();
+  await expect.poll(() => main.callsOf('capturePreviewDelete')).toHaveLength(1);
+  expect(main.callsOf('capturePreviewCopy')).toEqual([]);
+});
+
 test('a refused copy can be tried again, and a good one is told', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { main, screen } = await openCard();

@@ -20,12 +20,14 @@ const CardButton = ({ className, ...rest }: ComponentProps<'button'>) => (
 
 interface CardActionsProps {
   preview: CapturePreviewPayload;
+  isLeaving: boolean;
   leave: LeaveCard;
   onClose: () => void;
 }
 
 /** The buttons that send the card away stand at its way out, the others opposite. */
-export function CardActions({ preview: { token, path, position }, leave, onClose }: CardActionsProps) {
+export function CardActions({ preview, isLeaving, leave, onClose }: CardActionsProps) {
+  const { token, path, position } = preview;
   const bridge = getPageBridge();
   const [hasCopyFailed, setCopyFailed] = useState(false);
 
@@ -41,7 +43,7 @@ export function CardActions({ preview: { token, path, position }, leave, onClose
   };
 
   return (
-    <div className={styles.actions} data-position={position}>
+    <div className={styles.actions} data-position={position} inert={isLeaving}>
       <CardButton className={styles.close} aria-label="Close" onClick={onClose}>
         <X size={16} />
       </CardButton>

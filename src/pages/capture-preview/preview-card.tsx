@@ -98,7 +98,7 @@ export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
           Copied
         </p>
       ) : (
-        <CardActions preview={preview} leave={leave} onClose={close} />
+        <CardActions preview={preview} isLeaving={exit !== undefined} leave={leave} onClose={close} />
       )}
     </article>
   );
