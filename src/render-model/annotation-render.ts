@@ -2,6 +2,7 @@ import type { AnnotationBrush, AnnotationDocument, AnnotationStroke } from '#con
 import type { CropRegion, Point, Rectangle } from '#contracts/geometry';
 import type { RecordingTimeMs } from '#contracts/time-axes';
 import { type DrawingContext, getTransformScale } from './canvas';
+import { isValidCrop } from './canvas-crop';
 import { hexToRgba, normalizeHexColor } from './colors';
 import { clamp, isFiniteNumber } from './numbers';
 import { hasArea } from './rounded-rectangle';
@@ -53,9 +54,6 @@ export const getAnnotationStrokeOpacity = (
   const ageMs = timeMs - completedAt;
   return ageMs < brush.fadeDelayMs ? ceiling : fade(ageMs - brush.fadeDelayMs);
 };
-
-const toValidCrop = (crop: CropRegion | null | undefined): CropRegion | null =>
-  crop && hasArea(crop) && [crop.x, crop.y, crop.width, crop.height].every(Number.isFinite) ? crop : null;
 
 /** How large the pen is here, compared with the recorded window. */
 const getRenderScale = (
@@ -118,6 +116,8 @@ const clipToCurve = (context: DrawingContext, points: readonly Point[], penWidth
 };
 
 const drawDot = (context: DrawingContext, { x, y }: Point, radius: number, color: string, opacity: number): void => {
+  // Gradients throw on what paths ignore.
+  if (!Number.isFinite(x + y + radius)) return;
   const gradient = context.createRadialGradient(x, y, 0, x, y, radius);
   gradient.addColorStop(0, hexToRgba(color, 100 * opacity));
   gradient.addColorStop(0.72, hexToRgba(color, 82 * opacity));
@@ -140,7 +140,7 @@ export const renderAnnotations = (
 ): void => {
   if (!document?.strokes.length || !hasArea(destRect)) return;
   const brush = document.brush ?? DEFAULT_ANNOTATION_BRUSH;
-  const crop = toValidCrop(cropRegion);
+  const crop = isValidCrop(cropRegion) ? cropRegion : null;
   const scale = getRenderScale(document, destRect, crop);
   const radius = brush.radius * scale;
   const place = ({ x, y }: Point): Point => ({

@@ -29,7 +29,10 @@ class OverlayWalk {
   #reached = Number.NEGATIVE_INFINITY;
 
   constructor(overlays: readonly BlurOverlay[]) {
-    this.#ordered = [...overlays].sort((a, b) => a.startTime - b.startTime);
+    // One start that is no number would stop the walk, and leave what lies behind it unprotected.
+    this.#ordered = overlays
+      .filter(({ startTime }) => !Number.isNaN(Number(startTime)))
+      .sort((a, b) => a.startTime - b.startTime);
   }
 
   /** The overlays that have begun and not ended, in the order of their starts. */
@@ -125,7 +128,7 @@ export const applyBlurOverlaysToCanvas = ({
 }): void => {
   const sourceArea = { x: sourceX, y: sourceY, width: sourceWidth, height: sourceHeight };
   const destination = { x: destX, y: destY, width: destWidth, height: destHeight };
-  if (overlays.length === 0 || !hasArea(sourceArea) || !hasArea(destination)) return;
+  if (overlays.length === 0 || Number.isNaN(time) || !hasArea(sourceArea) || !hasArea(destination)) return;
   const { walk, scratches } = getListCache(overlays);
   for (const overlay of walk.moveTo(time)) {
     const opacity = getBlurOverlayOpacity(overlay, time);

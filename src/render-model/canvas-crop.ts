@@ -18,7 +18,7 @@ const aspectRatios: Readonly<Partial<Record<FrameAspectRatio, number>>> = {
 
 const atLeastOne = (length: number): number => clamp(length, 1, Number.MAX_SAFE_INTEGER);
 
-const isValid = (crop: CropRegion | null | undefined): crop is CropRegion =>
+export const isValidCrop = (crop: CropRegion | null | undefined): crop is CropRegion =>
   Boolean(crop) && hasArea(crop!) && [crop!.x, crop!.y, crop!.width, crop!.height].every(Number.isFinite);
 
 const getAspectRatio = (aspectRatio: FrameAspectRatio, sourceSize: Size | null | undefined): number => {
@@ -56,7 +56,7 @@ export const resolvePixelCropRect = (
   width: number,
   height: number,
 ): Rectangle | null => {
-  if (!isValid(crop)) return null;
+  if (!isValidCrop(crop)) return null;
   const horizontal = toPixels(crop.x, crop.width, toWholeSide(width), 1);
   const vertical = toPixels(crop.y, crop.height, toWholeSide(height), 1);
   return { x: horizontal.from, y: vertical.from, width: horizontal.length, height: vertical.length };
@@ -90,7 +90,7 @@ export const resolveCanvasCropRect = (
 
 export const getCanvasCropCenter = (crop: CropRegion | null | undefined): Point => {
   const middle = { x: 0.5, y: 0.5 };
-  if (!isValid(crop)) return middle;
+  if (!isValidCrop(crop)) return middle;
   const [x, y] = [clamp(crop.x, 0, 1), clamp(crop.y, 0, 1)];
   const size = { width: clamp(crop.width, 0, 1 - x), height: clamp(crop.height, 0, 1 - y) };
   return hasArea(size) ? { x: x + size.width / 2, y: y + size.height / 2 } : middle;

@@ -11,10 +11,11 @@ const LONGEST_FADE_SECONDS = 0.2;
 type Span = Pick<Overlay, 'startTime' | 'endTime'>;
 
 export const hasBegun = ({ startTime }: Span, time: VideoTime): boolean => startTime - ACTIVE_TOLERANCE_SECONDS <= time;
-export const hasEnded = ({ endTime }: Span, time: VideoTime): boolean => endTime + ACTIVE_TOLERANCE_SECONDS < time;
+/** True also for an end that is no number. */
+export const hasEnded = ({ endTime }: Span, time: VideoTime): boolean => !(endTime + ACTIVE_TOLERANCE_SECONDS >= time);
 
 export const isActiveAt = (overlay: Span, time: VideoTime): boolean =>
-  hasBegun(overlay, time) && overlay.endTime + ACTIVE_TOLERANCE_SECONDS >= time;
+  hasBegun(overlay, time) && !hasEnded(overlay, time);
 
 /** How far an overlay has faded in or out. Only the style "fade" fades. */
 export const getOverlayFadeOpacity = (

@@ -101,6 +101,13 @@ describe('blurred areas', () => {
     expect(countColors([{ ...overlay, pixelSize: Number.NaN, cornerRadius: -5 } as typeof overlay], [3])).toBe(7);
   });
 
+  test('hide the picture even next to a damaged one and after a frame at no time', () => {
+    const damaged = { ...overlay, startTime: Number.NaN };
+    expect(countColors([damaged, overlay], [3])).toBe(1);
+    const overlays = [overlay];
+    expect(countColors(overlays, [6, Number.NaN, 3])).toBe(1);
+  });
+
   test('begin to fade in right after a frame at their start', () => {
     const overlays = [overlay];
     const { context, pixel } = createTestCanvas(400, 200, 'white');

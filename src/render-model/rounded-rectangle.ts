@@ -1,4 +1,4 @@
-import type { Rectangle } from '#contracts/geometry';
+import type { Rectangle, Size } from '#contracts/geometry';
 import type { DrawingContext } from './canvas';
 
 /** Adds a rectangle to the current path. A radius of 0 or less, which a canvas refuses, means square corners. */
@@ -33,5 +33,6 @@ export const placeInside = (outer: Rectangle, part: Rectangle): Rectangle => ({
   height: part.height * outer.height,
 });
 
-/** False for NaN too. */
-export const hasArea = ({ width, height }: { width: number; height: number }): boolean => width > 0 && height > 0;
+/** False for NaN and for endless sides too. */
+export const hasArea = ({ width, height }: Size): boolean =>
+  width > 0 && height > 0 && Number.isFinite(width) && Number.isFinite(height);

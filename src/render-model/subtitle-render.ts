@@ -3,7 +3,7 @@ import type { SubtitleCaption, SubtitlePreset, SubtitleWord } from '#contracts/s
 import type { VideoTime } from '#contracts/time-axes';
 import { type DrawingContext, getTransformScale } from './canvas';
 import { hexToRgba } from './colors';
-import { clamp } from './numbers';
+import { clamp, isFiniteNumber } from './numbers';
 import { fillRoundedRectangle, growRectangle, hasArea } from './rounded-rectangle';
 import { createReusableSurface } from './scratch-canvas';
 import { drawInRoundedRectangle } from './smooth-clip';
@@ -114,7 +114,7 @@ export const drawSubtitlesAtTime = (
 ): void => {
   if (!hasArea({ width: destWidth, height: destHeight })) return;
   const caption = captions.find(({ startTime, endTime }) => startTime <= time && time <= endTime);
-  const words = caption?.lines.flat() ?? [];
+  const words = caption?.lines.flat().filter(({ text }) => text) ?? [];
   if (!caption || words.length === 0) return;
   const { opacity, popScale } = getEnvelope(caption, time);
   if (opacity === 0) return;
@@ -128,10 +128,9 @@ export const drawSubtitlesAtTime = (
   const layout = getSubtitleLayout(context, words, metrics, preset.uppercase);
   const blockHeight = layout.lines.length * lineDistance;
   const centerX = destX + (preset.positionX ?? 0.5) * destWidth;
-  const top =
-    preset.positionY === undefined
-      ? destY + destHeight * (1 - preset.bottomMargin) - blockHeight
-      : destY + preset.positionY * destHeight - blockHeight / 2;
+  const top = isFiniteNumber(preset.positionY)
+    ? destY + preset.positionY * destHeight - blockHeight / 2
+    : destY + destHeight * (1 - preset.bottomMargin) - blockHeight;
 
   context.globalAlpha *= opacity;
   context.translate(centerX, top + blockHeight / 2);

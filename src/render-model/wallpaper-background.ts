@@ -24,14 +24,14 @@ const addColorStop = (gradient: CanvasGradient, share: number, color: string): v
  */
 const createBackgroundGradient = (
   context: DrawingContext,
-  { color, secondaryColor, gradientAngle, gradientStops = [] }: BackgroundSettings,
+  { color, secondaryColor, gradientAngle, gradientStops }: BackgroundSettings,
   width: number,
   height: number,
 ): CanvasGradient => {
   const angle = ((Number.isFinite(gradientAngle) ? gradientAngle : 0) * Math.PI) / 180;
   const [x, y] = [Math.cos(angle) * width, Math.sin(angle) * height];
   const gradient = context.createLinearGradient(width / 2 - x, height / 2 - y, width / 2 + x, height / 2 + y);
-  if (gradientStops.length >= 2) {
+  if (gradientStops && gradientStops.length >= 2) {
     for (const stop of gradientStops) addColorStop(gradient, stop.position / 100, stop.color);
   } else {
     addColorStop(gradient, 0, color);

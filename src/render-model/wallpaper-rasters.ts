@@ -58,14 +58,14 @@ export const wallpaperBackgroundRasterKey = (
   height: number,
   source: string | null | undefined,
 ): string => {
-  const { gradientStops = [], wallpaperTransform: transform } = background;
+  const { gradientStops, wallpaperTransform: transform } = background;
   return [
     source ?? '',
     background.type,
     background.color,
     background.secondaryColor,
     background.gradientAngle,
-    gradientStops.map(({ color, position }) => `${color}:${position}`).join('|'),
+    gradientStops?.map(({ color, position }) => `${color}:${position}`).join('|'),
     transform ? `${transform.scale}:${transform.focalX}:${transform.focalY}` : '',
     wallpaperEffectsCacheKey(background.effects),
     Math.round(width),

@@ -48,6 +48,7 @@ describe('the background', () => {
   test('falls back to colour for damaged settings and broken pictures', () => {
     const stops = [Number.NaN, 200].map((position) => ({ color: 'no colour', position }));
     expect(draw({ type: 'gradient', gradientStops: stops, gradientAngle: Number.NaN })(10, 10)).toEqual([34, 34, 34]);
+    expect(draw(JSON.parse('{"type": "gradient", "gradientStops": null}'))(0, 100)[0]).toBeGreaterThan(252);
     expect(draw({}, new Image())(10, 10)).toEqual([255, 0, 0]);
   });
 });
