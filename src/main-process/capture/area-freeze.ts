@@ -5,7 +5,7 @@ import { messageOf } from '#contracts/message-of';
 import { appWindows, isLiveWindow } from '../app-state';
 import { getLocalFileUrl } from '../local-file-url';
 import { assertReadablePngFile, readPngDimensions } from '../png-file';
-import type { AreaFreezeRequest, AreaFreezeService } from '../services/screenshots';
+import type { AreaFreezeRequest, AreaFreezeService, DisplayToFreeze } from '../services/screenshots';
 import { registerIpc, sendToPage } from '../shell/register-ipc';
 import { createTempAssetPath } from '../shell/temporary-assets';
 import { traceAreaCapture } from './area-capture-trace';
@@ -19,12 +19,6 @@ export interface AreaSelectionScreenshot extends LoupeScreenshot {
   filePath: string;
 }
 
-interface DisplayToFreeze {
-  generation: number;
-  traceId: number;
-  bounds: Rectangle;
-}
-
 /** The picture of one display, from the moment it is asked for until someone drops it. */
 export class AreaFreeze implements AreaFreezeRequest {
   readonly traceId: number;
@@ -33,7 +27,7 @@ export class AreaFreeze implements AreaFreezeRequest {
   screenshot: AreaSelectionScreenshot | null = null;
   private readonly end = new AbortController();
 
-  constructor(private readonly display: DisplayToFreeze) {
+  constructor(readonly display: DisplayToFreeze) {
     this.traceId = display.traceId;
     this.ended = this.take();
   }
@@ -122,9 +116,10 @@ function invalidateAreaFreezeRequest(generation: number): void {
 
 /**
  * Hands the picture, finished or not, to a screenshot. Whatever becomes of the selection then doesn't touch it; the
- * screenshot drops it at its end.
+ * screenshot drops it at its end. Null when the screenshot needs a picture of its own.
  */
 export function takeAreaFreeze(): AreaFreeze | null {
+  if (current?.display.isForLoupeOnly) return null;
   const taken = current;
   current = null;
   return taken;

@@ -23,8 +23,8 @@ providePartialServices({
   areaFreeze: {
     activeAreaFreezeRequest: null,
     loupeScreenshot: null,
-    beginAreaFreezeRequest({ bounds, traceId }) {
-      calls.push(`freeze at ${bounds.x}`);
+    beginAreaFreezeRequest({ bounds, traceId, isForLoupeOnly }) {
+      calls.push(`freeze at ${bounds.x}${isForLoupeOnly ? ' for the loupe' : ''}`);
       const ended = new Promise<void>((resolve) => {
         endFreeze = resolve;
       });
@@ -156,6 +156,16 @@ test('the overlay follows the cursor to another display, until an area is drawn'
   screen.cursor = { x: 0, y: 0 };
   vi.advanceTimersByTime(1000);
   expect(overlay().getBounds()).toMatchObject(right.bounds);
+});
+
+test('a picture of the next display, with its icons, is for the loupe alone', async () => {
+  await openOnce();
+  const opened = open({ hideDesktopIcons: true });
+  await vi.waitFor(() => expect(calls.at(-1)).toBe('freeze at 0'));
+  endFreeze();
+  await opened;
+  moveCursorToRightDisplay();
+  expect(calls.at(-1)).toBe('freeze at 1600 for the loupe');
 });
 
 test('an area that the selection began with is not lost to the cursor', async () => {

@@ -37,6 +37,8 @@ let phase: 'closed' | 'selecting' | 'locked' = 'closed';
 /** Where the overlay was placed last. Captures ask for it after the selection, too. */
 let place: { displayId: number; origin: Point } | null = null;
 let selectedArea: DisplayRectangle | null = null;
+/** The screenshot must not show the icons of the desktop. */
+let leavesIconsOut = false;
 /** Waits for a page that can show it. */
 let pendingPreset: AreaPreset | null = null;
 let followTimer: NodeJS.Timeout | undefined;
@@ -72,6 +74,7 @@ export async function openAreaSelection(options: Opening): Promise<void> {
   const opening = ++generation;
   const display = services.captureDock.getCurrentDockDisplay();
   phase = 'selecting';
+  leavesIconsOut = options.hideDesktopIcons;
   placeOn(display);
   stopFollowingCursor();
   keepAreaOverlay();
@@ -137,7 +140,13 @@ function moveTo(display: Display): void {
   const traceId = areaFreeze.activeAreaFreezeRequest?.traceId ?? startAreaCaptureTrace('area-overlay-relocate');
   generation += 1;
   areaFreeze.invalidateAreaFreezeRequest(generation);
-  freeze(display, traceId);
+  // Hiding the icons takes seconds, and happens on the whole desktop: too much for a cursor that only passes by.
+  areaFreeze.beginAreaFreezeRequest({
+    generation,
+    traceId,
+    bounds: display.bounds,
+    isForLoupeOnly: leavesIconsOut,
+  });
 }
 
 /** What a preset means on its display. Stored ones are counted as the page counts, in smaller units. */

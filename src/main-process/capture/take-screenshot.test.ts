@@ -187,9 +187,13 @@ test('an area is cut out of the picture that was frozen when its selection began
   await vi.waitFor(() => expect(temporaryAssets()).toEqual([]));
 });
 
-test('a frozen picture that can’t be used is replaced by a new one', async () => {
-  await areaFreeze.beginAreaFreezeRequest({ generation: 1, traceId: 1, bounds: display }).ended;
-  for (const name of temporaryAssets()) writeFileSync(path.join(folder, 'lumarek-export-assets', name), 'damaged');
+test.each([
+  ['is damaged', false],
+  ['shows the icons', true],
+])('a frozen picture that %s is replaced by a new one', async (_fault, isForLoupeOnly) => {
+  await areaFreeze.beginAreaFreezeRequest({ generation: 1, traceId: 1, bounds: display, isForLoupeOnly }).ended;
+  const damaged = isForLoupeOnly ? [] : temporaryAssets();
+  for (const name of damaged) writeFileSync(path.join(folder, 'lumarek-export-assets', name), 'damaged');
   expect(await takeFrozen()).toMatchObject({ ok: true });
   expect(readLines('commands').at(-1)).toContain('-R 1450,20,100,50.5');
   expect(events.slice(-2)).toEqual(['hide the icons', 'show the icons']);

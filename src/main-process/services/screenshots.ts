@@ -11,6 +11,15 @@ export interface CaptureService {
   readonly capturePreviewThumbnail: Buffer | null;
 }
 
+export interface DisplayToFreeze {
+  generation: number;
+  traceId: number;
+  /** In global points. */
+  bounds: Rectangle;
+  /** The picture shows what the screenshot must not show. */
+  isForLoupeOnly?: boolean;
+}
+
 /** One picture of a display, taken when a person begins to select an area on it. */
 export interface AreaFreezeRequest {
   readonly traceId: number;
@@ -23,8 +32,8 @@ export interface AreaFreezeService {
   /** Null when no selection is open, and as soon as a screenshot has taken the picture over. */
   readonly activeAreaFreezeRequest: AreaFreezeRequest | null;
   readonly loupeScreenshot: LoupeScreenshot | null;
-  /** Takes the picture of the display with these global bounds, and sends it to the overlay. */
-  beginAreaFreezeRequest(display: { generation: number; traceId: number; bounds: Rectangle }): AreaFreezeRequest;
+  /** Takes the picture of a display, and sends it to the overlay. */
+  beginAreaFreezeRequest(display: DisplayToFreeze): AreaFreezeRequest;
   /** Drops the picture, finished or not. The overlay's page forgets what is older than this generation. */
   invalidateAreaFreezeRequest(generation: number): void;
 }
