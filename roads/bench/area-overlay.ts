@@ -22,6 +22,7 @@ const frameMs = median(frameTimesMs.slice(1).map((time, index) => time - frameTi
 
 for (let run = 0; run < RUNS; run++) {
   await dock.request('hideAreaOverlay');
+  await lumarek.desktop.until('the overlay to go', () => overlay.record.opacity === 0);
   await dock.request('openAreaOverlay');
   await lumarek.desktop.until('the overlay to come into view', () => overlay.record.opacity === 1);
 }
