@@ -1,9 +1,9 @@
 import { type BrowserWindow, screen } from 'electron';
 import { appWindows, isLiveWindow } from '../app-state';
 import type { CameraPreviewService } from '../services/dock';
-import { createAppWindow } from '../shell/app-window';
 import { registerIpc, registerIpcEvent, sendToPage } from '../shell/register-ipc';
 import { isSenderOf } from '../shell/sender-windows';
+import { createFloatingWindow } from './floating-window';
 
 const CAMERA_PREVIEW_SIZE = 200;
 
@@ -24,27 +24,17 @@ function getCameraPreviewBounds() {
 }
 
 function openCameraPreview(): BrowserWindow {
-  const preview = createAppWindow({
+  const preview = createFloatingWindow('screen-saver', {
     route: '/camera-preview',
     title: 'Camera preview',
     ...getCameraPreviewBounds(),
-    type: 'panel',
-    frame: false,
-    transparent: true,
-    backgroundColor: '#00000000',
-    hasShadow: false,
-    resizable: false,
     movable: false,
     focusable: false,
     skipTaskbar: true,
-    acceptFirstMouse: true,
-    alwaysOnTop: true,
   });
-  preview.setAlwaysOnTop(true, 'screen-saver');
   preview.setContentProtection(true);
   // Without the forwarding of moves, which would disturb the hover effects of the system's Dock below.
   preview.setIgnoreMouseEvents(true);
-  preview.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
   preview.once('closed', () => {
     if (appWindows.cameraPreview !== preview) return;
     appWindows.cameraPreview = null;

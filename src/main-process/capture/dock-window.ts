@@ -1,7 +1,6 @@
 import { type BrowserWindow, type RenderProcessGoneDetails, screen } from 'electron';
 import { appState, appWindows } from '../app-state';
 import { services } from '../services';
-import { createAppWindow } from '../shell/app-window';
 import { attemptEach } from '../shell/attempt';
 import { getAppUrl } from '../shell/window-lifecycle';
 import { releaseDockInput, startDockCursorPolling, stopDockCursorPolling } from './dock-mouse';
@@ -11,6 +10,7 @@ import { completePendingDockActivation, hideDockWindow, revealDockWindow } from 
 import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
 import { watchEscape } from './escape-watch';
+import { createFloatingWindow } from './floating-window';
 import { setRecordingDrawShortcutActive } from './recording-draw-shortcut';
 
 const ROUTE = '/dock';
@@ -90,27 +90,15 @@ function openDock(showOnReady: boolean): void {
   const { dockDisplayId } = appState.preferences;
   dockState.displayId = screen.getAllDisplays().some(({ id }) => id === dockDisplayId) ? dockDisplayId : null;
   isPageLost = false;
-  const dock = createAppWindow({
+  const dock = createFloatingWindow('screen-saver', {
     route: ROUTE,
     title: 'Lumarek',
     ...getDockBounds(DOCK_SIZE),
-    // Of a kind that neither makes the application active nor leaves another one's full screen.
-    type: 'panel',
-    frame: false,
-    transparent: true,
-    backgroundColor: '#00000000',
-    hasShadow: false,
-    resizable: false,
-    alwaysOnTop: true,
     focusable: false,
-    acceptFirstMouse: true,
     onPageLost: handlePageLost,
   });
   appWindows.dock = dock;
   applyDockCaptureProtection();
-  // Above the overlays for selecting and drawing.
-  dock.setAlwaysOnTop(true, 'screen-saver');
-  dock.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
   dock.setIgnoreMouseEvents(true);
   traceDock('dock-window-created', { showOnReady });
   traceDock('dock-window-initial-input-state');

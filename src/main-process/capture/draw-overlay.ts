@@ -3,7 +3,7 @@ import type { Rectangle } from '#contracts/geometry';
 import { appWindows, isLiveWindow } from '../app-state';
 import { services } from '../services';
 import type { DrawOverlayService } from '../services/recording';
-import { createAppWindow } from '../shell/app-window';
+import { createAppWindow, seeThrough } from '../shell/app-window';
 import { registerIpc, registerIpcEvent, sendToPage } from '../shell/register-ipc';
 import { isSenderOf } from '../shell/sender-windows';
 import { forwardInputEvent, type InputCommand, stopInputEventForwarder } from './input-event-forwarder';
@@ -45,11 +45,7 @@ function createDrawOverlayWindow(): void {
     route: '/draw-overlay',
     title: 'Draw overlay',
     ...getDrawOverlayBounds(),
-    frame: false,
-    transparent: true,
-    backgroundColor: '#00000000',
-    hasShadow: false,
-    resizable: false,
+    ...seeThrough,
     movable: false,
     enableLargerThanScreen: true,
     skipTaskbar: true,

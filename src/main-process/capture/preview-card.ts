@@ -10,9 +10,9 @@ import type { CaptureMode, CapturePreviewPayload } from '#contracts/screenshot';
 import { appState, appWindows, isLiveWindow } from '../app-state';
 import { isMac } from '../platform';
 import type { CaptureService } from '../services/screenshots';
-import { createAppWindow } from '../shell/app-window';
 import { hasVisiblePrimaryAppWindow } from '../shell/dock-icon';
 import { sendToPage } from '../shell/register-ipc';
+import { createFloatingWindow } from './floating-window';
 import { CAPTURE_PREVIEW_SIZE } from './preview-thumbnail';
 
 const MARGIN = 8;
@@ -82,27 +82,16 @@ function forgetCard(card: BrowserWindow): void {
 }
 
 function createCard(): BrowserWindow {
-  const card = createAppWindow({
+  const card = createFloatingWindow('screen-saver', {
     route: '/capture-preview',
     title: 'Capture preview',
     ...CAPTURE_PREVIEW_SIZE,
-    // Of a kind that neither makes the application active nor leaves another one's full screen.
-    type: 'panel',
-    frame: false,
-    transparent: true,
-    backgroundColor: '#00000000',
-    hasShadow: false,
-    resizable: false,
     movable: false,
     focusable: false,
     skipTaskbar: true,
-    acceptFirstMouse: true,
-    alwaysOnTop: true,
     // Else the window would open with the last card for a moment: hidden pages aren't drawn anew.
     backgroundThrottling: false,
   });
-  card.setAlwaysOnTop(true, 'screen-saver');
-  card.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
   // The next screenshot must not show the card of this one.
   card.setContentProtection(true);
   card.webContents.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {

@@ -12,6 +12,15 @@ import {
 } from './window-lifecycle';
 import { tellPageWhenShown } from './window-shown';
 
+/** For a window of which only what its page draws is to be seen. */
+export const seeThrough = {
+  frame: false,
+  transparent: true,
+  backgroundColor: '#00000000',
+  hasShadow: false,
+  resizable: false,
+} satisfies BrowserWindowConstructorOptions;
+
 const bridgeScriptPathOf: Record<TrustedWindowRole, () => string> = {
   app: getBridgeScriptPath,
   auth: getAuthBridgeScriptPath,
@@ -19,7 +28,7 @@ const bridgeScriptPathOf: Record<TrustedWindowRole, () => string> = {
   export: getExportBridgeScriptPath,
 };
 
-interface AppWindowOptions extends Omit<BrowserWindowConstructorOptions, 'webPreferences' | 'show'> {
+export interface AppWindowOptions extends Omit<BrowserWindowConstructorOptions, 'webPreferences' | 'show'> {
   title: string;
   route: string;
   query?: Record<string, string>;

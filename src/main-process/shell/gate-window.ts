@@ -1,7 +1,7 @@
 import { app, type BrowserWindow, type Rectangle, screen } from 'electron';
 import type { TrustedWindowRole } from '#contracts/channels/define';
 import { isLiveWindow } from '../app-state';
-import { createAppWindow } from './app-window';
+import { createAppWindow, seeThrough } from './app-window';
 
 const GATE_WIDTH = 500;
 const GATE_HEIGHT = 600;
@@ -39,11 +39,7 @@ export function openGateWindow(route: string, role: TrustedWindowRole, title: st
     role,
     title,
     ...getCentredBounds(),
-    frame: false,
-    transparent: true,
-    backgroundColor: '#00000000',
-    hasShadow: false,
-    resizable: false,
+    ...seeThrough,
     movable: false,
     fullscreenable: false,
     maximizable: false,
