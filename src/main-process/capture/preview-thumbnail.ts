@@ -1,5 +1,5 @@
 import type { Rectangle, Size } from '#contracts/geometry';
-import { readPngDimensions } from '../png-file';
+import { assertPngDecodes, readPngDimensions } from '../png-file';
 import { cropPng } from './crop-png';
 
 /** The card's window, in points. */
@@ -18,14 +18,20 @@ export function findCoverPart({ width, height }: Size): Rectangle {
 
 /**
  * The picture on the card. It is made here and once: a page that scaled the whole screenshot would show the card
- * late. Null when there is nothing to show of it.
+ * late. Null when there is nothing to show of it, or the picture is damaged anywhere.
  */
 export async function buildCapturePreviewThumbnail(png: Buffer): Promise<Buffer | null> {
   const size = readPngDimensions(png);
   const part = size && findCoverPart(size);
   if (!part || part.width === 0 || part.height === 0) return null;
   try {
-    return await cropPng(png, part, THUMBNAIL_SIZE);
+    // The cut reads every row down to its own last one. To read them all once more takes as long as the cut itself.
+    const hasRowsBelow = part.y + part.height < size.height;
+    const [thumbnail] = await Promise.all([
+      cropPng(png, part, THUMBNAIL_SIZE),
+      hasRowsBelow && assertPngDecodes(png, 'The screenshot'),
+    ]);
+    return thumbnail;
   } catch (error) {
     console.error('[capture-preview] thumbnail generation failed:', error);
     return null;

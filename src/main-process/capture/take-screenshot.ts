@@ -40,12 +40,11 @@ function hideSelectionSurfaces(): void {
 /** Shows the card with the new screenshot, plays the shutter and copies the picture, all without waiting for it. */
 async function announce({ request, filePath, timestamp }: Screenshot, png: Buffer): Promise<void> {
   const token = prepareCapturePreviewWindow();
-  // The thumbnail shows only the middle, which may be whole where the rest is not.
-  const [thumbnail] = await Promise.all([
-    buildCapturePreviewThumbnail(png),
-    assertPngDecodes(png, 'Screenshot capture'),
-  ]);
-  if (!thumbnail) throw new Error('Screenshot capture produced an unreadable preview image.');
+  const thumbnail = await buildCapturePreviewThumbnail(png);
+  if (!thumbnail) {
+    await assertPngDecodes(png, 'Screenshot capture');
+    throw new Error('Screenshot capture produced an unreadable preview image.');
+  }
   playCaptureSound();
   const { mode, rect } = request;
   const displayDimensions =
