@@ -22,6 +22,7 @@ let calls: string[];
 /** Verifications under way: the refresh token that each checks, and how to answer it. */
 let verifications: { token: string; answer: (result: Partial<SessionVerificationResult>) => Promise<void> }[];
 let answerRefresh: (succeeded: boolean) => void;
+let refreshRequests: number;
 
 const record = (call: string) => () => void calls.push(call);
 providePartialServices({
@@ -56,6 +57,7 @@ const session: StoredSession = {
 function nextRun(): void {
   store = new AuthStore(() => folder, protectedStorage);
   verifications = [];
+  refreshRequests = 0;
   const verify = ({ refresh_token }: { refresh_token?: unknown }) =>
     new Promise<SessionVerificationResult>((resolve) => {
       const answer = async (result: Partial<SessionVerificationResult>) => {
@@ -66,6 +68,7 @@ function nextRun(): void {
     });
   const requestRefresh = () =>
     new Promise<boolean>((resolve) => {
+      refreshRequests += 1;
       answerRefresh = resolve;
     });
   gate = new AccountGate(store, verify, requestRefresh);
@@ -204,6 +207,19 @@ test('an expired session is checked as soon as a page has new tokens, once', asy
   answerRefresh(true);
   await vi.advanceTimersByTimeAsync(FIVE_MINUTES_MS);
   expect(verifications.map(({ token }) => token)).toEqual(['refresh-1', 'refresh-2']);
+});
+
+test('a backend that refuses new tokens too is not asked for more of them at once', async () => {
+  await start();
+  await verifications[0]?.answer(refused('expired'));
+  rotateTokens();
+  answerRefresh(true);
+  await verifications[1]?.answer(refused('expired'));
+  expect([verifications.length, refreshRequests]).toEqual([2, 1]);
+
+  await vi.advanceTimersByTimeAsync(FIVE_MINUTES_MS);
+  await verifications[2]?.answer(refused('expired'));
+  expect(refreshRequests).toBe(2);
 });
 
 test('a session of an old version names its user by its access token, until it was checked', async () => {

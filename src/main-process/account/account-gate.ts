@@ -26,6 +26,8 @@ export class AccountGate implements AccountService {
   private isRevalidating = false;
   private pendingRevalidationAfterRefresh = false;
   private deferredRevalidationTimer: NodeJS.Timeout | null = null;
+  /** A backend that refuses the new tokens too would otherwise have them exchanged without end. */
+  private hasAskedForRefresh = false;
 
   constructor(
     private readonly store: AuthStore,
@@ -61,6 +63,7 @@ export class AccountGate implements AccountService {
   persistVerifiedSession(session: StoredSession): void {
     services.signIn.setPendingAuthNotice(null);
     this.verifiedAuthSession = session;
+    this.hasAskedForRefresh = false;
     this.store.saveSession(session);
   }
 
@@ -148,15 +151,16 @@ export class AccountGate implements AccountService {
 
   private revalidateAfterRefresh(): void {
     this.pendingRevalidationAfterRefresh = true;
-    void this.revalidateOnceRefreshed();
-    this.deferredRevalidationTimer ??= setTimeout(
-      () => this.runDeferredRevalidationIfPending(),
-      DEFERRED_REVALIDATION_FALLBACK_MS,
-    ).unref();
+    if (!this.hasAskedForRefresh) void this.revalidateOnceRefreshed();
+    this.deferredRevalidationTimer ??= setTimeout(() => {
+      this.hasAskedForRefresh = false;
+      this.runDeferredRevalidationIfPending();
+    }, DEFERRED_REVALIDATION_FALLBACK_MS).unref();
     console.info('[auth] access token expired; deferring revalidation until renderer refresh');
   }
 
   private async revalidateOnceRefreshed(): Promise<void> {
+    this.hasAskedForRefresh = true;
     const generation = this.authGeneration;
     const succeeded = await this.requestTokenRefresh();
     if (succeeded && generation === this.authGeneration) this.runDeferredRevalidationIfPending();

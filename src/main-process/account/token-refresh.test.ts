@@ -48,6 +48,16 @@ test('one page refreshes for all who ask at the same time', async () => {
   expect(await requestRefresh()).toBe(false);
 });
 
+test('a page that still loads is asked once it can hear it', async () => {
+  dock.webContents.loading = true;
+  const request = requestRefresh();
+  expect(nudges(dock)).toEqual([]);
+  dock.webContents.emit('did-finish-load');
+  await vi.advanceTimersByTimeAsync(1000);
+  answer(dock, nudges(dock)[0], true);
+  expect(await request).toBe(true);
+});
+
 test('only the page that was asked can answer, within 15 seconds', async () => {
   let result: boolean | undefined;
   void requestRefresh().then((succeeded) => {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { appWindows, isLiveWindow } from '../app-state';
+import { oncePageListens } from '../shell/once-page-listens';
 import { registerIpcEvent, sendToPage } from '../shell/register-ipc';
 
 const TOKEN_REFRESH_TIMEOUT_MS = 15_000;
@@ -27,7 +28,7 @@ async function askPage(): Promise<boolean> {
   const succeeded = await new Promise<boolean>((settle) => {
     pending = { nudgeId, pageId: page.id, settle };
     timeout = setTimeout(settle, TOKEN_REFRESH_TIMEOUT_MS, false);
-    sendToPage(page, 'share:token-refresh-requested', { nudgeId });
+    oncePageListens(page, () => sendToPage(page, 'share:token-refresh-requested', { nudgeId }));
   });
   clearTimeout(timeout);
   pending = null;

@@ -2,6 +2,7 @@ import type { BrowserWindow } from 'electron';
 import type { DockShortcutCommand } from '#contracts/dock';
 import { services } from '../services';
 import { getDefaultLaunchCommand } from '../shell/launch-command';
+import { oncePageListens } from '../shell/once-page-listens';
 import { sendToPage } from '../shell/register-ipc';
 import {
   finishAreaCaptureTrace,
@@ -16,8 +17,6 @@ import { getWorkingDock } from './dock-window';
 
 /** A command that comes again this soon was one press of a key. */
 const REPEATED_COMMAND_MS = 120;
-/** A page that has just loaded needs a moment to listen. */
-const PAGE_START_MS = 50;
 
 const commandsThatShowTheDock = new Set<DockShortcutCommand>([
   'show-recording-dock',
@@ -46,14 +45,12 @@ function traceAreaShortcut(): void {
 
 /** `reveal` tells the page that the dock is invisible until it has drawn the command's view. */
 function sendCommandToPage({ webContents }: BrowserWindow, command: DockShortcutCommand, reveal: boolean): void {
-  const send = () => {
+  oncePageListens(webContents, () => {
     sendToPage(webContents, 'dock:shortcut-command', command, { reveal });
     if (command === 'capture-area-select' && pendingAreaShortcut.traceId !== null) {
       traceAreaCapture(pendingAreaShortcut.traceId, 'dock-renderer-notified');
     }
-  };
-  if (webContents.isLoading()) webContents.once('did-finish-load', () => setTimeout(send, PAGE_START_MS));
-  else send();
+  });
 }
 
 /** Hands a command of a shortcut, a menu or the library to the dock, which comes into view or leaves it for that. */

@@ -1,0 +1,10 @@
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+
+/** Waits until the page itself has had an answer from the backend's address with this text in it. */
+export async function untilBackendAnswered(page: RemoteWindow, address: string): Promise<void> {
+  await until(`"${page.route}" to have called "${address}"`, async () => {
+    const calls = `performance.getEntriesByType('resource').filter(({ name }) => name.includes('${address}'))`;
+    return (await page.evaluate(`${calls}.length > 0`)) || undefined;
+  });
+}
