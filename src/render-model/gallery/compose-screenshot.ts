@@ -14,7 +14,7 @@ export const composeScreenshot = async (
   settings: ProjectSettings,
   wallpaper: CanvasImageSource | null,
 ): Promise<OffscreenCanvas> => {
-  const screenshot = await createImageBitmap(await drawSampleScreen(), 324, 156, 1052, 644);
+  const screenshot = await createImageBitmap(await drawSampleScreen(), 328, 160, 1044, 634);
   const metrics = resolveCaptureFrameMetrics(settings, 1);
   const padding = resolveAutoCaptureFramePadding(screenshot) + metrics.inset;
   const canvas = { width: screenshot.width + 2 * padding, height: screenshot.height + 2 * padding };

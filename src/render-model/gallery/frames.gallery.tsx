@@ -1,8 +1,9 @@
 import type { WallpaperEffectsSettings } from '#contracts/background-settings';
+import type { Rectangle } from '#contracts/geometry';
 import type { ImageOverlay } from '#contracts/overlays';
 import type { ProjectSettings } from '#contracts/project-settings';
 import type { SubtitlePreset } from '#contracts/subtitles';
-import { cursorShapes } from '../cursor-shapes';
+import { type CursorGlyphKey, cursorShapes, GLYPH_BOX } from '../cursor-shapes';
 import {
   drawCursor,
   drawSubtitlesAtTime,
@@ -15,6 +16,7 @@ import {
 } from '../index';
 import { composeFrame, defaultSettings, loadPicture, moments, picture, plainBackground, type Scene } from './compose';
 import { composeScreenshot } from './compose-screenshot';
+import { SCREEN_HEIGHT, SCREEN_WIDTH } from './sample-screen';
 
 const frame = (scene: Scene, time?: number) => picture(() => composeFrame(scene, time));
 
@@ -44,6 +46,14 @@ const on = (amount: number, extra = {}) => ({ enabled: true, amount, ...extra })
 
 const span = { id: 'overlay', startTime: 1, endTime: 4 };
 
+/** A place on the recorded screen, given in its pixels. */
+const onScreen = (x: number, y: number, width: number, height: number): Rectangle => ({
+  x: x / SCREEN_WIDTH,
+  y: y / SCREEN_HEIGHT,
+  width: width / SCREEN_WIDTH,
+  height: height / SCREEN_HEIGHT,
+});
+
 const drawBadge = (): OffscreenCanvas => {
   const context = new OffscreenCanvas(600, 600).getContext('2d')!;
   const gradient = context.createLinearGradient(0, 0, 600, 600);
@@ -62,7 +72,7 @@ const drawBadge = (): OffscreenCanvas => {
 };
 
 const withBadge = (animation: string, times: readonly number[]) => {
-  const overlay: ImageOverlay = { ...span, x: 0.4, y: 0.32, width: 0.2, height: 0.3556, src: 'badge', animation };
+  const overlay: ImageOverlay = { ...span, ...onScreen(420, 428, 196, 196), src: 'badge', animation };
   return moments(times, { imageOverlays: [overlay], images: new Map([['badge', drawBadge()]]) });
 };
 
@@ -82,21 +92,30 @@ const withCaption = (preset: Partial<SubtitlePreset>, time = 1.2) =>
     return canvas;
   });
 
-/** A loop around a number and an arrow to it, drawn in a second and a half. */
+/** A pen stroke along a path of the recorded screen's pixels, whose argument runs from 0 to 1. */
+const createStroke = (startedAt: number, completedAt: number, getPoint: (way: number) => [x: number, y: number]) => ({
+  id: `from-${startedAt}`,
+  color: '#FF3B30',
+  points: Array.from({ length: 49 }, (_, index) => {
+    const [x, y] = getPoint(index / 48);
+    const { x: fromLeft, y: fromTop } = onScreen(x, y, 0, 0);
+    return { x: fromLeft, y: fromTop, timestamp: startedAt + (index / 48) * (completedAt - startedAt) };
+  }),
+  startedAt,
+  completedAt,
+});
+
+/** A loop around a number and an arrow along the chart, drawn in a second and a half. */
 const drawStrokes = (timeMs: number): NonNullable<Scene['drawOnVideo']> => {
-  const loop = Array.from({ length: 60 }, (_, index) => ({
-    x: 0.255 + 0.088 * Math.cos(index / 9.2 - 2),
-    y: 0.25 + 0.085 * Math.sin(index / 9.2 - 2),
-    timestamp: index * 12,
-  }));
-  const arrow = Array.from({ length: 30 }, (_, index) => ({
-    x: 0.5 - index * 0.0048,
-    y: 0.5 - index * 0.006 + 0.02 * Math.sin(index / 9),
-    timestamp: 800 + index * 14,
-  }));
   const strokes = [
-    { id: 'loop', color: '#FF3B30', points: loop, startedAt: 0, completedAt: 720 },
-    { id: 'arrow', color: '#2F7BFF', points: arrow, startedAt: 800, completedAt: 1220 },
+    createStroke(0, 720, (way) => {
+      const angle = way * 7 - 2.2;
+      return [470 + (140 + 12 * way) * Math.cos(angle), 252 + (64 + 8 * way) * Math.sin(angle)];
+    }),
+    createStroke(800, 1220, (way) => [780 + 380 * way + 90 * way * way, 560 - 250 * way + 130 * way * way]),
+    createStroke(1280, 1440, (way) =>
+      way < 0.5 ? [1206 + 88 * way, 396 + 88 * way] : [1295 - 90 * way, 415 + 50 * way],
+    ),
   ];
   return (context, destination) =>
     renderAnnotations(
@@ -109,6 +128,7 @@ const drawStrokes = (timeMs: number): NonNullable<Scene['drawOnVideo']> => {
 
 /** Every cursor in every style, on light and on dark. */
 const drawCursorSheet = (): OffscreenCanvas => {
+  const glyphUnitPx = 3.75;
   const context = new OffscreenCanvas(1920, 1080).getContext('2d')!;
   for (const [row, style] of ['default', 'shadow', 'soft', 'contrast'].entries()) {
     for (const [column, type] of Object.keys(cursorShapes).entries()) {
@@ -116,7 +136,10 @@ const drawCursorSheet = (): OffscreenCanvas => {
       const y = row * 270 + Math.floor(column / 8) * 135;
       context.fillStyle = (column + Math.floor(column / 8)) % 2 ? '#2B2F3A' : '#F4F5F8';
       context.fillRect(x, y, 240, 135);
-      drawCursor(context, x + 110, y + 60, normalizeCursorSettings({ style, size: 2.5 }), false, type);
+      const { hotspot } = cursorShapes[type as CursorGlyphKey];
+      const toPixels = (units: number) => (units - GLYPH_BOX / 2) * glyphUnitPx;
+      const [left, top] = [x + 120 + toPixels(hotspot.x), y + 67 + toPixels(hotspot.y)];
+      drawCursor(context, left, top, normalizeCursorSettings({ style, size: 2.5 }), false, type);
     }
   }
   return context.canvas;
@@ -156,8 +179,8 @@ export default {
       },
     ),
   ),
-  'zoom-and-cursor': frame({ zoom: { level: 2, x: 0.84, y: 0.18 }, cursor: { x: 0.93, y: 0.115 } }),
-  'cursor-click': frame({ zoom: { level: 2.5, x: 0.84, y: 0.18 }, cursor: { x: 0.93, y: 0.115, pressedForMs: 60 } }),
+  'zoom-and-cursor': frame({ zoom: { level: 2, x: 0.84, y: 0.18 }, cursor: { x: 0.961, y: 0.122 } }),
+  'cursor-click': frame({ zoom: { level: 2.5, x: 0.84, y: 0.18 }, cursor: { x: 0.961, y: 0.122, pressedForMs: 60 } }),
   'cursor-styles': picture(async () => drawCursorSheet()),
   'motion-blur-pan': frame({ zoom: { level: 1.8, x: 0.5, y: 0.5 }, cameraBefore: { x: 900, y: 560, zoom: 1.8 } }),
   'motion-blur-zoom': frame({ zoom: { level: 1.5, x: 0.6, y: 0.4 }, cameraBefore: { x: 1040, y: 470, zoom: 1.46 } }),
@@ -166,18 +189,14 @@ export default {
       normalizeTextOverlayGeometry(
         {
           ...span,
-          x: 0.1,
-          y: 0.36,
-          width: 0.8,
-          height: 0.28,
+          ...onScreen(362, 418, 450, 140),
           text: 'Revenue is up\nfor the third time',
-          fontSize: 110,
+          fontSize: 42,
           fontWeight: 700,
           backgroundEnabled: true,
           backgroundColor: '#101426',
-          backgroundOpacity: 85,
-          backgroundRadius: 32,
-          backgroundPadding: 30,
+          backgroundRadius: 16,
+          backgroundPadding: 20,
         },
         16 / 9,
       ),
@@ -188,13 +207,11 @@ export default {
       {
         ...span,
         startTime: 0,
-        x: 0.36,
-        y: 0.045,
-        width: 0.4,
-        height: 0.13,
-        text: 'Third quarter',
+        ...onScreen(34, 480, 250, 110),
+        text: 'All reports\nin one place',
+        textAlign: 'left',
         color: '#4F6BFF',
-        fontSize: 64,
+        fontSize: 40,
       },
     ],
   }),
@@ -203,7 +220,7 @@ export default {
   'image-shake': withBadge('shake', [1.03, 1.1, 1.2, 2]),
   'image-scale': withBadge('scale', [1.03, 1.08, 2, 3.95]),
   'blurred-area': moments([1.05, 1.1, 2, 3.95], {
-    blurOverlays: [{ ...span, x: 0.735, y: 0.39, width: 0.22, height: 0.52, cornerRadius: 14, animationStyle: 'fade' }],
+    blurOverlays: [{ ...span, ...onScreen(1392, 424, 458, 560), cornerRadius: 6, animationStyle: 'fade' }],
   }),
   'caption-default': withCaption({}),
   'caption-box': withCaption({ backgroundEnabled: true, strokeEnabled: false, highlightMode: 'single', maxWidth: 900 }),

@@ -16,10 +16,19 @@ const box = (context: Context, color: string, x: number, y: number, width: numbe
   context.fill();
 };
 
-const write = (context: Context, text: string, x: number, y: number, size: number, weight = 500, color = ink) => {
+type TextPlace = [text: string, x: number, y: number, size: number, weight?: number, color?: string];
+
+const write = (context: Context, ...[text, x, y, size, weight = 500, color = ink]: TextPlace): void => {
   context.fillStyle = color;
   context.font = `${weight} ${size}px ${FONT}`;
   context.fillText(text, x, y);
+};
+
+/** Text that ends or is centred at a place. */
+const writeAligned = (context: Context, align: 'right' | 'center', ...[text, x, ...rest]: TextPlace): void => {
+  context.textAlign = align;
+  write(context, text, x, ...rest);
+  context.textAlign = 'start';
 };
 
 const drawSidebar = (context: Context): void => {
@@ -47,7 +56,7 @@ const drawCards = (context: Context): void => {
     context.stroke();
     write(context, label, x + 28, 222, 17, 500, faint);
     write(context, value, x + 28, 282, 42, 650);
-    write(context, change, x + 380, 282, 18, 600, color);
+    writeAligned(context, 'right', change, x + 462, 282, 18, 600, color);
   }
 };
 
@@ -58,8 +67,11 @@ const drawChart = (context: Context): void => {
   write(context, 'Revenue by week', 376, 400, 20, 600);
   for (let line = 0; line < 5; line++) box(context, '#EEF1F7', 376, 450 + line * 70, 948, 1);
   const values = [38, 52, 47, 66, 61, 80, 74, 92, 88, 112, 105, 128, 140, 134, 158, 171];
-  const points = values.map((value, index) => [376 + (index * 948) / 15, 735 - value * 1.6] as const);
-  const area = context.createLinearGradient(0, 450, 0, 735);
+  const points = values.map((value, index) => [376 + (index * 948) / 15, 730 - value * 1.6] as const);
+  for (const [index, [x]] of points.entries()) {
+    if (index % 3 === 0 && index > 0) writeAligned(context, 'right', `Week ${index + 1}`, x, 756, 14, 500, faint);
+  }
+  const area = context.createLinearGradient(0, 450, 0, 730);
   area.addColorStop(0, 'rgba(79, 107, 255, 0.28)');
   area.addColorStop(1, 'rgba(79, 107, 255, 0)');
   context.beginPath();
@@ -68,8 +80,8 @@ const drawChart = (context: Context): void => {
   context.lineWidth = 4;
   context.lineJoin = 'round';
   context.stroke();
-  context.lineTo(1324, 735);
-  context.lineTo(376, 735);
+  context.lineTo(1324, 730);
+  context.lineTo(376, 730);
   context.fillStyle = area;
   context.fill();
 };
@@ -83,13 +95,11 @@ const drawTable = (context: Context): void => {
   const names = ['Ada Berg', 'Ben Okafor', 'Carla Ruiz', 'Dmitri Volkov', 'Elif Demir', 'Finn Larsen', 'Grace Lin'];
   for (const [index, name] of names.entries()) {
     const y = 450 + index * 76;
-    context.fillStyle = `hsl(${index * 51} 65% 62%)`;
-    context.beginPath();
-    context.arc(1426, y + 12, 22, 0, 2 * Math.PI);
-    context.fill();
+    box(context, `hsl(${215 + index * 24} 48% 58%)`, 1404, y - 10, 44, 44, 22);
+    writeAligned(context, 'center', name.replace(/[^A-Z]/g, ''), 1426, y + 18, 16, 600, '#FFFFFF');
     write(context, name, 1464, y + 8, 18, 600);
     write(context, `Invoice ${2041 + index * 7}`, 1464, y + 32, 15, 450, faint);
-    write(context, `€ ${(1240 + index * 317).toLocaleString('en')}`, 1756, y + 18, 18, 600);
+    writeAligned(context, 'right', `€ ${(1240 + index * 317).toLocaleString('en')}`, 1838, y + 18, 18, 600);
   }
 };
 
