@@ -4,6 +4,7 @@ import type { CaptureEditorLaunchData } from '#contracts/editor-launch';
 import type { Size } from '#contracts/geometry';
 import { toLocalAssetUrl } from '#page-services/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
+import { initializeShareTokenRefreshBridge } from '#page-services/share-token-refresh';
 import { EditorShell } from '#ui-kit/editor-shell';
 import { EmptyPage } from '#ui-kit/empty-page';
 import { FactsList } from '#ui-kit/facts-list';
@@ -46,4 +47,5 @@ function CaptureEditorPage() {
   );
 }
 
+initializeShareTokenRefreshBridge();
 showPage(<CaptureEditorPage />);

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import type { RecordingEditorLaunchPayload, RecordingLaunchData } from '#contracts/editor-launch';
 import { toLocalAssetUrl, toPlaybackMediaUrl } from '#page-services/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
+import { initializeShareTokenRefreshBridge } from '#page-services/share-token-refresh';
 import { EditorShell } from '#ui-kit/editor-shell';
 import { EmptyPage } from '#ui-kit/empty-page';
 import { FactsList } from '#ui-kit/facts-list';
@@ -65,4 +66,5 @@ function RecordingEditorPage() {
   );
 }
 
+initializeShareTokenRefreshBridge();
 showPage(<RecordingEditorPage />);
