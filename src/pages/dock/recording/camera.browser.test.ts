@@ -66,7 +66,7 @@ test("the camera's menu opens the likeliest camera for a moment", async () => {
   expect(cameras.live()).toEqual([false]);
 });
 
-test('the camera’s bubble goes with the dock, but stays for a recording', async () => {
+test('the camera’s bubble goes with the controls for recordings, but stays for a recording', async () => {
   provideCameras();
   const { dock, main } = openRecordingDock({ selectedCameraId: 'one', showCameraPreviewEnabled: true });
   const shown = async (changes: Partial<DockState>) => {
@@ -78,4 +78,5 @@ test('the camera’s bubble goes with the dock, but stays for a recording', asyn
   expect(await shown({ dockState: 'recording', dockOnScreen: false })).toBe(true);
   expect(await shown({ dockState: 'idle' })).toBe(false);
   expect(await shown({ dockOnScreen: true })).toBe(true);
+  expect(await shown({ intent: 'capture' })).toBe(false);
 });

@@ -158,23 +158,18 @@ export function selectCamera(dock: Dock, cameraId: string | null): void {
   void quietly(updateAppPreferences({ lastCameraDeviceId: cameraId }));
 }
 
-/** A picker takes the dock's place for a while, and a recording may go on without it. */
-const isDockInUse = (state: Readonly<DockState>) =>
-  state.dockOnScreen ||
-  state.sourcePickerOpen ||
-  state.countdownActive ||
-  state.pendingRecordingBar ||
-  state.dockState !== 'idle';
+const isNearOrInRecording = (state: Readonly<DockState>) =>
+  isNearRecording(state) || state.pendingRecordingBar || state.dockState !== 'idle';
 
 /**
- * Shows the chosen camera in its bubble for a person who wants that. It goes with the dock: nothing else could turn the
- * camera off. Gives the function that ends this.
+ * Shows the chosen camera in its bubble for a person who wants that. It goes with the controls for recordings: nothing
+ * else could turn the camera off. Gives the function that ends this.
  */
 export function followCameraBubble(dock: Dock): () => void {
   if (!hasPageBridge()) return () => {};
   const bridge = getPageBridge();
   const stopWatching = dock.watch(
-    (state) => [state.showCameraPreviewEnabled && isDockInUse(state) ? state.selectedCameraId : null],
+    (state) => [state.showCameraPreviewEnabled && isNearOrInRecording(state) ? state.selectedCameraId : null],
     (cameraId) => void quietly(cameraId === null ? bridge.hideCameraPreview() : bridge.showCameraPreview(cameraId)),
   );
   return () => {
