@@ -3,7 +3,7 @@ import { updateAppPreferences } from '#page-services/preferences-store';
 import type { RecordCaptureDockShellProps } from '#ui-kit/dock-bar/record-capture-dock-shell';
 import { dismissCrashReport } from './dock-banners';
 import { loadCameraDevices, loadMicrophoneDevices, selectMicrophone } from './dock-devices';
-import { hasModals, openAccount, openSettings } from './dock-modals';
+import { hasModals, isDialogOpen, openAccount, openSettings } from './dock-modals';
 import type { DockState } from './dock-state';
 import type { Dock } from './dock-store';
 import { selectCaptureTarget, selectIntent, selectRecordTarget } from './dock-targets';
@@ -11,9 +11,6 @@ import { openProject, uploadVideo } from './open-in-editor';
 import { quietly } from './quietly';
 
 const isCounting = ({ countdownActive, countdown }: Readonly<DockState>) => countdownActive || countdown !== null;
-
-const isAlone = (state: Readonly<DockState>) =>
-  !state.settingsOpen && !state.accountOpen && state.startErrorMessage === null;
 
 /** What the bar's options change. */
 function settingsOf(dock: Dock) {
@@ -55,7 +52,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
       else selectRecordTarget(dock, mode);
     },
     captureModeShortcutsEnabled:
-      state.view === 'controls' && state.dockOnScreen && state.windowFocused && isAlone(state),
+      state.view === 'controls' && state.dockOnScreen && state.windowFocused && !isDialogOpen(state),
     onPrimaryAction: () => (state.intent === 'capture' ? recording.takeScreenshot() : recording.handleRecord()),
     onCountdownCancel: recording.cancelCountdown,
 

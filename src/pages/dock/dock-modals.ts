@@ -1,7 +1,12 @@
+import type { DockState } from './dock-state';
 import type { Dock } from './dock-store';
 
 /** The dialogs are still to come. An open one that nobody sees would keep the dock dimmed and in the way. */
 export const hasModals: boolean = false;
+
+/** Something lies over the bar that takes every click and key. */
+export const isDialogOpen = (state: Readonly<DockState>): boolean =>
+  state.settingsOpen || state.accountOpen || state.startErrorMessage !== null || state.recordingNotice !== null;
 
 /** The settings begin with what needs attention. */
 export function openSettings(dock: Dock, modalFromDockMenu: boolean): void {

@@ -37,10 +37,9 @@ export interface RecordingPreflight {
   displayId: number | null;
 }
 
-/** How long the phases of one start took. */
+/** What the measured phases of one recording have in common. */
 export interface PerformanceRun {
   /** Monotonic. */
   startedAtMs: number;
   details: Record<string, unknown>;
-  durations: Record<string, number>;
 }

@@ -6,16 +6,13 @@ import { followAreaPresets } from './area-presets';
 import { followBanners } from './dock-banners';
 import { handleDockShortcutCommand } from './dock-commands';
 import { followDevices } from './dock-devices';
+import { isDialogOpen } from './dock-modals';
 import { endInstantAfterEntry, stopInstantTimer } from './dock-reveal';
-import type { DockState } from './dock-state';
 import type { Dock } from './dock-store';
 import { resetDockViewState, surfaceOf } from './dock-views';
 import { quietly } from './quietly';
 
 const launchSurfaces = { 'mode-picker': 'mode-picker', recorder: 'dock', capture: 'capture-dock' } as const;
-
-const isDialogOpen = (state: Readonly<DockState>) =>
-  state.settingsOpen || state.accountOpen || state.startErrorMessage !== null || state.recordingNotice !== null;
 
 /** What the main process must know of the dock to give it the mouse, the keyboard and its shortcuts. */
 function reportState(dock: Dock): (() => void)[] {

@@ -24,7 +24,6 @@ export function beginPerformanceRun({ fields }: Dock, request: RecordingStartReq
       startTotalIncludesCountdown: countdownSeconds !== null,
       nativeFallbackUsed: false,
     },
-    durations: {},
   };
 }
 
@@ -41,7 +40,6 @@ export function recordRecorderDuration(
 ): void {
   const run = fields.performanceRun;
   const durationMs = Math.max(0, performance.now() - startMs);
-  if (run) run.durations[metric] = durationMs;
   emitRecorderPerformanceSample({ metric, durationMs, details: { ...run?.details, ...extra } });
 }
 
