@@ -9,6 +9,14 @@ import type { Dock } from './dock-store';
 import { selectCaptureTarget, selectIntent, selectRecordTarget } from './dock-targets';
 import { openProject, uploadVideo } from './open-in-editor';
 import { quietly } from './quietly';
+import { cancelCountdown } from './recording/begin-recording';
+import { selectCamera, warmCameraForPicker } from './recording/camera';
+import { closeDock } from './recording/close-dock';
+import { changeDrawingColor, toggleDrawing } from './recording/drawing';
+import { handleRecord } from './recording/record-action';
+import { discardRecording, pauseRecording, restartRecording, resumeRecording } from './recording/recording-controls';
+import { takeScreenshot } from './recording/screenshots';
+import { stopRecording } from './recording/stop-recording';
 
 const isCounting = ({ countdownActive, countdown }: Readonly<DockState>) => countdownActive || countdown !== null;
 
@@ -40,7 +48,7 @@ function settingsOf(dock: Dock) {
 
 /** Binds the bar to the dock. */
 export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
-  const { state, recording } = dock;
+  const { state } = dock;
   return {
     ...state,
     ...settingsOf(dock),
@@ -53,17 +61,17 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
     },
     captureModeShortcutsEnabled:
       state.view === 'controls' && state.dockOnScreen && state.windowFocused && !isDialogOpen(state),
-    onPrimaryAction: () => (state.intent === 'capture' ? recording.takeScreenshot() : recording.handleRecord()),
-    onCountdownCancel: recording.cancelCountdown,
+    onPrimaryAction: () => (state.intent === 'capture' ? takeScreenshot(dock) : handleRecord(dock)),
+    onCountdownCancel: () => cancelCountdown(dock),
 
     onSelectedMicIdChange: (id) => selectMicrophone(dock, id),
-    onSelectedCameraIdChange: recording.selectCamera,
+    onSelectedCameraIdChange: (id) => selectCamera(dock, id),
     // Until the main process has answered, nobody is told that it can't.
     microphoneSupported:
       !hasPageBridge() || !state.capabilitiesLoaded || state.nativeCaptureCapabilities.sckMicrophoneAvailable,
     loadMicrophoneDevices: () => loadMicrophoneDevices(dock),
     loadCameraDevices,
-    onCameraPickerOpen: recording.warmCameraForPicker,
+    onCameraPickerOpen: () => warmCameraForPicker(dock),
     onPickerOpenChange: (devicePickerOpen) => dock.update({ devicePickerOpen }),
     microphoneMeterEnabled:
       state.dockOnScreen &&
@@ -73,17 +81,18 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
       !state.countdownActive &&
       !state.pendingRecordingBar,
 
-    onStop: recording.stopRecording,
-    onPause: recording.pauseRecording,
-    onResume: recording.resumeRecording,
-    onRestart: recording.restartRecording,
-    onDiscard: recording.discardRecording,
+    // A browser has nowhere to keep a recording.
+    onStop: () => void (hasPageBridge() ? stopRecording(dock) : discardRecording(dock)),
+    onPause: () => pauseRecording(dock),
+    onResume: () => resumeRecording(dock),
+    onRestart: () => restartRecording(dock),
+    onDiscard: () => discardRecording(dock),
     isPaused: state.dockState === 'paused',
     canPause: state.recordingBackend !== 'idle' && !state.stopping && !state.nativePauseResumePending,
     recordingControlsDisabled: state.pendingRecordingBar || state.stopping,
-    onEdit: recording.toggleDrawing,
-    onDrawingColorChange: recording.changeDrawingColor,
-    onClose: recording.closeDock,
+    onEdit: () => toggleDrawing(dock),
+    onDrawingColorChange: (color) => changeDrawingColor(dock, color),
+    onClose: () => closeDock(dock),
     onOpenLibrary: () => void quietly(offeredBridge().openLibraryWindow?.()),
   };
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
@@ -36,7 +36,7 @@ test('"See changes" opens the notes once and takes the notice away', async () =>
     getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }),
     openExternalLink: () => {},
   });
-  const dock = createTestDock({ view: 'controls', updateBanner: 'updated' }, { warmSelectedCamera: () => {} });
+  const dock = createTestDock({ view: 'controls', updateBanner: 'updated' });
   await render(<CaptureDockPage dock={dock} />);
   await page.getByRole('button', { name: 'See changes' }).dblClick();
   await vi.waitFor(() => expect(dock.state.updateBanner).toBeNull());
@@ -45,14 +45,12 @@ test('"See changes" opens the notes once and takes the notice away', async () =>
 
 test('a menu of the bar lies over the news', async () => {
   installFakePageBridge({ getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }) });
-  const selectCamera = vi.fn();
-  const nothing = () => {};
-  const dock = createTestDock(
-    { view: 'controls', updateBanner: 'restart-required', selectedCameraId: 'desk' },
-    { selectCamera, warmSelectedCamera: nothing, warmCameraForPicker: nothing },
-  );
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error('no camera'));
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  onTestFinished(() => void vi.restoreAllMocks());
+  const dock = createTestDock({ view: 'controls', updateBanner: 'restart-required', selectedCameraId: 'desk' });
   await render(<CaptureDockPage dock={dock} />);
   await page.getByRole('button', { name: 'Camera', exact: true }).click();
   await page.getByRole('menuitemradio', { name: 'No Camera' }).click({ timeout: 2000 });
-  expect(selectCamera).toHaveBeenCalledWith(null);
+  expect(dock.state.selectedCameraId).toBeNull();
 });

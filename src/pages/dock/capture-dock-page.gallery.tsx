@@ -9,9 +9,7 @@ const page = (state: Partial<DockState>, ground = 'linear-gradient(135deg, #2440
   height: 240,
   show: () => (
     <div style={{ height: '100vh', background: ground }}>
-      <CaptureDockPage
-        dock={createTestDock({ view: 'controls', instant: false, ...state }, { warmSelectedCamera: () => {} })}
-      />
+      <CaptureDockPage dock={createTestDock({ view: 'controls', instant: false, ...state })} />
     </div>
   ),
 });

@@ -17,6 +17,7 @@ import {
 import { reportDockBounds } from './dock-bounds';
 import { type Dock, useDockState } from './dock-store';
 import { quietly } from './quietly';
+import { warmSelectedCamera } from './recording/camera';
 import { RecordingNotice } from './recording/recording-notice';
 import { RecoveryPrompt } from './recovery-prompt';
 import { UpdateNotice } from './update-notice';
@@ -37,7 +38,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
   }, [shownBanner]);
 
   const isModalOpen = state.settingsOpen || state.accountOpen;
-  const warmCamera = () => dock.recording.warmSelectedCamera();
+  const warmCamera = () => warmSelectedCamera(dock);
   return (
     <div className={styles.layer}>
       {shownBanner === 'recovery' && (

@@ -3,9 +3,9 @@ import type { DockShortcutCommand } from '#contracts/dock';
 import type { DisplayInfo } from '#contracts/screen-sources';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { handleDockShortcutCommand } from './dock-commands';
-import type { DockRecording } from './dock-recording';
 import type { DockState } from './dock-state';
 import { createTestDock } from './testing/create-test-dock';
+import { openRecordingDock } from './testing/open-recording-dock';
 
 const done = () => {};
 const overlays: BridgeAnswers = {
@@ -27,9 +27,9 @@ const display: DisplayInfo = {
 };
 const area = { x: 10, y: 20, width: 300, height: 200 };
 
-function openDock(state?: Partial<DockState>, recording?: Partial<DockRecording>, answers: BridgeAnswers = {}) {
+function openDock(state?: Partial<DockState>, answers: BridgeAnswers = {}) {
   const main = installFakePageBridge({ ...overlays, getDisplays: () => [display], ...answers });
-  const dock = createTestDock(state, recording);
+  const dock = createTestDock(state);
   return {
     dock,
     main,
@@ -43,7 +43,6 @@ test('a transparent dock draws the new view before it asks to be seen, and enter
   const log: string[] = [];
   const { dock, send } = openDock(
     { view: 'picker' },
-    {},
     {
       dockShortcutRendered: () => void log.push(`seen with ${dock.state.view}, entering: ${!dock.state.revealPending}`),
       hideAreaOverlay: () => void log.push(`after that, entering: ${!dock.state.revealPending}`),
@@ -57,7 +56,7 @@ test('a transparent dock draws the new view before it asks to be seen, and enter
 
 test('a dock whose view nobody acknowledges is shown all the same', async () => {
   const refuse = () => Promise.reject(new Error('no'));
-  const { dock, asked, send } = openDock({}, {}, { dockShortcutRendered: refuse });
+  const { dock, asked, send } = openDock({}, { dockShortcutRendered: refuse });
   await send('show-mode-picker', true);
   expect(asked()).toContain('showDock');
   expect(dock.state.revealPending).toBe(false);
@@ -112,23 +111,24 @@ test('a preset is selected for whatever the controls are for, and no waiting are
 });
 
 test('the status menu records the only display at once, and lets the person pick one of several', async () => {
-  const beginRecordingOrCountdown = vi.fn(async () => {});
-  const { main, send } = openDock({ selectedMicId: 'mic', countInSeconds: 5 }, { beginRecordingOrCountdown });
-  await send('record-display');
-  expect(beginRecordingOrCountdown.mock.calls).toEqual([
-    [{ sourceId: null, cursorRect: null, micId: 'mic', cameraId: null, fps: 60, countdownSeconds: 5 }],
-  ]);
-
-  main.answers.getDisplays = () => [display, { ...display, id: 2 }];
-  await send('record-display');
-  expect(beginRecordingOrCountdown).toHaveBeenCalledOnce();
+  const { dock, main } = openRecordingDock({ view: 'picker', selectedMicId: 'mic' });
+  const second = { ...display, id: 2, x: 1600 };
+  main.answers.getDisplays = () => [display, second];
+  await handleDockShortcutCommand(dock, 'record-display', { reveal: false });
   expect(main.callsOf('openDisplaySelect')).toHaveLength(1);
+  expect(main.callsOf('sckStart')).toHaveLength(0);
+
+  main.answers.getDisplays = () => [second];
+  await handleDockShortcutCommand(dock, 'record-display', { reveal: false });
+  expect(main.callsOf('sckStart')).toEqual([
+    [{ type: 'display', displayId: 1, fps: 60, resolution: '1080p', microphoneDeviceId: 'mic' }],
+  ]);
 });
 
 test.each<DockShortcutCommand>(['open-picker-dock', 'record-window', 'capture-area-select'])(
   '"%s" takes the place of an open display picker',
   async (command) => {
-    const { dock, asked, send } = openDock({}, {}, { getDisplays: () => [display, { ...display, id: 2 }] });
+    const { dock, asked, send } = openDock({}, { getDisplays: () => [display, { ...display, id: 2 }] });
     await send('capture-display');
     expect(dock.state.sourcePickerOpen).toBe(true);
     await send(command);
@@ -140,7 +140,6 @@ test.each<DockShortcutCommand>(['open-picker-dock', 'record-window', 'capture-ar
 test('a person is told why nothing was captured', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { dock, send } = openDock(
-    {},
     {},
     {
       captureTake: () => ({ ok: false, error: 'The disk is full.' }),

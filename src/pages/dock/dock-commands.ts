@@ -16,6 +16,8 @@ import {
 } from './dock-targets';
 import { forgetCaptureSelection, resetDockViewState } from './dock-views';
 import { openProject } from './open-in-editor';
+import { handleRecordingStartFailure } from './recording/begin-recording';
+import { handleRecord } from './recording/record-action';
 import { captureOrTell } from './recording/screenshots';
 import { copyArea, getRememberedAreaRect, isUsableArea } from './remembered-area';
 
@@ -52,25 +54,7 @@ const showControls =
 
 const recordDisplay: CommandAction = async (dock, { isCurrent }) => {
   aimAt(dock, 'record', 'full-screen');
-  try {
-    const displays = await getPageBridge().getDisplays();
-    if (!isCurrent()) return;
-    if (displays.length > 1) {
-      await openDisplayPicker(dock, isCurrent);
-      return;
-    }
-    const { selectedMicId: micId, selectedCameraId: cameraId, fps, countInSeconds: countdownSeconds } = dock.state;
-    await dock.recording.beginRecordingOrCountdown({
-      sourceId: null,
-      cursorRect: null,
-      micId,
-      cameraId,
-      fps,
-      countdownSeconds,
-    });
-  } catch (error) {
-    dock.recording.handleRecordingStartFailure('Failed to start recording:', error);
-  }
+  await handleRecord(dock, isCurrent);
 };
 
 const recordWindow: CommandAction = async (dock, { isCurrent }) => {
@@ -78,7 +62,7 @@ const recordWindow: CommandAction = async (dock, { isCurrent }) => {
   try {
     await openWindowPicker(dock, 'record', isCurrent);
   } catch (error) {
-    dock.recording.handleRecordingStartFailure('Failed to start window recording:', error);
+    handleRecordingStartFailure(dock, 'Failed to start window recording:', error);
   }
 };
 

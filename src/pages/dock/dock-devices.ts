@@ -5,6 +5,7 @@ import { updateAppPreferences } from '#page-services/preferences-store';
 import type { DockDeviceOption } from '#ui-kit/dock-bar/device-picker';
 import type { Dock } from './dock-store';
 import { quietly } from './quietly';
+import { selectCamera } from './recording/camera';
 
 const defaultFirst = (one: NativeMicrophoneDevice, other: NativeMicrophoneDevice) =>
   Number(other.isDefault) - Number(one.isDefault) || one.label.localeCompare(other.label);
@@ -69,7 +70,7 @@ export function followDevices(dock: Dock): (() => void)[] {
       (preferences, devices) => {
         if (dock.state.selectedCameraId !== null || !preferences?.cameraEnabledByDefault) return;
         const last = devices?.find(({ id }) => id === preferences.lastCameraDeviceId);
-        if (last) dock.recording.selectCamera(last.id);
+        if (last) selectCamera(dock, last.id);
       },
     ),
   ];

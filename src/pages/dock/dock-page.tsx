@@ -2,9 +2,8 @@ import './dock-page.css';
 import { showPage } from '#ui-kit/show-page';
 import { CaptureDockPage } from './capture-dock-page';
 import { createDock } from './dock-store';
-import { createDockRecording } from './recording/create-dock-recording';
 import { startDock } from './start-dock';
 
-const dock = createDock(createDockRecording);
+const dock = createDock();
 startDock(dock);
 showPage(<CaptureDockPage dock={dock} />);

@@ -1,6 +1,5 @@
 import { useSyncExternalStore } from 'react';
 import { createDockFields, type DockFields } from './dock-fields';
-import type { DockRecording } from './dock-recording';
 import { type DockState, initialDockState } from './dock-state';
 
 type Cleanup = () => void;
@@ -24,10 +23,9 @@ export interface Dock {
     react: (...values: NoInfer<Values>) => Cleanup | void,
   ): Cleanup;
   readonly fields: DockFields;
-  readonly recording: DockRecording;
 }
 
-export function createDock(createRecording: (dock: Dock) => DockRecording): Dock {
+export function createDock(): Dock {
   let state: DockState = initialDockState;
   const listeners = new Set<() => void>();
 
@@ -36,7 +34,7 @@ export function createDock(createRecording: (dock: Dock) => DockRecording): Dock
     return () => void listeners.delete(listener);
   };
 
-  const dock: Omit<Dock, 'recording'> = {
+  return {
     get state() {
       return state;
     },
@@ -69,7 +67,6 @@ export function createDock(createRecording: (dock: Dock) => DockRecording): Dock
     },
     fields: createDockFields(),
   };
-  return Object.assign(dock, { recording: createRecording(dock as Dock) });
 }
 
 /** The state for a component, which is drawn again whenever it changes. */

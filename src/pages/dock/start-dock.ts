@@ -11,6 +11,7 @@ import { endInstantAfterEntry, stopInstantTimer } from './dock-reveal';
 import type { Dock } from './dock-store';
 import { resetDockViewState, surfaceOf } from './dock-views';
 import { quietly } from './quietly';
+import { startDockRecording } from './recording/start-dock-recording';
 
 const launchSurfaces = { 'mode-picker': 'mode-picker', recorder: 'dock', capture: 'capture-dock' } as const;
 
@@ -51,6 +52,26 @@ function followPreferences(dock: Dock): (() => void)[] {
   ];
 }
 
+function followFocus(dock: Dock): () => void {
+  const handleFocus = () => dock.update({ windowFocused: true });
+  const handleBlur = () => dock.update({ windowFocused: false });
+  window.addEventListener('focus', handleFocus);
+  window.addEventListener('blur', handleBlur);
+  return () => {
+    window.removeEventListener('focus', handleFocus);
+    window.removeEventListener('blur', handleBlur);
+  };
+}
+
+/** The main process looks for updates while somebody is at the controls. */
+const reportControls = (dock: Dock) =>
+  dock.watch(
+    (state) => [state.dockOnScreen && state.view === 'controls' && surfaceOf(state)],
+    (surface) => {
+      if (surface) offeredBridge().reportDockSurfaceMounted?.(surface);
+    },
+  );
+
 /** Brings the dock to life. Gives the function that ends it. */
 export function startDock(dock: Dock): () => void {
   endInstantAfterEntry(dock);
@@ -62,7 +83,9 @@ export function startDock(dock: Dock): () => void {
     ...reportState(dock),
     ...followBanners(dock),
     followAreaPresets(dock),
-    dock.recording.start(),
+    followFocus(dock),
+    reportControls(dock),
+    startDockRecording(dock),
     offeredBridge().onDockShortcutCommand?.((command, options) => handleDockShortcutCommand(dock, command, options)),
   ];
   return () => {

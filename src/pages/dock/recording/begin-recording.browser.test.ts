@@ -1,5 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { openRecordingDock, provideStreams } from '../testing/open-recording-dock';
+import { cancelCountdown } from './begin-recording';
+import { handleRecord } from './record-action';
+import { discardRecording, restartRecording } from './recording-controls';
+import { stopRecording } from './stop-recording';
 
 const fail = (message: string) => () => {
   throw new Error(message);
@@ -12,7 +16,7 @@ const settle = () => vi.advanceTimersByTimeAsync(0);
 test('each second of the countdown ticks, and the recorder starts at its end', async () => {
   vi.useFakeTimers();
   const { dock, main } = openRecordingDock({ countInSeconds: 2 });
-  await dock.recording.handleRecord();
+  await handleRecord(dock);
   await settle();
   const seen = [dock.state.countdown];
   await vi.advanceTimersByTimeAsync(1000);
@@ -33,10 +37,10 @@ test.each([
   vi.useFakeTimers();
   const { dock, main } = openRecordingDock({ countInSeconds: 3, captureMode: 'area' });
   dock.fields.activeAreaRect = area;
-  const begun = dock.recording.handleRecord();
+  const begun = handleRecord(dock);
   if (afterMs > 0) await vi.advanceTimersByTimeAsync(afterMs);
   else await vi.waitUntil(() => dock.state.countdownActive);
-  dock.recording.cancelCountdown();
+  cancelCountdown(dock);
   await begun;
   await vi.advanceTimersByTimeAsync(5000);
   expect(main.callsOf('sckStart')).toHaveLength(0);
@@ -46,8 +50,8 @@ test.each([
 
 test('a second click on Record starts no second recorder', async () => {
   const { dock, main } = openRecordingDock();
-  await Promise.all([dock.recording.handleRecord(), dock.recording.handleRecord()]);
-  await dock.recording.handleRecord();
+  await Promise.all([handleRecord(dock), handleRecord(dock)]);
+  await handleRecord(dock);
   expect(main.callsOf('sckStart')).toHaveLength(1);
   expect(dock.state).toMatchObject({ dockState: 'recording', startErrorMessage: null });
 });
@@ -55,18 +59,18 @@ test('a second click on Record starts no second recorder', async () => {
 test('an area is recorded where its display lies', async () => {
   const { dock, main, openedRecordings } = openRecordingDock({ captureMode: 'area' });
   dock.fields.activeAreaRect = area;
-  await dock.recording.handleRecord();
+  await handleRecord(dock);
   expect(main.callsOf('sckStart')[0]![0]).toMatchObject({ type: 'display', displayId: 2, cropRect: area });
   expect(main.callsOf('startCursorTracking')).toEqual([[{ ...area, x: 1700 }]]);
-  await dock.recording.stopRecording();
+  await stopRecording(dock);
   expect(openedRecordings()[0].displayDimensions).toEqual({ width: 640, height: 360 });
 });
 
 test('the area of a discarded recording stays in view for the next one', async () => {
   const { dock, main } = openRecordingDock({ captureMode: 'area' });
   dock.fields.activeAreaRect = area;
-  await dock.recording.handleRecord();
-  await dock.recording.discardRecording();
+  await handleRecord(dock);
+  await discardRecording(dock);
   expect(main.callsOf('unlockAreaOverlay')).toHaveLength(1);
   expect(main.callsOf('closeAreaOverlay')).toHaveLength(0);
   expect(dock.state).toMatchObject({ view: 'controls', captureMode: 'area' });
@@ -75,7 +79,7 @@ test('the area of a discarded recording stays in view for the next one', async (
 
 test('a picked window is recorded with what is drawn on it, even if that can not be kept', async () => {
   const { dock, main } = openRecordingDock({ captureMode: 'window' }, { startAnnotationRecording: fail('No.') });
-  await dock.recording.handleRecord();
+  await handleRecord(dock);
   expect(main.callsOf('openWindowSelect')).toEqual([[{ intent: 'record' }]]);
   main.push('window-selected', {
     sourceId: 'window:7:0',
@@ -93,16 +97,17 @@ test('a picked window is recorded with what is drawn on it, even if that can not
 test('when the recorder of the system fails, the page records from then on, without sound', async () => {
   const getUserMedia = provideStreams();
   const { dock, main, openedRecordings } = openRecordingDock({}, { sckStart: fail('Broken.') });
-  await dock.recording.handleRecord();
+  await handleRecord(dock);
   expect(dock.state).toMatchObject({ recordingBackend: 'media-recorder', startErrorMessage: null });
   expect(getUserMedia.mock.calls[0]![0]).toMatchObject({
     video: { mandatory: { chromeMediaSourceId: 'screen:1:0', maxFrameRate: 60, maxWidth: 1920, maxHeight: 1920 } },
   });
   await vi.waitFor(() => expect(main.callsOf('recordingStreamAppend').length).toBeGreaterThan(0), 5000);
-  await dock.recording.stopRecording();
+  await stopRecording(dock);
   expect(openedRecordings()[0]).toMatchObject({ videoPath: '/tmp/screen.mp4', cursorPath: '/tmp/cursor.json' });
 
-  await dock.recording.handleRecord('mic');
+  dock.update({ selectedMicId: 'mic' });
+  await handleRecord(dock);
   expect(main.callsOf('sckStart')).toHaveLength(1);
   expect(dock.state).toMatchObject({ view: 'controls', startErrorMessage: expect.stringContaining('macOS 15') });
 });
@@ -111,8 +116,11 @@ test.each([
   ['sckStart', 'Native recording already in progress'],
   ['startCursorTracking', 'No cursor.'],
 ] as const)('a start that fails at %s leaves nothing behind and says why', async (member, message) => {
-  const { dock, main } = openRecordingDock({ showDesktopIcons: false }, { [member]: fail(message) });
-  await dock.recording.handleRecord('mic');
+  const { dock, main } = openRecordingDock(
+    { showDesktopIcons: false, selectedMicId: 'mic' },
+    { [member]: fail(message) },
+  );
+  await handleRecord(dock);
   expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle', startErrorMessage: message });
   expect(main.callsOf('sckTerminate')).toHaveLength(member === 'sckStart' ? 0 : 1);
   expect(main.callsOf('hideDesktopIcons').at(-1)).toEqual([false]);
@@ -120,11 +128,11 @@ test.each([
 
 test('a restart that is called off shows the desktop icons again', async () => {
   const { dock, main } = openRecordingDock({ showDesktopIcons: false });
-  await dock.recording.handleRecord();
+  await handleRecord(dock);
   dock.update({ countInSeconds: 3 });
-  await dock.recording.restartRecording();
+  await restartRecording(dock);
   expect(main.callsOf('sckTerminate')).toHaveLength(1);
   expect(main.callsOf('hideDesktopIcons')).toEqual([[true]]);
-  dock.recording.cancelCountdown();
+  cancelCountdown(dock);
   expect(main.callsOf('hideDesktopIcons')).toEqual([[true], [false]]);
 });

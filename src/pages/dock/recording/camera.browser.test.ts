@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { DockState } from '../dock-state';
 import { openRecordingDock, openTestStream, provideStreams } from '../testing/open-recording-dock';
+import { selectCamera, warmCameraForPicker, warmSelectedCamera } from './camera';
 
 /** The cameras that were opened, in order. */
 function provideCameras() {
@@ -22,10 +23,10 @@ function provideCameras() {
 test('the chosen camera is open while a recording may be near, and no longer', async () => {
   const cameras = provideCameras();
   const { dock } = openRecordingDock();
-  dock.recording.selectCamera('one');
+  selectCamera(dock, 'one');
   await vi.waitFor(() => expect(dock.fields.warmCamera?.stream).toBeTruthy());
-  dock.recording.warmSelectedCamera();
-  dock.recording.selectCamera('two');
+  warmSelectedCamera(dock);
+  selectCamera(dock, 'two');
   await vi.waitFor(() => expect(dock.fields.warmCamera?.deviceId).toBe('two'));
   await vi.waitFor(() => expect(dock.fields.warmCamera?.stream).toBeTruthy());
   expect(cameras.opened()).toEqual(['one', 'two']);
@@ -59,7 +60,7 @@ test("the camera's menu opens the likeliest camera for a moment", async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const cameras = provideCameras();
   const { dock } = openRecordingDock({ prefetchedCameraDevices: [{ id: 'first', label: '' }] });
-  dock.recording.warmCameraForPicker();
+  warmCameraForPicker(dock);
   await vi.waitUntil(() => dock.fields.warmCamera?.stream);
   expect(cameras.opened()).toEqual(['first']);
   vi.advanceTimersByTime(15_000);

@@ -45,9 +45,10 @@ async function recordArea(dock: Dock): Promise<void> {
   markAreaActionSucceeded(dock, area);
 }
 
-async function recordDisplay(dock: Dock): Promise<void> {
+async function recordDisplay(dock: Dock, isCurrent?: () => boolean): Promise<void> {
   const displays = await getPageBridge().getDisplays();
-  if (displays.length > 1) await openDisplayPicker(dock);
+  if (isCurrent?.() === false) return;
+  if (displays.length > 1) await openDisplayPicker(dock, isCurrent);
   else await beginRecordingOrCountdown(dock, describeRecordingStart(dock));
 }
 
@@ -67,18 +68,13 @@ async function recordInBrowser(dock: Dock): Promise<void> {
   finalizeRecordingStart(dock, 'media-recorder');
 }
 
-/** The bar's Record button. */
-export async function handleRecord(
-  dock: Dock,
-  selectedMicId = dock.state.selectedMicId,
-  selectedCameraId = dock.state.selectedCameraId,
-): Promise<void> {
-  dock.update({ selectedMicId, selectedCameraId });
+/** The bar's Record button, and the commands like it, of which a newer one stops the older. */
+export async function handleRecord(dock: Dock, isCurrent?: () => boolean): Promise<void> {
   try {
     if (!hasPageBridge()) await recordInBrowser(dock);
     else if (dock.state.captureMode === 'area') await recordArea(dock);
-    else if (dock.state.captureMode === 'window') await openWindowPicker(dock, 'record');
-    else await recordDisplay(dock);
+    else if (dock.state.captureMode === 'window') await openWindowPicker(dock, 'record', isCurrent);
+    else await recordDisplay(dock, isCurrent);
   } catch (error) {
     handleRecordingStartFailure(dock, 'Failed to start recording:', error);
   }

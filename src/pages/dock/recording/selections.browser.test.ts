@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { openRecordingDock } from '../testing/open-recording-dock';
+import { takeScreenshot } from './screenshots';
 
 const area = { x: 10, y: 20, width: 300, height: 200 };
 const taken = () => ({ ok: true, path: '/tmp/shot.png', dir: '/tmp', timestamp: 1 }) as const;
@@ -47,7 +48,7 @@ test('with two displays the person picks the one to capture', async () => {
     { intent: 'capture' },
     { captureTake: taken, getDisplays: () => [display, { ...display, id: 2, x: 1600 }] },
   );
-  await dock.recording.takeScreenshot();
+  await takeScreenshot(dock);
   expect(main.callsOf('openDisplaySelect')).toHaveLength(1);
   const bounds = { x: 1600, y: 0, width: 1600, height: 1000 };
   main.push('display-selected', { displayId: 2, bounds });
@@ -74,7 +75,7 @@ test.each([
     { intent: 'capture', dockOnScreen },
     { getDisplays: () => [display, { ...display, id: 2, x: 1600 }] },
   );
-  await dock.recording.takeScreenshot();
+  await takeScreenshot(dock);
   dock.update({ dockOnScreen: false });
   await Promise.resolve();
   expect(main.callsOf('watchDockEsc').at(-1)).toEqual([true]);

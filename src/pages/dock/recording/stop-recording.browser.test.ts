@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { openRecordingDock, provideStreams } from '../testing/open-recording-dock';
+import { handleRecord } from './record-action';
+import { pauseRecording, resumeRecording } from './recording-controls';
+import { stopRecording } from './stop-recording';
 
 const fail = (message: string) => () => {
   throw new Error(message);
@@ -8,22 +11,22 @@ const fail = (message: string) => () => {
 test('a recording goes from the display to the editor, with its cursor and its pauses', async () => {
   const { dock, main, openedRecordings } = openRecordingDock({}, { stopCursorTracking: () => [point(900)] });
   const point = (timestamp: number) => ({ x: 0.5, y: 0.5, timestamp });
-  await dock.recording.handleRecord();
+  await handleRecord(dock);
   expect(dock.state).toMatchObject({ view: 'recording', dockState: 'recording', recordingBackend: 'native-sck' });
   expect(main.callsOf('sckStart')).toEqual([[{ type: 'display', displayId: 1, fps: 60, resolution: '1080p' }]]);
 
   main.push('cursor-position-batch', [point(1)]);
   // A pause at the very start is no mark in the track.
   await new Promise((resolve) => setTimeout(resolve, 10));
-  dock.recording.pauseRecording();
+  pauseRecording(dock);
   expect(dock.state.dockState).toBe('recording');
   main.push('sck:status', { status: 'paused' });
   expect(dock.state.dockState).toBe('paused');
   main.push('cursor-position-batch', [point(2)]);
-  dock.recording.resumeRecording();
+  resumeRecording(dock);
   main.push('sck:status', { status: 'resumed' });
 
-  await dock.recording.stopRecording();
+  await stopRecording(dock);
   expect(openedRecordings()).toEqual([
     {
       videoPath: '/tmp/screen.mp4',
@@ -47,10 +50,10 @@ test.each(['sckStop', 'saveCursorData', 'openEditorWindow'] as const)(
   'a stop that fails at %s goes on from there when it is tried again',
   async (member) => {
     const { dock, main } = openRecordingDock();
-    await dock.recording.handleRecord();
+    await handleRecord(dock);
     const working = main.answers[member];
     main.answers[member] = fail('ENOSPC: no space left on device, write');
-    await dock.recording.stopRecording();
+    await stopRecording(dock);
     expect(dock.state).toMatchObject({ view: 'recording', stopping: false });
     expect(dock.state.recordingNotice?.message).toContain('The disk is full.');
 
@@ -65,8 +68,8 @@ test.each(['sckStop', 'saveCursorData', 'openEditorWindow'] as const)(
 
 test('a recording is worth more than its cursor', async () => {
   const { dock, openedRecordings } = openRecordingDock({}, { saveCursorData: fail('The disk is full.') });
-  await dock.recording.handleRecord();
-  await dock.recording.stopRecording();
+  await handleRecord(dock);
+  await stopRecording(dock);
   const { actions = [] } = dock.state.recordingNotice!;
   actions.find(({ label }) => label === 'Open without cursor')!.run();
   await vi.waitFor(() => expect(openedRecordings()).toHaveLength(1));
@@ -76,7 +79,7 @@ test('a recording is worth more than its cursor', async () => {
 
 test('a recorder that ends by itself hands over what there is, and the person hears why', async () => {
   const { dock, main, openedRecordings } = openRecordingDock();
-  await dock.recording.handleRecord();
+  await handleRecord(dock);
   main.push('sck:status', { status: 'error', error: 'disk-full', message: 'The disk is full.' });
   main.push('sck:status', { status: 'error', error: 'recorder-ended', message: 'It has ended.' });
   await vi.waitFor(() => expect(dock.state.dockState).toBe('idle'));
@@ -97,7 +100,7 @@ test("on a full disk the page's own recorder hands over what it has written", as
       },
     },
   );
-  await dock.recording.handleRecord();
+  await handleRecord(dock);
   await vi.waitFor(() => expect(dock.state.recordingNotice?.message).toMatch(/^The disk is full\. /), 10_000);
   expect(openedRecordings()[0]).toMatchObject({ videoPath: '/tmp/screen.mp4' });
   expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle' });
@@ -109,7 +112,7 @@ test.each([
 ])('a recorder of %s that leaves nothing does not keep the dock', async (_case, nativeRecorderEnabled, answers) => {
   provideStreams();
   const { dock, main } = openRecordingDock({ nativeRecorderEnabled }, answers);
-  await dock.recording.handleRecord();
+  await handleRecord(dock);
   main.push('sck:status', { status: 'error', error: 'recorder-ended' });
   await vi.waitFor(() => expect(dock.state.recordingNotice?.title).toBe('The recording is lost'));
   expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle' });
@@ -118,10 +121,10 @@ test.each([
 test('the camera is filmed beside the screen, and written as it goes on', async () => {
   provideStreams();
   const { dock, main, openedRecordings } = openRecordingDock({ selectedCameraId: 'camera' });
-  await dock.recording.handleRecord();
+  await handleRecord(dock);
   main.push('sck:status', { status: 'firstSample', firstSampleWallClock: Date.now() });
   await vi.waitFor(() => expect(main.callsOf('recordingStreamAppend').length).toBeGreaterThan(0), 5000);
-  await dock.recording.stopRecording();
+  await stopRecording(dock);
   const [handoff] = openedRecordings();
   expect(handoff.cameraPath).toBe('/tmp/camera.mp4');
   expect(handoff.cameraStartOffsetSeconds).toBeGreaterThanOrEqual(0);
@@ -134,7 +137,7 @@ test.each([
 ])('a camera that %s does not cost the recording', async (_case, provide) => {
   const getUserMedia = provide();
   const { dock, openedRecordings } = openRecordingDock({ selectedCameraId: 'camera' });
-  await dock.recording.handleRecord();
+  await handleRecord(dock);
   for (const { value } of getUserMedia.mock.results) {
     const stream = await value.catch(() => null);
     // A track that ends by itself tells so.
@@ -145,6 +148,6 @@ test.each([
   }
   await vi.waitFor(() => expect(dock.state.recordingNotice?.title).toBe('Recording without the camera'));
   expect(dock.state.dockState).toBe('recording');
-  await dock.recording.stopRecording();
+  await stopRecording(dock);
   expect(openedRecordings()).toHaveLength(1);
 });

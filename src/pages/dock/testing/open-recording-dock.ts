@@ -2,7 +2,7 @@ import { onTestFinished, vi } from 'vitest';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import type { DockState } from '../dock-state';
 import { createDock } from '../dock-store';
-import { createDockRecording } from '../recording/create-dock-recording';
+import { startDockRecording } from '../recording/start-dock-recording';
 
 const nothing = () => {};
 
@@ -70,9 +70,9 @@ const workingAnswers = (): BridgeAnswers => ({
 /** A dock at the controls of recordings, which start at once, and the main process behind it. */
 export function openRecordingDock(state: Partial<DockState> = {}, answers: BridgeAnswers = {}) {
   const main = installFakePageBridge({ ...workingAnswers(), ...answers });
-  const dock = createDock(createDockRecording);
+  const dock = createDock();
   dock.update({ view: 'controls', nativeRecorderEnabled: true, countInSeconds: null, ...state });
-  const stop = dock.recording.start();
+  const stop = startDockRecording(dock);
   for (const method of ['error', 'warn', 'log'] as const) vi.spyOn(console, method).mockImplementation(nothing);
   onTestFinished(() => {
     stop();

@@ -20,8 +20,8 @@ function startWith(preferences: Partial<AppPreferences>, answers: BridgeAnswers 
     getPresetCache: (kind) => ({ kind, revision: 1, records: [], localUpdatedAtMs: null, startupPresetId: 'default' }),
     ...answers,
   });
-  vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices: async () => [] } });
-  const dock = createTestDock({}, { start: () => () => {} });
+  vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue([]);
+  const dock = createTestDock();
   return { main, dock, stop: startDock(dock) };
 }
 
