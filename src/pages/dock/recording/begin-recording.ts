@@ -54,7 +54,6 @@ export function handleRecordingStartFailure(dock: Dock, label: string, error: un
   const bridge = getPageBridge();
   void quietly(bridge.hideDesktopIcons(false));
   void quietly(bridge.terminateAnnotationRecording());
-  void quietly(bridge.showDock());
 }
 
 function showPendingRecordingBar(dock: Dock): void {

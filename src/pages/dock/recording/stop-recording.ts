@@ -4,7 +4,6 @@ import { getPageBridge } from '#page-services/page-bridge';
 import type { RecordingNotice } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { resetDockViewState } from '../dock-views';
-import { quietly } from '../quietly';
 import { releaseWarmCamera } from './camera';
 import { describeFailure } from './describe-failure';
 import { resetElapsedTimer, stopElapsedTicker } from './elapsed-timer';
@@ -124,9 +123,7 @@ export async function stopRecording(dock: Dock, reason?: string): Promise<void> 
       const message = `${reason} What was recorded until then is open in the editor.`;
       notice = { title: 'The recording has ended', message };
     }
-    if (!notice) return;
     dock.update({ recordingNotice: notice });
-    await quietly(getPageBridge().showDock());
   } finally {
     dock.update({ stopping: false });
   }
