@@ -1,24 +1,24 @@
 import assert from 'node:assert/strict';
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { until } from '../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../stand-ins/desktop/remote/remote-window';
 import { DockRecorder } from './support/dock-recorder';
 import { playFilm } from './support/film';
 import type { Lumarek, Machine } from './support/machine';
+import { killAll } from './support/processes-of';
 import { road } from './support/road';
 
-/** How often each of them is killed. */
-const KILLS = { page: 8, application: 8, recorder: 34 };
-type Victim = keyof typeof KILLS;
+type Victim = 'page' | 'application' | 'recorder';
 
 /** What the recording is doing when that happens, in turns. */
 const MOMENTS = ['recording', 'paused', 'stopping'] as const;
 type Moment = (typeof MOMENTS)[number];
 
 /** From the first pictures on disk. */
-const SHORTEST_RECORDING_MS = 500;
-const LONGEST_RECORDING_MS = 1100;
+const LONGEST_RECORDING_MS = 800;
+/** A film of which only the head is written is smaller. */
+const SMALLEST_FILM_BYTES = 1000;
 const LONGEST_STOP_MS = 300;
 /** What may be missing at the end: pictures that were taken and not written yet. */
 const LARGEST_LOSS_SECONDS = 1;
@@ -43,56 +43,65 @@ async function reopenDock(lumarek: Lumarek): Promise<RemoteWindow> {
 
 async function kill(victim: Victim, machine: Machine, lumarek: Lumarek, dock: RemoteWindow): Promise<void> {
   if (victim === 'application') await lumarek.kill();
-  // No page is left to answer it.
-  else if (victim === 'page') void lumarek.desktop.call('inspectWindow', dock.id, 'Page.crash', {}).catch(() => {});
-  else for (const { pid } of findRecorders(machine)) process.kill(pid, 'SIGKILL');
+  else if (victim === 'recorder') killAll(findRecorders(machine));
+  else {
+    await dock.crash();
+    await until('the dock to hide', () => !dock.record.isShown || undefined);
+  }
 }
 
-/** Gives the path of the film and the seconds that were recorded until the moment. */
-async function recordUntil(moment: Moment, recorder: DockRecorder): Promise<{ filePath: string; seconds: number }> {
+/** Gives the path of the film, the seconds that were recorded until the moment, and the end of a stop under way. */
+async function recordUntil(moment: Moment, recorder: DockRecorder) {
   const filePath = await recorder.start({ type: 'display', displayId: 1, fps: 30, resolution: '720p' });
   const start = performance.now();
-  await sleep(SHORTEST_RECORDING_MS + Math.random() * (LONGEST_RECORDING_MS - SHORTEST_RECORDING_MS));
+  await until('the first pictures', () => statSync(filePath).size > SMALLEST_FILM_BYTES || undefined);
+  await sleep(Math.random() * LONGEST_RECORDING_MS);
   const seconds = (performance.now() - start) / 1000;
   if (moment === 'paused') await recorder.pause();
-  if (moment === 'stopping') {
-    void recorder.stop().catch(() => {});
-    await sleep(Math.random() * LONGEST_STOP_MS);
-  }
-  return { filePath, seconds };
+  const stopped = moment === 'stopping' ? recorder.stop().catch(() => {}) : null;
+  if (stopped) await sleep(Math.random() * LONGEST_STOP_MS);
+  return { filePath, seconds, stopped };
 }
+
+/** Kills recordings one after another. What was recorded of each plays, and stays. */
+async function killRecordings(machine: Machine, victims: Victim[]): Promise<void> {
+  const films: string[] = [];
+  let lumarek = await machine.start();
+  let dock = await waitForDock(lumarek);
+  for (const [round, victim] of victims.entries()) {
+    const moment = MOMENTS[round % MOMENTS.length]!;
+    const { filePath, seconds, stopped } = await recordUntil(moment, new DockRecorder(dock));
+    await kill(victim, machine, lumarek, dock);
+    await until('the recorder to end', () => findRecorders(machine).length === 0 || undefined);
+
+    const film = await playFilm(filePath);
+    const loss = seconds - film.seconds;
+    assert.ok(loss < LARGEST_LOSS_SECONDS, `${victim}, ${moment}: ${film.seconds} of ${seconds} seconds are left.`);
+    films.push(filePath);
+    if (victim === 'application') lumarek = await machine.start();
+    if (victim !== 'recorder') dock = await (victim === 'page' ? reopenDock(lumarek) : waitForDock(lumarek));
+    // A stop that comes late would end the next recording.
+    else if (stopped) await stopped;
+    else {
+      // The application may not have noticed the end yet; a stop then fails, and the next one gives the film.
+      const { videoPath } = await until('the film of the killed recorder', () => dock.request('sckStop'));
+      assert.equal(videoPath, filePath);
+    }
+  }
+  // Later starts have swept the folder.
+  assert.deepEqual(
+    films.filter((film) => !existsSync(film)),
+    [],
+  );
+}
+
+const times = (count: number, victim: Victim) => Array.from({ length: count }, () => victim);
 
 await road(
   'recording-survives-kills',
-  async (machine) => {
-    const films: string[] = [];
-    let lumarek = await machine.start();
-    let dock = await waitForDock(lumarek);
-    for (const [victim, count] of Object.entries(KILLS) as [Victim, number][]) {
-      for (let round = 0; round < count; round += 1) {
-        const moment = MOMENTS[round % MOMENTS.length]!;
-        const { filePath, seconds } = await recordUntil(moment, new DockRecorder(dock));
-        await kill(victim, machine, lumarek, dock);
-        await until('the recorder to end', () => findRecorders(machine).length === 0 || undefined);
-
-        const film = await playFilm(filePath);
-        const loss = seconds - film.seconds;
-        assert.ok(loss < LARGEST_LOSS_SECONDS, `${victim}, ${moment}: ${film.seconds} of ${seconds} seconds are left.`);
-        films.push(filePath);
-        if (victim === 'application') lumarek = await machine.start();
-        if (victim !== 'recorder') dock = await (victim === 'page' ? reopenDock(lumarek) : waitForDock(lumarek));
-        else if (moment !== 'stopping') {
-          // The application may not have noticed the end yet; a stop then fails, and the next one gives the film.
-          const { videoPath } = await until('the film of the killed recorder', () => dock.request('sckStop'));
-          assert.equal(videoPath, filePath);
-        }
-      }
-    }
-    // Later starts have swept the folder.
-    assert.deepEqual(
-      films.filter((film) => !existsSync(film)),
-      [],
-    );
+  async (...machines) => {
+    const victims = [[...times(8, 'page'), ...times(8, 'application')], times(34, 'recorder')];
+    await Promise.all(machines.map((machine, index) => killRecordings(machine, victims[index]!)));
   },
-  { displays: ['640x400'] },
+  { displays: ['640x400'], machineCount: 2 },
 );

@@ -13,7 +13,7 @@ import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
 import { type RunningApplication, startApplication } from '../../stand-ins/machine/start-application';
 import { projectFolder } from '../../stand-ins/project-folder';
 import { prepareSystem } from '../../stand-ins/tools/system-state';
-import { processesOf } from './processes-of';
+import { killAll, processesOf } from './processes-of';
 
 export interface MachineOptions {
   /** Such as "1600x1000" or "1280x800@2", from left to right. */
@@ -159,13 +159,7 @@ export class Machine {
   }
 
   async close(): Promise<void> {
-    for (const { pid } of this.processes()) {
-      try {
-        process.kill(pid, 'SIGKILL');
-      } catch {
-        // It was quicker.
-      }
-    }
+    killAll(this.processes());
     await Promise.all([...this.launches.map(({ ended }) => ended), this.cloud.close(), this.screen.close()]);
     rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
   }

@@ -25,3 +25,14 @@ export function processesOf(folder: string): FoundProcess[] {
     .filter(({ command, environ }) => command.includes(folder) || environ.includes(folder))
     .map(({ pid, command }) => ({ pid, command: command.slice(0, 200) }));
 }
+
+/** Ends them as nothing can prevent. Those that have ended by themselves meanwhile are no fault. */
+export function killAll(processes: FoundProcess[]): void {
+  for (const { pid } of processes) {
+    try {
+      process.kill(pid, 'SIGKILL');
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ESRCH') throw error;
+    }
+  }
+}

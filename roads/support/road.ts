@@ -1,43 +1,50 @@
 import { Machine, type MachineOptions } from './machine';
 
 /** What went wrong, as far as the machine can still tell. */
-async function keepEvidence(machine: Machine): Promise<void> {
-  for (const [index, lumarek] of machine.launches.entries()) {
+async function keepEvidence(machines: Machine[]): Promise<void> {
+  const launches = machines.flatMap((machine) => machine.launches.map((lumarek) => ({ machine, lumarek })));
+  for (const [index, { machine, lumarek }] of launches.entries()) {
     machine.keep(`failed-${index + 1}.log`, lumarek.output);
     const picture = await lumarek.picture().catch(() => null);
     if (picture) machine.keep(`failed-${index + 1}.png`, picture);
   }
 }
 
+interface RoadOptions extends MachineOptions {
+  /** How many the road needs at the same time. */
+  machineCount?: number;
+}
+
 /**
- * Drives one road on a machine of its own and cleans up, whatever happens. Its last line of output is the result in
+ * Drives one road on machines of its own and cleans up, whatever happens. Its last line of output is the result in
  * JSON.
  */
 export async function road(
   name: string,
-  drive: (machine: Machine) => Promise<void>,
-  options?: MachineOptions,
+  drive: (...machines: Machine[]) => Promise<void>,
+  { machineCount = 1, ...options }: RoadOptions = {},
 ): Promise<void> {
   const start = performance.now();
-  const machine = await Machine.open(name, options);
+  const machines = await Promise.all(Array.from({ length: machineCount }, () => Machine.open(name, options)));
+  const close = () => Promise.all(machines.map((machine) => machine.close()));
   let isInterrupted = false;
   const interrupt = () => {
     if (isInterrupted) return;
     isInterrupted = true;
-    void machine.close().then(() => process.exit(1));
+    void close().then(() => process.exit(1));
   };
   process.on('SIGINT', interrupt).on('SIGTERM', interrupt);
   let ok = true;
   try {
-    await drive(machine);
+    await drive(...machines);
   } catch (error) {
     ok = false;
     console.error(error);
-    await keepEvidence(machine);
+    await keepEvidence(machines);
   } finally {
-    await machine.close();
+    await close();
   }
   const ms = Math.round(performance.now() - start);
-  console.log(JSON.stringify({ road: name, ok, ms, files: machine.files }));
+  console.log(JSON.stringify({ road: name, ok, ms, files: machines.flatMap(({ files }) => files) }));
   process.exit(ok ? 0 : 1);
 }
