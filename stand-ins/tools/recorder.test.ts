@@ -161,6 +161,17 @@ test('a paused recording can also end as one film for each part', async () => {
   expect(first!.seconds).toBeGreaterThan(0.4);
 });
 
+test('a machine that is too slow for its pictures still hears every command', async () => {
+  const recorder = new Recorder({ fps: 5000 });
+  await recorder.hear('started');
+  await recorder.hear('firstSample');
+  recorder.tell('pause');
+  await recorder.hear('paused');
+  recorder.tell('resume');
+  await recorder.hear('resumed');
+  await recorder.stop();
+});
+
 test('an area is cut out in points, and a window is followed until it closes', async () => {
   await bench.paint(RED);
   const window = await bench.openWindow('Recorded', BLUE, '50x12+600+200');

@@ -145,15 +145,18 @@ static bool waitForResume(void) {
 static bool waitFor(double moment, double *start) {
   while (true) {
     double left = *start + moment - seconds();
-    if (left <= 0) return true;
-    Command command = readCommand(ceil(left * 1000), false);
+    /* A machine that is too slow for its pictures must still hear the end. */
+    Command command = readCommand(left > 0 ? ceil(left * 1000) : 0, false);
     if (command == STOP) return false;
-    if (command != PAUSE) continue;
-    double pausedAt = seconds();
-    dprintf(REPORT_FILE, "paused\n");
-    if (!waitForResume()) return false;
-    *start += seconds() - pausedAt;
-    dprintf(REPORT_FILE, "resumed\n");
+    if (command == PAUSE) {
+      double pausedAt = seconds();
+      dprintf(REPORT_FILE, "paused\n");
+      if (!waitForResume()) return false;
+      *start += seconds() - pausedAt;
+      dprintf(REPORT_FILE, "resumed\n");
+    } else if (left <= 0) {
+      return true;
+    }
   }
 }
 
