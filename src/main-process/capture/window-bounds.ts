@@ -11,16 +11,25 @@ const LIST_TIMEOUT_MS = 10_000;
 
 const canReadBounds = () => isMac() && hasHelper(HELPER);
 
+async function readWindowList(args: string[]): Promise<string> {
+  try {
+    return (await runHelper(HELPER, args, { timeoutMs: LIST_TIMEOUT_MS })).stdout.trim();
+  } catch (error) {
+    console.error('Failed to get window bounds:', error);
+    return '';
+  }
+}
+
 /** The windows on the screen, frontmost first; none where they can't be read. Icons take much longer than the rest. */
 export async function getWindowBounds(includeIcons = false): Promise<WindowInfo[]> {
   if (!canReadBounds()) return [];
+  const output = await readWindowList(includeIcons ? ['--icons'] : []);
   try {
-    const { stdout } = await runHelper(HELPER, includeIcons ? ['--icons'] : [], { timeoutMs: LIST_TIMEOUT_MS });
-    const windows: unknown = JSON.parse(stdout.trim() || '[]');
+    const windows: unknown = JSON.parse(output || '[]');
     if (Array.isArray(windows)) return windows;
-    throw new Error(`The window list is no list: ${stdout.slice(0, 200)}`);
+    throw new Error(`The window list is no list: ${output.slice(0, 200)}`);
   } catch (error) {
-    console.error('Failed to get window bounds:', error);
+    console.error('Failed to parse window bounds output:', error);
     return [];
   }
 }
