@@ -32,6 +32,13 @@ test('the area selected after its shortcut is cut from the frozen screen', async
   expect(dock.fields.rememberedAreaRect).toEqual(area);
 });
 
+test('a screenshot by shortcut that fails brings the dock with the reason', async () => {
+  const { dock, main } = openRecordingDock({ areaCaptureShortcutPending: true }, { captureTake: refused });
+  main.push('area-rect-updated', area);
+  await vi.waitFor(() => expect(main.callsOf('showDock')).toHaveLength(1));
+  expect(dock.state.startErrorMessage).toBe('The disk is full.');
+});
+
 test('an area that could not be captured is offered again, with the reason', async () => {
   const { dock, main } = openRecordingDock(
     { intent: 'capture', captureMode: 'area' },
