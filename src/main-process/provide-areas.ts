@@ -67,7 +67,7 @@ export function provideAreas(): void {
     areaFreeze,
     areaSelection,
     cameraPreview,
-    capture: capturePreview,
+    capturePreview,
     captureDock,
     cursorTracker,
     derivedMedia,

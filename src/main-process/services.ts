@@ -18,7 +18,7 @@ import type {
 } from './services/recording';
 import type {
   AreaFreezeService,
-  CaptureService,
+  CapturePreviewService,
   DesktopIconService,
   DesktopWallpaperService,
 } from './services/screenshots';
@@ -163,7 +163,7 @@ export interface Services {
   areaSelection: AreaSelectionService;
   cameraPreview: CameraPreviewService;
   captureDock: CaptureDockService;
-  capture: CaptureService;
+  capturePreview: CapturePreviewService;
   cursorTracker: CursorTrackerService;
   derivedMedia: DerivedMediaService;
   desktopIcons: DesktopIconService;

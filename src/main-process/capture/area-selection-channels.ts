@@ -42,7 +42,7 @@ function readPreset(rect: unknown, presetIndex: unknown): AreaPreset | null {
 
 function openAreaOverlay(value: unknown): Promise<void> {
   const options = isJsonObject(value) ? value : {};
-  services.capture.warmCapturePreviewPool();
+  services.capturePreview.warmCapturePreviewPool();
   return openAreaSelection({
     hideDesktopIcons: options.hideDesktopIcons === true,
     focus: options.activate === true ? 'overlay' : 'current-app-and-dock',
@@ -58,7 +58,7 @@ function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise
   const traceId = pendingAreaShortcut.traceId ?? startAreaCaptureTrace('atomic-area-capture-requested');
   pendingAreaShortcut.traceId = null;
   traceAreaCapture(traceId, 'atomic-area-capture-received');
-  services.capture.warmCapturePreviewPool();
+  services.capturePreview.warmCapturePreviewPool();
   services.captureDock.hideDockWindow();
   services.pickers.hideWindowSelectionOverlay();
   const hideDesktopIcons = isJsonObject(value) && value.hideDesktopIcons === true;

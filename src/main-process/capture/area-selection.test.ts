@@ -32,7 +32,7 @@ providePartialServices({
     },
     invalidateAreaFreezeRequest: () => {},
   },
-  capture: { warmCapturePreviewPool: () => {} },
+  capturePreview: { warmCapturePreviewPool: () => {} },
   captureDock: { getCurrentDockDisplay: () => left as never, hideDockWindow: () => calls.push('hide dock') },
   desktopIcons: { setDesktopIconsHidden: async (hidden) => calls.push(hidden ? 'hide icons' : 'show icons') > 0 },
   pickers: { hideWindowSelectionOverlay: () => calls.push('hide picker') },

@@ -40,7 +40,7 @@ providePartialServices({
     parkAreaSelectionWindow: note('park area'),
   },
   cameraPreview: { closeCameraPreviewWindow: note('close camera') },
-  capture: { warmCapturePreviewPool: note('warm card') },
+  capturePreview: { warmCapturePreviewPool: note('warm card') },
   captureDock,
   cursorTracker: {
     stop() {

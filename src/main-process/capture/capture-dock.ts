@@ -134,7 +134,7 @@ function registerDockCommandChannels(): void {
     if (!surfaces.includes(surface)) return;
     dockState.surface = surface as DockShortcutSurface;
     // The controls for screenshots announce one seconds ahead.
-    if (surface === 'capture-dock') services.capture.warmCapturePreviewPool();
+    if (surface === 'capture-dock') services.capturePreview.warmCapturePreviewPool();
   });
   registerIpcEvent('dock:watch-esc', (_event, isWatched) => watchEscape(isWatched === true));
   registerIpc('set-recording-draw-shortcut-active', ({ sender }, isActive) =>

@@ -20,7 +20,7 @@ let editor: { opened: unknown[]; isFree: boolean };
 
 registerCapturePreview();
 providePartialServices({
-  capture: capturePreview,
+  capturePreview,
   captureDock: { hideDockWindow: () => void editor.opened.push('dock hidden') },
   shell: { ensureDockIcon: () => {} },
   editorWindows: {

@@ -9,7 +9,7 @@ import type { Size } from '#contracts/geometry';
 import type { CaptureMode, CapturePreviewPayload } from '#contracts/screenshot';
 import { appState, appWindows, isLiveWindow } from '../app-state';
 import { isMac } from '../platform';
-import type { CaptureService } from '../services/screenshots';
+import type { CapturePreviewService } from '../services/screenshots';
 import { hasVisiblePrimaryAppWindow } from '../shell/dock-icon';
 import { sendToPage } from '../shell/register-ipc';
 import { createFloatingWindow } from './floating-window';
@@ -226,7 +226,7 @@ export function acceptPreviewPage(): void {
 
 export const acceptPreviewImage = (token: unknown) => void news.emit(`image ${token}`);
 
-export const capturePreview: CaptureService = {
+export const capturePreview: CapturePreviewService = {
   warmCapturePreviewPool,
   get capturePreviewGeneration() {
     return generation;

@@ -2,7 +2,7 @@ import type { LoupeScreenshot } from '#contracts/area-selection';
 import type { Rectangle } from '#contracts/geometry';
 
 /** The card that shows a new screenshot in a corner of the screen. */
-export interface CaptureService {
+export interface CapturePreviewService {
   /** Makes the card of the next screenshot ahead of its use. Never fails. */
   warmCapturePreviewPool(): void;
   /** Raised by one each time a preview is prepared for a new screenshot. */

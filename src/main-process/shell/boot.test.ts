@@ -38,7 +38,7 @@ providePartialServices({
     getVerifiedUserId: () => 'ada',
     loadFreshestSession: () => null,
   },
-  capture: { warmCapturePreviewPool: note('warm the card') },
+  capturePreview: { warmCapturePreviewPool: note('warm the card') },
   captureDock: {
     startDockActivationTrace: () => {},
     createDockWindow: ({ showOnReady } = {}) => {

@@ -59,7 +59,7 @@ function startMainApp(): void {
     'set the login item': applyStartAtLoginPreference,
     'register the shortcuts': () => services.globalShortcuts.registerDockGlobalShortcuts(),
     'show the Dock icon': () => reinforceDockIcon('app-ready'),
-    'warm the preview card': () => services.capture.warmCapturePreviewPool(),
+    'warm the preview card': () => services.capturePreview.warmCapturePreviewPool(),
     'follow the updater': pushUpdateStatusToDock,
     'start the updater': initializeAppUpdater,
     'build the menu': buildApplicationMenu,

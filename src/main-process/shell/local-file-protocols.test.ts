@@ -22,7 +22,7 @@ beforeAll(async () => {
   await registerManagedRoot(path.join(home, 'root'));
   providePartialServices({
     receipts: { ownsFile: (file) => file === path.join(home, 'chosen/film.mp4'), list: () => [] },
-    capture: preview,
+    capturePreview: preview,
   });
   registerLocalFileProtocolHandlers();
 });

@@ -34,7 +34,7 @@ async function serveLocalFile(request: Request): Promise<Response> {
 function serveCapturePreview(request: Request): Response {
   if (!isRead(request)) return refuse(405, 'Method not allowed');
   const token = new URL(request.url).searchParams.get('token');
-  const { capturePreviewGeneration, capturePreviewThumbnail } = services.capture;
+  const { capturePreviewGeneration, capturePreviewThumbnail } = services.capturePreview;
   if (!token || Number(token) !== capturePreviewGeneration || !capturePreviewThumbnail) {
     return refuse(404, 'No preview thumbnail available');
   }

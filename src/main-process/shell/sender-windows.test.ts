@@ -17,7 +17,7 @@ test('a window is recognised while it is open, and its successor after it', () =
 test('the preview card acts on the screenshot that it shows now', () => {
   const card = new BrowserWindow() as never as Electron.BrowserWindow;
   appWindows.capturePreview = card;
-  provideServices({ capture: { capturePreviewGeneration: 3 } as never });
+  provideServices({ capturePreview: { capturePreviewGeneration: 3 } as never });
   const acts = (payload: unknown, page = card.webContents) => isCurrentCapturePreviewAction(page, payload);
 
   expect(acts({ token: 3 })).toBe(true);

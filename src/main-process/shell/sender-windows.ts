@@ -15,7 +15,7 @@ export const isActiveCapturePreviewSender = (sender: WebContents) => isSenderOf(
 /** A button of the preview card counts only for the screenshot that the card shows now. */
 export function isCurrentCapturePreviewAction(sender: WebContents, payload: unknown): payload is { token: number } {
   if (!isActiveCapturePreviewSender(sender) || typeof payload !== 'object' || payload === null) return false;
-  return 'token' in payload && payload.token === services.capture.capturePreviewGeneration;
+  return 'token' in payload && payload.token === services.capturePreview.capturePreviewGeneration;
 }
 
 /** The manifest of the open capture editor session, for that editor's page alone. */
