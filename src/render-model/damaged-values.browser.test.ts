@@ -216,7 +216,7 @@ test.each([
         cursorSettings: normalizeCursorSettings(),
       }),
   ),
-])('a %s with a damaged value never throws and leaves the canvas as usable as before', (_, values, draw) => {
+])('%s: a damaged value never stops the drawing and leaves the canvas as usable as before', (_, values, draw) => {
   const failures: string[] = [];
   for (const [where, damaged] of damage(values)) {
     const { context } = createTestCanvas(200, 100);

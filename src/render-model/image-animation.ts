@@ -3,12 +3,13 @@ import {
   type AnimationRenderState,
   chooseFainter,
   type EntranceSettings,
+  type EntranceType,
   getEntranceState,
   resolveEntranceSettings,
 } from './entrance-animation';
 import { isFiniteNumber } from './numbers';
 
-export type ImageAnimationType = 'none' | 'fade' | 'blur' | 'shake' | 'scale';
+export type ImageAnimationType = Exclude<EntranceType, 'stagger'>;
 
 export interface ImageAnimationSettings extends EntranceSettings {
   type: ImageAnimationType;

@@ -3,12 +3,13 @@ import {
   type AnimationRenderState,
   chooseFainter,
   type EntranceSettings,
+  type EntranceType,
   getEntranceState,
   resolveEntranceSettings,
 } from './entrance-animation';
 import { clamp, isFiniteNumber } from './numbers';
 
-export type TextAnimationType = 'none' | 'fade' | 'blur' | 'shake' | 'scale' | 'stagger';
+export type TextAnimationType = EntranceType;
 
 export interface TextAnimationSettings extends EntranceSettings {
   type: TextAnimationType;
