@@ -81,8 +81,8 @@ test.each([
 
 test('a card that is being deleted copies no more', async () => {
   const { main, screen, pointer } = await openCard();
-  await screen.getByRole('button', { name: 'Delete' }).click();
   await pointer.moveTo(screen.getByText('Copy', { exact: true }).element(), swiftly);
+  (screen.getByRole('button', { name: 'Delete' }).element() as HTMLElement).click();
   await pointer.press();
   await pointer.release();
   await expect.poll(() => main.callsOf('capturePreviewDelete')).toHaveLength(1);
