@@ -20,7 +20,9 @@ export type AreaOverlayMessage =
   | { type: 'reset'; token: number; showInstructions: boolean }
   | ({ type: 'preset'; token?: number } & AreaPreset)
   | { type: 'lock' }
-  | { type: 'unlock' };
+  | { type: 'unlock' }
+  /** The key was pressed in the overlay, but a global shortcut has taken it. */
+  | { type: 'escape' };
 
 /** The frozen picture of the overlay's display. */
 export interface LoupeScreenshot {

@@ -190,6 +190,18 @@ test('an opening that was given up while it waited shows nothing', async () => {
   expect(calls.slice(-3)).toEqual(['hide icons', 'freeze at 0', 'show icons']);
 });
 
+test('Escape is for the page of an overlay with the focus, and ends the selection without it', async () => {
+  await openOnce();
+  await open();
+  BrowserWindow.focused = overlay();
+  areaSelection.handleEscape();
+  expect(messages().at(-1)).toEqual({ type: 'escape' });
+  expect(heardByDock()).toEqual([]);
+  BrowserWindow.focused = null;
+  areaSelection.handleEscape();
+  expect(heardByDock()).toEqual([['area-cancelled']]);
+});
+
 test('while its area is recorded, the overlay is a frame that lets every click through', async () => {
   await openOnce();
   await open();

@@ -198,6 +198,12 @@ export function cancelAreaSelection(): void {
   tellDock('area-cancelled');
 }
 
+/** In the overlay, Escape may be meant for a field: its page decides. */
+function handleEscape(): void {
+  if (getAreaOverlay()?.isFocused()) sendToAreaOverlay('area-message', { type: 'escape' });
+  else cancelAreaSelection();
+}
+
 /** Without its overlay a selection can't go on. A recording can. */
 function handleOverlayLost(): void {
   if (phase === 'selecting') cancelAreaSelection();
@@ -241,6 +247,6 @@ export const areaSelection: AreaSelectionService = {
     return place?.origin ?? null;
   },
   parkAreaSelectionWindow,
-  cancelAreaSelection,
+  handleEscape,
   destroyAreaSelectionWindow,
 };

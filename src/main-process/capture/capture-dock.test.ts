@@ -36,7 +36,7 @@ providePartialServices({
     get isAreaSelectionShown() {
       return shownOverlays.includes('area');
     },
-    cancelAreaSelection: note('cancel area'),
+    handleEscape: note('cancel area'),
     parkAreaSelectionWindow: note('park area'),
   },
   cameraPreview: { closeCameraPreviewWindow: note('close camera') },

@@ -7,13 +7,13 @@ const ESCAPE = 'Escape';
 /** Closes what lies on top; the dock decides when nothing of ours does. */
 function handleEscape(): void {
   const { areaSelection, pickers } = services;
-  if (areaSelection.isAreaSelectionShown) areaSelection.cancelAreaSelection();
+  if (areaSelection.isAreaSelectionShown) areaSelection.handleEscape();
   else if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
   else if (pickers.isDisplayPickerShown) pickers.cancelDisplaySelection();
   else tellDock('dock:esc-fired');
 }
 
-/** The overlays never have the focus, so Escape must reach them globally. Every other application goes without it. */
+/** The overlays open without the focus, so Escape must reach them globally. Every other application goes without it. */
 export function watchEscape(isWatched: boolean): void {
   globalShortcut.unregister(ESCAPE);
   if (isWatched) globalShortcut.register(ESCAPE, handleEscape);

@@ -8,8 +8,8 @@ export interface AreaSelectionService {
   readonly activeAreaDisplayOrigin: Point | null;
   /** Takes the overlay off the screen and keeps it for the next selection. */
   parkAreaSelectionWindow(): void;
-  /** The same for a person who gives up: the dock hears of it. */
-  cancelAreaSelection(): void;
+  /** A person gives up, or only leaves a field of the overlay. */
+  handleEscape(): void;
   /** Closes the overlay for good. */
   destroyAreaSelectionWindow(): void;
 }

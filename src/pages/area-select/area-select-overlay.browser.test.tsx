@@ -233,6 +233,19 @@ test('an area is stored under a name, applied again and deleted', async () => {
   expect(results()).toHaveLength(3);
 });
 
+test('Escape that a global shortcut has taken leaves a field first, then the selection', async () => {
+  const { main, screen, drag, say } = await openOverlay();
+  await drag([200, 200], [400, 300]);
+  await screen.getByRole('button', { name: 'Save as preset' }).click();
+  const name = screen.getByLabelText('Name of the preset');
+  await expect.element(name).toHaveFocus();
+  say({ type: 'escape' });
+  await expect.element(name).not.toBeInTheDocument();
+  expect(main.callsOf('cancelAreaSelection')).toEqual([]);
+  say({ type: 'escape' });
+  expect(main.callsOf('cancelAreaSelection')).toHaveLength(1);
+});
+
 test('eight areas are as many as there are shortcuts; a press beside the list closes it', async () => {
   const presets = Array.from({ length: 9 }, (_, id) => ({
     id: `${id}`,

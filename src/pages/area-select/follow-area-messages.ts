@@ -4,6 +4,7 @@ import { afterTwoFrames } from '#page-services/animation-frames';
 import { offeredBridge } from '#page-services/page-bridge';
 import { toOverlayRect } from './area-geometry';
 import type { AreaOverlay, AreaOverlayState } from './area-overlay-store';
+import { takeEscape } from './select-by-keys';
 
 /** Answers the newest token once what it asked for is painted. */
 function createReceipt(send: (token: number) => void) {
@@ -79,6 +80,9 @@ export function followAreaMessages(overlay: AreaOverlay): () => void {
         break;
       case 'unlock':
         overlay.update({ isLocked: false });
+        break;
+      case 'escape':
+        takeEscape(overlay);
     }
   });
   return () => {

@@ -2,6 +2,7 @@ import { offeredBridge } from '#page-services/page-bridge';
 import { isValidSelection } from './area-geometry';
 import type { AreaOverlay } from './area-overlay-store';
 import { isArrowKey, moveSelection, trimSelection } from './nudge-selection';
+import { closePresetPanel } from './preset-panel';
 
 const STEP = 1;
 const LARGE_STEP = 10;
@@ -18,13 +19,28 @@ function pressArrow(overlay: AreaOverlay, event: KeyboardEvent): void {
   overlay.commit(change(selection, event.key, event.shiftKey ? LARGE_STEP : STEP, overlay.viewport));
 }
 
+function cancel(overlay: AreaOverlay): void {
+  overlay.reportDrawing(false);
+  offeredBridge().cancelAreaSelection?.();
+}
+
+/** Leaves the field that has the focus, and without one gives up the selection. */
+export function takeEscape(overlay: AreaOverlay): void {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLInputElement)) {
+    cancel(overlay);
+    return;
+  }
+  field.blur();
+  closePresetPanel(overlay);
+}
+
 export function pressKey(overlay: AreaOverlay, event: KeyboardEvent): void {
   if (event.key === 'Meta') overlay.update({ hasLoupe: true });
   const { isLocked, drag, selection } = overlay.state;
   if (isLocked || isMeantFor(event, 'input')) return;
   if (event.key === 'Escape') {
-    overlay.reportDrawing(false);
-    offeredBridge().cancelAreaSelection?.();
+    cancel(overlay);
     return;
   }
   if (drag) return;
