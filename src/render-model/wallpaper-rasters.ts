@@ -125,8 +125,9 @@ const getWorker = (): Worker => {
 };
 
 const runJob = async (key: string, { request }: RenderJob): Promise<void> => {
+  let wallpaper: ImageBitmap | null = null;
   try {
-    const wallpaper = request.wallpaper && (await createImageBitmap(request.wallpaper));
+    wallpaper = request.wallpaper && (await createImageBitmap(request.wallpaper));
     const message: RenderRequest = {
       type: 'render',
       key,
@@ -137,6 +138,7 @@ const runJob = async (key: string, { request }: RenderJob): Promise<void> => {
     };
     getWorker().postMessage(message, wallpaper ? [wallpaper] : []);
   } catch (error) {
+    wallpaper?.close();
     failJob(finishJob(key), (error instanceof Error && error.message) || RENDER_FAILED);
     startNextJob();
   }

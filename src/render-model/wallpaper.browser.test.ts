@@ -141,6 +141,13 @@ describe('rasters from the worker', () => {
     expect(request('surface', '#070000', { allowStaleFallback: false })).toBeNull();
   });
 
+  test('are rendered again after one that could not be sent to the worker', async () => {
+    const background = { ...solid, color: () => {} };
+    const failure = new Promise((onError) => request('broken', '#080000', { background, onError }));
+    expect(await failure).toContain('could not be cloned');
+    await renderAndWait('broken', '#090000');
+  });
+
   test('become a PNG file for exports, with the picture in it', async () => {
     const picture = createTestCanvas(8, 8, '#00FF00').canvas;
     const wallpaperUrl = URL.createObjectURL(await picture.convertToBlob());
