@@ -9,7 +9,9 @@ import { EmptyPage } from '#ui-kit/empty-page';
 import { FactsList } from '#ui-kit/facts-list';
 import { showPage } from '#ui-kit/show-page';
 
-/** Plays the parts of a recording one after another. */
+const showEditorWindow = () => void getPageBridge().showEditorWindow();
+
+/** Plays the parts of a recording one after another. The window comes up with the first picture in place. */
 function Recording({ filePaths }: { filePaths: string[] }) {
   const [urls, setUrls] = useState<string[]>([]);
   const [part, setPart] = useState(0);
@@ -25,6 +27,9 @@ function Recording({ filePaths }: { filePaths: string[] }) {
       src={urls[part]}
       controls
       autoPlay={part > 0}
+      preload="auto"
+      onLoadedData={showEditorWindow}
+      onError={showEditorWindow}
       onEnded={() => setPart((part + 1) % urls.length)}
     />
   );
@@ -50,8 +55,12 @@ function RecordingEditorPage() {
     const bridge = getPageBridge();
     void bridge
       .consumePendingEditorData()
-      .then((text) => text && setPayload(JSON.parse(text)))
-      .finally(() => bridge.showEditorWindow());
+      .then((text) => {
+        const data: RecordingEditorLaunchPayload | null = text ? JSON.parse(text) : null;
+        setPayload(data);
+        if (!data || 'projectDir' in data) showEditorWindow();
+      })
+      .catch(showEditorWindow);
     return bridge.onEditorCloseRequest(() => true);
   }, []);
 
