@@ -24,7 +24,7 @@ export async function listRecordingFiles(filePath: string): Promise<string[]> {
     .map((name) => path.join(folder, name));
 }
 
-/** Names the file of a recording that another program creates. */
+/** A path for a new recording, whose name no other one has. */
 export async function nameRecordingFile(kind: string, extension: string): Promise<string> {
   const folder = await ensureRecordingsTempDir();
   for (let number = Date.now(); ; number += 1) {
@@ -33,17 +33,16 @@ export async function nameRecordingFile(kind: string, extension: string): Promis
   }
 }
 
-/** Creates a file that nothing else has: two named in the same millisecond get different numbers. */
 export async function createRecordingFile(
   kind: string,
   extension: string,
 ): Promise<{ filePath: string; handle: FileHandle }> {
-  const folder = await ensureRecordingsTempDir();
-  for (let number = Date.now(); ; number += 1) {
-    const filePath = path.join(folder, `${kind}-${number}.${extension}`);
+  while (true) {
+    const filePath = await nameRecordingFile(kind, extension);
     try {
       return { filePath, handle: await open(filePath, 'wx') };
     } catch (error) {
+      // Somebody else was named in the same moment, and was quicker.
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }
