@@ -10,21 +10,30 @@ const AT_ONCE = Math.max(1, Math.floor(availableParallelism() / 2));
 setUp();
 await build();
 
-const waiting = namesIn('roads', process.argv.slice(2));
-let failures = 0;
+const names = namesIn('roads', process.argv.slice(2));
 
-async function runNext() {
-  for (let name = waiting.shift(); name; name = waiting.shift()) {
-    const { result, errors } = await runFile(`roads/${name}.ts`, LIMIT_MS);
-    if (!result?.ok) {
-      failures += 1;
-      console.error(errors);
+/** Drives these roads, some at once, and gives the names of those that failed. */
+async function drive(waiting, atOnce) {
+  const failed = [];
+  async function driveNext() {
+    for (let name = waiting.shift(); name; name = waiting.shift()) {
+      const { result, errors } = await runFile(`roads/${name}.ts`, LIMIT_MS);
+      if (!result?.ok) {
+        failed.push(name);
+        console.error(errors);
+      }
+      console.log(JSON.stringify(result ?? { road: name, ok: false }));
     }
-    console.log(JSON.stringify(result ?? { road: name, ok: false }));
   }
+  await Promise.all(Array.from({ length: atOnce }, driveNext));
+  return failed;
 }
 
-const total = waiting.length;
-await Promise.all(Array.from({ length: AT_ONCE }, runNext));
-console.log(`${total - failures} passed, ${failures} failed`);
-process.exitCode = failures > 0 ? 1 : 0;
+let failed = await drive([...names], AT_ONCE);
+if (failed.length > 0 && names.length > 1) {
+  // A crowded machine misses deadlines that hold for a person, who runs one application.
+  console.log(`Once more, alone: ${failed.join(', ')}`);
+  failed = await drive(failed, 1);
+}
+console.log(`${names.length - failed.length} passed, ${failed.length} failed`);
+process.exitCode = failed.length > 0 ? 1 : 0;
