@@ -1,5 +1,5 @@
 import type { DisplayInfo } from '#contracts/screen-sources';
-import { getPageBridge } from '#page-services/page-bridge';
+import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { TargetPicker } from '#ui-kit/target-picker/target-picker';
 import styles from './display-picker.module.css';
 
@@ -15,7 +15,7 @@ export function DisplayPicker() {
       instruction="Move to a display and click to select it"
       fadeMs={500}
       onPick={({ id }) => getPageBridge().sendDisplaySelection({ displayId: id })}
-      onCancel={() => getPageBridge().cancelDisplaySelection()}
+      onCancel={() => offeredBridge().cancelDisplaySelection?.()}
     >
       {(display) => (
         <>

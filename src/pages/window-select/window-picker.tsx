@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { WindowInfo } from '#contracts/screen-sources';
-import { getPageBridge } from '#page-services/page-bridge';
+import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { TargetPicker } from '#ui-kit/target-picker/target-picker';
 import { isPickableWindow } from './pickable-windows';
 import styles from './window-picker.module.css';
@@ -37,7 +37,7 @@ export function WindowPicker() {
       }
       fadeMs={300}
       onPick={pick}
-      onCancel={() => getPageBridge().cancelWindowSelection()}
+      onCancel={() => offeredBridge().cancelWindowSelection?.()}
     >
       {({ id, owner, appIcon }) => {
         const icon = icons[id] ?? appIcon;
