@@ -30,22 +30,31 @@ async function openMenu(props: Partial<AppMenuDropdownProps> = {}) {
 test('a submenu stays open on a slanting way into it, and closes when the pointer rests elsewhere', async () => {
   await openMenu();
   const pointer = createPointer();
+  const jumpTo = (target: Parameters<typeof pointer.moveTo>[0]) => pointer.moveTo(target, { steps: 1 });
   const edit = entry('Edit').element().getBoundingClientRect();
-  await pointer.moveTo({ x: edit.right - 8, y: edit.top + 18 });
+  await jumpTo({ x: edit.right - 8, y: edit.top + 18 });
   await expect.element(entry('Cut')).toBeVisible();
 
-  await pointer.moveTo({ x: edit.right + 24, y: edit.top + 40 }, { durationMs: 400 });
+  await pointer.moveTo({ x: edit.right + 24, y: edit.top + 40 }, { durationMs: 400, steps: 8 });
   // Resting on the line between two groups is resting in the submenu.
   const paste = entry('Paste').element();
-  await pointer.moveTo(paste);
-  await pointer.moveTo(page.getByRole('menu').getByRole('separator').last().element());
+  await jumpTo(page.getByRole('menu').getByRole('separator').last().element());
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(paste.isConnected).toBe(true);
 
-  await pointer.moveTo(entry('Settings').element());
+  await jumpTo(entry('Settings').element());
   await expect.element(entry('Paste')).not.toBeInTheDocument();
-  await pointer.moveTo(entry('File').element());
+  await jumpTo(entry('File').element());
   await expect.element(entry('Save')).toBeVisible();
+});
+
+test('a submenu closes when the keyboard goes on from under a resting pointer', async () => {
+  await openMenu();
+  await entry('Edit').hover();
+  await expect.element(entry('Paste')).toBeVisible();
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.element(entry('Contact')).toHaveFocus();
+  await expect.element(entry('Paste')).not.toBeInTheDocument();
 });
 
 test('the keyboard opens submenus on its way, goes into them and leaves everything by one Escape', async () => {

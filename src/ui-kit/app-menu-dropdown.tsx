@@ -119,23 +119,16 @@ interface SubmenuProps {
 }
 
 function Submenu({ name, isOpen, onShow, onLeave, children }: SubmenuProps) {
-  const isPointerInside = useRef(false);
   return (
     // The submenu counts as inside: React passes its events on to here.
     <div
       role="none"
       className={styles.entry}
-      onPointerEnter={() => {
-        isPointerInside.current = true;
-        onShow();
-      }}
-      onPointerLeave={() => {
-        isPointerInside.current = false;
-        onLeave();
-      }}
+      onPointerEnter={onShow}
+      onPointerLeave={onLeave}
       onFocus={onShow}
-      // The focus follows the pointer, and is nowhere while that is between two items.
-      onBlur={() => !isPointerInside.current && onLeave()}
+      // While the pointer is between two items, the menu itself has the focus: that is no way out.
+      onBlur={({ relatedTarget }) => relatedTarget?.role === 'menuitem' && onLeave()}
     >
       <Menu.SubmenuRoot open={isOpen} closeParentOnEsc onOpenChange={(open) => open && onShow()}>
         <Menu.SubmenuTrigger className={styles.item} openOnHover={false}>
