@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { GlobalShortcutStatus } from '#contracts/permissions';
+import { followNews } from './follow-news';
 import { offeredBridge } from './page-bridge';
 
 /** Whether another program or the system holds one of the application's global shortcuts. */
@@ -8,19 +9,14 @@ export function useGlobalShortcutConflict(): boolean {
 
   useEffect(() => {
     const { getGlobalShortcutStatus, recheckGlobalShortcuts, onGlobalShortcutStatusChanged } = offeredBridge();
-    let isMounted = true;
-    const take = ({ blocked }: GlobalShortcutStatus) => {
-      if (isMounted) setHasConflict(blocked.length > 0);
-    };
+    const take = ({ blocked }: GlobalShortcutStatus) => setHasConflict(blocked.length > 0);
     const recheck = () => void recheckGlobalShortcuts?.().then(take, () => {});
 
-    getGlobalShortcutStatus?.().then(take, () => {});
-    const unsubscribe = onGlobalShortcutStatusChanged?.(take);
+    const stopFollowing = followNews(getGlobalShortcutStatus, onGlobalShortcutStatusChanged, take);
     // The person may come back from the system's settings.
     addEventListener('focus', recheck);
     return () => {
-      isMounted = false;
-      unsubscribe?.();
+      stopFollowing();
       removeEventListener('focus', recheck);
     };
   }, []);
