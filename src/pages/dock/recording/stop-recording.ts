@@ -21,7 +21,8 @@ async function saveCursor(finish: RecordingFinish): Promise<string | null> {
 }
 
 async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<RecordingHandoff> {
-  const { backend, facts } = finish;
+  const { backend } = finish;
+  const { hasMicAudio, ...facts } = finish.facts;
   const cursorSaved = saveCursor(finish);
   // What is wrong with the film matters more.
   cursorSaved.catch(() => {});
@@ -33,6 +34,7 @@ async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<Record
     ...(videoPaths && { videoPaths }),
     ...(cursorPath && { cursorPath }),
     annotationPath,
+    hasMicAudio,
     ...(cameraPath && { cameraPath }),
     ...facts,
   };
