@@ -1,7 +1,7 @@
 import type { DisplayRectangle } from '#contracts/geometry';
 import type { CaptureTakeOptions } from '#contracts/screenshot';
 import { trackEvent } from '#page-services/analytics';
-import { getPageBridge } from '#page-services/page-bridge';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { showDockAfterSurfaceReset } from '../dock-reveal';
 import type { Dock } from '../dock-store';
 import { openDisplayPicker } from '../dock-targets';
@@ -87,6 +87,7 @@ async function takeDisplay(dock: Dock): Promise<boolean> {
 
 /** The bar's Capture button. */
 export async function takeScreenshot(dock: Dock): Promise<void> {
+  if (!hasPageBridge()) return;
   const { captureMode } = dock.state;
   const take = { area: takeArea, window: takeWindow, 'full-screen': takeDisplay }[captureMode];
   if (await take(dock)) trackEvent('capture_completed', { mode: captureMode.replace('-', '_') });
