@@ -1,6 +1,6 @@
 import type { DockIntent } from '#contracts/dock';
 import type { RecoverySummary } from '#contracts/editor-launch';
-import type { AppPreferences, RecordingResolution } from '#contracts/preferences';
+import type { AppPreferences } from '#contracts/preferences';
 import type { NativeCaptureCapabilities } from '#contracts/recording';
 import type { CaptureMode } from '#contracts/screenshot';
 import type { DockDeviceOption } from '#ui-kit/dock-bar/device-picker';
@@ -17,8 +17,13 @@ export interface RecordingNotice {
   actions?: { label: string; run: () => void }[];
 }
 
+type Settings = Pick<
+  RecordCaptureDockShellProps,
+  'fps' | 'recordingResolution' | 'countInSeconds' | 'showCameraPreviewEnabled' | 'showDesktopIcons' | 'showAreaGrid'
+>;
+
 /** What the dock shows. Whoever changes it makes a new record, through the store. */
-export interface DockState {
+export interface DockState extends Settings {
   intent: DockIntent;
   view: DockView;
   captureMode: CaptureMode;
@@ -28,14 +33,6 @@ export interface DockState {
 
   selectedMicId: string | null;
   selectedCameraId: string | null;
-  fps: FrameRate;
-  recordingResolution: RecordingResolution;
-  /** Null counts no seconds and starts at once. */
-  countInSeconds: number | null;
-  showCameraPreviewEnabled: boolean;
-  /** Off hides the icons in recordings and screenshots. */
-  showDesktopIcons: boolean;
-  showAreaGrid: boolean;
 
   /** The seconds left, as the countdown shows them. */
   countdown: number | null;

@@ -1,6 +1,8 @@
+import { clsx } from 'clsx';
 import type { KeyboardEvent } from 'react';
 import type { DockIntent } from '#contracts/dock';
 import { CameraIcon, MicrophoneIcon, NoCameraIcon, NoMicrophoneIcon } from '../dock-icons';
+import panelStyles from './bar-panel.module.css';
 import { DevicePicker } from './device-picker';
 import styles from './dock-popover.module.css';
 import { RecordSettingsMenu } from './record-settings-menu';
@@ -65,7 +67,7 @@ export function DockPopover(props: DockPopoverProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its rows
     <div
-      className={styles.panel}
+      className={clsx(panelStyles.panel, styles.popover)}
       data-dock-popover={shown}
       data-motion={motion}
       inert={motion === 'leaving'}

@@ -1,4 +1,6 @@
+import { clsx } from 'clsx';
 import { useEffect, useState } from 'react';
+import panelStyles from './bar-panel.module.css';
 import styles from './drawing-color-palette.module.css';
 
 const COLORS = ['#FF0000', '#0090FF', '#FFE600', '#000000', '#FFFFFF'];
@@ -26,9 +28,9 @@ export function DrawingColorPalette({ isDrawing, drawingColor, onDrawingColorCha
   return (
     // The page measures the dock's content by this mark.
     <fieldset
-      className={styles.tray}
+      className={clsx(panelStyles.panel, styles.tray)}
       data-dock-color-palette
-      data-leaving={isDrawing ? undefined : ''}
+      data-motion={isDrawing ? 'entering' : 'leaving'}
       aria-label="Drawing color"
       inert={!isDrawing}
     >

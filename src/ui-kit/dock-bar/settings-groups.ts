@@ -10,6 +10,7 @@ export interface DockSettings {
   /** Null starts at once. */
   countInSeconds: number | null;
   showCameraPreviewEnabled: boolean;
+  /** Off hides the icons in recordings and screenshots. */
   showDesktopIcons: boolean;
   showAreaGrid: boolean;
   onFpsChange: (fps: FrameRate) => void;
