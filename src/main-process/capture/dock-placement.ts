@@ -54,7 +54,7 @@ export function getDockBounds(
   };
 }
 
-export function positionDockOnDisplay(display: Display): void {
+function positionDockOnDisplay(display: Display): void {
   const dock = getDock();
   dock?.setBounds(getDockBounds(dock.getBounds(), display), false);
 }

@@ -7,7 +7,7 @@ import { validateScreencaptureAccess } from './screencapture-access';
 
 type PageMedium = 'microphone' | 'camera';
 
-export interface GatePermissionState {
+interface GatePermissionState {
   statuses: PermissionStatuses;
   /** The screen may be recorded, but only by an application that is started afresh. */
   restartPending: boolean;
