@@ -14,19 +14,20 @@ function fingerprintOf<Preset>({ records, startupPresetId }: PresetState<Preset>
 
 /** Tells an editor's own changes from its echoes of what it was given: an editor reports every state that it shows. */
 export class PresetEchoGuard<Preset> {
-  private readonly initialFingerprint: string;
+  /** The state that needs no storing while the presets load: the first one, then whichever was handed out last. */
+  private settledFingerprint: string;
   private readonly suppressedFingerprints = new Set<string>();
   private pending: PresetState<Preset> | null = null;
 
   constructor(initial: PresetState<Preset>) {
-    this.initialFingerprint = fingerprintOf(initial);
+    this.settledFingerprint = fingerprintOf(initial);
   }
 
   /** Decides about a state that the editor reports. What it changes before its presets have loaded is kept for later. */
   observe(state: PresetState<Preset>, status: 'loading' | 'ready' | 'error'): 'persist' | 'skip' {
     const fingerprint = fingerprintOf(state);
     if (this.suppressedFingerprints.delete(fingerprint)) return 'skip';
-    if (status === 'loading') this.pending = fingerprint === this.initialFingerprint ? null : state;
+    if (status === 'loading') this.pending = fingerprint === this.settledFingerprint ? null : state;
     if (status !== 'ready') return 'skip';
     this.suppressedFingerprints.clear();
     return 'persist';
@@ -39,6 +40,7 @@ export class PresetEchoGuard<Preset> {
   /** Gives what was kept, once. */
   takePending(): PresetState<Preset> | null {
     const { pending } = this;
+    if (pending) this.settledFingerprint = fingerprintOf(pending);
     this.pending = null;
     return pending;
   }

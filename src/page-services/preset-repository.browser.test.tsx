@@ -74,7 +74,10 @@ test('an editor shows what is stored, and writes nothing back before it has chan
   expect(result.current.getLocalUpdatedAtMs()).toBeGreaterThan(2);
 });
 
-test('what is changed until the presets are ready wins over them', async () => {
+test.each([
+  { what: 'what is changed', later: ['mine', 'later'] },
+  { what: 'what is taken back', later: [] },
+])('$what until the presets are ready wins over them', async ({ later }) => {
   const { main, getCache } = installPresetCache(['a']);
   const { replacePresetCache } = main.answers;
   let answer = () => {};
@@ -83,15 +86,15 @@ test('what is changed until the presets are ready wins over them', async () => {
   });
   main.answers.getPresetCache = () => isAnswered.then(getCache);
   main.answers.replacePresetCache = async (...change) => {
-    if (getCache().revision === 1) await act(() => result.current.setPresets(['mine', 'later']));
+    if (getCache().revision === 1) await act(() => result.current.setPresets(later));
     return replacePresetCache!(...change);
   };
   const { result, act } = await renderHook(() => useEditor());
   await act(() => result.current.setPresets(['mine']));
   answer();
   await expect.poll(() => result.current.status).toBe('ready');
-  expect(result.current.presets).toEqual(['mine', 'later']);
-  expect(getCache().records).toEqual(['mine', 'later']);
+  expect(result.current.presets).toEqual(later);
+  expect(getCache().records).toEqual(later);
 });
 
 test('a change survives other windows that write at the same time', async () => {
