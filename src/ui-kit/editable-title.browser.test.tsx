@@ -30,6 +30,17 @@ test.each([
   expect(openItem).not.toHaveBeenCalled();
 });
 
+test('the old name can be given back before the new one has arrived', async () => {
+  const save = vi.fn(async (_title: string) => ({ ok: true }));
+  await render(<EditableTitle value="Old" onSave={save} />);
+  await page.getByText('Old').dblClick();
+  await userEvent.keyboard('New{Enter}');
+  await page.getByText('New').dblClick();
+  await userEvent.keyboard('Old{Enter}');
+  expect(save.mock.calls.flat()).toEqual(['New', 'Old']);
+  await expect.element(page.getByText('Old')).toBeVisible();
+});
+
 test('a refused name gives way to the old one, with the reason', async () => {
   const alert = vi.spyOn(window, 'alert').mockReturnValue();
   const refusals = [{ ok: false, message: 'That name is taken.' }, { ok: false }];

@@ -63,7 +63,7 @@ export function EditableTitle({
     isCommitted.current = true;
     setIsEditing(false);
     const title = text.trim();
-    if (title === '' || title === value) return;
+    if (title === '' || title === shownTitle) return;
     setPendingTitle(title);
     setIsSweeping(true);
     const result = await onSave(title);
