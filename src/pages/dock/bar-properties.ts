@@ -34,7 +34,7 @@ function settingsOf(dock: Dock) {
     },
     onRecordingResolutionChange(recordingResolution) {
       dock.update({ recordingResolution });
-      quietly(updateAppPreferences({ recordingResolution }));
+      void quietly(updateAppPreferences({ recordingResolution }));
     },
     onUploadVideo: uploadVideo,
     onOpenProject: openProject,

@@ -70,10 +70,10 @@ export async function continueEditing(dock: Dock): Promise<void> {
 
 export function discardRecovery(dock: Dock): void {
   const sessionId = takeRecoverySession(dock);
-  if (sessionId) quietly(getPageBridge().discardEditorRecovery(sessionId));
+  if (sessionId) void quietly(getPageBridge().discardEditorRecovery(sessionId));
 }
 
 export function dismissCrashReport(dock: Dock): void {
   dock.update({ crashReportAvailable: false });
-  quietly(getPageBridge().dismissCrashReport());
+  void quietly(getPageBridge().dismissCrashReport());
 }

@@ -22,7 +22,7 @@ export const loadCameraDevices = (): Promise<DockDeviceOption[]> => listMediaDev
 
 export function selectMicrophone(dock: Dock, selectedMicId: string | null): void {
   dock.update({ selectedMicId });
-  quietly(updateAppPreferences({ lastMicrophoneDeviceId: selectedMicId }));
+  void quietly(updateAppPreferences({ lastMicrophoneDeviceId: selectedMicId }));
 }
 
 /** What the system's recorder can do. A main process that can't tell counts as having none. */

@@ -6,7 +6,6 @@ import type { CaptureMode } from '#contracts/screenshot';
 import type { DockDeviceOption } from '#ui-kit/dock-bar/device-picker';
 import type { DockView, RecordCaptureDockShellProps } from '#ui-kit/dock-bar/record-capture-dock-shell';
 
-export type FrameRate = RecordCaptureDockShellProps['fps'];
 export type RecordingBackend = 'native-sck' | 'media-recorder';
 
 /** What a person must know of a recording that has begun. */

@@ -1,6 +1,6 @@
 import type { DisplayRectangle, GlobalRectangle } from '#contracts/geometry';
 import type { NativeCaptureCapabilities, NativeMicrophoneDevice } from '#contracts/recording';
-import type { FrameRate } from './dock-state';
+import type { DockState } from './dock-state';
 
 /** What every start of a recording carries, whoever asks for it. */
 export interface RecordingStartRequest {
@@ -15,7 +15,7 @@ export interface RecordingStartRequest {
   cropRect?: DisplayRectangle;
   micId: string | null;
   cameraId: string | null;
-  fps: FrameRate;
+  fps: DockState['fps'];
   /** Null starts at once. */
   countdownSeconds: number | null;
   /** The area's overlay stays up during the recording and lets clicks through. */
