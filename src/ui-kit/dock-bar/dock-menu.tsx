@@ -29,5 +29,8 @@ export function DockMenu({ className, ...rest }: ComponentProps<'div'>) {
     items[step(items.indexOf(document.activeElement as HTMLElement), items.length)]?.focus();
   };
 
-  return <div ref={menu} role="menu" className={clsx(styles.menu, className)} onKeyDown={move} {...rest} />;
+  // A press between the rows must not take the keyboard away.
+  return (
+    <div ref={menu} role="menu" tabIndex={-1} className={clsx(styles.menu, className)} onKeyDown={move} {...rest} />
+  );
 }

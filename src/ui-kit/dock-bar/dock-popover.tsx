@@ -1,5 +1,4 @@
 import { clsx } from 'clsx';
-import type { KeyboardEvent } from 'react';
 import type { DockIntent } from '#contracts/dock';
 import { CameraIcon, MicrophoneIcon, NoCameraIcon, NoMicrophoneIcon } from '../dock-icons';
 import panelStyles from './bar-panel.module.css';
@@ -57,15 +56,9 @@ function PopoverContent({ popover, intent, devices, settings }: DockPopoverProps
 
 /** The panel that stands on the bar, over the button that has opened it. */
 export function DockPopover(props: DockPopoverProps) {
-  const { shown, motion, left, slideMs, endMotion, leave } = props.popover;
+  const { shown, motion, left, slideMs, endMotion } = props.popover;
   if (!shown) return null;
-  const hearEscape = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    event.stopPropagation();
-    leave();
-  };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its rows
     <div
       className={clsx(panelStyles.panel, styles.popover)}
       data-dock-popover={shown}
@@ -73,7 +66,6 @@ export function DockPopover(props: DockPopoverProps) {
       inert={motion === 'leaving'}
       style={{ left, transitionDuration: `${slideMs}ms` }}
       onAnimationEnd={endMotion}
-      onKeyDown={hearEscape}
     >
       <PopoverContent key={shown} {...props} />
     </div>

@@ -170,13 +170,18 @@ test('a setting offers what the displays have room for, and leads back to the op
   globalThis.pageBridge = undefined;
 });
 
-test('a crash report can be dismissed while the options stay open', async () => {
+test('a crash report can be dismissed while the options stay open, until Escape', async () => {
   const onDismissCrashReport = vi.fn();
-  await render(bar({ crashReportAvailable: true, onOpenCrashReport: () => {}, onDismissCrashReport }));
+  const { rerender } = await render(
+    bar({ crashReportAvailable: true, onOpenCrashReport: () => {}, onDismissCrashReport }),
+  );
   await button('Options').click();
   await page.getByRole('menuitem', { name: 'Dismiss Crash Report' }).click();
   expect(onDismissCrashReport).toHaveBeenCalledOnce();
+  await rerender(bar());
   await expect.element(menu).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(menu).not.toBeInTheDocument();
 });
 
 test('a second click on "More" does not pause, and each recording begins with few buttons', async () => {

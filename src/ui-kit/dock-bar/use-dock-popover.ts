@@ -80,7 +80,12 @@ export function useDockPopover({ row, view, intent, isStill, onClosedAtOnce }: D
     return onEachFrameFor(FOLLOW_MS, () => setLeft(centreOf(shown)));
   }, [shown, intent, view]);
 
-  usePressOutside(requested, close);
+  /** Closes it and gives the keyboard back to its button. */
+  const leave = () => {
+    if (requested) anchorOf(requested).focus();
+    close();
+  };
+  useDismissal(requested, close, leave);
 
   return {
     ...state,
@@ -88,11 +93,7 @@ export function useDockPopover({ row, view, intent, isStill, onClosedAtOnce }: D
     open,
     close,
     closeAtOnce,
-    /** Closes it and gives the keyboard back to its button. */
-    leave: () => {
-      if (requested) anchorOf(requested).focus();
-      close();
-    },
+    leave,
     endMotion: ({ target, currentTarget }: AnimationEvent) => {
       if (target !== currentTarget) return;
       if (state.motion === 'leaving') change(closed);
@@ -110,21 +111,34 @@ function onEachFrameFor(durationMs: number, callback: () => void): () => void {
   return () => cancelAnimationFrame(frame);
 }
 
-function usePressOutside(requested: DockPopoverName | null, close: () => void): void {
-  const latestClose = useRef(close);
+/** Hears a press beside the popover, and Escape wherever the focus is: a row that has it may be gone. */
+function useDismissal(
+  requested: DockPopoverName | null,
+  handlePressOutside: () => void,
+  handleEscape: () => void,
+): void {
+  const latest = useRef({ handlePressOutside, handleEscape });
   useEffect(() => {
-    latestClose.current = close;
+    latest.current = { handlePressOutside, handleEscape };
   });
 
   useEffect(() => {
     if (!requested) return;
-    const hear = ({ target }: MouseEvent) => {
-      if (!(target as Element).closest('[data-popover-anchor], [data-dock-popover]')) latestClose.current();
+    const hearPress = ({ target }: MouseEvent) => {
+      if ((target as Element).closest('[data-popover-anchor], [data-dock-popover]')) return;
+      latest.current.handlePressOutside();
     };
-    const start = setTimeout(() => document.addEventListener('mousedown', hear), OUTSIDE_PRESS_DELAY_MS);
+    const hearKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      event.stopPropagation();
+      latest.current.handleEscape();
+    };
+    document.addEventListener('keydown', hearKey);
+    const start = setTimeout(() => document.addEventListener('mousedown', hearPress), OUTSIDE_PRESS_DELAY_MS);
     return () => {
       clearTimeout(start);
-      document.removeEventListener('mousedown', hear);
+      document.removeEventListener('keydown', hearKey);
+      document.removeEventListener('mousedown', hearPress);
     };
   }, [requested]);
 }
