@@ -169,6 +169,15 @@ test('the stepper ends at the bounds and keeps the fraction of a dimension', asy
   await expect.element(increase).toBeDisabled();
 });
 
+test('a press on the end of the stepper leaves what is being typed alone', async () => {
+  const reported = await showSlider(200);
+  await typeAnew('3');
+  await page.getByRole('button', { name: 'Increase value' }).click({ force: true });
+  await expect.element(box).toHaveFocus();
+  await expect.element(box).toHaveValue('3');
+  expect(reported).toEqual([]);
+});
+
 test('the plus button steps from the value, whatever is typed, and repeats the highest', async () => {
   const reported = await showNumberInput(8, { max: 9 });
   await typeAnew('3');
