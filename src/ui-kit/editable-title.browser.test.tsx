@@ -30,6 +30,16 @@ test.each([
   expect(openItem).not.toHaveBeenCalled();
 });
 
+test('the Enter that accepts a composed character goes on with the name', async () => {
+  const save = vi.fn(async (_title: string) => ({ ok: true }));
+  await render(<EditableTitle value="Old" onSave={save} />);
+  await page.getByText('Old').dblClick();
+  const accept = new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true });
+  input.element().dispatchEvent(accept);
+  await userEvent.keyboard('名前{Enter}');
+  expect(save.mock.calls.flat()).toEqual(['名前']);
+});
+
 test('the old name can be given back before the new one has arrived', async () => {
   const save = vi.fn(async (_title: string) => ({ ok: true }));
   await render(<EditableTitle value="Old" onSave={save} />);

@@ -74,7 +74,8 @@ export function EditableTitle({
 
   const handleKey = (event: KeyboardEvent) => {
     event.stopPropagation();
-    if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    // Enter and Escape also end the composing of a character.
+    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
     if (event.key === 'Enter') return commit();
     isCommitted.current = true;
