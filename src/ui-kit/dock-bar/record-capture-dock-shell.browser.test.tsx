@@ -113,7 +113,7 @@ test('a picker whose devices can’t be listed still offers none', async () => {
   log.mockRestore();
 });
 
-test('one popover at a time: it slides to the next button, and closes by its button, a press outside or Escape', async () => {
+test('one popover at a time: it slides to the next button, and closes by its button, a press outside, another window or Escape', async () => {
   const centreOf = (element: Element) => {
     const { left, width } = element.getBoundingClientRect();
     return left + width / 2;
@@ -130,6 +130,10 @@ test('one popover at a time: it slides to the next button, and closes by its but
   await options.click();
   await new Promise((resolve) => setTimeout(resolve, 60));
   await userEvent.click(document.body, { position: { x: 5, y: 5 } });
+  await expect.element(menu).not.toBeInTheDocument();
+
+  await options.click();
+  window.dispatchEvent(new Event('blur'));
   await expect.element(menu).not.toBeInTheDocument();
 
   options.element().focus();

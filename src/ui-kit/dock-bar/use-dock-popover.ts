@@ -111,34 +111,31 @@ function onEachFrameFor(durationMs: number, callback: () => void): () => void {
   return () => cancelAnimationFrame(frame);
 }
 
-/** Hears a press beside the popover, and Escape wherever the focus is: a row that has it may be gone. */
-function useDismissal(
-  requested: DockPopoverName | null,
-  handlePressOutside: () => void,
-  handleEscape: () => void,
-): void {
-  const latest = useRef({ handlePressOutside, handleEscape });
+/**
+ * Closes the popover for a press beside it, in this window or another one, and for Escape wherever the focus is: the row
+ * that had it may be gone.
+ */
+function useDismissal(requested: DockPopoverName | null, close: () => void, leave: () => void): void {
+  const latest = useRef({ close, leave });
   useEffect(() => {
-    latest.current = { handlePressOutside, handleEscape };
+    latest.current = { close, leave };
   });
 
   useEffect(() => {
     if (!requested) return;
+    const listening = new AbortController();
+    const { signal } = listening;
     const hearPress = ({ target }: MouseEvent) => {
-      if ((target as Element).closest('[data-popover-anchor], [data-dock-popover]')) return;
-      latest.current.handlePressOutside();
+      if (!(target as Element).closest('[data-popover-anchor], [data-dock-popover]')) latest.current.close();
     };
     const hearKey = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return;
       event.stopPropagation();
-      latest.current.handleEscape();
+      latest.current.leave();
     };
-    document.addEventListener('keydown', hearKey);
-    const start = setTimeout(() => document.addEventListener('mousedown', hearPress), OUTSIDE_PRESS_DELAY_MS);
-    return () => {
-      clearTimeout(start);
-      document.removeEventListener('keydown', hearKey);
-      document.removeEventListener('mousedown', hearPress);
-    };
+    setTimeout(() => document.addEventListener('mousedown', hearPress, { signal }), OUTSIDE_PRESS_DELAY_MS);
+    document.addEventListener('keydown', hearKey, { signal });
+    window.addEventListener('blur', () => latest.current.close(), { signal });
+    return () => listening.abort();
   }, [requested]);
 }
