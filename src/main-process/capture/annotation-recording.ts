@@ -2,13 +2,12 @@ import type { WebContents } from 'electron';
 import type { AnnotationDocument, AnnotationPoint } from '#contracts/annotation-document';
 import type { Rectangle } from '#contracts/geometry';
 import { isJsonObject } from '#contracts/json';
-import type { SCKStatusEvent } from '#contracts/recording';
 import type { RecordingTimeMs } from '#contracts/time-axes';
 import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/annotation-render';
 import { AnnotationStrokes } from '#render-model/annotation-strokes';
 import { appWindows, isLiveWindow } from '../app-state';
 import { services } from '../services';
-import type { AnnotationRecordingService, BoundsWatcher } from '../services/recording';
+import type { AnnotationRecordingService, BoundsWatcher, RecorderEvent } from '../services/recording';
 import { registerIpc, registerIpcEvent, sendToPage } from '../shell/register-ipc';
 import { isSenderOf } from '../shell/sender-windows';
 import { RecordedWindowTrack } from './recorded-window-track';
@@ -63,19 +62,19 @@ async function startAnnotationRecording(windowId: number): Promise<void> {
 }
 
 /** The strokes are drawn over the pictures, so both count from the first picture, which the recorder may report late. */
-function followRecorder({ status, firstSampleWallClock }: SCKStatusEvent): void {
+function followRecorder({ status, firstSampleWallClock, wallClock }: RecorderEvent): void {
   if (!activeAnnotationSession) return;
   const { clock } = activeAnnotationSession;
   if (status === 'firstSample' && firstSampleWallClock !== undefined) clock.startedAt = firstSampleWallClock;
-  if (status === 'paused') pauseAnnotationRecording();
-  if (status === 'resumed') clock.resume();
+  if (status === 'paused') pauseAnnotationRecording(wallClock);
+  if (status === 'resumed') clock.resume(wallClock);
 }
 
-function pauseAnnotationRecording(): void {
+function pauseAnnotationRecording(wallClock?: number): void {
   const session = activeAnnotationSession;
   if (!session || session.clock.isPaused) return;
+  session.clock.pause(wallClock);
   session.strokes.fadeOpen(getAnnotationTimestamp(session));
-  session.clock.pause();
 }
 
 function terminateAnnotationRecording(): void {
@@ -136,7 +135,7 @@ export function registerAnnotationRecording(): void {
     else terminateAnnotationRecording();
     return null;
   });
-  registerIpc('annotation:pause', pauseAnnotationRecording);
+  registerIpc('annotation:pause', () => pauseAnnotationRecording());
   registerIpc('annotation:resume', () => activeAnnotationSession?.clock.resume());
   registerIpc('annotation:stop', saveAnnotationRecording);
   registerIpc('annotation:terminate', terminateAnnotationRecording);

@@ -1,9 +1,9 @@
 import { type BrowserWindow, screen } from 'electron';
 import type { CursorPoint } from '#contracts/cursor-data';
 import type { Rectangle } from '#contracts/geometry';
-import type { SCKStatusEvent } from '#contracts/recording';
 import { isLiveWindow } from '../app-state';
 import { services } from '../services';
+import type { RecorderEvent } from '../services/recording';
 import { sendToPage } from '../shell/register-ipc';
 import { startCursorTypeTracking, stopCursorTypeTracking } from './cursor-type-tracker';
 import { type ButtonState, startMouseButtonTracking, stopMouseButtonTracking } from './mouse-button-tracker';
@@ -30,6 +30,8 @@ export class CursorTracker {
   #newPress: ButtonState | null = null;
   /** Until the recorder has said when its first picture was taken, the samples have no final time. */
   #awaitsFirstSample = false;
+  /** The time of the last sample that the dock has. */
+  #sentUntil = Number.NEGATIVE_INFINITY;
 
   /** `captureRect` is in global points; without one the primary display is recorded. */
   start(target: BrowserWindow, captureRect: Rectangle | null): void {
@@ -38,6 +40,7 @@ export class CursorTracker {
     this.#target = target;
     this.#clock = new RecordingClock(recording?.firstSampleWallClock ?? Date.now());
     this.#awaitsFirstSample = recording?.firstSampleWallClock === null;
+    this.#sentUntil = Number.NEGATIVE_INFINITY;
     this.#area = captureRect ?? { x: 0, y: 0, ...screen.getPrimaryDisplay().size };
     this.#marksOutside = captureRect !== null;
     this.#cursorType = 'default';
@@ -61,7 +64,9 @@ export class CursorTracker {
     }
     const buttons = this.#newPress ?? this.#buttons;
     this.#newPress = null;
-    if (this.#clock.isPaused) return;
+    const timestamp = this.#clock.now();
+    // After a pause that was heard late, the dock has samples from beyond its beginning.
+    if (this.#clock.isPaused || timestamp <= this.#sentUntil) return;
     const cursor = screen.getCursorScreenPoint();
     const x = (cursor.x - this.#area.x) / this.#area.width;
     const y = (cursor.y - this.#area.y) / this.#area.height;
@@ -69,7 +74,7 @@ export class CursorTracker {
     this.#pending.push({
       x: clampToUnit(x),
       y: clampToUnit(y),
-      timestamp: this.#clock.now(),
+      timestamp,
       ...buttons,
       cursorType: this.#cursorType,
       ...(this.#marksOutside && isOutside && { outsideBounds: true }),
@@ -81,6 +86,7 @@ export class CursorTracker {
     this.#awaitsFirstSample = false;
     const points = this.#pending;
     this.#pending = [];
+    this.#sentUntil = points.at(-1)?.timestamp ?? this.#sentUntil;
     if (points.length > 0 && isLiveWindow(this.#target)) {
       sendToPage(this.#target.webContents, 'cursor-position-batch', points);
     }
@@ -97,15 +103,16 @@ export class CursorTracker {
       .filter(({ timestamp }) => timestamp >= 0);
   }
 
-  followRecorder({ status, firstSampleWallClock }: SCKStatusEvent): void {
+  followRecorder({ status, firstSampleWallClock, wallClock }: RecorderEvent): void {
     if (status === 'firstSample' && firstSampleWallClock !== undefined) this.#alignWithPictures(firstSampleWallClock);
     if (status === 'paused') {
-      this.pause();
+      this.#clock.pause(wallClock);
+      this.#pending = this.#pending.filter(({ timestamp }) => timestamp <= this.#clock.now());
       // The dock drops what arrives after it has heard of the pause.
       this.#awaitsFirstSample = false;
       this.flushPendingPoints();
     }
-    if (status === 'resumed') this.resume();
+    if (status === 'resumed') this.#clock.resume(wallClock);
   }
 
   pause(): void {

@@ -150,6 +150,21 @@ test('the dock has every sample from before a pause when it hears of the pause',
   expect(next!.timestamp).toBeLessThanOrEqual(96 + 2 * 16);
 });
 
+test('a pause lasts as long as in the film, however late the news of it comes', async () => {
+  await start(area);
+  vi.advanceTimersByTime(320);
+  cursorTracker.followRecorder({ status: 'paused', wallClock: START + 200 });
+  vi.advanceTimersByTime(1000);
+  cursorTracker.followRecorder({ status: 'resumed', wallClock: START + 1300 });
+  vi.advanceTimersByTime(64);
+  const track = times([...batches().flat(), ...(await stop())]);
+  expect(track).toEqual([...track].sort((one, other) => one - other));
+  // The dock had these samples before anybody knew of the pause.
+  expect(track.filter((time) => time > 200 && time < 220)).toEqual([208]);
+  expect(track.at(-1)).toBeGreaterThan(200 + 64);
+  expect(track.at(-1)).toBeLessThanOrEqual(200 + 20 + 64);
+});
+
 test('samples carry what the helpers report, and a release clears the button', async () => {
   vi.useRealTimers();
   vi.stubEnv('LUMAREK_PLATFORM', 'darwin');

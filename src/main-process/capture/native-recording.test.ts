@@ -161,7 +161,7 @@ test.each([
 test('the dock hears of pauses and of the first picture; only while pictures are taken the display stays awake', async () => {
   provideRecorder({
     start: `${STARTED}\n{"status":"telemetry"}\n{"status":"firstSample","firstSampleWallClock":1700000000123.5}`,
-    pause: '{"status":"paused"}',
+    pause: '{"status":"paused","wallClock":1700000009000}',
   });
   await request('sck:start', config);
   await vi.waitFor(() => expect(screenRecorder.recording).toEqual({ firstSampleWallClock: 1700000000123.5 }));
@@ -170,8 +170,11 @@ test('the dock hears of pauses and of the first picture; only while pictures are
   await vi.waitFor(() => expect(events).toHaveLength(2));
   await request('sck:resume');
   expect(powerSaveBlocker.held.size).toBe(1);
-  expect(events).toEqual([{ status: 'firstSample', firstSampleWallClock: 1700000000123.5 }, { status: 'paused' }]);
-  screenRecorder.broadcastSCKStatus({ status: 'paused' });
+  expect(events).toEqual([
+    { status: 'firstSample', firstSampleWallClock: 1700000000123.5 },
+    { status: 'paused', wallClock: 1700000009000 },
+  ]);
+  screenRecorder.broadcastSCKStatus({ status: 'paused', wallClock: 1700000009000 });
   expect(dock.webContents.sent).toEqual([['sck:status', { status: 'paused' }]]);
 });
 

@@ -1,9 +1,9 @@
 import type { WebContents } from 'electron';
 import type { Rectangle } from '#contracts/geometry';
 import { isJsonObject } from '#contracts/json';
-import type { NativeCaptureCapabilities, NativeRecordingConfig, SCKStatusEvent } from '#contracts/recording';
+import type { NativeCaptureCapabilities, NativeRecordingConfig } from '#contracts/recording';
 import { appState, appWindows, isLiveWindow } from '../app-state';
-import type { ScreenRecorderService } from '../services/recording';
+import type { RecorderEvent, ScreenRecorderService } from '../services/recording';
 import { normalizeRecordingResolution } from '../shell/argument-validators';
 import { onPageEnd } from '../shell/on-page-end';
 import { registerIpc, sendToPage } from '../shell/register-ipc';
@@ -32,7 +32,7 @@ const getNativeCaptureCapabilities = (): NativeCaptureCapabilities => ({
   sckMicrophoneAvailable: isSCKMicrophoneAvailable(),
 });
 
-function broadcastSCKStatus(event: SCKStatusEvent): void {
+function broadcastSCKStatus({ wallClock: _, ...event }: RecorderEvent): void {
   const { dock } = appWindows;
   if (appState.isDev) console.log(`[sck-status] ${event.status}`, event.message ?? event.error ?? '');
   if (isLiveWindow(dock)) sendToPage(dock.webContents, 'sck:status', event);

@@ -19,13 +19,13 @@ export class RecordingClock {
     return (this.#pausedAt ?? Date.now()) - this.startedAt - this.#totalPausedMs;
   }
 
-  pause(): void {
-    this.#pausedAt ??= Date.now();
+  pause(wallClock = Date.now()): void {
+    this.#pausedAt ??= wallClock;
   }
 
-  resume(): void {
+  resume(wallClock = Date.now()): void {
     if (this.#pausedAt === null) return;
-    this.#totalPausedMs += Date.now() - this.#pausedAt;
+    this.#totalPausedMs += wallClock - this.#pausedAt;
     this.#pausedAt = null;
   }
 }

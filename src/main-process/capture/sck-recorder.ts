@@ -5,12 +5,12 @@ import {
   type NativeRecordingResult,
   NO_NATIVE_RECORDING,
   RECORDER_ENDED,
-  type SCKStatusEvent,
 } from '#contracts/recording';
 import { appState } from '../app-state';
 import { hasHelper, spawnHelper } from '../helper-programs';
 import { readJsonLines } from '../json-lines';
 import { isMac } from '../platform';
+import type { RecorderEvent } from '../services/recording';
 import { allowDisplaySleep, blockDisplaySleep } from './display-sleep-blocker';
 import { discardRecording, holdRecording, listRecordingFiles } from './recordings-folder';
 
@@ -22,9 +22,11 @@ const DEFAULT_BACKEND = 'legacy-avassetwriter';
 
 /** What the recorder prints on each line. */
 interface StatusLine {
-  status?: SCKStatusEvent['status'] | 'started' | 'stopped' | 'telemetry';
+  status?: RecorderEvent['status'] | 'started' | 'stopped' | 'telemetry';
   backend?: string;
   firstSampleWallClock?: number;
+  /** With "paused" and "resumed"; not every recorder says it. */
+  wallClock?: number;
   path?: string;
   segmentPaths?: string[];
   duration?: number;
@@ -56,9 +58,9 @@ interface Run {
 let current: Run | null = null;
 /** The last recording, when it ended without a successful stop: the next stop gives what there is of it. */
 let unfinished: Run | null = null;
-let statusCallback: ((event: SCKStatusEvent) => void) | null = null;
+let statusCallback: ((event: RecorderEvent) => void) | null = null;
 
-export function setSCKStatusCallback(callback: (event: SCKStatusEvent) => void): void {
+export function setSCKStatusCallback(callback: (event: RecorderEvent) => void): void {
   statusCallback = callback;
 }
 
@@ -81,13 +83,14 @@ const waitForEnd = (program: ChildProcessWithoutNullStreams) =>
     program.once('exit', () => setTimeout(resolve, LAST_LINES_MS).unref());
   });
 
-function reportStatus({ status, message, error, firstSampleWallClock }: StatusLine): void {
+function reportStatus({ status, message, error, firstSampleWallClock, wallClock }: StatusLine): void {
   if (status !== 'paused' && status !== 'resumed' && status !== 'error' && status !== 'firstSample') return;
   statusCallback?.({
     status,
     ...(message !== undefined && { message }),
     ...(error !== undefined && { error }),
     ...(firstSampleWallClock !== undefined && { firstSampleWallClock }),
+    ...(wallClock !== undefined && { wallClock }),
   });
 }
 

@@ -3,6 +3,11 @@ import type { Rectangle } from '#contracts/geometry';
 import type { SCKStatusEvent } from '#contracts/recording';
 import type { WindowInfo } from '#contracts/screen-sources';
 
+export interface RecorderEvent extends SCKStatusEvent {
+  /** When the pictures stopped or went on, in milliseconds since the Unix epoch. The news of it comes later. */
+  wallClock?: number;
+}
+
 /** The native program that records the screen, one recording at a time. */
 export interface ScreenRecorderService {
   /** Null while nothing is recorded. */
@@ -11,9 +16,9 @@ export interface ScreenRecorderService {
     readonly firstSampleWallClock: number | null;
   } | null;
   /** The one listener to what the recorder reports while it records. */
-  setSCKStatusCallback(callback: (event: SCKStatusEvent) => void): void;
+  setSCKStatusCallback(callback: (event: RecorderEvent) => void): void;
   /** Tells the dock. */
-  broadcastSCKStatus(event: SCKStatusEvent): void;
+  broadcastSCKStatus(event: RecorderEvent): void;
   warmMacOSMajorVersion(): Promise<void>;
   /** For a recording whose page or application is about to be gone: what was captured becomes a finished file. Never fails. */
   finishAbandonedRecording(): Promise<void>;
@@ -29,7 +34,7 @@ export interface CursorTrackerService {
   /** Gives the samples that the dock hasn't been sent yet. */
   stop(): CursorPoint[];
   /** Keeps the track's clock with the pictures of the native recorder. To be called before the dock hears the event. */
-  followRecorder(event: SCKStatusEvent): void;
+  followRecorder(event: RecorderEvent): void;
 }
 
 /** The transparent window that a person draws on while the screen is recorded. */
@@ -44,7 +49,7 @@ export interface AnnotationRecordingService {
   /** The frame of the recorded window in global points; null when none is recorded or it is not on the screen. */
   readonly recordedWindowBounds: Rectangle | null;
   /** Keeps the strokes' clock with the pictures of the native recorder. */
-  followRecorder(event: SCKStatusEvent): void;
+  followRecorder(event: RecorderEvent): void;
   terminateAnnotationRecording(): void;
   /** Tells the draw overlay where the recorded window is. */
   sendDrawTargetBounds(): void;

@@ -39,21 +39,21 @@ class Recording {
   private readonly segmentPath = (number: number) => this.outputPath.replace(/(\.mp4)?$/, `-seg${number}.mp4`);
 
   start(): void {
-    this.beginTake((wallClockMs) => {
+    this.beginTake((wallClock) => {
       print({ status: 'started', backend: BACKEND });
-      print({ status: 'firstSample', firstSampleWallClock: wallClockMs });
+      print({ status: 'firstSample', firstSampleWallClock: wallClock });
     });
   }
 
-  private beginTake(onFirst: (wallClockMs: number) => void): void {
+  private beginTake(onFirst: (wallClock: number) => void): void {
     const filePath = this.system.recordsSegments ? this.segmentPath(this.takes.length + 1) : this.outputPath;
     const take = new Take(this.plan, filePath, this.layer);
     this.takes.push(take);
     take.once('first', onFirst);
-    take.on('paused', () => print({ status: 'paused' }));
-    take.on('resumed', () => print({ status: 'resumed' }));
-    take.once('ended', () => {
-      if (this.isPaused) print({ status: 'paused' });
+    take.on('paused', (wallClock) => print({ status: 'paused', wallClock }));
+    take.on('resumed', (wallClock) => print({ status: 'resumed', wallClock }));
+    take.once('ended', (wallClock) => {
+      if (this.isPaused) print({ status: 'paused', wallClock });
       else this.isOver = !this.isEnding;
     });
     void take.written.then((failure) => failure && this.fail(failure));
@@ -70,7 +70,7 @@ class Recording {
     if (this.isEnding || !this.isPaused) return;
     this.isPaused = false;
     if (this.isOver) print({ status: 'resumed' });
-    else if (this.system.recordsSegments) this.beginTake(() => print({ status: 'resumed' }));
+    else if (this.system.recordsSegments) this.beginTake((wallClock) => print({ status: 'resumed', wallClock }));
     else this.take.tell('resume');
   }
 

@@ -8,13 +8,13 @@ import { describeSource, startScreenProgram } from '../screen-program';
 import type { RecordingPlan } from './recording-plan';
 import type { WindowLayer } from './window-layer';
 
+/** Each comes with the wall clock at that moment, in milliseconds since 1970. */
 interface TakeEvents {
-  /** The wall clock at the first picture, in milliseconds since 1970. */
-  first: [wallClockMs: number];
-  paused: [];
-  resumed: [];
+  first: [wallClock: number];
+  paused: [wallClock: number];
+  resumed: [wallClock: number];
   /** No more pictures come: it was stopped, or its window has closed. */
-  ended: [];
+  ended: [wallClock: number];
 }
 
 const KEY_FRAME_DISTANCE = 10;
@@ -53,6 +53,7 @@ export class Take extends EventEmitter<TakeEvents> {
   private readonly encoder: ChildProcess;
   /** The open file. It stays readable when somebody clears the folder meanwhile. */
   readonly film: number;
+  private startedAt = 0;
   hasEnded = false;
   /** Of the pictures so far, known once it has ended. */
   seconds = 0;
@@ -98,12 +99,12 @@ export class Take extends EventEmitter<TakeEvents> {
 
   private hear(line: string): void {
     const [word, value] = line.split(' ');
-    if (word === 'first') this.emit('first', Number(value));
-    if (word === 'paused' || word === 'resumed') this.emit(word);
+    if (word === 'first') this.startedAt = Number(value);
+    if (word === 'first' || word === 'paused' || word === 'resumed') this.emit(word, Number(value));
     if (word === 'ended') {
       this.hasEnded = true;
       this.seconds = Number(value);
-      this.emit('ended');
+      this.emit('ended', this.startedAt + 1000 * this.seconds);
     }
   }
 

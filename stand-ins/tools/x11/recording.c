@@ -133,6 +133,13 @@ static double seconds(void) {
   return now.tv_sec + now.tv_nsec / 1e9;
 }
 
+/* In milliseconds since 1970. */
+static double wallClock(void) {
+  struct timeval now;
+  gettimeofday(&now, NULL);
+  return now.tv_sec * 1e3 + now.tv_usec / 1e3;
+}
+
 /* Waits for the end of a pause; false when the recording is to end. */
 static bool waitForResume(void) {
   while (true) {
@@ -150,10 +157,10 @@ static bool waitFor(double moment, double *start) {
     if (command == STOP) return false;
     if (command == PAUSE) {
       double pausedAt = seconds();
-      dprintf(REPORT_FILE, "paused\n");
+      dprintf(REPORT_FILE, "paused %.3f\n", wallClock());
       if (!waitForResume()) return false;
       *start += seconds() - pausedAt;
-      dprintf(REPORT_FILE, "resumed\n");
+      dprintf(REPORT_FILE, "resumed %.3f\n", wallClock());
     } else if (left <= 0) {
       return true;
     }
@@ -178,10 +185,8 @@ void record(Source source, int framesPerSecond, int pitchHz) {
   long frame = 0, samplesSent = 0;
   while (true) {
     if (frame == 0) {
-      struct timeval wallClock;
-      gettimeofday(&wallClock, NULL);
       start = seconds();
-      dprintf(REPORT_FILE, "first %.3f\n", wallClock.tv_sec * 1e3 + wallClock.tv_usec / 1e3);
+      dprintf(REPORT_FILE, "first %.3f\n", wallClock());
     }
     if (fillPicture(&source, &picture) == GONE) break;
     addLayer(&picture);
