@@ -3,8 +3,8 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { until } from '../stand-ins/desktop/remote/deadline';
+import { playFilm } from '../stand-ins/film';
 import { DockRecorder } from './support/dock-recorder';
-import { playFilm } from './support/film';
 import { road } from './support/road';
 
 const RECORDING_MS = 1500;

@@ -4,11 +4,11 @@ import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { CursorPoint } from '../src/contracts/cursor-data';
 import type { RemoteDesktop } from '../stand-ins/desktop/remote/remote-desktop';
+import { type FilmFrame, playFilm } from '../stand-ins/film';
 import { exitOf, startProgram } from '../stand-ins/start-program';
 import { updateSystemState } from '../stand-ins/tools/system-state';
 import { median } from './support/bench';
 import { DockRecorder } from './support/dock-recorder';
-import { type FilmFrame, playFilm } from './support/film';
 import type { Machine } from './support/machine';
 import { road } from './support/road';
 

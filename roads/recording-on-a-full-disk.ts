@@ -3,8 +3,8 @@ import { mkdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { RECORDER_ENDED } from '../src/contracts/recording';
 import { until } from '../stand-ins/desktop/remote/deadline';
+import { playFilm } from '../stand-ins/film';
 import { DockRecorder } from './support/dock-recorder';
-import { playFilm } from './support/film';
 import { road } from './support/road';
 import { onSmallDisk, takeOwnMounts } from './support/small-disk';
 

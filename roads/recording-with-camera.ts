@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../stand-ins/desktop/remote/deadline';
-import { playFilm } from './support/film';
+import { playFilm } from '../stand-ins/film';
 import { road } from './support/road';
 
 const button = (name: string) => ({ role: 'button', name });

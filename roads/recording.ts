@@ -4,7 +4,7 @@ import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { CursorData } from '../src/contracts/cursor-data';
 import { until } from '../stand-ins/desktop/remote/deadline';
-import { playFilm } from './support/film';
+import { playFilm } from '../stand-ins/film';
 import { road } from './support/road';
 
 const PAUSE_MS = 1500;

@@ -4,8 +4,8 @@ import { readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { AnnotationDocument } from '../src/contracts/annotation-document';
 import type { Rectangle } from '../src/contracts/geometry';
+import { playFilm } from '../stand-ins/film';
 import { DockRecorder } from './support/dock-recorder';
-import { playFilm } from './support/film';
 import { road } from './support/road';
 
 const FIND_TERMINAL = ['search', '--sync', '--name', '^Terminal$'];

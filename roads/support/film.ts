@@ -1,1 +1,0 @@
-export { type Film, type FilmFrame, playFilm } from '../../stand-ins/film';
