@@ -5,6 +5,7 @@ import { CONTACT_URL, FEEDBACK_URL, openExternalLink } from '#page-services/exte
 import { AlertDot } from './alert-dot';
 import { AppMenuButton, type AppMenuMode } from './app-menu-button';
 import styles from './app-menu-dropdown.module.css';
+import { PanelSurface } from './panel-surface';
 import { stacking } from './stacking';
 
 export interface AppMenuItem {
@@ -75,7 +76,7 @@ export function AppMenuDropdown({
       <Menu.Trigger render={<AppMenuButton app={subApp} showAlert={showSettingsAlert} />} />
       <Menu.Portal>
         <Menu.Positioner align="end" sideOffset={10} style={{ zIndex: stacking.appMenu }}>
-          <Menu.Popup className={styles.menu}>
+          <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.menu}>
             <Submenu {...submenu('File')}>
               <Groups groups={fileGroups} render={(item) => <ActionItem key={item.id} item={item} />} />
             </Submenu>
@@ -138,7 +139,9 @@ function Submenu({ name, isOpen, onShow, onLeave, children }: SubmenuProps) {
         </Menu.SubmenuTrigger>
         <Menu.Portal>
           <Menu.Positioner sideOffset={20} style={{ zIndex: stacking.appMenu }}>
-            <Menu.Popup className={styles.submenu}>{children}</Menu.Popup>
+            <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.submenu}>
+              {children}
+            </Menu.Popup>
           </Menu.Positioner>
         </Menu.Portal>
       </Menu.SubmenuRoot>

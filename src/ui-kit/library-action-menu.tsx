@@ -4,6 +4,7 @@ import { Ellipsis, EllipsisVertical } from 'lucide-react';
 import { type Ref, type SyntheticEvent, useImperativeHandle, useState } from 'react';
 import { IconButton } from './icon-button';
 import styles from './library-action-menu.module.css';
+import { PanelSurface } from './panel-surface';
 import { stacking } from './stacking';
 
 export interface LibraryMenuItem {
@@ -101,7 +102,7 @@ export function LibraryActionMenu({
           onDoubleClick={stopPropagation}
           onContextMenu={stopPropagation}
         >
-          <Menu.Popup className={styles.menu}>
+          <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.menu}>
             {items.map((entry) =>
               isDivider(entry) ? (
                 <Menu.Separator key={entry.key} className={styles.divider} />
