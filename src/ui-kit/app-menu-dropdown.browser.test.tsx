@@ -74,7 +74,15 @@ test('the keyboard opens submenus on its way, goes into them and leaves everythi
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
   await expect.element(page.getByRole('button', { name: 'Lumarek Recording menu' })).toHaveFocus();
 
-  await userEvent.keyboard('{Enter}{ArrowDown}{ArrowRight}{Enter}');
+  for (const [key, reached] of [
+    ['{Enter}', 'File'],
+    ['{ArrowDown}', 'Edit'],
+    ['{ArrowRight}', 'Undo'],
+  ] as const) {
+    await userEvent.keyboard(key);
+    await expect.element(entry(reached)).toHaveFocus();
+  }
+  await userEvent.keyboard('{Enter}');
   expect(undo).toHaveBeenCalledOnce();
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
 });

@@ -129,7 +129,7 @@ function Submenu({ name, isOpen, onShow, onLeave, children }: SubmenuProps) {
       onPointerLeave={onLeave}
       onFocus={onShow}
       // While the pointer is between two items, the menu itself has the focus: that is no way out.
-      onBlur={({ relatedTarget }) => relatedTarget?.role === 'menuitem' && onLeave()}
+      onBlur={({ relatedTarget }) => relatedTarget?.role !== 'menu' && onLeave()}
     >
       <Menu.SubmenuRoot open={isOpen} closeParentOnEsc onOpenChange={(open) => open && onShow()}>
         <Menu.SubmenuTrigger className={styles.item} openOnHover={false}>
