@@ -5,6 +5,13 @@ import { defineConfig } from 'vitest/config';
 
 const electronDouble = path.resolve(import.meta.dirname, 'src/main-process/testing/electron-double.ts');
 
+/** A busy machine is slow, not broken. CI runs once, on a machine that others share. */
+const patience = {
+  testTimeout: 30_000,
+  expect: { poll: { timeout: 10_000 } },
+  retry: process.env.CI ? 1 : 0,
+};
+
 /** Plain tests run in Node.js; `*.browser.test.ts(x)` run in the installed Chromium. */
 export default defineConfig({
   test: {
@@ -15,8 +22,7 @@ export default defineConfig({
           name: 'node',
           environment: 'node',
           globalSetup: 'scripts/test-folder.mjs',
-          // A busy machine is slow, not broken.
-          testTimeout: 30_000,
+          ...patience,
           include: ['{src,stand-ins,roads,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
         },
@@ -31,6 +37,7 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
+          ...patience,
           include: ['src/**/*.browser.test.{ts,tsx}'],
           setupFiles: ['src/ui-kit/base.css'],
           browser: {

@@ -6,7 +6,9 @@ setUp();
 
 const steps = [
   ['npm', ['run', 'check']],
-  ['npx', ['vitest', 'run']],
+  // One after the other: each fills the machine.
+  ['npx', ['vitest', 'run', '--project', 'node']],
+  ['npx', ['vitest', 'run', '--project', 'browser']],
   ['npm', ['run', 'road']],
 ];
 
