@@ -14,7 +14,6 @@ await road(
     const { desktop } = lumarek;
     const dock = await lumarek.window('/dock');
     await dock.waitUntilShown();
-    const shown = grabPixels(machine, { x: 1600, y: 0, width: 1280, height: 800 });
 
     await dock.click(button('Capture'));
     await dock.click(button('Capture'));
@@ -33,6 +32,8 @@ await road(
     assert.ok(pickers.every(({ record }) => !record.isShown));
     const { width, height, pixels } = await readPicture(screenshotsOnDisk(machine)[0]!);
     assert.deepEqual({ width, height }, { width: 1280, height: 800 });
+    // Only now: on a busy machine, the captured windows are still painted while the application starts.
+    const shown = grabPixels(machine, { x: 1600, y: 0, width: 1280, height: 800 });
     assert.ok(difference(pixels, shown) < 0.001);
   },
   { displays: ['1600x1000', '1280x800'], withWindows: true },
