@@ -81,14 +81,3 @@ test('the dock takes every click while something reaches beyond its bar, and key
   expect(main.callsOf('setDockKeyboardFocus')).toEqual([[false], [true], [false]]);
   stop();
 });
-
-test('a hidden dock comes into view with its message', async () => {
-  const { main, dock, stop } = startWith({}, { showDock: () => {} });
-  dock.update({ dockOnScreen: false });
-  await Promise.resolve();
-  expect(main.callsOf('showDock')).toHaveLength(0);
-  dock.update({ startErrorMessage: 'The disk is full.' });
-  await Promise.resolve();
-  expect(main.callsOf('showDock')).toHaveLength(1);
-  stop();
-});

@@ -32,13 +32,6 @@ function reportState(dock: Dock): (() => void)[] {
       (state) => [isDialogOpen(state) || (state.view === 'controls' && state.dockOnScreen)],
       (takesKeyboard) => void quietly(bridge.setDockKeyboardFocus?.(takesKeyboard)),
     ),
-    // A shortcut, a picker or the editor may have hidden the dock that has something to tell.
-    dock.watch(
-      ({ startErrorMessage, recordingNotice }) => [startErrorMessage, recordingNotice],
-      (...messages) => {
-        if (messages.some((message) => message !== null)) void quietly(bridge.showDock?.());
-      },
-    ),
   ];
 }
 

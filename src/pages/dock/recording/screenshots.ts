@@ -6,7 +6,6 @@ import { showDockAfterSurfaceReset } from '../dock-reveal';
 import type { Dock } from '../dock-store';
 import { openDisplayPicker } from '../dock-targets';
 import { resetDockViewState, restoreAreaForSurface } from '../dock-views';
-import { quietly } from '../quietly';
 import { copyArea, markAreaActionSucceeded, rememberAreaRect } from '../remembered-area';
 
 /** Takes a screenshot. When that fails, the person reads why. */
@@ -24,8 +23,6 @@ export async function captureOrTell(dock: Dock, what: string, options: CaptureTa
   }
   console.error(`[capture-flow] ${what} failed:`, error);
   dock.update({ startErrorMessage: error || 'Screenshot capture failed.' });
-  // After a shortcut it is out of view.
-  await quietly(getPageBridge().showDock());
   return false;
 }
 

@@ -1,4 +1,6 @@
+import { offeredBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
+import { quietly } from '../quietly';
 import { followCountdownEscape } from './begin-recording';
 import { followCameraBubble, keepCameraWarm } from './camera';
 import { followEscape } from './close-dock';
@@ -6,6 +8,15 @@ import { followDrawing } from './drawing';
 import { stopElapsedTicker } from './elapsed-timer';
 import { followRecorder } from './recorder-news';
 import { followSelections } from './selections';
+
+/** A shortcut, a picker or the editor may have hidden the dock that has something to tell. */
+const showWithMessages = (dock: Dock) =>
+  dock.watch(
+    ({ startErrorMessage, recordingNotice }) => [startErrorMessage, recordingNotice],
+    (...messages) => {
+      if (messages.some((message) => message !== null)) void quietly(offeredBridge().showDock?.());
+    },
+  );
 
 /** Follows everything that a recording or a screenshot depends on. Gives the function that ends it. */
 export function startDockRecording(dock: Dock): () => void {
@@ -17,6 +28,7 @@ export function startDockRecording(dock: Dock): () => void {
     followCountdownEscape(dock),
     keepCameraWarm(dock),
     followCameraBubble(dock),
+    showWithMessages(dock),
     () => stopElapsedTicker(dock),
   ];
   return () => {
