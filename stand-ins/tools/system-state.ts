@@ -89,6 +89,8 @@ export function prepareSystem(
   updateSystemState(folder, { screen: { width, height }, wallpaperPath });
   return {
     DISPLAY: display,
+    // Window titles are more than ASCII, also where the machine names no language.
+    LC_ALL: 'C.UTF-8',
     [FOLDER_VARIABLE]: folder,
     LUMAREK_SYSTEM_TOOLS: toolsFolder,
     PATH: [toolsFolder, process.env.PATH].join(path.delimiter),

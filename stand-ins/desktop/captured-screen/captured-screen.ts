@@ -98,7 +98,7 @@ export async function openCapturedScreen(options: NewScreenOptions): Promise<Cap
   const { width, height, pixelsPerPoint = 1, withWindows = false } = options;
   const { server, display } = await startDisplayServer(width, height, pixelsPerPoint);
   const folder = mkdtempSync(path.join(os.tmpdir(), 'captured-screen-'));
-  const env = { ...process.env, DISPLAY: display, XDG_DATA_HOME: assets };
+  const env = { ...process.env, DISPLAY: display, LC_ALL: 'C.UTF-8', XDG_DATA_HOME: assets };
   const programs = [
     startProgram(screenProgram, ['keep-windows-whole'], { env, stdio: ['pipe', 'ignore', 'ignore'] }),
     startProgram('openbox', ['--config-file', path.join(assets, 'openbox.xml')], { env }),
