@@ -41,7 +41,7 @@ await road(
     await sleep(300);
     machine.keep('drawing.png', await lumarek.picture());
     await desktop.pressShortcut('Alt+D');
-    await desktop.until('the mouse to be free again', () => !drawing.record.takesMouse);
+    await desktop.until('the mouse to be free again', () => !drawing.isOpen || !drawing.record.takesMouse);
     await sleep(1000);
     await dock.click(button('Stop recording'));
 
