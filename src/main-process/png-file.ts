@@ -1,6 +1,6 @@
 import { open, readFile } from 'node:fs/promises';
-import sharp from 'sharp';
 import type { Size } from '#contracts/geometry';
+import { loadSharp } from './load-sharp';
 
 const PNG_SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex');
 /** The signature, and the first chunk as far as the height. */
@@ -40,6 +40,7 @@ export async function readPngFile(filePath: string, label: string): Promise<Buff
 
 /** Fails unless the whole picture can be decoded. That happens beside the event loop, which also follows the mouse. */
 export async function assertPngDecodes(bytes: Buffer, label: string): Promise<void> {
+  const sharp = await loadSharp();
   try {
     await sharp(bytes).resize(1, 1).raw().toBuffer();
   } catch (error) {

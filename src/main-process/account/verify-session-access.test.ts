@@ -31,8 +31,6 @@ afterAll(() => {
 });
 
 beforeEach(() => {
-  // The library reports a broken connection there too.
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   received = [];
   const user = { id: 'ada', email: 'ada@example.com', user_metadata: { first_name: ' Ada ', last_name: ' ' } };
   answers = { [USER]: [200, user], [ACCESS]: [200, { status: 'active' }] };

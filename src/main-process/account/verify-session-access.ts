@@ -1,4 +1,3 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { isJsonObject } from '#contracts/json';
 import type { StoredSession } from '../services';
 import { decodeJwtExpiry } from './jwt-claims';
@@ -14,6 +13,7 @@ export type SessionVerificationResult =
   { ok: true; session: StoredSession } | { ok: false; reason: SessionVerificationFailure; message: string };
 
 const ACCOUNT_ACCESS_PROCEDURE = 'get_account_access';
+const ANSWER_LIMIT_MS = 30_000;
 
 const failure = (reason: SessionVerificationFailure, message: string): SessionVerificationResult => ({
   ok: false,
@@ -23,18 +23,29 @@ const failure = (reason: SessionVerificationFailure, message: string): SessionVe
 
 const trimmedName = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
 
-/** A client that calls as the user, but never takes the session over: refreshing it is for the pages alone. */
-async function createSupabaseVerifierClient(accessToken: string): Promise<SupabaseClient> {
+/**
+ * Calls the backend as the user. Its own library takes longer to load than the first window, and would want to refresh
+ * the session, which is for the pages alone.
+ */
+function createSupabaseVerifierClient(accessToken: string) {
   const config = readSupabaseConfig();
   if (!config) throw new Error('Supabase auth is not configured.');
-  // Loaded here, since they would hold up the first window.
-  const [{ createClient }, { WebSocket }] = await Promise.all([import('@supabase/supabase-js'), import('ws')]);
-  return createClient(config.url, config.anonKey, {
-    auth: { persistSession: false, autoRefreshToken: false, detectSessionInUrl: false },
-    global: { headers: { Authorization: `Bearer ${accessToken}` } },
-    // Never opened; but without one the library refuses to start on older runtimes.
-    realtime: { transport: WebSocket as never },
-  });
+  const origin = config.url.replace(/\/+$/, '');
+  const headers = {
+    apikey: config.anonKey,
+    Authorization: `Bearer ${accessToken}`,
+    'Content-Type': 'application/json',
+  };
+  return async (method: 'GET' | 'POST', path: string) => {
+    const response = await fetch(`${origin}${path}`, {
+      method,
+      headers,
+      ...(method === 'POST' && { body: '{}' }),
+      signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
+    });
+    const answer: unknown = await response.json().catch(() => null);
+    return { isOk: response.ok, status: response.status, answer: isJsonObject(answer) ? answer : {} };
+  };
 }
 
 /** Asks the backend whether the session is good and its account may use the application. Never fails. */
@@ -55,21 +66,22 @@ export async function verifySessionAccess(session: {
 }
 
 async function askBackend(access_token: string, refresh_token: string): Promise<SessionVerificationResult> {
-  const client = await createSupabaseVerifierClient(access_token);
-  const { data, error } = await client.auth.getUser(access_token);
-  if (error || !data.user) {
+  const call = createSupabaseVerifierClient(access_token);
+  const { isOk, status: userStatus, answer: user } = await call('GET', '/auth/v1/user');
+  if (!isOk || typeof user.id !== 'string') {
     // Anything but a 401 can come from a proxy or a faulty server, and proves nothing about the token.
+    const message = [user.message, user.msg].find((text) => typeof text === 'string' && text);
     return failure(
-      error?.status === 401 ? 'expired' : 'unavailable',
-      error?.message || 'Could not verify Supabase user.',
+      userStatus === 401 ? 'expired' : 'unavailable',
+      (message as string | undefined) ?? 'Could not verify Supabase user.',
     );
   }
 
-  const access = await client.rpc(ACCOUNT_ACCESS_PROCEDURE);
-  if (access.error) {
+  const access = await call('POST', `/rest/v1/rpc/${ACCOUNT_ACCESS_PROCEDURE}`);
+  if (!access.isOk) {
     return failure('unavailable', 'Could not verify account permissions; keeping the current session and retrying.');
   }
-  const status = isJsonObject(access.data) ? access.data.status : undefined;
+  const { status } = access.answer;
   if (status === 'locked') {
     return failure('locked', 'Your account is registered, but it does not have permission yet.');
   }
@@ -80,17 +92,17 @@ async function askBackend(access_token: string, refresh_token: string): Promise<
     );
   }
 
-  const { id, email, user_metadata } = data.user;
+  const names = isJsonObject(user.user_metadata) ? user.user_metadata : {};
   return {
     ok: true,
     session: {
       access_token,
       refresh_token,
       expires_at: decodeJwtExpiry(access_token) ?? undefined,
-      email: email || undefined,
-      user_id: id,
-      first_name: trimmedName(user_metadata?.first_name),
-      last_name: trimmedName(user_metadata?.last_name),
+      email: typeof user.email === 'string' && user.email ? user.email : undefined,
+      user_id: user.id,
+      first_name: trimmedName(names.first_name),
+      last_name: trimmedName(names.last_name),
       last_verified_at: new Date().toISOString(),
       access_status: 'active',
     },

@@ -8,6 +8,7 @@ import { app, type BrowserWindow, screen } from 'electron';
 import type { Size } from '#contracts/geometry';
 import type { CaptureMode, CapturePreviewPayload } from '#contracts/screenshot';
 import { appState, appWindows, isLiveWindow } from '../app-state';
+import { loadSharp } from '../load-sharp';
 import { isMac } from '../platform';
 import type { CapturePreviewService } from '../services/screenshots';
 import { hasVisiblePrimaryAppWindow } from '../shell/dock-icon';
@@ -220,6 +221,8 @@ export const getPreviewedCapture = () => capture;
 export function acceptPreviewPage(): void {
   isPageReady = true;
   news.emit('page');
+  // The first screenshot must not wait for what cuts its picture. By now every window of the start is in view.
+  void loadSharp();
   const card = getCard();
   if (card) pushCapture(card);
 }
