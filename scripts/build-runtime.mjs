@@ -1,8 +1,16 @@
 // Builds the desktop runtime alone, into any folder of the project: `node scripts/build-runtime.mjs FOLDER`.
+import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle } from 'esbuild';
 
 const source = path.resolve(import.meta.dirname, '../stand-ins/desktop');
+
+/** Lets an application import the runtime from a link of the same name among its packages. */
+const manifest = {
+  name: 'electron',
+  type: 'module',
+  exports: { '.': './electron.js', './main': './electron.js', './common': './electron.js' },
+};
 
 export async function buildRuntime(folder) {
   const shared = { bundle: true, logLevel: 'warning', outbase: source, outdir: folder };
@@ -26,6 +34,7 @@ export async function buildRuntime(folder) {
       format: 'cjs',
     }),
   ]);
+  writeFileSync(path.join(folder, 'package.json'), JSON.stringify(manifest));
 }
 
 if (process.argv[1] === import.meta.filename) await buildRuntime(path.resolve(process.argv[2]));

@@ -3,8 +3,9 @@
 // dist/application/out           the pages, one HTML file a route
 // dist/application/legal         the licences of what the application contains
 // dist/stand-ins                 the desktop runtime, the system tools and the local cloud
+// dist/node_modules              the desktop runtime, under the name of the real one
 // dist/desktop-page              the page that shows the desktop in a browser
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle } from 'esbuild';
 import { buildRuntime } from './build-runtime.mjs';
@@ -84,6 +85,14 @@ const buildStandIns = () =>
     }),
   ]);
 
+/** The application finds the desktop runtime by itself. The real one never looks for its own name among packages. */
+function linkRuntime() {
+  const link = inRoot('dist/node_modules/electron');
+  mkdirSync(path.dirname(link), { recursive: true });
+  rmSync(link, { force: true });
+  symlinkSync('../stand-ins/desktop', link);
+}
+
 async function buildPages() {
   // Takes a while to load, which most builds can do without.
   const vite = await import('vite');
@@ -124,7 +133,10 @@ export const build = () =>
         writeLegalNotices(inRoot('dist/application/legal')),
       ),
       whenChanged('programs', programSources, buildApplicationPrograms),
-      whenChanged('stand-ins', programSources, buildStandIns),
+      whenChanged('stand-ins', programSources, async () => {
+        await buildStandIns();
+        linkRuntime();
+      }),
       whenChanged('pages', [...sharedSources, ...pageSources], buildPages),
     ]),
   );

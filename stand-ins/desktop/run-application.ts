@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import Module, { createRequire, register } from 'node:module';
 import { Socket } from 'node:net';
 import path from 'node:path';
-import { pathToFileURL } from 'node:url';
+import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { Browser } from './chromium/browser';
 import { describeProcess } from './describe-process';
 import { desktop } from './desktop-state';
@@ -13,15 +13,23 @@ import { readApplicationPackage, setRuntime } from './runtime';
 
 const MODULE_NAMES = ['electron', 'electron/main', 'electron/common'];
 
-/** Lets both kinds of import find this runtime under the name of the real one. */
-function provideModule(url: string, exports: unknown): void {
+function provideForRequire(exports: unknown): void {
+  const loader = Module as unknown as { _load(request: string, ...rest: unknown[]): unknown };
+  const load = loader._load;
+  loader._load = (request, ...rest) => (MODULE_NAMES.includes(request) ? exports : load.call(Module, request, ...rest));
+}
+
+/** An application whose packages lead to this runtime is spared the thread that resolves imports otherwise. */
+function provideForImport(url: string, require: NodeJS.Require): void {
+  try {
+    if (require.resolve(MODULE_NAMES[0]!) === fileURLToPath(url)) return;
+  } catch {
+    // It has no such package.
+  }
   const hook = `export async function resolve(specifier, context, next) {
     return ${JSON.stringify(MODULE_NAMES)}.includes(specifier) ? { url: ${JSON.stringify(url)}, shortCircuit: true } : next(specifier, context);
   }`;
   register(`data:text/javascript,${encodeURIComponent(hook)}`);
-  const loader = Module as unknown as { _load(request: string, ...rest: unknown[]): unknown };
-  const load = loader._load;
-  loader._load = (request, ...rest) => (MODULE_NAMES.includes(request) ? exports : load.call(Module, request, ...rest));
 }
 
 function endWith(lifeline: number, end: () => void): void {
@@ -60,15 +68,16 @@ export async function runApplication(script: string, options: RunOptions, browse
 
   const moduleUrl = new URL('./electron.js', import.meta.url).href;
   const electron = (await import(moduleUrl)) as typeof import('./electron');
-  provideModule(moduleUrl, electron);
+  const require = createRequire(path.join(applicationFolder, 'package.json'));
+  const mainFile = require.resolve(path.join(applicationFolder, applicationPackage.main ?? 'index.js'));
+  provideForRequire(electron);
+  provideForImport(moduleUrl, createRequire(mainFile));
   const { app } = electron;
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.quit());
   if (options.lifeline !== null) endWith(options.lifeline, () => app.exit(0));
 
   await serveOwnDesktop();
-  const require = createRequire(path.join(applicationFolder, 'package.json'));
   for (const file of options.required) require(path.resolve(file));
-  const mainFile = require.resolve(path.join(applicationFolder, applicationPackage.main ?? 'index.js'));
   const main = import(pathToFileURL(mainFile).href);
   // A main module may wait for the runtime to be ready while it is still being evaluated.
   await Promise.race([main, new Promise((resolve) => app.once('-ready-awaited', () => setImmediate(resolve)))]);

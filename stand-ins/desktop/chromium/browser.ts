@@ -27,6 +27,9 @@ const PROCESS_PAUSE_MS = 5;
 const PROCESS_TRIES = 2000;
 const FIRST_PAGE_LIMIT_MS = 1000;
 const FIRST_BOUNDS = { x: 0, y: 0, width: 800, height: 600 };
+/** Of every Chromium so far. One that differs is noticed while its first page loads. */
+const USUAL_TOOL_BAR_HEIGHT = 87;
+const MEASUREMENT_TRIES = 5;
 
 function firstPageDrawn({ session }: BrowserWindowTarget): Promise<unknown> {
   const drawn = new Promise<void>((resolve) =>
@@ -43,7 +46,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
   private readonly ownTargets = new Set<string>();
   /** Processes whose window is known. */
   private readonly assigned = new Set<number>();
-  private toolBarHeight = 0;
+  private toolBarHeight = USUAL_TOOL_BAR_HEIGHT;
   private readonly toolBarMeasurement: Promise<void>;
   /** Making a window keeps the browser from everything else, so the others wait until a person sees the first. */
   private readonly firstPage: Promise<unknown>;
@@ -97,8 +100,15 @@ export class Browser extends EventEmitter<BrowserEvents> {
   }
 
   async placeWindow({ windowId }: BrowserWindowTarget, bounds: Rectangle): Promise<void> {
-    await this.toolBarMeasurement;
-    await this.session.send('Browser.setWindowBounds', { windowId, bounds: this.toBrowserBounds(bounds) });
+    const place = () =>
+      this.session.send('Browser.setWindowBounds', { windowId, bounds: this.toBrowserBounds(bounds) });
+    const assumedHeight = this.toolBarHeight;
+    this.toolBarMeasurement
+      .then(async () => {
+        if (this.toolBarHeight !== assumedHeight) await place();
+      })
+      .catch(() => {});
+    await place();
   }
 
   closeWindow(target: BrowserWindowTarget): void {
@@ -110,7 +120,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
     return this.pipe.session(sessionId);
   }
 
-  toBrowserBounds({ x, y, width, height }: Rectangle): Protocol.Browser.Bounds {
+  private toBrowserBounds({ x, y, width, height }: Rectangle): Protocol.Browser.Bounds {
     return {
       left: Math.round(x),
       top: Math.round(y) - this.toolBarHeight,
@@ -181,16 +191,17 @@ export class Browser extends EventEmitter<BrowserEvents> {
     return { session, targetId, windowId, processId };
   }
 
-  /** The browser gives its first window a size of its own before it takes ours. */
+  /** In whatever page the window shows by then. */
   private async measureToolBar({ session }: BrowserWindowTarget): Promise<void> {
-    for (;;) {
-      const { result } = await session.send('Runtime.evaluate', {
-        expression: '[outerWidth, outerHeight, innerHeight]',
-        returnByValue: true,
-      });
-      const [outerWidth, outerHeight, innerHeight] = result.value as [number, number, number];
-      this.toolBarHeight = Math.round(outerHeight - innerHeight * PAGE_ZOOM);
-      if (outerWidth === FIRST_BOUNDS.width) return;
+    for (let tries = 0; tries < MEASUREMENT_TRIES; tries += 1) {
+      const measurement = { expression: '[outerHeight, innerHeight]', returnByValue: true };
+      // It fails when the page changes meanwhile.
+      const answer = await session.send('Runtime.evaluate', measurement).catch(() => null);
+      const [outerHeight = 0, innerHeight = 0] = (answer?.result.value as number[] | undefined) ?? [];
+      if (outerHeight > 0) {
+        this.toolBarHeight = Math.round(outerHeight - innerHeight * PAGE_ZOOM);
+        return;
+      }
     }
   }
 }

@@ -247,13 +247,10 @@ export class PageView extends EventEmitter<PageViewEvents> {
   /** Resolves once the page knows its new place and size. A hidden window takes them when it is shown. */
   async setBounds(bounds: Rectangle, scaleFactor: number): Promise<void> {
     this.bounds = bounds;
-    const { session, windowId } = await this.target;
+    const target = await this.target;
     if (!this.isVisible) return;
-    await Promise.all([
-      this.browser.session.send('Browser.setWindowBounds', { windowId, bounds: this.browser.toBrowserBounds(bounds) }),
-      this.applyScaleFactor(session, scaleFactor),
-    ]);
-    await session.send('Runtime.evaluate', { expression: '0' });
+    await Promise.all([this.browser.placeWindow(target, bounds), this.applyScaleFactor(target.session, scaleFactor)]);
+    await target.session.send('Runtime.evaluate', { expression: '0' });
   }
 
   private async applyScaleFactor(session: DevToolsSession, scaleFactor: number): Promise<void> {
