@@ -3,6 +3,9 @@ import type { ClipboardContent } from '../desktop-records';
 import { decodeValue, encodeValue } from './cloned-values';
 import type { PageMessage, PickedFile, RuntimeMessage } from './messages';
 
+/** Pages open their line while they load; a busy machine brings it later. A page whose policy forbids it has none. */
+const LINE_LIMIT_MS = 5000;
+
 /** Memory of the received bytes alone, as a page's `ArrayBuffer` would be. */
 export function ownMemory(data: Buffer): ArrayBuffer {
   const isAlone = data.byteOffset === 0 && data.buffer.byteLength === data.byteLength;
@@ -28,10 +31,14 @@ export class PageDocument {
     });
   }
 
+  get isOpen(): boolean {
+    return this.socket.readyState === this.socket.OPEN;
+  }
+
   /** Ties something that the document has opened to its life. */
   hold(id: number, release: () => void): void {
     this.resources.set(id, release);
-    if (this.socket.readyState !== this.socket.OPEN) this.release(id);
+    if (!this.isOpen) this.release(id);
   }
 
   release(id: number): void {
@@ -45,7 +52,7 @@ export class PageDocument {
   }
 
   sendEncoded(frames: readonly (string | Uint8Array)[]): void {
-    if (this.socket.readyState !== this.socket.OPEN) return;
+    if (!this.isOpen) return;
     for (const frame of frames) this.socket.send(frame);
   }
 
@@ -76,6 +83,7 @@ export function encodeMessage(message: RuntimeMessage): (string | Uint8Array)[] 
 export class PageConnection {
   private document: PageDocument | null = null;
   private isExpectingDocument = false;
+  private lineTimer: NodeJS.Timeout | undefined;
   /** What is said to a document before its line is open, or while its window still changes. */
   private waiting: (string | Uint8Array)[][] = [];
   private heldBy = 0;
@@ -89,6 +97,7 @@ export class PageConnection {
   ) {}
 
   accept(socket: WebSocket): void {
+    this.stopExpecting();
     this.document?.close();
     this.document = new PageDocument(socket, (message, document) => {
       if (message[0] === 'done') this.settleNotice(message[1], message[2]);
@@ -100,18 +109,31 @@ export class PageConnection {
 
   /** A document is on its way: what is said to the page from now on is for it. */
   expectDocument(): void {
+    clearTimeout(this.lineTimer);
     this.isExpectingDocument = true;
   }
 
-  /** The document has loaded; one that has no line by now never gets one. */
   documentLoaded(): void {
+    if (!this.isExpectingDocument) return;
+    clearTimeout(this.lineTimer);
+    this.lineTimer = setTimeout(() => {
+      this.stopExpecting();
+      this.flush();
+    }, LINE_LIMIT_MS).unref();
+  }
+
+  private stopExpecting(): void {
+    clearTimeout(this.lineTimer);
     this.isExpectingDocument = false;
-    this.flush();
+  }
+
+  private get isWaiting(): boolean {
+    return this.heldBy > 0 || (this.isExpectingDocument && !this.document?.isOpen);
   }
 
   send(message: RuntimeMessage): void {
     const frames = encodeMessage(message);
-    if (this.heldBy > 0 || this.waiting.length > 0 || (this.isExpectingDocument && !this.document)) {
+    if (this.isWaiting || this.waiting.length > 0) {
       this.waiting.push(frames);
     } else {
       this.document?.sendEncoded(frames);
@@ -154,6 +176,7 @@ export class PageConnection {
   }
 
   close(): void {
+    this.stopExpecting();
     this.document?.close();
     this.document = null;
     this.waiting = [];
@@ -161,7 +184,7 @@ export class PageConnection {
   }
 
   private flush(): void {
-    if (this.heldBy > 0 || (this.isExpectingDocument && !this.document)) return;
+    if (this.isWaiting) return;
     const waiting = this.waiting;
     this.waiting = [];
     for (const frames of waiting) this.document?.sendEncoded(frames);

@@ -29,7 +29,9 @@ const FIRST_PAGE_LIMIT_MS = 1000;
 const FIRST_BOUNDS = { x: 0, y: 0, width: 800, height: 600 };
 /** Of every Chromium so far. One that differs is noticed while its first page loads. */
 const USUAL_TOOL_BAR_HEIGHT = 87;
-const MEASUREMENT_TRIES = 5;
+const MEASUREMENT_TRIES = 10;
+const MEASUREMENT_PAUSE_MS = 50;
+const ANSWER_LIMIT_MS = 500;
 
 function firstPageDrawn({ session }: BrowserWindowTarget): Promise<unknown> {
   const drawn = new Promise<void>((resolve) =>
@@ -191,17 +193,27 @@ export class Browser extends EventEmitter<BrowserEvents> {
     return { session, targetId, windowId, processId };
   }
 
-  /** In whatever page the window shows by then. */
+  /** In whatever page the window shows by then; null while that changes. */
+  private async readToolBarHeight(session: DevToolsSession): Promise<number | null> {
+    const sizes = { expression: '[outerHeight, innerHeight]', returnByValue: true };
+    // A window that closes meanwhile gives none.
+    const limit = delay(ANSWER_LIMIT_MS, null, { ref: false });
+    const answer = await Promise.race([session.send('Runtime.evaluate', sizes).catch(() => null), limit]);
+    const [outerHeight = 0, innerHeight = 0] = (answer?.result.value as number[] | undefined) ?? [];
+    return outerHeight > 0 ? Math.round(outerHeight - innerHeight * PAGE_ZOOM) : null;
+  }
+
+  /** A window that takes a new size tells halves of both for a moment: only a height that stays is believed. */
   private async measureToolBar({ session }: BrowserWindowTarget): Promise<void> {
+    let last: number | null = this.toolBarHeight;
     for (let tries = 0; tries < MEASUREMENT_TRIES; tries += 1) {
-      const measurement = { expression: '[outerHeight, innerHeight]', returnByValue: true };
-      // It fails when the page changes meanwhile.
-      const answer = await session.send('Runtime.evaluate', measurement).catch(() => null);
-      const [outerHeight = 0, innerHeight = 0] = (answer?.result.value as number[] | undefined) ?? [];
-      if (outerHeight > 0) {
-        this.toolBarHeight = Math.round(outerHeight - innerHeight * PAGE_ZOOM);
+      const height = await this.readToolBarHeight(session);
+      if (height !== null && height === last) {
+        this.toolBarHeight = height;
         return;
       }
+      last = height;
+      await delay(MEASUREMENT_PAUSE_MS);
     }
   }
 }

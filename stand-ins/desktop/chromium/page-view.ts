@@ -91,13 +91,13 @@ export class PageView extends EventEmitter<PageViewEvents> {
     this.processId = processId;
     this.followLoads(session);
     this.followPage(session);
-    await Promise.all([
-      this.browser.placeWindow(target, this.options.bounds),
-      session.send('Emulation.setDefaultBackgroundColorOverride', { color: this.options.background }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.options.documentScript }),
-      this.applyScaleFactor(session, this.options.scaleFactor),
-      this.options.identity.then((identity) => identity && session.send('Emulation.setUserAgentOverride', identity)),
-    ]);
+    const identity = await this.options.identity;
+    // The browser takes these in their order: one answer tells that the page can be loaded.
+    this.browser.placeWindow(target, this.options.bounds).catch(() => {});
+    session.attempt('Emulation.setDefaultBackgroundColorOverride', { color: this.options.background });
+    this.applyScaleFactor(session, this.options.scaleFactor).catch(() => {});
+    if (identity) session.attempt('Emulation.setUserAgentOverride', identity);
+    await session.send('Page.addScriptToEvaluateOnNewDocument', { source: this.options.documentScript });
     return target;
   }
 
@@ -105,10 +105,12 @@ export class PageView extends EventEmitter<PageViewEvents> {
     const isMainFrame = (frameId: string) => frameId === this.targetId;
     // The empty page of a new window may still be finishing: only what follows a start is ours.
     let isLoading = false;
-    session.on('Page.frameStartedLoading', ({ frameId }) => {
-      if (!isMainFrame(frameId)) return;
+    const startLoading = () => {
       isLoading = true;
       this.emit('loadingStarted');
+    };
+    session.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (isMainFrame(frameId)) startLoading();
     });
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (!isMainFrame(frameId) || !isLoading) return;
@@ -120,6 +122,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!isMainFrame(frame.id)) return;
+      // The browser tells of no second start while the empty page still loads.
+      if (!isLoading) startLoading();
       this.findLostProcess();
       this.emit('navigated', frame.url + (frame.urlFragment ?? ''));
     });
