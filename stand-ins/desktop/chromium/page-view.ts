@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { KeyInput, Point, PointerInput, Rectangle } from '../desktop-records';
 import type { Browser, BrowserWindowTarget } from './browser';
@@ -45,6 +46,9 @@ function heldButton(buttons = 0): Protocol.Input.MouseButton {
   if (buttons & 2) return 'right';
   return buttons & 4 ? 'middle' : 'none';
 }
+
+const SIZE_TRIES = 20;
+const SIZE_PAUSE_MS = 5;
 
 const MOUSE_EVENTS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased', wheel: 'mouseWheel' } as const;
 
@@ -254,7 +258,14 @@ export class PageView extends EventEmitter<PageViewEvents> {
     const target = await this.target;
     if (!this.isVisible) return;
     await Promise.all([this.browser.placeWindow(target, bounds), this.applyScaleFactor(target.session, scaleFactor)]);
-    await target.session.send('Runtime.evaluate', { expression: '0' });
+    for (let tries = 0; tries < SIZE_TRIES && !(await this.hasSize(bounds)); tries += 1) await delay(SIZE_PAUSE_MS);
+  }
+
+  /** The page hears of a new size on another way than of everything else. */
+  private async hasSize({ width, height }: Rectangle): Promise<boolean> {
+    const [innerWidth = 0, innerHeight = 0] = (await this.evaluate('[innerWidth, innerHeight]')) as number[];
+    const isNear = (inner: number, outer: number) => Math.abs(inner * PAGE_ZOOM - outer) <= 1;
+    return isNear(innerWidth, width) && isNear(innerHeight, height);
   }
 
   private async applyScaleFactor(session: DevToolsSession, scaleFactor: number): Promise<void> {

@@ -8,6 +8,8 @@ const PREFIX = 'lumarek-chromium-';
 export const PAGE_ZOOM = 0.8;
 const ZOOM_STEP = 1.2;
 
+const REMOVAL_TRIES = 10;
+
 function isRunning(processId: number): boolean {
   try {
     process.kill(processId, 0);
@@ -28,13 +30,19 @@ function removeSocketFolder(profile: string): void {
   }
 }
 
-/** Deletes what a browser that has ended leaves on disk. Its last writes may still go on: then the next start does it. */
+/**
+ * Deletes what a browser that has ended leaves on disk. Its last writes may still go on, and bring files into a folder
+ * that has just been emptied: each try looks for them again. What is left then is for the next start.
+ */
 export function removeProfileFolder(profile: string): void {
   removeSocketFolder(profile);
-  try {
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 20 });
-  } catch {
-    // Another start removes it too.
+  for (let tries = 0; tries < REMOVAL_TRIES; tries += 1) {
+    try {
+      rmSync(profile, { recursive: true, force: true, maxRetries: 1, retryDelay: 20 });
+      return;
+    } catch {
+      // Another start may remove it at the same time too.
+    }
   }
 }
 
