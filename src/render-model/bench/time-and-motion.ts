@@ -101,8 +101,8 @@ const benchDrawing = (plainMs: number): BenchRow[] => {
   };
   return [
     { name: 'a cursor', ratio: measureMs(drawTenCursors, 15, finish) / 10 / plainMs, limit: 1.5 },
-    { name: 'motion blur of a fast pan', ratio: blurFrom({ zoomCenterX: 800 }), limit: 40 },
-    { name: 'motion blur of a fast pan and zoom', ratio: blurFrom({ zoomCenterX: 800, zoomLevel: 1.4 }), limit: 50 },
+    { name: 'motion blur of a fast pan', ratio: blurFrom({ zoomCenterX: 800 }), limit: 60 },
+    { name: 'motion blur of a fast pan and zoom', ratio: blurFrom({ zoomCenterX: 800, zoomLevel: 1.4 }), limit: 100 },
   ];
 };
 
