@@ -19,8 +19,8 @@ function backendSources(): string[] {
 /** What a page may load and reach. */
 const contentSecurityPolicy = {
   'default-src': ["'self'", 'blob:', 'data:', 'lumarek-file:', 'lumarek-thumb:'],
-  // Time-stretching and the AAC encoder are WebAssembly.
-  'script-src': ["'self'", "'unsafe-inline'", "'wasm-unsafe-eval'", CAPTCHA_ORIGIN],
+  // Time-stretching and the AAC encoder are WebAssembly. No page has a script of its own in its document.
+  'script-src': ["'self'", "'wasm-unsafe-eval'", CAPTCHA_ORIGIN],
   'style-src': ["'self'", "'unsafe-inline'"],
   'img-src': ["'self'", 'blob:', 'data:', 'lumarek-file:', 'lumarek-thumb:'],
   'media-src': ["'self'", 'blob:', 'data:', 'lumarek-file:', LOOPBACK],

@@ -42,7 +42,7 @@ function installNodePackages() {
   const installedMark = path.join(root, 'node_modules', '.installed-lock');
   if (existsSync(installedMark) && readFileSync(installedMark, 'utf8') === lockFile) return;
   console.error('Installing the packages of the lock file.');
-  run('npm', ['ci', '--no-audit', '--no-fund']);
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
   writeFileSync(installedMark, lockFile);
 }
 
@@ -64,9 +64,11 @@ function installSystemPackages() {
 
 /** The runtime's own program, for systems on which nothing has to stand in for it. Its package never fetches it. */
 function installRuntime() {
-  if (!existsSync(path.join(root, 'node_modules/electron/path.txt'))) {
-    run(process.execPath, ['node_modules/electron/install.js']);
+  if (existsSync(path.join(root, 'node_modules/electron/path.txt'))) return;
+  if (Number.parseFloat(process.versions.node) < 22) {
+    throw new Error(`The desktop runtime can only be installed with Node.js 22 or later; this is ${process.version}.`);
   }
+  run(process.execPath, ['node_modules/electron/install.js']);
 }
 
 export function setUp() {

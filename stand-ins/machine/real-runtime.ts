@@ -1,16 +1,20 @@
 import { spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
-import { createRequire } from 'node:module';
+import { existsSync, readFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { preview } from 'vite';
 import { projectFolder } from '../project-folder';
 
-/** The program that the runtime's package downloads on request; null while it has not. */
+const runtimePackage = path.join(projectFolder(), 'node_modules/electron');
+
+/**
+ * The program that the runtime's package downloads on request; null while it has not. The package itself is not asked:
+ * it would begin to download.
+ */
 export function findRealRuntime(): string | null {
   try {
-    const program: unknown = createRequire(import.meta.url)('electron');
-    return typeof program === 'string' && existsSync(program) ? program : null;
+    const program = path.join(runtimePackage, 'dist', readFileSync(path.join(runtimePackage, 'path.txt'), 'utf8'));
+    return existsSync(program) ? program : null;
   } catch {
     return null;
   }

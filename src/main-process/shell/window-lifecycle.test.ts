@@ -44,4 +44,5 @@ test('only our own pages get permissions, and never the clipboard', () => {
   expect(permission(ours, 'clipboard-read')).toEqual([false, false]);
   expect(permission(ours, 'clipboard-sanitized-write')).toEqual([false, false]);
   expect(permission(new BrowserWindow(), 'media')).toEqual([false, false]);
+  expect(session.defaultSession.permission(ours.webContents, 'openExternal', false)).toEqual([false, false]);
 });

@@ -59,12 +59,14 @@ export function confineEveryPage(): void {
   app.on('web-contents-created', (_event, page) => confinePage(page));
 }
 
-/** Camera, microphone and the rest are for our own pages only; they copy through the main process. */
-const mayUse = (page: WebContents | null, permission: string) =>
-  isTrustedWebContents(page) && !permission.startsWith('clipboard');
+/** Camera, microphone and the rest are for our own pages only, not for frames in them; pages copy through the main process. */
+const mayUse = (page: WebContents | null, permission: string, { isMainFrame }: { isMainFrame?: boolean }) =>
+  isTrustedWebContents(page) && isMainFrame !== false && !permission.startsWith('clipboard');
 
 export function installPagePermissionHandlers(): void {
   const { defaultSession } = session;
-  defaultSession.setPermissionRequestHandler((page, permission, answer) => answer(mayUse(page, permission)));
-  defaultSession.setPermissionCheckHandler(mayUse);
+  defaultSession.setPermissionRequestHandler((page, permission, answer, details) =>
+    answer(mayUse(page, permission, details)),
+  );
+  defaultSession.setPermissionCheckHandler((page, permission, _origin, details) => mayUse(page, permission, details));
 }

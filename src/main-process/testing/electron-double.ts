@@ -420,8 +420,16 @@ class IpcMain extends EventEmitter {
 
 export const ipcMain = new IpcMain();
 
-type PermissionCheck = (page: WebContents | null, permission: string) => boolean;
-type PermissionRequest = (page: WebContents, permission: string, answer: (granted: boolean) => void) => void;
+interface AskingFrame {
+  isMainFrame: boolean;
+}
+type PermissionCheck = (page: WebContents | null, permission: string, origin: string, frame: AskingFrame) => boolean;
+type PermissionRequest = (
+  page: WebContents,
+  permission: string,
+  answer: (granted: boolean) => void,
+  frame: AskingFrame,
+) => void;
 
 class Session {
   private onRequest: PermissionRequest = (_page, _permission, answer) => answer(true);
@@ -434,12 +442,13 @@ class Session {
     this.onCheck = handler;
   }
   /** Both answers to a page that wants a permission: to its request, and to its check of the state. */
-  permission(page: WebContents, permission: string): [requested: boolean, checked: boolean] {
+  permission(page: WebContents, permission: string, isMainFrame = true): [requested: boolean, checked: boolean] {
     let requested = false;
-    this.onRequest(page, permission, (granted) => {
+    const answer = (granted: boolean) => {
       requested = granted;
-    });
-    return [requested, this.onCheck(page, permission)];
+    };
+    this.onRequest(page, permission, answer, { isMainFrame });
+    return [requested, this.onCheck(page, permission, 'https://example.com', { isMainFrame })];
   }
 }
 
