@@ -53,6 +53,10 @@ export class Lumarek {
   get output(): string {
     return this.application.output();
   }
+  /** Of the page that shows its desktop in any browser. */
+  get address(): Promise<string> {
+    return this.application.address;
+  }
 
   window = (route: string, limitMs?: number) => this.desktop.window(route, limitMs);
 
