@@ -7,7 +7,7 @@
 // dist/desktop-page              the page that shows the desktop in a browser
 import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
-import { build as bundle } from 'esbuild';
+import { build as bundle, stop as stopBundler } from 'esbuild';
 import { buildRuntime } from './build-runtime.mjs';
 import { buildTools } from './build-tools.mjs';
 import { alone, whenChanged } from './build-when-changed.mjs';
@@ -126,8 +126,8 @@ const makeTools = () =>
 
 /** Makes what has changed since the last build. */
 export const build = () =>
-  alone(() =>
-    Promise.all([
+  alone(async () => {
+    await Promise.all([
       makeTools(),
       whenChanged('legal', ['package-lock.json', 'scripts/legal-notices.mjs'], async () =>
         writeLegalNotices(inRoot('dist/application/legal')),
@@ -138,8 +138,10 @@ export const build = () =>
         linkRuntime();
       }),
       whenChanged('pages', [...sharedSources, ...pageSources], buildPages),
-    ]),
-  );
+    ]);
+    // Whoever has built may run for hours, and the bundler's process with it.
+    await stopBundler();
+  });
 
 // "tools" makes those alone, for their tests.
 if (process.argv[1] === import.meta.filename) await (process.argv[2] === 'tools' ? alone(makeTools) : build());

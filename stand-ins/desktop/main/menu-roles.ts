@@ -1,6 +1,7 @@
 import type { MenuItemConstructorOptions } from 'electron';
 import { app } from './app';
 import type { BrowserWindow } from './browser-window';
+import { dialog } from './dialog';
 import { focusedWindow } from './window-focus';
 
 interface Role {
@@ -23,7 +24,7 @@ const editing = (label: string, accelerator: string): Role => ({
 
 /** The platform's own menu items, by the lower-case names of their roles. */
 const ROLES: Record<string, Role> = {
-  about: { label: inName('About') },
+  about: { label: inName('About'), act: showAbout },
   services: { label: 'Services', submenu: [] },
   hide: { label: inName('Hide'), accelerator: 'Command+H', act: () => app.hide() },
   hideothers: { label: 'Hide Others', accelerator: 'Command+Alt+H' },
@@ -68,6 +69,10 @@ const ROLES: Record<string, Role> = {
   },
   windowmenu: { label: 'Window', submenu: [item('minimize'), item('zoom'), separator, item('front')] },
 };
+
+function showAbout(): void {
+  void dialog.showMessageBox({ type: 'info', message: app.name, detail: `Version ${app.getVersion()}` });
+}
 
 function zoom(window: BrowserWindow | null): void {
   if (window?.isMaximized()) window.unmaximize();
