@@ -1,8 +1,11 @@
-import { describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
 import { drawSubtitlesAtTime, getDefaultPreset, renderAnnotations } from '#render-model';
 import { createTestCanvas } from './testing/canvas';
 
 describe('captions', () => {
+  // A canvas doesn't wait for a font, and what stands in for it is wider.
+  beforeAll(() => document.fonts.load('600 20px Inter'));
+
   const word = (text: string, timelineStart: number) => ({
     id: text,
     text,

@@ -118,8 +118,7 @@ test.each([
   await pointer.moveTo({ x: 200, y: 100 }, swiftly);
   await pointer.press();
   await pointer.moveTo({ x: 200 + sweep.by.x, y: 100 + sweep.by.y }, swiftly);
-  const { m41 } = new DOMMatrix(getComputedStyle(element).transform);
-  expect(m41).toBeCloseTo(sweep.offset);
+  await expect.poll(() => new DOMMatrix(getComputedStyle(element).transform).m41).toBeCloseTo(sweep.offset);
   await pointer.release();
   await new Promise((resolve) => setTimeout(resolve, 400));
   expect(main.callsOf('capturePreviewClose')).toHaveLength(sweep.isDismissed ? 1 : 0);
