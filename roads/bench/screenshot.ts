@@ -7,7 +7,8 @@ import { median, report, timeMs } from '../support/bench';
 import { Machine } from '../support/machine';
 
 const RUNS = 15;
-const SAMPLE_INTERVAL_MS = 16;
+/** Half a sample more than the 16 ms from one to the next. */
+const LONGEST_GAP_MS = 24;
 const run = promisify(execFile);
 
 const machine = await Machine.open('bench-screenshot', { displays: ['1920x1080@2'], withWindows: true });
@@ -16,12 +17,7 @@ const dock = await lumarek.window('/dock');
 await dock.waitUntilShown();
 const env = { ...process.env, ...prepareSystem(machine.system, machine.screen) };
 
-/**
- * The command alone, and another process where the application plays its sound: to start one holds up a process, the
- * longer the more memory it has.
- */
-const takeBare = () =>
-  Promise.all([run('screencapture', ['-x', '-t', 'png', path.join(machine.folder, 'bare.png')], { env }), run('true')]);
+const takeBare = () => run('screencapture', ['-x', '-t', 'png', path.join(machine.folder, 'bare.png')], { env });
 
 /** From the request to the last byte of the file. What follows is for the card. */
 async function takeScreenshotMs(): Promise<number> {
@@ -38,10 +34,7 @@ function longGapMs(times: number[]): number {
 }
 
 const bareMs: number[] = [];
-const bareTimes: number[] = [];
-const timer = setInterval(() => bareTimes.push(performance.now()), SAMPLE_INTERVAL_MS);
 for (let index = 0; index < RUNS; index++) bareMs.push(await timeMs(takeBare));
-clearInterval(timer);
 
 await dock.evaluate(`
   globalThis.points = [];
@@ -60,8 +53,8 @@ report([
     limit: 1.5,
   },
   {
-    name: 'gaps between cursor samples meanwhile, in those of a process that only captures',
-    ratio: longGapMs(cursorTimes as number[]) / longGapMs(bareTimes),
-    limit: 2,
+    name: 'gaps between cursor samples meanwhile, 99 % of them, in 24 ms',
+    ratio: longGapMs(cursorTimes as number[]) / LONGEST_GAP_MS,
+    limit: 1,
   },
 ]);
