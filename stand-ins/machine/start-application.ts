@@ -55,6 +55,9 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
         TMPDIR: options.temporaryFolder,
         // Captures must not see the display that a person sits at, unless they ask for it.
         DISPLAY: undefined,
+        // Node.js reads them whenever it starts, which takes as long as all else in its start. The local services use
+        // plain HTTP.
+        NODE_EXTRA_CA_CERTS: undefined,
         ...(options.page && {
           LUMAREK_DESKTOP_PORT: String(options.page.port),
           LUMAREK_DESKTOP_TOKEN: options.page.token,
