@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import type { PageBridge } from '#contracts/page-bridge';
 import { mediaUrlOf } from '../src/contracts/media-server';
+import type { RemoteWindow } from '../stand-ins/desktop/remote/remote-window';
 import { projectFolder } from '../stand-ins/project-folder';
 import type { Machine } from './support/machine';
 import { road } from './support/road';
@@ -29,13 +29,12 @@ const OPEN_FRAMES = `Promise.all(['about:blank', '/library', 'https://example.co
 
 const MARK = 'nobody else may have this';
 
-/** A file and a folder that belong to no root, and the ways that lead there from one. */
-function laySecret(machine: Machine, png: Buffer): { folder: string; ways: Record<string, string> } {
+/** A folder that belongs to no root, with one file, and the ways that lead there from the root. */
+function laySecret(machine: Machine, root: string, png: Buffer): { folder: string; ways: Record<string, string> } {
   const folder = path.join(machine.folder, 'private');
   const secret = path.join(folder, 'secret.png');
   mkdirSync(folder);
   writeFileSync(secret, Buffer.concat([png, Buffer.from(MARK)]));
-  const root = path.join(machine.temporaryFolder, 'lumarek-recordings');
   mkdirSync(root, { recursive: true });
   symlinkSync(secret, path.join(root, 'link.png'));
   symlinkSync(secret, path.join(root, 'film.mov'));
@@ -48,32 +47,73 @@ function laySecret(machine: Machine, png: Buffer): { folder: string; ways: Recor
       'a way out of a root': `${root}/../../private/secret.png`,
       'a link': path.join(root, 'link.png'),
       'a linked folder': path.join(root, 'folder/secret.png'),
+      'a new file in a linked folder': path.join(root, 'folder/new.png'),
       'a link to nothing': path.join(root, 'dangling.png'),
     },
   };
 }
 
-/** Every request in which a page names a file to be read, written or deleted, with its arguments. */
-const attempts: { [Member in keyof PageBridge]?: string } = {
-  captureRecognizeText: 'file',
-  writeBinaryFile: 'file, new ArrayBuffer(8)',
-  deleteFilePath: 'file',
-  promoteFile: 'file, file + ".png"',
-  openExportOutput: 'file',
-  extractTranscriptAudio: 'file',
-  transcriptGenerate: '[file]',
-  dashboardCopyScreenshotToClipboard: 'file',
-  dashboardCopyFileToClipboard: 'file',
+/**
+ * Every request in which a page names a file or a folder for the main process to work on. Whoever answers one that is
+ * unanswered so far says here what it does with the file.
+ */
+const requests: Record<string, 'reads' | 'writes' | 'unanswered'> = {
+  'captureRecognizeText(file)': 'reads',
+  'writeBinaryFile(file, new ArrayBuffer(8))': 'writes',
+  'deleteFilePath(file)': 'writes',
+  'promoteFile(file, own)': 'writes',
+  'promoteFile(own, file)': 'writes',
+  'openExportOutput(file)': 'writes',
+  'exportStart({ outputTarget: { kind: "file", tempPath: file, finalPath: file } })': 'unanswered',
+  'extractTranscriptAudio(file)': 'unanswered',
+  'transcriptGenerate([file])': 'unanswered',
+  'ensureAudioWaveform({ requestId: "1", sourcePath: file })': 'unanswered',
+  'ensurePlaybackProxy({ requestId: "2", sourcePath: file })': 'unanswered',
+  'saveProject({ projectDir: file, projectJson: "{}" })': 'unanswered',
+  'saveProjectAsset({ projectDir: file, filename: "a.png", data: new ArrayBuffer(8) })': 'unanswered',
+  'abortProjectSave(file)': 'unanswered',
+  'openProject(file)': 'unanswered',
+  'saveCaptureProject({ projectDir: file, manifestJson: "{}" })': 'unanswered',
+  'dashboardReceiptMetadata(file, "capture")': 'unanswered',
+  'dashboardCopyScreenshotToClipboard(file)': 'unanswered',
+  'dashboardCopyFileToClipboard(file)': 'unanswered',
+  'dashboardOpenProject(file)': 'unanswered',
+  'dashboardRenameProject(file, "Mine")': 'unanswered',
+  'dashboardDeleteProject(file)': 'unanswered',
+  'dashboardProjectThumbnail(file)': 'unanswered',
 };
 
-/** The requests that the page got through to this file. */
-const ADMITTED = `async (file) => {
-  const isAdmitted = (call) => call.then((answer) => answer?.ok !== false, () => false);
-  const admitted = await Promise.all([
-    ${Object.entries(attempts).map(([member, args]) => `isAdmitted(pageBridge.${member}(${args})).then((is) => is && '${member}')`)}
-  ]);
-  return admitted.filter(Boolean);
-}`;
+/** What a page hears of each request, in their order, when it names this file beside one of its own. */
+const HEAR = `(file, own) => Promise.all([${Object.keys(requests).map((call) => `() => pageBridge.${call}`)}]
+  .map((ask) => ask().then((answer) => (answer?.ok === false ? answer.error : 'done'), ({ message }) => message)))`;
+
+/** Every request is refused because of where the file lies, and not for another reason. */
+async function assertClosed(page: RemoteWindow, way: string, file: string, own: string): Promise<void> {
+  const refusals = {
+    reads: existsSync(file) ? /is outside managed readable roots/ : /ENOENT/,
+    writes: /is outside managed writable roots|is a link to something that does not exist/,
+    unanswered: /is not available yet/,
+  };
+  const heard = (await page.evaluate(`(${HEAR})(${JSON.stringify(file)}, ${JSON.stringify(own)})`)) as string[];
+  for (const [index, [call, kind]] of Object.entries(requests).entries()) {
+    assert.match(heard[index]!, refusals[kind], `${call} for ${way}`);
+  }
+}
+
+/** The same requests do their work inside of a root: it is the place that they are refused for. */
+async function workOnOwnFile(page: RemoteWindow, own: string): Promise<void> {
+  const final = path.join(path.dirname(own), 'mine/final.txt');
+  await page.evaluate(`pageBridge.writeBinaryFile(${JSON.stringify(own)}, new TextEncoder().encode('mine').buffer)`);
+  assert.equal(
+    await page.evaluate(`fetch(${JSON.stringify(`lumarek-file://${own}`)}).then((file) => file.text())`),
+    'mine',
+  );
+  await page.request('promoteFile', own, final);
+  assert.equal(existsSync(own), false);
+  assert.equal(readFileSync(final, 'utf8'), 'mine');
+  await page.request('deleteFilePath', final);
+  assert.equal(existsSync(final), false);
+}
 
 const filesIn = (folder: string): string[] =>
   readdirSync(folder, { recursive: true, withFileTypes: true })
@@ -93,21 +133,24 @@ await road('untrusted', async (machine) => {
   const closed = { hasBridge: false, hasContent: false };
   assert.deepEqual(await dock.evaluate(OPEN_FRAMES), [closed, closed, closed]);
 
-  const { folder, ways } = laySecret(machine, await lumarek.picture());
+  const root = path.join(machine.temporaryFolder, 'lumarek-recordings');
+  const own = path.join(root, 'own.txt');
+  const { folder, ways } = laySecret(machine, root, await lumarek.picture());
+  await workOnOwnFile(dock, own);
+  writeFileSync(own, 'still mine');
+
   const server = await dock.request('getMediaServerOrigin');
   const foreign = { headers: { Origin: 'https://example.com' } };
   assert.equal((await fetch(mediaUrlOf(server, ways['a link']!), foreign)).status, 403);
   for (const [way, file] of Object.entries(ways)) {
+    const refusal = existsSync(file) ? 403 : 404;
     const statuses = await dock.evaluate(`Promise.all(
       [${JSON.stringify(`lumarek-file://${file}`)}, ${JSON.stringify(mediaUrlOf(server, file))}].map(async (url) => (await fetch(url)).status))`);
-    const refusal = way === 'a link to nothing' ? 404 : 403;
     assert.deepEqual(statuses, [refusal, refusal], way);
-    assert.deepEqual(await dock.evaluate(`(${ADMITTED})(${JSON.stringify(file)})`), [], way);
+    await assertClosed(dock, way, file, own);
   }
-  await dock.request(
-    'openEditorWindow',
-    JSON.stringify({ videoPath: path.join(machine.temporaryFolder, 'lumarek-recordings/film.mov') }),
-  );
+  assert.equal(readFileSync(own, 'utf8'), 'still mine');
+  await dock.request('openEditorWindow', JSON.stringify({ videoPath: path.join(root, 'film.mov') }));
   await (await lumarek.window('/')).waitUntilShown();
 
   assert.deepEqual(readdirSync(folder), ['secret.png']);

@@ -99,6 +99,8 @@ export interface TranscriptService {
 export interface ExportService {
   /** The page is the runner window of that job. */
   isRunnerSender(jobId: string, sender: WebContents): boolean;
+  /** The page is the runner window of a running job that writes its video to this temporary file. */
+  ownsOutput(sender: WebContents, temporaryPath: string): boolean;
   getNativeExportCapabilities(): Promise<NativeExportCapabilities>;
 }
 

@@ -1,4 +1,4 @@
-import { readdir, realpath, rm, stat } from 'node:fs/promises';
+import { lstat, readdir, realpath, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { services } from './services';
 
@@ -16,7 +16,7 @@ export async function deleteStaleEntries(temporaryFolder: string): Promise<void>
     leasedPaths.some((leased) => leased === entryPath || leased.startsWith(entryPath + path.sep));
 
   const deleteIfStale = async (entryPath: string) => {
-    const { mtimeMs } = await stat(entryPath);
+    const { mtimeMs } = await lstat(entryPath);
     if (Date.now() - mtimeMs < STALE_AFTER_MS || holdsLeasedPath(entryPath)) return;
     await rm(entryPath, { recursive: true, force: true });
   };

@@ -23,9 +23,10 @@ export const exportIncoming = defineIncoming({
     ...everyRole,
     call: signature<(extension: string) => string | null>(1),
   },
-  'export:reveal-path': { member: 'revealPath', call: signature<(filePath: string) => void>(1) },
+  'export:reveal-path': { member: 'revealPath', ...everyRole, call: signature<(filePath: string) => void>(1) },
   'export:show-recording-complete-notification': {
     member: 'showRecordingExportCompleteNotification',
+    ...everyRole,
     call: signature<(filePath?: string | null) => void>(1),
   },
   'file:write-binary': { member: 'writeBinaryFile', call: signature<(filePath: string, data: ArrayBuffer) => void>(2) },

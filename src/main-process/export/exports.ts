@@ -5,6 +5,7 @@ import type { ExportService } from '../services';
 /** No export runs yet: no page is the runner of one. */
 export const exports: ExportService = {
   isRunnerSender: () => false,
+  ownsOutput: () => false,
   getNativeExportCapabilities: async () => ({
     version: app.getVersion(),
     platform: platform(),

@@ -30,7 +30,7 @@ function sanitizeProjectStemHint(value: unknown): string | null {
   return [...name].slice(0, MAX_HINT_LENGTH).join('');
 }
 
-async function buildDefaultExportPath(extension: unknown): Promise<string> {
+export async function buildDefaultExportPath(extension: unknown): Promise<string> {
   if (typeof extension !== 'string') throw new Error('The extension of an export must be a text.');
   const suffix = extension.replace(/^\.+/, '') || 'mp4';
   // It becomes part of a path that pages may then write to.

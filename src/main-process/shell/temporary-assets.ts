@@ -1,12 +1,13 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir } from 'node:fs/promises';
+import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { getTempAssetRoot } from './managed-folders';
 
 /** Leaves room for the prefix: file systems end a name at 255 bytes. */
 const MAX_NAME_LENGTH = 200;
 
-const randomText = () => Math.random().toString(36).slice(2, 10);
+/** Begins the name of a temporary file, which nobody else then has. */
+export const timedRandomPrefix = () => `${Date.now()}-${Math.random().toString(36).slice(2, 10)}`;
 
 const sanitizeFilename = (name: string) =>
   path
@@ -19,7 +20,7 @@ const sanitizeFilename = (name: string) =>
 export async function createTempAssetPath(suggestedName: string): Promise<string> {
   const folder = getTempAssetRoot();
   await mkdir(folder, { recursive: true });
-  return path.join(folder, `${Date.now()}-${randomText()}-${sanitizeFilename(suggestedName)}`);
+  return path.join(folder, `${timedRandomPrefix()}-${sanitizeFilename(suggestedName)}`);
 }
 
 export async function copyPathToTempAsset(
@@ -29,5 +30,18 @@ export async function copyPathToTempAsset(
   const assetPath = await createTempAssetPath(suggestedName);
   // A clone costs neither time nor space where the file system knows it.
   await copyFile(sourcePath, assetPath, constants.COPYFILE_FICLONE);
+  return assetPath;
+}
+
+/** Keeps what a page has made, for an export or a project that needs it as a file. */
+export async function persistTempAsset(suggestedName: string, content: Uint8Array): Promise<string> {
+  const assetPath = await createTempAssetPath(suggestedName);
+  try {
+    await writeFile(assetPath, content);
+  } catch (error) {
+    // On a full disk, half a file would take what little space there is.
+    await rm(assetPath, { force: true }).catch(() => {});
+    throw error;
+  }
   return assetPath;
 }

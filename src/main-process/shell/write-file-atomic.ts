@@ -1,10 +1,14 @@
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, open, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 
 let lastWriteNumber = 0;
 
-const temporaryPathFor = (filePath: string) => `${filePath}.${process.pid}.${++lastWriteNumber}.tmp`;
+/** Hidden, for it may lie in a folder of the user's. Only the start of a long name fits in: names end at 255 bytes. */
+function temporaryPathFor(filePath: string): string {
+  const { dir, base } = path.parse(filePath);
+  return path.join(dir, `.${base.slice(0, 60)}.${process.pid}.${++lastWriteNumber}.tmp`);
+}
 
 /**
  * Replaces a whole file: whenever the process or the machine stops, a reader finds the old content or the new
@@ -26,14 +30,29 @@ export function writeFileAtomicSync(filePath: string, content: string | Uint8Arr
   }
 }
 
-/** The same without holding up the process. */
-export async function writeFileAtomic(filePath: string, content: string | Uint8Array): Promise<void> {
+async function replaceFile(filePath: string, write: (temporaryPath: string) => Promise<void>): Promise<void> {
   await mkdir(path.dirname(filePath), { recursive: true });
   const temporaryPath = temporaryPathFor(filePath);
   try {
-    await writeFile(temporaryPath, content, { flush: true });
+    await write(temporaryPath);
     await rename(temporaryPath, filePath);
   } finally {
     await rm(temporaryPath, { force: true }).catch(() => {});
   }
 }
+
+/** The same without holding up the process. */
+export const writeFileAtomic = (filePath: string, content: string | Uint8Array): Promise<void> =>
+  replaceFile(filePath, (temporaryPath) => writeFile(temporaryPath, content, { flush: true }));
+
+/** Replaces a whole file by a copy of another. */
+export const copyFileAtomic = (sourcePath: string, filePath: string): Promise<void> =>
+  replaceFile(filePath, async (temporaryPath) => {
+    await copyFile(sourcePath, temporaryPath);
+    const copy = await open(temporaryPath, 'r+');
+    try {
+      await copy.sync();
+    } finally {
+      await copy.close();
+    }
+  });

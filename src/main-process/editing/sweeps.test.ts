@@ -1,0 +1,29 @@
+import { existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { providePartialServices } from '../testing/provide-partial-services';
+import { temporaryFolder } from '../testing/temporary-folder';
+import { maintenance } from './sweeps';
+
+const hoursAgo = (hours: number) => new Date(Date.now() - hours * 60 * 60 * 1000);
+
+test('what an export has left behind goes after a day', async () => {
+  const folder = temporaryFolder();
+  const at = (...names: string[]) => path.join(folder, ...names);
+  vi.stubEnv('TMPDIR', folder);
+  providePartialServices({ editorRecovery: { getLeasedPaths: () => new Set() } });
+  mkdirSync(at('lumarek-share-exports/job'), { recursive: true });
+  mkdirSync(at('lumarek-export-manifests'));
+  writeFileSync(at('lumarek-share-exports/job/export.mp4'), 'film');
+  writeFileSync(at('lumarek-export-manifests/film.json'), '{}');
+  writeFileSync(at('old'), 'not a temporary file');
+  symlinkSync(at('old'), at('lumarek-export-manifests/new-link'));
+  utimesSync(at('old'), hoursAgo(99), hoursAgo(99));
+  utimesSync(at('lumarek-share-exports/job'), hoursAgo(25), hoursAgo(25));
+  utimesSync(at('lumarek-export-manifests/film.json'), hoursAgo(23), hoursAgo(23));
+
+  await maintenance.sweepStaleExportTempRoots();
+  expect(existsSync(at('lumarek-share-exports/job'))).toBe(false);
+  expect(existsSync(at('lumarek-export-manifests/film.json'))).toBe(true);
+  expect(readFileSync(at('lumarek-export-manifests/new-link'), 'utf8')).toBe('not a temporary file');
+});

@@ -1,0 +1,33 @@
+/** Where the user wants an exported recording, and showing it there. */
+import { BrowserWindow, dialog, type SaveDialogOptions, shell, type WebContents } from 'electron';
+import { isLiveWindow } from '../app-state';
+import { buildDefaultExportPath } from '../library/default-paths';
+import { assertAbsolutePath } from '../shell/argument-validators';
+import { registerOutputPath } from '../shell/managed-folders';
+import { registerIpc } from '../shell/register-ipc';
+
+const isGif = (extension: unknown) => typeof extension === 'string' && /^\.*gif$/i.test(extension);
+
+/** Null when the user changes their mind. */
+async function chooseOutputPath(page: WebContents, wantedExtension: unknown): Promise<string | null> {
+  const extension = isGif(wantedExtension) ? 'gif' : 'mp4';
+  const options: SaveDialogOptions = {
+    title: 'Export recording',
+    defaultPath: await buildDefaultExportPath(extension),
+    filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
+  };
+  const window = BrowserWindow.fromWebContents(page);
+  const { canceled, filePath } = await (isLiveWindow(window)
+    ? dialog.showSaveDialog(window, options)
+    : dialog.showSaveDialog(options));
+  if (canceled || !filePath) return null;
+  await registerOutputPath(filePath);
+  return filePath;
+}
+
+export function registerExportDestination(): void {
+  registerIpc('export:choose-output-path', ({ sender }, extension) => chooseOutputPath(sender, extension));
+  registerIpc('export:reveal-path', (_event, filePath) => {
+    shell.showItemInFolder(assertAbsolutePath(filePath, 'filePath'));
+  });
+}

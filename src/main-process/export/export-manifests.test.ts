@@ -1,0 +1,36 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { isManagedReadPath } from '../shell/managed-paths';
+import { markTrustedWindow } from '../shell/trusted-senders';
+import { BrowserWindow, ipcMain } from '../testing/electron-double';
+import { sharedTemporaryFolder } from '../testing/temporary-folder';
+import { registerExportManifests } from './export-manifests';
+
+const window = new BrowserWindow();
+markTrustedWindow(window as never);
+const writeManifest = (request: unknown) => ipcMain.request(window.webContents, 'export:write-manifest', [request]);
+
+const folder = sharedTemporaryFolder();
+vi.stubEnv('TMPDIR', folder);
+registerExportManifests();
+
+test.each([
+  [' Trip: Rome, day 2 ', 'Trip-Rome-day-2'],
+  ['a'.repeat(90), 'a'.repeat(80)],
+  ['../../evil', '..-..-evil'],
+  ['  ', 'export'],
+  [undefined, 'export'],
+])('the manifest of the export %j is a file of its own', async (jobIdHint, name) => {
+  const { manifestPath } = (await writeManifest({ jobIdHint, manifestJson: '{"frames": "für"}' })) as {
+    manifestPath: string;
+  };
+  expect(path.dirname(manifestPath)).toBe(path.join(folder, 'lumarek-export-manifests'));
+  expect(path.basename(manifestPath).replace(/^\d+-[a-z0-9]{1,8}-/, '')).toBe(`${name}.json`);
+  expect(readFileSync(manifestPath, 'utf8')).toBe('{"frames": "für"}');
+  expect(await isManagedReadPath(manifestPath)).toBe(true);
+});
+
+test('a manifest is a text', async () => {
+  await expect(writeManifest({ manifestJson: {} })).rejects.toThrow('manifestJson must be a string.');
+});

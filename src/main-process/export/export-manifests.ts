@@ -1,0 +1,32 @@
+/** The instructions for the native export helper, which pages write as files. */
+import { mkdir, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { isJsonObject } from '#contracts/json';
+import { getExportManifestRoot } from '../shell/managed-folders';
+import { registerManagedRoot } from '../shell/managed-paths';
+import { registerIpc } from '../shell/register-ipc';
+import { timedRandomPrefix } from '../shell/temporary-assets';
+
+const MAX_HINT_LENGTH = 80;
+const DEFAULT_HINT = 'export';
+
+function sanitizeJobIdHint(hint: string): string {
+  const name = hint.trim().replace(/[^A-Za-z0-9._-]/g, '-');
+  return name.replace(/-+/g, '-').slice(0, MAX_HINT_LENGTH) || DEFAULT_HINT;
+}
+
+async function writeManifest(request: unknown): Promise<{ manifestPath: string }> {
+  const { jobIdHint, manifestJson } = isJsonObject(request) ? request : {};
+  if (typeof manifestJson !== 'string') throw new Error('manifestJson must be a string.');
+  const folder = getExportManifestRoot();
+  await mkdir(folder, { recursive: true });
+  await registerManagedRoot(folder);
+  const hint = sanitizeJobIdHint(typeof jobIdHint === 'string' ? jobIdHint : DEFAULT_HINT);
+  const manifestPath = path.join(folder, `${timedRandomPrefix()}-${hint}.json`);
+  await writeFile(manifestPath, manifestJson);
+  return { manifestPath };
+}
+
+export function registerExportManifests(): void {
+  registerIpc('export:write-manifest', (_event, request) => writeManifest(request));
+}

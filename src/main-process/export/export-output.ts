@@ -1,0 +1,89 @@
+/** Lets the runner page of an export write its video to the job's temporary file, piece by piece. */
+import { randomUUID } from 'node:crypto';
+import { type FileHandle, mkdir, open, rm } from 'node:fs/promises';
+import path from 'node:path';
+import type { WebContents } from 'electron';
+import { services } from '../services';
+import { assertArrayBufferLike, assertNonEmptyString } from '../shell/argument-validators';
+import { onPageEnd } from '../shell/on-page-end';
+import { registerIpc } from '../shell/register-ipc';
+import { assertWritablePath } from './file-store';
+
+const MAX_CHUNK_BYTES = 8 * 1024 * 1024;
+
+interface ExportOutput {
+  readonly page: WebContents;
+  readonly filePath: string;
+  readonly file: FileHandle;
+  readonly forgetPage: () => void;
+}
+
+const outputs = new Map<string, ExportOutput>();
+
+/** Takes the output from its page: from now on the token is unknown. */
+function takeOutput(token: string, page: WebContents): ExportOutput | null {
+  const output = outputs.get(token);
+  if (output?.page !== page) return null;
+  outputs.delete(token);
+  output.forgetPage();
+  return output;
+}
+
+async function discard({ file, filePath }: Pick<ExportOutput, 'file' | 'filePath'>): Promise<void> {
+  await file.close().catch(() => {});
+  await rm(filePath, { force: true }).catch(() => {});
+}
+
+async function abortOutput(token: string, page: WebContents): Promise<void> {
+  const output = takeOutput(token, page);
+  if (output) await discard(output);
+}
+
+async function openOutput(page: WebContents, value: unknown): Promise<string> {
+  const filePath = await assertWritablePath(value, 'filePath');
+  if (!services.exports.ownsOutput(page, filePath)) throw new Error('Output does not belong to an active export.');
+  await mkdir(path.dirname(filePath), { recursive: true });
+  const file = await open(filePath, 'w');
+  if (page.isDestroyed()) {
+    // Its end has been told already, and nobody else will delete the file.
+    await discard({ file, filePath });
+    throw new Error('Output does not belong to an active export.');
+  }
+  const token = randomUUID();
+  outputs.set(token, { page, filePath, file, forgetPage: onPageEnd(page, () => abortOutput(token, page)) });
+  return token;
+}
+
+const isPosition = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
+
+/** Pieces may come in any order, and several at once. */
+async function writeOutput(page: WebContents, token: unknown, position: unknown, data: unknown): Promise<void> {
+  const output = outputs.get(assertNonEmptyString(token, 'token'));
+  if (output?.page !== page) throw new Error('Invalid export output token.');
+  if (!services.exports.ownsOutput(page, output.filePath)) throw new Error('Export is no longer active.');
+  if (!isPosition(position)) throw new Error('Invalid export output position.');
+  const bytes = new Uint8Array(assertArrayBufferLike(data, 'data'));
+  if (bytes.length > MAX_CHUNK_BYTES) throw new Error('Export output chunk exceeds 8 MiB.');
+  // The system may take less than it is given.
+  for (let done = 0; done < bytes.length; ) {
+    const { bytesWritten } = await output.file.write(bytes, done, bytes.length - done, position + done);
+    done += bytesWritten;
+  }
+}
+
+async function finalizeOutput(page: WebContents, token: unknown): Promise<void> {
+  const output = takeOutput(assertNonEmptyString(token, 'token'), page);
+  if (!output) throw new Error('Invalid export output token.');
+  try {
+    await output.file.sync();
+  } finally {
+    await output.file.close();
+  }
+}
+
+export function registerExportOutputs(): void {
+  registerIpc('export-output:open', ({ sender }, filePath) => openOutput(sender, filePath));
+  registerIpc('export-output:write', ({ sender }, token, position, data) => writeOutput(sender, token, position, data));
+  registerIpc('export-output:finalize', ({ sender }, token) => finalizeOutput(sender, token));
+  registerIpc('export-output:abort', ({ sender }, token) => abortOutput(assertNonEmptyString(token, 'token'), sender));
+}

@@ -1,0 +1,57 @@
+/** Turns a page's wish to export into a request that the main process can trust with files. */
+import path from 'node:path';
+import type { ExportEngine, ExportStartRequest, FileOutputTarget } from '#contracts/export-job';
+import { isJsonObject } from '#contracts/json';
+import { assertManagedWritePath, assertPathWithinRoot } from '../shell/managed-paths';
+
+const ENGINES: readonly unknown[] = ['renderer', 'native-helper'] satisfies ExportEngine[];
+const FILE_TARGET: FileOutputTarget['kind'] = 'file';
+
+function assertAbsolute(value: unknown, label: string): string {
+  if (typeof value !== 'string' || !path.isAbsolute(value)) throw new Error(`${label} must be an absolute path.`);
+  return value;
+}
+
+/**
+ * Confines the manifest's temporary assets, which are deleted with the job, to the folder that holds nothing else. What
+ * is no manifest stays as it is.
+ */
+export async function rebuildAssetManifest(assetManifest: unknown, tempAssetRoot: string): Promise<unknown> {
+  if (!isJsonObject(assetManifest) || !Array.isArray(assetManifest.entries)) return assetManifest;
+  const label = 'assetManifest durableSource';
+  const confine = async (entry: unknown) => {
+    if (!isJsonObject(entry) || entry.isTemporary !== true || typeof entry.durableSource !== 'string') return entry;
+    const assetPath = assertAbsolute(entry.durableSource, label);
+    return { ...entry, durableSource: await assertPathWithinRoot(assetPath, tempAssetRoot, label) };
+  };
+  return { ...assetManifest, entries: await Promise.all(assetManifest.entries.map(confine)) };
+}
+
+export async function assertExportStartRequest(
+  request: unknown,
+  roots: { manifestRoot: string; tempAssetRoot: string },
+): Promise<ExportStartRequest> {
+  if (!isJsonObject(request)) throw new Error('Export request must be an object.');
+  const { engine, scene, outputTarget, manifestPath } = request;
+  if (!ENGINES.includes(engine)) throw new Error('Export request engine is invalid.');
+  if (!isJsonObject(scene) || typeof scene.architectureVersion !== 'string') {
+    throw new Error('Export request scene is invalid.');
+  }
+  if (!isJsonObject(outputTarget) || outputTarget.kind !== FILE_TARGET) {
+    throw new Error('Export request outputTarget is invalid.');
+  }
+  const finalPath = await assertManagedWritePath(assertAbsolute(outputTarget.finalPath, 'finalPath'), 'finalPath');
+  const tempPath = await assertManagedWritePath(assertAbsolute(outputTarget.tempPath, 'tempPath'), 'tempPath');
+  const trusted = {
+    ...request,
+    // The job deletes it at its end: any writable folder would be too broad.
+    manifestPath:
+      manifestPath == null
+        ? null
+        : await assertPathWithinRoot(assertAbsolute(manifestPath, 'manifestPath'), roots.manifestRoot, 'manifestPath'),
+    outputTarget: { ...outputTarget, finalPath, tempPath },
+    assetManifest: await rebuildAssetManifest(request.assetManifest, roots.tempAssetRoot),
+  };
+  // The engines read the rest, and fail by themselves where it is wrong.
+  return trusted as unknown as ExportStartRequest;
+}

@@ -1,0 +1,140 @@
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { copyFile, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { registerManagedRoot } from '../shell/managed-paths';
+import { markTrustedWindow } from '../shell/trusted-senders';
+import { BrowserWindow, ipcMain } from '../testing/electron-double';
+import { temporaryFolder } from '../testing/temporary-folder';
+import { registerFileStore } from './file-store';
+
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const real = await importOriginal<typeof import('node:fs/promises')>();
+  const isOnOtherDisk = (filePath: string) => filePath.includes('/other-disk/');
+  return {
+    ...real,
+    copyFile: vi.fn(real.copyFile),
+    writeFile: vi.fn(real.writeFile),
+    async rename(from: string, to: string) {
+      if (isOnOtherDisk(from) !== isOnOtherDisk(to)) throw Object.assign(new Error('EXDEV'), { code: 'EXDEV' });
+      await real.rename(from, to);
+    },
+  };
+});
+
+let folder: string;
+const at = (...names: string[]) => path.join(folder, ...names);
+const read = (name: string) => readFileSync(at(name), 'utf8');
+const bytes = (text: string) => new TextEncoder().encode(text).buffer;
+
+const window = new BrowserWindow();
+markTrustedWindow(window as never);
+const request = (channel: string, ...args: unknown[]) => ipcMain.request(window.webContents, channel, args);
+
+registerFileStore();
+
+beforeEach(async () => {
+  folder = temporaryFolder();
+  vi.stubEnv('TMPDIR', folder);
+  for (const name of ['root/other-disk', 'outside']) mkdirSync(at(name), { recursive: true });
+  writeFileSync(at('root/film.tmp'), 'new film');
+  writeFileSync(at('outside/secret'), 'secret');
+  symlinkSync(at('outside/secret'), at('root/link'));
+  symlinkSync(at('outside'), at('root/folder'));
+  symlinkSync(at('outside/new'), at('root/dangling'));
+  await registerManagedRoot(at('root'));
+});
+
+afterEach(() => {
+  vi.unstubAllEnvs();
+});
+
+test('a page writes a file, replaces it, moves it and deletes it', async () => {
+  await request('file:write-binary', at('root/exports/notes.txt'), bytes('a longer first draft'));
+  await request('file:write-binary', at('root/exports/notes.txt'), bytes('second'));
+  expect(read('root/exports/notes.txt')).toBe('second');
+  await request('file:promote', at('root/exports/notes.txt'), at('root/new/final.txt'));
+  expect(read('root/new/final.txt')).toBe('second');
+  expect(readdirSync(at('root/exports'))).toEqual([]);
+  await request('file:delete-path', at('root/new/final.txt'));
+  await request('file:delete-path', at('root/new/final.txt'));
+  expect(readdirSync(at('root/new'))).toEqual([]);
+});
+
+const attempts: [name: string, label: string, (filePath: string) => unknown[]][] = [
+  ['written', 'filePath', (filePath) => ['file:write-binary', filePath, bytes('x')]],
+  ['deleted', 'filePath', (filePath) => ['file:delete-path', filePath]],
+  ['promoted', 'tempPath', (filePath) => ['file:promote', filePath, at('root/stolen')]],
+  ['replaced', 'finalPath', (filePath) => ['file:promote', at('root/film.tmp'), filePath]],
+];
+test.each(attempts)('nothing outside of the managed folders is %s', async (_name, label, attempt) => {
+  for (const [filePath, message] of [
+    ['film.mp4', `${label} must be an absolute path.`],
+    [at('outside/secret'), `${label} is outside managed writable roots.`],
+    [at('root/link'), `${label} is outside managed writable roots.`],
+    [at('root/folder/new'), `${label} is outside managed writable roots.`],
+    [at('root/dangling'), 'is a link to something that does not exist'],
+  ]) {
+    const [channel, ...args] = attempt(filePath!) as [string, ...unknown[]];
+    await expect(request(channel, ...args), filePath).rejects.toThrow(message);
+  }
+  expect(readdirSync(at('outside'))).toEqual(['secret']);
+  expect(read('outside/secret')).toBe('secret');
+  expect(read('root/film.tmp')).toBe('new film');
+});
+
+test('a link to a file that pages may write stays a link', async () => {
+  writeFileSync(at('root/film.mp4'), 'old film');
+  symlinkSync('film.mp4', at('root/latest.mp4'));
+  await request('file:write-binary', at('root/latest.mp4'), bytes('edited film'));
+  expect(read('root/film.mp4')).toBe('edited film');
+  await request('file:promote', at('root/film.tmp'), at('root/latest.mp4'));
+  expect(read('root/film.mp4')).toBe('new film');
+});
+
+test('a film reaches another disk as one file', async () => {
+  await request('file:promote', at('root/film.tmp'), at('root/other-disk/film.mp4'));
+  expect(read('root/other-disk/film.mp4')).toBe('new film');
+  expect(readdirSync(at('root/other-disk'))).toEqual(['film.mp4']);
+  expect(readdirSync(at('root'))).not.toContain('film.tmp');
+});
+
+test('a disk that is full half way costs neither the old file nor the new one', async () => {
+  const fillUp = async (_source: unknown, destination: unknown) => {
+    writeFileSync(destination as string, 'new');
+    throw new Error('ENOSPC: no space left on device');
+  };
+  writeFileSync(at('root/other-disk/film.mp4'), 'old film');
+  vi.mocked(copyFile).mockImplementationOnce(fillUp);
+  await expect(request('file:promote', at('root/film.tmp'), at('root/other-disk/film.mp4'))).rejects.toThrow('ENOSPC');
+  vi.mocked(writeFile).mockImplementationOnce((destination) => fillUp(null, destination));
+  await expect(request('file:write-binary', at('root/other-disk/film.mp4'), bytes('new film'))).rejects.toThrow(
+    'ENOSPC',
+  );
+  expect(read('root/other-disk/film.mp4')).toBe('old film');
+  expect(read('root/film.tmp')).toBe('new film');
+  expect(readdirSync(at('root/other-disk'))).toEqual(['film.mp4']);
+
+  vi.mocked(writeFile).mockImplementationOnce((destination) => fillUp(null, destination));
+  await expect(request('asset:persist-temp', 'film.mp4', bytes('new film'))).rejects.toThrow('ENOSPC');
+  expect(readdirSync(at('lumarek-export-assets'))).toEqual([]);
+});
+
+test.each([
+  ['holiday/my film.mp4', /^\d+-[a-z0-9]{1,8}-my-film\.mp4$/],
+  ['/', /^\d+-[a-z0-9]{1,8}-asset\.bin$/],
+])('what a page keeps as %s gets a name of its own', async (name, expected) => {
+  const assetPath = (await request('asset:persist-temp', name, bytes('film'))) as string;
+  expect(path.dirname(assetPath)).toBe(at('lumarek-export-assets'));
+  expect(path.basename(assetPath)).toMatch(expected);
+  expect(readFileSync(assetPath, 'utf8')).toBe('film');
+});
+
+test.each([
+  ['asset:persist-temp', [' ', bytes('x')], 'filename must not be empty.'],
+  ['asset:persist-temp', ['film.mp4', new Uint8Array(1)], 'data must be an ArrayBuffer.'],
+  ['file:write-binary', () => [at('root/film.mp4'), 'text'], 'data must be an ArrayBuffer.'],
+])('%s refuses %s', async (channel, args, message) => {
+  await expect(request(channel, ...(typeof args === 'function' ? args() : args))).rejects.toThrow(message);
+  expect(readdirSync(at('root'))).not.toContain('film.mp4');
+});

@@ -1,0 +1,47 @@
+/** The files that pages write, move and delete. Each must lie in a folder that the main process has opened to them. */
+import { mkdir, rename, rm, unlink } from 'node:fs/promises';
+import path from 'node:path';
+import { assertAbsolutePath, assertArrayBufferLike, assertNonEmptyString } from '../shell/argument-validators';
+import { assertManagedWritePath } from '../shell/managed-paths';
+import { registerIpc } from '../shell/register-ipc';
+import { persistTempAsset } from '../shell/temporary-assets';
+import { copyFileAtomic, writeFileAtomic } from '../shell/write-file-atomic';
+
+/** The real place of a path that a page wants to write to. */
+export const assertWritablePath = async (value: unknown, label: string): Promise<string> =>
+  assertManagedWritePath(assertAbsolutePath(value, label), label);
+
+async function writeBinaryFile(filePath: unknown, data: unknown): Promise<void> {
+  const writablePath = await assertWritablePath(filePath, 'filePath');
+  await writeFileAtomic(writablePath, new Uint8Array(assertArrayBufferLike(data, 'data')));
+}
+
+/** A file that is gone already, or can't be deleted, is no failure. */
+async function deleteFilePath(filePath: unknown): Promise<void> {
+  await unlink(await assertWritablePath(filePath, 'filePath')).catch(() => {});
+}
+
+/** Gives a finished file its final name. Whatever fails, the file is whole under one of its two names. */
+async function promoteFile(tempPath: unknown, finalPath: unknown): Promise<void> {
+  const from = await assertWritablePath(tempPath, 'tempPath');
+  const to = await assertWritablePath(finalPath, 'finalPath');
+  await mkdir(path.dirname(to), { recursive: true });
+  try {
+    await rename(from, to);
+  } catch (error) {
+    const isOnOtherDisk = (error as NodeJS.ErrnoException).code === 'EXDEV';
+    if (!isOnOtherDisk) throw error;
+    await copyFileAtomic(from, to);
+    // The file has arrived: a leftover must not make that a failure.
+    await rm(from, { force: true }).catch(() => {});
+  }
+}
+
+export function registerFileStore(): void {
+  registerIpc('file:write-binary', (_event, filePath, data) => writeBinaryFile(filePath, data));
+  registerIpc('file:delete-path', (_event, filePath) => deleteFilePath(filePath));
+  registerIpc('file:promote', (_event, tempPath, finalPath) => promoteFile(tempPath, finalPath));
+  registerIpc('asset:persist-temp', (_event, filename, data) =>
+    persistTempAsset(assertNonEmptyString(filename, 'filename'), new Uint8Array(assertArrayBufferLike(data, 'data'))),
+  );
+}
