@@ -1,7 +1,8 @@
 import { spawnSync } from 'node:child_process';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import fs, { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import path from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { type AppPreferences, createDefaultAppPreferences } from '#contracts/preferences';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { loadPreferencesState, savePreferencesFile } from './preferences-store';
@@ -10,9 +11,9 @@ const defaults = createDefaultAppPreferences(false);
 const documentOf = (values: AppPreferences, legacyImports: object = {}) =>
   `${JSON.stringify({ version: 1.2, values, legacyImports }, null, 2)}\n`;
 
-const store = (content?: string, name = 'preferences.json') => {
+const store = (content?: string) => {
   const folder = temporaryFolder();
-  const filePath = path.join(folder, name);
+  const filePath = path.join(folder, 'preferences.json');
   if (content !== undefined) writeFileSync(filePath, content);
   return { folder, filePath, read: () => readFileSync(filePath, 'utf8') };
 };
@@ -69,9 +70,17 @@ test.each(['', '{"version":1.2,"val'])('a damaged file (%j) is set aside for def
 test('a migration that cannot be written back keeps the values and the file', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const content = '{"version":1,"values":{"loopPlayback":true}}';
-  // Beside a name of this length no longer one fits: the temporary file cannot be made.
-  const { filePath, folder, read } = store(content, 'p'.repeat(250));
+  const { filePath, folder, read } = store(content);
+  const write = vi.spyOn(fs, 'writeFileSync').mockImplementation(() => {
+    throw new Error('ENOSPC: no space left on device');
+  });
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    write.mockRestore();
+    syncBuiltinESMExports();
+  });
   expect(loadPreferencesState(filePath, false).values.loopPlayback).toBe(true);
+  expect(write).toHaveBeenCalledOnce();
   expect(read()).toBe(content);
   expect(readdirSync(folder)).toHaveLength(1);
 });
