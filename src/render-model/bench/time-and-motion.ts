@@ -64,14 +64,16 @@ const benchZooms = (plainMs: number): BenchRow[] => {
     for (let frame = 0; frame < 1000; frame++) stateAt(3565 + frame / 100);
   };
 
-  let longestFrameMs = 0;
-  for (const { startTime } of zooms.slice(-10)) {
-    for (let frame = -5; frame < 70; frame++) {
+  const longestFramesMs = zooms.slice(-10).map(({ startTime }) => {
+    const framesMs = Array.from({ length: 75 }, (_, index) => {
       const start = performance.now();
-      stateAt(startTime + frame / 60);
-      longestFrameMs = Math.max(longestFrameMs, performance.now() - start);
-    }
-  }
+      stateAt(startTime + (index - 5) / 60);
+      return performance.now() - start;
+    });
+    return Math.max(...framesMs);
+  });
+  // The middle one of ten zooms: a pause of the machine hits one of them.
+  const longestFrameMs = longestFramesMs.sort((a, b) => a - b)[5]!;
 
   let level = 1.5;
   const plan = () => {
