@@ -1,11 +1,11 @@
 /** The instructions for the native export helper, which pages write as files. */
-import { mkdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isJsonObject } from '#contracts/json';
 import { getExportManifestRoot } from '../shell/managed-folders';
 import { registerManagedRoot } from '../shell/managed-paths';
 import { registerIpc } from '../shell/register-ipc';
 import { timedRandomPrefix } from '../shell/temporary-assets';
+import { writeFileAtomic } from '../shell/write-file-atomic';
 
 const MAX_HINT_LENGTH = 80;
 const DEFAULT_HINT = 'export';
@@ -19,11 +19,11 @@ async function writeManifest(request: unknown): Promise<{ manifestPath: string }
   const { jobIdHint, manifestJson } = isJsonObject(request) ? request : {};
   if (typeof manifestJson !== 'string') throw new Error('manifestJson must be a string.');
   const folder = getExportManifestRoot();
-  await mkdir(folder, { recursive: true });
-  await registerManagedRoot(folder);
   const hint = sanitizeJobIdHint(typeof jobIdHint === 'string' ? jobIdHint : DEFAULT_HINT);
   const manifestPath = path.join(folder, `${timedRandomPrefix()}-${hint}.json`);
-  await writeFile(manifestPath, manifestJson);
+  await writeFileAtomic(manifestPath, manifestJson);
+  // The folder may have been made anew since the start.
+  await registerManagedRoot(folder);
   return { manifestPath };
 }
 
