@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { registerManagedRoot } from '../shell/managed-paths';
@@ -63,6 +63,18 @@ test('only the running export’s own file is opened', async () => {
   await expect(request('open', outputPath)).rejects.toThrow('Output does not belong to an active export.');
   await expect(request('open', '/etc/film.mp4')).rejects.toThrow('filePath is outside managed writable roots.');
   expect(readdirSync(folder)).toEqual([]);
+});
+
+test('a link that appears after the check is not followed', async () => {
+  const precious = path.join(folder, 'precious.txt');
+  writeFileSync(precious, 'precious');
+  mkdirSync(path.dirname(outputPath));
+  vi.spyOn(runners, 'has').mockImplementationOnce(() => {
+    symlinkSync(precious, outputPath);
+    return true;
+  });
+  await expect(request('open', outputPath)).rejects.toThrow('ELOOP');
+  expect(readFileSync(precious, 'utf8')).toBe('precious');
 });
 
 test('a piece has a position and at most 8 MiB', async () => {

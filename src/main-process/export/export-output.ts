@@ -1,6 +1,6 @@
 /** Lets the runner page of an export write its video to the job's temporary file, piece by piece. */
 import { randomUUID } from 'node:crypto';
-import { type FileHandle, mkdir, open, rm } from 'node:fs/promises';
+import { constants, type FileHandle, mkdir, open, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { WebContents } from 'electron';
 import { services } from '../services';
@@ -10,6 +10,8 @@ import { registerIpc } from '../shell/register-ipc';
 import { assertWritablePath } from './file-store';
 
 const MAX_CHUNK_BYTES = 8 * 1024 * 1024;
+/** Creates or empties the file. A link that has taken its place since the check is refused. */
+const OPEN_FLAGS = constants.O_WRONLY | constants.O_CREAT | constants.O_TRUNC | constants.O_NOFOLLOW;
 
 interface ExportOutput {
   readonly page: WebContents;
@@ -43,7 +45,7 @@ async function openOutput(page: WebContents, value: unknown): Promise<string> {
   const filePath = await assertWritablePath(value, 'filePath');
   if (!services.exports.ownsOutput(page, filePath)) throw new Error('Output does not belong to an active export.');
   await mkdir(path.dirname(filePath), { recursive: true });
-  const file = await open(filePath, 'w');
+  const file = await open(filePath, OPEN_FLAGS);
   if (page.isDestroyed()) {
     // Its end has been told already, and nobody else will delete the file.
     await discard({ file, filePath });

@@ -92,6 +92,26 @@ test('a link to a file that pages may write stays a link', async () => {
   expect(read('root/film.mp4')).toBe('new film');
 });
 
+test('who deletes a link keeps the file that it points to', async () => {
+  symlinkSync('film.tmp', at('root/latest.tmp'));
+  await request('file:delete-path', at('root/latest.tmp'));
+  expect(readdirSync(at('root'))).not.toContain('latest.tmp');
+  expect(read('root/film.tmp')).toBe('new film');
+
+  symlinkSync(at('root/film.tmp'), at('outside/link-in'));
+  await expect(request('file:delete-path', at('outside/link-in'))).rejects.toThrow(
+    'filePath is outside managed writable roots.',
+  );
+  expect(read('outside/link-in')).toBe('new film');
+});
+
+test('a folder stays where it is: the links in it would move to paths that have been checked', async () => {
+  await expect(request('file:promote', at('root/other-disk'), at('root/new'))).rejects.toThrow(
+    'tempPath must be a file.',
+  );
+  expect(readdirSync(at('root'))).toContain('other-disk');
+});
+
 test('a film reaches another disk as one file', async () => {
   await request('file:promote', at('root/film.tmp'), at('root/other-disk/film.mp4'));
   expect(read('root/other-disk/film.mp4')).toBe('new film');

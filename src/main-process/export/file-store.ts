@@ -1,5 +1,5 @@
 /** The files that pages write, move and delete. Each must lie in a folder that the main process has opened to them. */
-import { mkdir, rename, rm, unlink } from 'node:fs/promises';
+import { lstat, mkdir, rename, rm, unlink } from 'node:fs/promises';
 import path from 'node:path';
 import { assertAbsolutePath, assertArrayBufferLike, assertNonEmptyString } from '../shell/argument-validators';
 import { assertManagedWritePath } from '../shell/managed-paths';
@@ -16,15 +16,20 @@ async function writeBinaryFile(filePath: unknown, data: unknown): Promise<void> 
   await writeFileAtomic(writablePath, new Uint8Array(assertArrayBufferLike(data, 'data')));
 }
 
-/** A file that is gone already, or can't be deleted, is no failure. */
-async function deleteFilePath(filePath: unknown): Promise<void> {
-  await unlink(await assertWritablePath(filePath, 'filePath')).catch(() => {});
+/** Deletes a link itself, not what it points to. A file that is gone already, or can't be deleted, is no failure. */
+async function deleteFilePath(value: unknown): Promise<void> {
+  const filePath = path.resolve(assertAbsolutePath(value, 'filePath'));
+  await assertManagedWritePath(filePath, 'filePath');
+  const folder = await assertManagedWritePath(path.dirname(filePath), 'filePath');
+  await unlink(path.join(folder, path.basename(filePath))).catch(() => {});
 }
 
 /** Gives a finished file its final name. Whatever fails, the file is whole under one of its two names. */
 async function promoteFile(tempPath: unknown, finalPath: unknown): Promise<void> {
   const from = await assertWritablePath(tempPath, 'tempPath');
   const to = await assertWritablePath(finalPath, 'finalPath');
+  // A folder would take its links along, to paths that another request has just found to be safe.
+  if (!(await lstat(from)).isFile()) throw new Error('tempPath must be a file.');
   await mkdir(path.dirname(to), { recursive: true });
   try {
     await rename(from, to);
