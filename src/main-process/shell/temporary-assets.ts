@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, rm, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { getTempAssetRoot } from './managed-folders';
 
@@ -30,6 +30,9 @@ export async function copyPathToTempAsset(
   const assetPath = await createTempAssetPath(suggestedName);
   // A clone costs neither time nor space where the file system knows it.
   await copyFile(sourcePath, assetPath, constants.COPYFILE_FICLONE);
+  // On some systems the copy is as old as its source, and an old file here is deleted at the next start.
+  const now = new Date();
+  await utimes(assetPath, now, now);
   return assetPath;
 }
 
