@@ -193,15 +193,18 @@ test.each([
   expect(recordings()).toHaveLength(2);
 });
 
-test('a recorder that does not answer a stop is killed after 30 seconds, and its files stay', async () => {
+test('a recorder that does not answer a stop is killed after 30 seconds, and the next stop gives its files', async () => {
   provideRecorder({ stop: '' });
-  await request('sck:start', config);
+  const { outputPath } = await request('sck:start', config);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const stopped = expect(request('sck:stop')).rejects.toThrow('SCK recorder stop timed out after 30 seconds');
   await vi.advanceTimersByTimeAsync(29_999);
   expect(screenRecorder.recording).not.toBeNull();
   await vi.advanceTimersByTimeAsync(1);
   await stopped;
+  expect((await request('sck:stop')).videoPaths).toContain(outputPath);
+  await vi.waitFor(() => expect(powerSaveBlocker.held.size).toBe(0));
+  await request('sck:terminate');
   expect(recordings()).toHaveLength(2);
 });
 

@@ -58,6 +58,12 @@ interface Run {
 let current: Run | null = null;
 /** The last recording, when it ended without a successful stop: the next stop gives what there is of it. */
 let unfinished: Run | null = null;
+
+/** Its files may be all that there ever is of the recording. */
+function giveUp(run: Run): void {
+  if (current === run) current = null;
+  if (current === null && run.hasStarted && !run.isSettled) unfinished = run;
+}
 let statusCallback: ((event: RecorderEvent) => void) | null = null;
 
 export function setSCKStatusCallback(callback: (event: RecorderEvent) => void): void {
@@ -111,12 +117,9 @@ function handleLine(run: Run, line: StatusLine): void {
 
 function handleEnd(run: Run): void {
   const endedByItself = run.hasStarted && !run.isSettled && !run.stopOutcome;
-  if (current === run) current = null;
+  giveUp(run);
   // After a stop that took too long, another recording may run already.
-  if (current === null) {
-    allowDisplaySleep();
-    if (run.hasStarted && !run.isSettled) unfinished = run;
-  }
+  if (current === null) allowDisplaySleep();
   if (endedByItself) {
     reportStatus({ status: 'error', error: RECORDER_ENDED, message: 'The screen recorder has ended by itself.' });
   }
@@ -193,7 +196,7 @@ function requestStop(run: Run): Promise<NativeRecordingResult> {
     };
     const timer = setTimeout(() => {
       run.program.kill('SIGKILL');
-      current = null;
+      giveUp(run);
       fail('SCK recorder stop timed out after 30 seconds');
     }, STOP_LIMIT_MS);
 
@@ -208,7 +211,7 @@ function requestStop(run: Run): Promise<NativeRecordingResult> {
     };
     void run.ended.then(() => fail('SCK recorder exited before sending stop confirmation'));
     if (!sendCommand(run, 'stop')) {
-      current = null;
+      giveUp(run);
       fail('Failed to send stop command');
     }
   });
@@ -224,6 +227,7 @@ export async function stopSCKRecording(): Promise<NativeRecordingResult> {
   const segmentPaths = run ? await listRecordingFiles(run.outputPath) : [];
   if (!run || segmentPaths.length === 0) throw new Error(NO_NATIVE_RECORDING);
   unfinished = null;
+  run.isSettled = true;
   return readResult({ segmentPaths }, run);
 }
 

@@ -171,8 +171,13 @@ test('a restart for an update counts as a quit while the windows close, and is l
   expect(app.asked).toEqual([['quit']]);
 });
 
-test('recordings are not swept while nobody knows what recovery needs', () => {
-  appState.areRecoveryLeasesKnown = false;
+test.each([
+  ['nobody knows what recovery needs', false, null],
+  ['an editor plays one of them', true, new BrowserWindow()],
+])('a quit sweeps no recordings while %s', (_case, areRecoveryLeasesKnown, editor) => {
+  appState.areRecoveryLeasesKnown = areRecoveryLeasesKnown;
+  appWindows.recordingEditor = editor as never;
   app.emit('before-quit');
   expect(events).not.toContain('sweep recordings');
+  appWindows.recordingEditor = null;
 });

@@ -2,6 +2,7 @@ import { app, autoUpdater, globalShortcut } from 'electron';
 import { appState } from '../app-state';
 import { isMac } from '../platform';
 import { services } from '../services';
+import { getPreferredEditorWindow } from './active-editor-window';
 import { captureAnalyticsEvent, initializeAnalyticsForVerifiedSession, shutdownAnalytics } from './analytics';
 import { recordDownloadedUpdateForNextLaunch, stopAppUpdater } from './app-updater';
 import { attemptEach } from './attempt';
@@ -37,7 +38,9 @@ function prepareToQuit(): void {
     'unregister the shortcuts': () => globalShortcut.unregisterAll(),
     'stop transcripts': stopTranscripts,
     'clean the recordings folder': () => {
-      if (appState.areRecoveryLeasesKnown) void services.recordingsFolder.cleanupRecordingsDir();
+      // An editor may stay open, and goes on playing its recording, however old that is.
+      const isNothingOpen = getPreferredEditorWindow() === null;
+      if (appState.areRecoveryLeasesKnown && isNothingOpen) void services.recordingsFolder.cleanupRecordingsDir();
     },
     'show the desktop icons': () => services.desktopIcons.restoreBeforeQuit(),
   });
