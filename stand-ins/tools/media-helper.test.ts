@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
@@ -44,4 +44,21 @@ test('a refusal says what was wrong and leaves no file', async () => {
   await expect(normalize(inputPath, outputPath, '0.000000')).rejects.toThrow('last 0 seconds');
   await expect(bench.run('lumarek-media-helper', 'sing')).rejects.toThrow('"sing" is no operation');
   expect(existsSync(outputPath)).toBe(false);
+});
+
+test('a film that the disk has no room for is a failure, and not half a film', async () => {
+  const inputPath = path.join(bench.folder, 'camera-17.mp4');
+  const disk = path.join(bench.folder, 'small-disk');
+  mkdirSync(disk);
+  await execute('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=duration=1:rate=25:size=640x480', '-c:v', 'libx264', inputPath],
+  ]);
+  // Only a process with mounts of its own may mount a small disk.
+  const script = `mount -t tmpfs -o size=16k tmpfs "$1" &&
+    "$2" normalize-camera --input-path "$3" --output-path "$1/film.mp4" --wall-duration 1.1`;
+  const words = ['sh', disk, bench.programPath('lumarek-media-helper'), inputPath];
+  const normalizing = execute('unshare', ['--map-root-user', '--mount', 'sh', '-c', script, ...words], {
+    env: bench.environment,
+  });
+  await expect(normalizing).rejects.toThrow('no space left');
 });

@@ -1,6 +1,6 @@
 import { type ChildProcess, execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
@@ -263,31 +263,62 @@ test('a discarded recording leaves nothing, and one that was stopped can’t be 
   expect((await playFilm(filePath)).frames.length).toBeGreaterThan(0);
 });
 
-test('a full disk ends the recording with an error and keeps the film', async () => {
-  const [folder, kept] = ['small-disk', 'kept'].map((name) => path.join(bench.folder, name)) as [string, string];
+/** Records onto a disk of its own, which other commands can fill. Copies the film to the kept folder at the end. */
+function recordOnSmallDisk(name: string, sizeMib: number, meanwhile = ':') {
+  const [folder, kept] = [name, `${name}-kept`].map((each) => path.join(bench.folder, each)) as [string, string];
   for (const each of [folder, kept]) mkdirSync(each);
-  const outputPath = path.join(folder, 'sck-17.mp4');
-  const config = { type: 'display', displayId: 1, fps: 30, resolution: '720p', outputPath };
+  const config = { type: 'display', displayId: 1, fps: 30, resolution: '720p', outputPath: `${folder}/sck-17.mp4` };
   // Only a process with mounts of its own may mount a small disk; what is on it ends with the process.
-  const script = 'mount -t tmpfs -o size=2m tmpfs "$1" && "$2" "$3"; cp "$1"/* "$4"';
+  const script = `cd "$1" && mount -t tmpfs -o size=${sizeMib}m tmpfs . && cd "$1" || exit
+    { ${meanwhile}; } &
+    "$3" "$4"; cp sck-17.mp4 "$2"`;
   const program = startProgram(
     'unshare',
     [
-      ...['--map-root-user', '--mount', 'sh', '-c', script, 'sh', folder],
-      ...[bench.programPath('lumarek-sck-recorder'), JSON.stringify(config), kept],
+      ...['--map-root-user', '--mount', 'sh', '-c', script, 'sh', folder, kept],
+      ...[bench.programPath('lumarek-sck-recorder'), JSON.stringify(config)],
     ],
     { env: bench.environment, stdio: ['pipe', 'pipe', 'inherit'] },
   );
   const output = text(program.stdout!);
+  const readLastLine = async (): Promise<Line> => JSON.parse((await output).trimEnd().split('\n').at(-1)!);
+  return { program, kept, film: path.join(kept, 'sck-17.mp4'), readLastLine };
+}
+
+test('a full disk ends the recording with an error and keeps the film', async () => {
+  const { program, film, readLastLine } = recordOnSmallDisk('full-disk', 2);
   // Text that never stands still soon fills the disk.
   const noise = 'while :; do head -c 300 /dev/urandom | base64 -w 60; sleep 0.05; done';
   bench.openTerminal(['-geometry', '60x10+0+0', '-e', 'sh', '-c', noise]);
   await exitOf(program);
 
-  const lines = (await output).trimEnd().split('\n');
-  expect(JSON.parse(lines.at(-1)!)).toMatchObject({ status: 'error', error: 'disk-full' });
-  const film = await playFilm(path.join(kept, 'sck-17.mp4'));
-  expect(film.frames.length).toBeGreaterThan(10);
+  expect(await readLastLine()).toMatchObject({ status: 'error', error: 'disk-full' });
+  expect((await playFilm(film)).frames.length).toBeGreaterThan(10);
+});
+
+test('a film stays as it was recorded when the disk has no room to finish it', async () => {
+  // The copy of a short film fails in its last write alone, which is the easiest to miss.
+  await bench.paint(BLUE);
+  await bench.showText('A short film');
+  const { program, kept, film, readLastLine } = recordOnSmallDisk(
+    'nearly-full-disk',
+    16,
+    `while [ -e "$2" ] && [ ! -e "$2/fill" ]; do sleep 0.02; done
+    dd if=/dev/zero of=rest bs=4k 2> "$2/dd.log"
+    truncate -s "-$(($(stat -c %s sck-17.mp4) / 2))" rest
+    touch "$2/filled"`,
+  );
+  await wait(3000);
+  program.stdin!.write('pause\n');
+  await wait(500);
+  writeFileSync(path.join(kept, 'fill'), '');
+  await until('the disk to be filled', () => existsSync(path.join(kept, 'filled')));
+  program.stdin!.write('stop\n');
+  await exitOf(program);
+
+  expect(await readLastLine()).toMatchObject({ status: 'stopped' });
+  expect((await playFilm(film)).seconds).toBeGreaterThan(1);
+  expect(readBoxes(film)).toContain('moof');
 });
 
 test('a recording that can’t start says why and ends', async () => {

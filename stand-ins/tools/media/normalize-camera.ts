@@ -1,14 +1,16 @@
 import { rmSync } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
 import {
   ALL_FORMATS,
   EncodedPacketSink,
   EncodedVideoPacketSource,
   FilePathSource,
-  FilePathTarget,
   Input,
   type InputVideoTrack,
   Mp4OutputFormat,
   Output,
+  StreamTarget,
+  type StreamTargetChunk,
   type VideoCodec,
 } from 'mediabunny';
 import { runProgram } from '../run-program';
@@ -40,10 +42,24 @@ async function measure(packets: EncodedPacketSink): Promise<{ start: number; sec
   return { start, seconds: (end > last ? end : last + usualSeconds) - start };
 }
 
+/** The library's own target for files takes a write that a full disk has cut short for a whole one. */
+const targetOf = (file: FileHandle) =>
+  new StreamTarget(
+    new WritableStream<StreamTargetChunk>({
+      async write({ data, position }) {
+        for (let at = 0; at < data.length; ) {
+          at += (await file.write(data, at, data.length - at, position + at)).bytesWritten;
+        }
+      },
+    }),
+    { chunked: true },
+  );
+
 /** Writes the same pictures, each shown a little longer or shorter, so that the film lasts exactly that long. */
 export async function normalizeCamera(inputPath: string, outputPath: string, wallSeconds: number): Promise<void> {
   if (!(wallSeconds > 0)) throw new Error(`A film can't last ${wallSeconds} seconds.`);
   const convertedPath = `${outputPath}.converted.mp4`;
+  let file: FileHandle | null = null;
   try {
     let track = await openCamera(inputPath);
     if (!MP4_CODECS.includes(track.codec)) {
@@ -57,10 +73,8 @@ export async function normalizeCamera(inputPath: string, outputPath: string, wal
     const { start, seconds } = await measure(packets);
     const stretch = wallSeconds / seconds;
 
-    const output = new Output({
-      format: new Mp4OutputFormat({ fastStart: false }),
-      target: new FilePathTarget(outputPath),
-    });
+    file = await open(outputPath, 'w');
+    const output = new Output({ format: new Mp4OutputFormat({ fastStart: false }), target: targetOf(file) });
     const source = new EncodedVideoPacketSource(track.codec!);
     output.addVideoTrack(source, { rotation: track.rotation });
     await output.start();
@@ -72,6 +86,7 @@ export async function normalizeCamera(inputPath: string, outputPath: string, wal
     }
     await output.finalize();
   } finally {
+    await file?.close();
     rmSync(convertedPath, { force: true });
   }
 }

@@ -16,7 +16,9 @@ export async function finishFilm(filePath: string, film: number): Promise<void> 
   const copying = spawn(
     'ffmpeg',
     [
-      ...['-v', 'error', '-nostdin', '-i', `file:/proc/${process.pid}/fd/${film}`, '-map', '0', '-c', 'copy'],
+      // Without "-xerror" a copy whose last writes fail, as on a full disk, passes for a good one.
+      ...['-v', 'error', '-xerror', '-nostdin', '-i', `file:/proc/${process.pid}/fd/${film}`],
+      ...['-map', '0', '-c', 'copy'],
       ...['-movflags', '+faststart', '-f', 'mp4', '-y', `file:${copyPath}`],
     ],
     { stdio: ['ignore', 'ignore', 'inherit'], timeout: LIMIT_MS, killSignal: 'SIGKILL' },
