@@ -105,7 +105,7 @@ export async function openCapturedScreen(options: NewScreenOptions): Promise<Cap
     startProgram('hsetroot', ['-cover', wallpaperPath], { env }),
     ...(withWindows
       ? openWindows(
-          { ...process.env, DISPLAY: display },
+          { ...process.env, DISPLAY: display, LC_CTYPE: 'C.UTF-8' },
           width / pixelsPerPoint,
           height / pixelsPerPoint,
           pixelsPerPoint,

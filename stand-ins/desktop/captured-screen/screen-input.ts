@@ -10,6 +10,8 @@ export interface ScreenInput {
 
 const BUTTONS = { left: 1, middle: 2, right: 3 };
 const PIXELS_A_NOTCH = 100;
+/** A character that the display's keyboard lacks borrows a key, and programs need a moment to hear of that. */
+const BORROWED_KEY_MS = 20;
 
 const KEY_NAMES: Record<string, string> = {
   ArrowDown: 'Down',
@@ -73,8 +75,9 @@ export function screenInput({
     },
     key({ type, key, modifiers = {} }) {
       const name = keyName(key);
-      if (type === 'down' && name)
-        run(`key --delay 0 ${[...modifierNames(modifiers, key.length === 1), name].join('+')}`);
+      if (type !== 'down' || !name) return;
+      const delayMs = /^[\x20-\x7e]+$/.test(key) ? 0 : BORROWED_KEY_MS;
+      run(`key --delay ${delayMs} ${[...modifierNames(modifiers, key.length === 1), name].join('+')}`);
     },
     close: () => xdotool.kill(),
   };

@@ -213,6 +213,10 @@ test('one window at a time has the focus, and its page knows', async () => {
     results.push(await state());
     await press(50);
     results.push(await state());
+    first.minimize();
+    results.push(await state());
+    desktop.focusWindow(first.id);
+    results.push([first.isMinimized(), first.isFocused()]);
     await press(1500);
     results.push([BrowserWindow.getFocusedWindow() === null, await pageFocus(first)]);
     for (const window of [first, second, panel]) window.destroy();
@@ -225,9 +229,11 @@ test('one window at a time has the focus, and its page knows', async () => {
       [true, false, true],
       [true, false, true],
       [false, true, false],
+      [false, false, false],
+      [false, true],
       [true, false],
     ],
-    logs: ['blur true', 'blur false', 'blur true'],
+    logs: ['blur true', 'blur false', 'blur true', 'blur true'],
   });
 });
 

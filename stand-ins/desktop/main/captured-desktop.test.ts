@@ -1,7 +1,12 @@
 import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { exitOf, startProgram } from '../../start-program';
 import { type CapturedScreen, openCapturedScreen } from '../captured-screen/captured-screen';
+import { screenInput } from '../captured-screen/screen-input';
 import { endSamples, type SampleApplication, startSample } from '../testing/sample-application';
 
 let screen: CapturedScreen;
@@ -102,4 +107,34 @@ test('the eyedropper sees windows over the captured screen, and the press reache
     return { colors, title };
   });
   expect(result).toEqual({ colors: ['#ff8000', '#204060', 'AbortError'], title: 'Sample' });
+});
+
+test('a person moves the windows of the captured screen, and types any character into them', async () => {
+  const env = { ...process.env, DISPLAY: screen.display, LC_CTYPE: 'C.UTF-8' };
+  const folder = mkdtempSync(path.join(os.tmpdir(), 'typed-'));
+  const typed = path.join(folder, 'typed.txt');
+  const terminal = startProgram(
+    'xterm',
+    ['-title', 'Typed', '-geometry', '40x5+100+100', '-e', `read l; echo $l > ${typed}`],
+    { env },
+  );
+  const find = ['search', '--sync', '--onlyvisible', '--name', '^Typed$', 'getwindowgeometry', '--shell'];
+  const place = () => {
+    const geometry = String(spawnSync('xdotool', find, { env }).stdout);
+    return { x: Number(/X=(\d+)/.exec(geometry)![1]), y: Number(/Y=(\d+)/.exec(geometry)![1]) };
+  };
+  const input = screenInput(screen);
+  const before = place();
+  input.pointer({ type: 'down', x: 200, y: 110 });
+  for (let step = 1; step <= 5; step++) {
+    input.pointer({ type: 'move', x: 200 + 10 * step, y: 110 + 10 * step });
+  }
+  input.pointer({ type: 'up', x: 250, y: 160 });
+  await expect.poll(place).toEqual({ x: before.x + 50, y: before.y + 50 });
+
+  for (const key of ['a', 'ö', '€', 'b', 'Enter']) input.key({ type: 'down', key, code: '' });
+  await exitOf(terminal);
+  expect(readFileSync(typed, 'utf8')).toBe('aö€b\n');
+  input.close();
+  rmSync(folder, { recursive: true });
 });

@@ -28,6 +28,7 @@ export function windowContent(window: BrowserWindow): WindowContent {
     focus: () => {
       const isPanel = window.options.type === 'panel';
       if (!isPanel) desktop.patch('application', { isActive: true });
+      window.restore();
       window.focus();
     },
     close: () => window.close(),
