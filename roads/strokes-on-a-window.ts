@@ -1,21 +1,23 @@
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { AnnotationDocument } from '../src/contracts/annotation-document';
 import type { Rectangle } from '../src/contracts/geometry';
+import { until } from '../stand-ins/desktop/remote/deadline';
 import { playFilm } from '../stand-ins/film';
 import { DockRecorder } from './support/dock-recorder';
 import { road } from './support/road';
+import { runOnScreen } from './support/screen-pixels';
 
-const FIND_TERMINAL = ['search', '--sync', '--name', '^Terminal$'];
 const SETTLE_MS = 500;
 
 await road(
   'strokes-on-a-window',
   async (machine) => {
-    const env = { ...process.env, DISPLAY: machine.screen.display };
-    execFileSync('xdotool', FIND_TERMINAL, { env });
+    // A search fails when any window closes meanwhile, as some do while the screen's programs start.
+    const windowId = await until('the terminal', () =>
+      String(runOnScreen(machine, 'xdotool', 'search', '--name', '^Terminal$')).trim(),
+    );
     const lumarek = await machine.start();
     const dock = await lumarek.window('/dock');
     await dock.waitUntilShown();
@@ -35,13 +37,15 @@ await road(
     };
     await drawFromMiddle(terminal);
     const moved = { ...terminal, x: terminal.x + 160, y: terminal.y + 90 };
-    execFileSync('xdotool', [...FIND_TERMINAL, 'windowmove', String(moved.x), String(moved.y)], { env });
+    runOnScreen(machine, 'xdotool', 'windowmove', windowId, String(moved.x), String(moved.y));
     await sleep(SETTLE_MS);
     await drawFromMiddle(moved);
     machine.keep('strokes.png', await lumarek.picture());
 
     const annotationPath = await dock.request('stopAnnotationRecording');
-    const { videoPath } = await recorder.stop();
+    const { videoPath, positions } = await recorder.stop();
+    const { x, y } = positions.at(-1)!;
+    assert.ok(Math.abs(x - 0.75) < 0.01 && Math.abs(y - 0.5) < 0.01, `The cursor is at ${x}, ${y} of the window.`);
     const { strokes } = JSON.parse(readFileSync(String(annotationPath), 'utf8')) as AnnotationDocument;
     assert.equal(strokes.length, 2);
     for (const { points } of strokes) {

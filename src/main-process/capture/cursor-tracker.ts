@@ -7,6 +7,7 @@ import type { RecorderEvent } from '../services/recording';
 import { sendToPage } from '../shell/register-ipc';
 import { startCursorTypeTracking, stopCursorTypeTracking } from './cursor-type-tracker';
 import { type ButtonState, startMouseButtonTracking, stopMouseButtonTracking } from './mouse-button-tracker';
+import { hasArea } from './read-rectangle';
 import { RecordingClock } from './recording-clock';
 
 const POLL_INTERVAL_MS = 16;
@@ -57,6 +58,14 @@ export class CursorTracker {
     ];
   }
 
+  /** A film of a window shows it wherever it goes. While it is off the screen, it counts as where it was last. */
+  #followRecordedWindow(): void {
+    const { recordedWindowBounds } = services.annotationRecording;
+    if (!recordedWindowBounds || !hasArea(recordedWindowBounds)) return;
+    this.#area = recordedWindowBounds;
+    this.#marksOutside = true;
+  }
+
   #takeSample(): void {
     if (!isLiveWindow(this.#target)) {
       this.stop();
@@ -67,6 +76,7 @@ export class CursorTracker {
     const timestamp = this.#clock.now();
     // After a pause that was heard late, the dock has samples from beyond its beginning.
     if (this.#clock.isPaused || timestamp <= this.#sentUntil) return;
+    this.#followRecordedWindow();
     const cursor = screen.getCursorScreenPoint();
     const x = (cursor.x - this.#area.x) / this.#area.width;
     const y = (cursor.y - this.#area.y) / this.#area.height;

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CursorPoint } from '#contracts/cursor-data';
+import type { Rectangle } from '#contracts/geometry';
 import { appWindows } from '../app-state';
 import { markTrustedWindow } from '../shell/trusted-senders';
 import { BrowserWindow, ipcMain, screen } from '../testing/electron-double';
@@ -14,6 +15,7 @@ const area = { x: 100, y: 50, width: 800, height: 400 };
 
 let dock: BrowserWindow;
 let recording: { firstSampleWallClock: number | null } | null;
+let recordedWindowBounds: Rectangle | null;
 
 registerCursorTracking();
 providePartialServices({
@@ -22,11 +24,17 @@ providePartialServices({
       return recording;
     },
   },
+  annotationRecording: {
+    get recordedWindowBounds() {
+      return recordedWindowBounds;
+    },
+  },
 });
 
 beforeEach(() => {
   vi.useFakeTimers({ now: START });
   recording = null;
+  recordedWindowBounds = null;
   dock = new BrowserWindow();
   markTrustedWindow(dock as never, 'app');
   appWindows.dock = dock as never;
@@ -68,6 +76,22 @@ test.each([
   const [point] = await stop();
   expect(point).toMatchObject(place);
   expect(point!.outsideBounds).toBe(outsideBounds);
+});
+
+test('the cursor keeps its place in a recorded window that moves, and that leaves the screen', async () => {
+  await start(area);
+  const placeIn = (bounds: Rectangle | null, cursor: { x: number; y: number }) => {
+    recordedWindowBounds = bounds;
+    screen.cursor = cursor;
+    vi.advanceTimersByTime(16);
+  };
+  placeIn(area, { x: 300, y: 150 });
+  placeIn({ ...area, x: 1100, y: 250 }, { x: 1300, y: 350 });
+  placeIn(null, { x: 1300, y: 350 });
+  placeIn({ ...area, x: 1100, y: 250 }, { x: 300, y: 350 });
+  const places = (await stop()).map(({ x, y, outsideBounds = false }) => [x, y, outsideBounds]);
+  const inside = [0.25, 0.25, false];
+  expect(places).toEqual([inside, inside, inside, [0, 0.25, true]]);
 });
 
 test('a pause leaves no gap, and a second one changes nothing', async () => {
