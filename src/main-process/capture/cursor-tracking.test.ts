@@ -21,7 +21,7 @@ registerCursorTracking();
 providePartialServices({
   screenRecorder: {
     get recording() {
-      return recording;
+      return recording && { ...recording, displayId: null };
     },
   },
   annotationRecording: {

@@ -15,6 +15,7 @@ const right = { x: 1000, y: 0, width: 1600, height: 900 };
 
 let dock: BrowserWindow;
 let recordedWindowBounds: Rectangle | null;
+let recording: { firstSampleWallClock: null; displayId: number } | null;
 const sendDrawTargetBounds = vi.fn();
 
 registerDrawOverlay();
@@ -26,11 +27,17 @@ providePartialServices({
     },
     sendDrawTargetBounds,
   },
+  screenRecorder: {
+    get recording() {
+      return recording;
+    },
+  },
 });
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   recordedWindowBounds = null;
+  recording = null;
   screen.displays = [
     { id: 1, bounds: left },
     { id: 2, bounds: right },
@@ -82,6 +89,12 @@ test('it follows the recorded window to its display', async () => {
   drawOverlay.updateDrawOverlayBounds();
   drawOverlay.updateDrawOverlayBounds();
   expect(overlay().asked.filter(([name]) => name === 'setBounds')).toEqual([['setBounds', left, false]]);
+});
+
+test('it lies over the recorded display, wherever the dock is', async () => {
+  recording = { firstSampleWallClock: null, displayId: 1 };
+  await request('prepare-draw-overlay');
+  expect(overlay().getBounds()).toMatchObject(left);
 });
 
 test('while the last strokes fade the mouse is free, and the dock hears of the end', async () => {

@@ -7,6 +7,7 @@ import { createAppWindow, seeThrough } from '../shell/app-window';
 import { registerIpc, registerIpcEvent, sendToPage } from '../shell/register-ipc';
 import { isSenderOf } from '../shell/sender-windows';
 import { forwardInputEvent, type InputCommand, stopInputEventForwarder } from './input-event-forwarder';
+import { hasArea } from './read-rectangle';
 import { tellDock } from './tell-dock';
 
 /** The system needs a moment to let the mouse through, and the other application one to take it. */
@@ -21,10 +22,13 @@ let color = '#FF0000';
 
 const getOverlay = () => (isLiveWindow(appWindows.drawOverlay) ? appWindows.drawOverlay : null);
 
-/** The whole display of the recorded window, else the dock's. */
+/** A whole display: the one that is recorded, or has the recorded window; else the dock's. */
 function getDrawOverlayBounds(): Rectangle {
-  const recorded = services.annotationRecording.recordedWindowBounds;
-  if (recorded && recorded.width > 0 && recorded.height > 0) return screen.getDisplayMatching(recorded).bounds;
+  const { annotationRecording, screenRecorder } = services;
+  const recordedWindow = annotationRecording.recordedWindowBounds;
+  if (recordedWindow && hasArea(recordedWindow)) return screen.getDisplayMatching(recordedWindow).bounds;
+  const recordedDisplay = screen.getAllDisplays().find(({ id }) => id === screenRecorder.recording?.displayId);
+  if (recordedDisplay) return recordedDisplay.bounds;
   if (isLiveWindow(appWindows.dock)) return screen.getDisplayMatching(appWindows.dock.getBounds()).bounds;
   return screen.getPrimaryDisplay().bounds;
 }

@@ -164,7 +164,9 @@ test('the dock hears of pauses and of the first picture; only while pictures are
     pause: '{"status":"paused","wallClock":1700000009000}',
   });
   await request('sck:start', config);
-  await vi.waitFor(() => expect(screenRecorder.recording).toEqual({ firstSampleWallClock: 1700000000123.5 }));
+  await vi.waitFor(() =>
+    expect(screenRecorder.recording).toEqual({ firstSampleWallClock: 1700000000123.5, displayId: config.displayId }),
+  );
   await request('sck:pause');
   expect(powerSaveBlocker.held.size).toBe(0);
   await vi.waitFor(() => expect(events).toHaveLength(2));

@@ -10,7 +10,7 @@ import { appState } from '../app-state';
 import { hasHelper, spawnHelper } from '../helper-programs';
 import { readJsonLines } from '../json-lines';
 import { isMac } from '../platform';
-import type { RecorderEvent } from '../services/recording';
+import type { RecorderEvent, ScreenRecorderService } from '../services/recording';
 import { allowDisplaySleep, blockDisplaySleep } from './display-sleep-blocker';
 import { discardRecording, holdRecording, listRecordingFiles } from './recordings-folder';
 
@@ -40,6 +40,8 @@ interface StatusLine {
 interface Run {
   readonly program: ChildProcessWithoutNullStreams;
   readonly outputPath: string;
+  /** Null for a window. */
+  readonly displayId: number | null;
   /** Settles when the program has ended and its last lines are read. */
   readonly ended: Promise<void>;
   backend: string;
@@ -72,7 +74,9 @@ export function setSCKStatusCallback(callback: (event: RecorderEvent) => void): 
 
 export const isSCKAvailable = () => isMac() && hasHelper('lumarek-sck-recorder');
 
-export const getCurrentRecording = () => current && { firstSampleWallClock: current.firstSampleWallClock };
+export function getCurrentRecording(): ScreenRecorderService['recording'] {
+  return current && { firstSampleWallClock: current.firstSampleWallClock, displayId: current.displayId };
+}
 
 const describeFailure = ({ error, message }: StatusLine) => [error, message].filter(Boolean).join(': ');
 
@@ -130,6 +134,7 @@ function spawnRecorder(config: NativeRecordingConfig & { outputPath: string }): 
   const run: Run = {
     program,
     outputPath: config.outputPath,
+    displayId: config.displayId ?? null,
     ended: waitForEnd(program),
     backend: DEFAULT_BACKEND,
     firstSampleWallClock: null,

@@ -14,6 +14,8 @@ export interface ScreenRecorderService {
   readonly recording: {
     /** When the first picture was taken, in milliseconds since the Unix epoch; null until the recorder has said so. */
     readonly firstSampleWallClock: number | null;
+    /** Null for a window. */
+    readonly displayId: number | null;
   } | null;
   /** The one listener to what the recorder reports while it records. */
   setSCKStatusCallback(callback: (event: RecorderEvent) => void): void;
