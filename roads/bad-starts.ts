@@ -27,6 +27,9 @@ async function startWithDamagedPreferences(machine: Machine, file: string): Prom
   const damaged = '{"version":1.2,"values":{"loopPl';
   writeFileSync(file, damaged);
   const lumarek = await machine.start({ isSignedOut: true });
+  const dialog = await lumarek.desktop.expectDialog();
+  assert.match(dialog.text, /^Your settings couldn’t be read\n.*preferences\.json\.corrupt-/);
+  await dialog.choose('OK');
   await (await lumarek.window('/auth')).waitUntilShown();
   const rescued = readdirSync(machine.userData).filter((name) => name.startsWith('preferences.json.corrupt-'));
   assert.deepEqual(
@@ -36,20 +39,22 @@ async function startWithDamagedPreferences(machine: Machine, file: string): Prom
   await lumarek.quit();
 }
 
-/** As `npm start` does, on a port that another program holds. */
+/** `npm start` ends with these words about what it was given. */
+async function startWith(machine: Machine, argument: string, words: RegExp): Promise<void> {
+  const env = { ...process.env, HOME: machine.home, XDG_CONFIG_HOME: '', INIT_CWD: machine.home };
+  const start = promisify(execFile)(process.execPath, ['scripts/start.mjs', argument], { cwd: projectFolder(), env });
+  await assert.rejects(start, ({ code, stderr }: { code: number; stderr: string }) => {
+    assert.match(stderr, words);
+    return code === 1;
+  });
+}
+
 async function startOnTakenPort(machine: Machine): Promise<void> {
   const other = createServer().listen(0, '127.0.0.1');
   await new Promise((resolve) => other.once('listening', resolve));
   const { port } = other.address() as AddressInfo;
-  const env = { ...process.env, HOME: machine.home, XDG_CONFIG_HOME: '' };
-  const start = promisify(execFile)(process.execPath, ['scripts/start.mjs', `--port=${port}`], {
-    cwd: projectFolder(),
-    env,
-  });
-  await assert.rejects(start, ({ code, stderr }: { code: number; stderr: string }) => {
-    assert.match(stderr, new RegExp(`Port ${port} is in use by another program.*--port=${port + 1}`));
-    return code === 1;
-  });
+  const words = new RegExp(`Port ${port} is in use by another program.*--port=${port + 1}`);
+  await startWith(machine, `--port=${port}`, words);
   other.close();
 }
 
@@ -97,5 +102,7 @@ await road('bad-starts', async (machine) => {
     /Chromium is missing.*apt-get install chromium/,
   );
   await startOnTakenPort(machine);
+  await startWith(machine, '--port=many', /write a number/);
+  await startWith(machine, 'Walk.lumarek', new RegExp(`"${machine.home}/Walk.lumarek" can't be opened`));
   await openWindowThatDies(machine);
 });

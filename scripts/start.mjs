@@ -1,4 +1,6 @@
 // Starts the application on any machine: installs what is missing, builds, and prints the one address that shows it.
+import { existsSync } from 'node:fs';
+import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { setUp } from './set-up.mjs';
 
@@ -12,9 +14,19 @@ const USAGE = `Usage: npm start -- [options] [files and links to open]
 const ADVICE = {
   EADDRINUSE: ({ port }) =>
     `Port ${port} is in use by another program. End that program, or choose another port: npm start -- --port=${port + 1}`,
+  ERR_SOCKET_BAD_PORT: () => 'That is no port: write a number up to 65535, such as --port=4680',
   ENOSPC: () => 'The disk is full. Free some space and start again; nothing was lost.',
   EACCES: ({ path }) => `"${path}" can't be written. Check who owns it.`,
 };
+
+/** npm changes to the project's folder and leaves the name of the person's own. */
+function findFile(name) {
+  const file = path.resolve(process.env.INIT_CWD ?? '', name);
+  if (!existsSync(file)) throw new Error(`"${file}" can't be opened: there is no such file.`);
+  return file;
+}
+
+const isLink = (text) => /^[a-z]+:\/\//i.test(text);
 
 try {
   const { values, positionals } = parseArgs({
@@ -30,11 +42,12 @@ try {
     console.log(USAGE);
     process.exit();
   }
+  const files = positionals.map((each) => (isLink(each) ? each : findFile(each)));
   setUp();
   const { build } = await import('./build.mjs');
   const { tsImport } = await import('tsx/esm/api');
   const { handOver, start } = await tsImport('../stand-ins/machine/start-desktop.ts', import.meta.url);
-  const options = { port: Number(values.port), displays: values.display, screen: values.screen, files: positionals };
+  const options = { port: Number(values.port), displays: values.display, screen: values.screen, files };
   if (!(await handOver(options))) {
     await build();
     await start(options);

@@ -7,6 +7,7 @@ import path from 'node:path';
 import { app } from 'electron';
 import { AUTH_STORAGE_KEY, AuthStore } from '../../src/main-process/account/auth-store';
 import { protectedStorage } from '../../src/main-process/account/protected-storage';
+import { tellOfDamagedPreferences } from '../../src/main-process/shell/damaged-preferences-message';
 import { loadPreferencesState, savePreferencesFile } from '../../src/main-process/shell/preferences-store';
 import type { Session } from '../../stand-ins/cloud/accounts';
 
@@ -29,7 +30,8 @@ function storeSession(session: Session): void {
 
 function settleOnboarding(): void {
   const filePath = path.join(app.getPath('userData'), 'preferences.json');
-  const { values, legacyImports } = loadPreferencesState(filePath, !app.isPackaged);
+  const { values, legacyImports, damagedFilePath } = loadPreferencesState(filePath, !app.isPackaged);
+  if (damagedFilePath) tellOfDamagedPreferences(damagedFilePath);
   const settled = {
     mediaPermissionsVerified: true,
     shortcutOnboardingSeen: true,

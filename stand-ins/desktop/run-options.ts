@@ -30,7 +30,7 @@ export const USAGE = `Usage: run.js [options] <application folder> [arguments]
   --require=<file>     run this module before the application's own`;
 
 function parseDisplay(text: string, index: number, x: number): DesktopDisplay {
-  const [, width, height, scaleFactor = '1'] = text.match(/^(\d+)x(\d+)(?:@([\d.]+))?$/) ?? [];
+  const [, width, height, scaleFactor = '1'] = text.match(/^([1-9]\d*)x([1-9]\d*)(?:@([\d.]+))?$/) ?? [];
   if (!width || !height) throw new Error(`"${text}" is no display. Write it as 1600x1000 or 1280x800@2.`);
   const bounds = { x, y: 0, width: Number(width), height: Number(height) };
   return {

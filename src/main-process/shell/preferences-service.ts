@@ -6,6 +6,7 @@ import { type AppPreferences, createDefaultAppPreferences, normalizeAppPreferenc
 import { appState } from '../app-state';
 import { isMac } from '../platform';
 import { services } from '../services';
+import { tellOfDamagedPreferences } from './damaged-preferences-message';
 import { trackAnalyticsPreference, trackChangedSettingsFields } from './preferences-analytics';
 import {
   FuturePreferencesVersionError,
@@ -37,6 +38,7 @@ export function loadAppPreferences(): AppPreferences {
     const document = loadPreferencesState(getAppPreferencesPath(), appState.isDev);
     legacyImports = document.legacyImports;
     appState.preferences = document.values;
+    if (document.damagedFilePath) tellOfDamagedPreferences(document.damagedFilePath);
     return document.values;
   } catch (error) {
     if (error instanceof FuturePreferencesVersionError) {

@@ -15,6 +15,11 @@ interface PreferencesDocument {
   legacyImports: LegacyImports;
 }
 
+export interface LoadedPreferences extends PreferencesDocument {
+  /** Where the file of the last run lies now, which could not be read. */
+  damagedFilePath?: string | null;
+}
+
 export class FuturePreferencesVersionError extends Error {
   override readonly name = 'FuturePreferencesVersionError';
 
@@ -53,7 +58,7 @@ export function readLegacyImports(value: unknown): LegacyImports {
  * Reads the preferences file. A file that cannot be read is set aside and replaced by the defaults; one that a
  * newer version wrote is left alone and refused.
  */
-export function loadPreferencesState(filePath: string, isDev: boolean): PreferencesDocument {
+export function loadPreferencesState(filePath: string, isDev: boolean): LoadedPreferences {
   const defaults: PreferencesDocument = {
     version: PREFERENCES_DOCUMENT_VERSION,
     values: createDefaultAppPreferences(isDev),
@@ -66,9 +71,9 @@ export function loadPreferencesState(filePath: string, isDev: boolean): Preferen
     if (error instanceof FuturePreferencesVersionError) throw error;
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return defaults;
     console.error(`[preferences] Setting aside "${filePath}", which cannot be read:`, error);
-    setAsideCorruptFile(filePath);
+    const damagedFilePath = setAsideCorruptFile(filePath);
     savePreferencesFile(filePath, defaults.values);
-    return defaults;
+    return { ...defaults, damagedFilePath };
   }
 
   const { document, migrated } = decoded;

@@ -89,7 +89,8 @@ function openWindows(env: NodeJS.ProcessEnv, width: number, height: number, scal
         ...['--ozone-platform=x11', '--disable-gpu', '--no-first-run', '--disable-sync', '--disable-quic'],
         ...['--disable-background-networking', '--disable-component-update', '--password-store=basic'],
       ],
-      { env },
+      // It leaves its socket behind when it is ended.
+      { env: { ...env, TMPDIR: profile } },
     ),
   ];
 }

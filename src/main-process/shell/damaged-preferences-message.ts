@@ -1,0 +1,10 @@
+import { dialog } from 'electron';
+
+/** The start goes on meanwhile. */
+export function tellOfDamagedPreferences(keptPath: string): void {
+  void dialog.showMessageBox({
+    type: 'warning',
+    message: 'Your settings couldn’t be read',
+    detail: `Lumarek starts with its default settings. The damaged file is kept as “${keptPath}”.`,
+  });
+}
