@@ -62,6 +62,20 @@ export default defineConfig({
       input: readdirSync(pagesFolder)
         .filter((name) => name.endsWith('.html'))
         .map((name) => path.join(pagesFolder, name)),
+      output: {
+        codeSplitting: {
+          // A page waits for each of its files. What pages share makes few of them, whose small parts join the next.
+          groups: [
+            {
+              name: 'shared',
+              tags: ['$initial'],
+              minShareCount: 2,
+              entriesAware: true,
+              entriesAwareMergeThreshold: 30_000,
+            },
+          ],
+        },
+      },
     },
   },
 });
