@@ -52,8 +52,12 @@ export async function runApplication(script: string, options: RunOptions, browse
   process.env.LUMAREK_PLATFORM ??= 'darwin';
   describeProcess(applicationFolder, options);
   desktop.change('displays', options.displays);
-  // Known once the browser answers, which is before the first page asks.
-  void browser.version.then(({ product }) => Object.assign(process.versions, { chrome: product.split('/')[1] }));
+  void browser.version.then(({ product }) => {
+    // Known before the first page asks.
+    Object.assign(process.versions, { chrome: product.split('/')[1] });
+    // The browser now makes its first window, and the application waits for that.
+    pages.warm();
+  });
   setRuntime({
     browser,
     pages,
@@ -82,7 +86,5 @@ export async function runApplication(script: string, options: RunOptions, browse
   // A main module may wait for the runtime to be ready while it is still being evaluated.
   await Promise.race([main, new Promise((resolve) => app.once('-ready-awaited', () => setImmediate(resolve)))]);
   app.start();
-  // The application has asked for its first window by now, and waits for the browser.
-  setImmediate(() => pages.warm());
   await main;
 }

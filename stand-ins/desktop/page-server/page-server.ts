@@ -24,12 +24,10 @@ export class PageServer {
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
   private readonly server = http.createServer((message, answer) => void this.answer(message, answer));
 
-  /**
-   * Does once what the first page would otherwise wait for: Node.js loads its fetch classes when they are first used,
-   * and that takes a while.
-   */
+  /** Answers a request of its own: the first one takes a while, because Node.js loads and compiles much for it. */
   warm(): void {
-    void new Response(new Request(this.origin).url).text();
+    const headers = { host: `localhost:${this.port}` };
+    http.get({ host: '127.0.0.1', port: this.port, headers }, (answer) => answer.resume()).on('error', () => {});
   }
 
   /** Listens on a free port and gives its number. */
