@@ -13,7 +13,11 @@ import type {
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const recordingIncoming = defineIncoming({
-  'get-primary-screen-source-id': { member: 'getPrimaryScreenSourceId', call: signature<() => string | null>() },
+  /** Of another display, if one is named. */
+  'get-primary-screen-source-id': {
+    member: 'getPrimaryScreenSourceId',
+    call: signature<(displayId?: number) => string | null>(1),
+  },
   'get-primary-display-bounds': { member: 'getPrimaryDisplayBounds', call: signature<() => GlobalRectangle>() },
   'get-display-id': { member: 'getDisplayId', call: signature<() => number>() },
   'recording-stream:begin': {

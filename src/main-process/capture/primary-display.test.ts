@@ -23,3 +23,16 @@ test.each([
   });
   expect(await ipcMain.request(page.webContents, 'get-primary-screen-source-id')).toBe(expected);
 });
+
+test('another display has its own source or none, never that of the primary one', async () => {
+  screen.displays = [{ id: 1 }, { id: 2 }];
+  const sourceOfSecond = (display_id: string) => {
+    desktopCapturer.sources = [
+      { id: 'screen:1', display_id: '1' },
+      { id: 'screen:2', display_id },
+    ];
+    return ipcMain.request(page.webContents, 'get-primary-screen-source-id', [2]);
+  };
+  expect(await sourceOfSecond('2')).toBe('screen:2');
+  expect(await sourceOfSecond('')).toBeNull();
+});

@@ -20,17 +20,20 @@ function findPrimarySource(sources: DesktopCapturerSource[], primaryId: string, 
   return (isFirstMeant && unnamed[0]?.id) || null;
 }
 
-async function getPrimaryScreenSourceId(): Promise<string | null> {
+/** Of the primary display, unless another one is wanted. */
+async function getScreenSourceId(displayId: unknown): Promise<string | null> {
   const primaryId = String(screen.getPrimaryDisplay().id);
+  const wantedId = typeof displayId === 'number' ? String(displayId) : primaryId;
   const displayCount = screen.getAllDisplays().length;
   // Without a size, no thumbnail is drawn.
   const sources = await desktopCapturer.getSources({ types: ['screen'], thumbnailSize: { width: 0, height: 0 } });
   const screens = sources.filter(({ id }) => id.startsWith('screen:'));
-  return findPrimarySource(screens, primaryId, displayCount);
+  if (wantedId === primaryId) return findPrimarySource(screens, primaryId, displayCount);
+  return screens.find(({ display_id }) => display_id === wantedId)?.id ?? null;
 }
 
 export function registerPrimaryDisplay(): void {
-  registerIpc('get-primary-screen-source-id', getPrimaryScreenSourceId);
+  registerIpc('get-primary-screen-source-id', (_event, displayId) => getScreenSourceId(displayId));
   registerIpc('get-primary-display-bounds', () => screen.getPrimaryDisplay().bounds);
   registerIpc('get-display-id', () => screen.getPrimaryDisplay().id);
 }

@@ -47,6 +47,7 @@ test('a page gets a display as a video stream, which ends with its track', async
         const mandatory = { chromeMediaSource: 'desktop', chromeMediaSourceId, maxFrameRate: 30, maxWidth: 500 };
         const constraints = { audio: false, video: { mandatory } } as unknown as MediaStreamConstraints;
         const stream = await navigator.mediaDevices.getUserMedia(constraints);
+        const { width, height } = stream.getVideoTracks()[0]!.getSettings();
         const video = Object.assign(document.createElement('video'), { srcObject: stream, muted: true });
         await video.play();
         const context = new OffscreenCanvas(1, 1).getContext('2d')!;
@@ -57,14 +58,19 @@ test('a page gets a display as a video stream, which ends with its track', async
         const refusal = await navigator.mediaDevices
           .getUserMedia(wrong as unknown as MediaStreamConstraints)
           .catch(({ message }: Error) => message);
-        return { size: [video.videoWidth, video.videoHeight], pixel, refusal };
+        return { size: [video.videoWidth, video.videoHeight], settings: [width, height], pixel, refusal };
       },
       source!.id,
     );
     window.destroy();
     return { ...frame, displayId: source!.display_id, thumbnail: source!.thumbnail.getSize() };
   });
-  expect(result).toMatchObject({ size: [500, 300], displayId: '1', thumbnail: { width: 16, height: 10 } });
+  expect(result).toMatchObject({
+    size: [500, 300],
+    settings: [500, 300],
+    displayId: '1',
+    thumbnail: { width: 16, height: 10 },
+  });
   expect(result.refusal).toBe('There is nothing to capture under the id "screen:9:0".');
   for (const [index, value] of [0x20, 0x40, 0x60].entries()) {
     expect(Math.abs(result.pixel[index]! - value)).toBeLessThanOrEqual(6);

@@ -53,6 +53,11 @@ export async function openDesktopStream(mainProcess: MainProcess, request: Deskt
     end();
   };
 
+  // The generated track knows no size, unlike that of a real source.
+  let size = {};
+  const getSettings = track.getSettings.bind(track);
+  track.getSettings = () => ({ ...getSettings(), ...size });
+
   let isBusy = false;
   const firstPicture = new Promise<void>((resolve) => {
     receivers.set(streamId, async (jpeg) => {
@@ -61,6 +66,7 @@ export async function openDesktopStream(mainProcess: MainProcess, request: Deskt
       isBusy = true;
       const timestamp = performance.now() * MICROSECONDS;
       const bitmap = await createImageBitmap(new Blob([jpeg], { type: 'image/jpeg' }));
+      size = { width: bitmap.width, height: bitmap.height };
       await writer.write(new VideoFrame(bitmap, { timestamp })).catch(end);
       bitmap.close();
       isBusy = false;

@@ -8,6 +8,17 @@ import { stopRecording } from './stop-recording';
 const fail = (message: string) => () => {
   throw new Error(message);
 };
+const display = {
+  id: 1,
+  x: 0,
+  y: 0,
+  width: 1280,
+  height: 800,
+  scaleFactor: 1,
+  internal: true,
+  primary: true,
+  label: '',
+};
 const area = { x: 100, y: 50, width: 640, height: 360 };
 
 /** Lets the requests of one step be answered. */
@@ -110,6 +121,24 @@ test('when the recorder of the system fails, the page records from then on, with
   await handleRecord(dock);
   expect(main.callsOf('sckStart')).toHaveLength(1);
   expect(dock.state).toMatchObject({ view: 'controls', startErrorMessage: expect.stringContaining('macOS 15') });
+});
+
+test('the page, too, records an area where its display lies', async () => {
+  provideStreams();
+  const answers = {
+    sckStart: fail('Broken.'),
+    getDisplays: () => [
+      { ...display, width: 1600, height: 1000 },
+      { ...display, id: 2 },
+    ],
+  };
+  const { dock, main } = openRecordingDock({ captureMode: 'area' }, answers);
+  dock.fields.activeAreaRect = area;
+  await handleRecord(dock);
+  expect(main.callsOf('getPrimaryScreenSourceId')).toEqual([[2]]);
+  // Half of the width and 0.45 of the height of a picture with 320 × 180 pixels.
+  const [track] = dock.fields.screenRecorder!.stream.getVideoTracks();
+  expect(track!.getSettings()).toMatchObject({ width: 160, height: 81 });
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import type { DisplayRectangle } from '#contracts/geometry';
+import type { DisplayRectangle, Size } from '#contracts/geometry';
 import { stopTracks } from '#page-services/stop-tracks';
 import { HiddenVideo } from './hidden-video';
 
@@ -39,11 +39,16 @@ export interface CroppedStream {
   cleanUp: () => void;
 }
 
-/** Cuts an area of the page's own display out of that display's stream. */
-export function cropDisplayStream(source: MediaStream, area: DisplayRectangle, frameRate: number): CroppedStream {
+/** Cuts an area out of the stream of its display, whose size is given in points. */
+export function cropDisplayStream(
+  source: MediaStream,
+  area: DisplayRectangle,
+  display: Size,
+  frameRate: number,
+): CroppedStream {
   const { width = 1920, height = 1080 } = source.getVideoTracks()[0]?.getSettings() ?? {};
-  const scaleX = width / window.screen.width;
-  const scaleY = height / window.screen.height;
+  const scaleX = width / display.width;
+  const scaleY = height / display.height;
   const [x, y] = [Math.round(area.x * scaleX), Math.round(area.y * scaleY)];
   const canvas = document.createElement('canvas');
   canvas.width = Math.round(area.width * scaleX);

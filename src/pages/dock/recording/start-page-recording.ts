@@ -1,3 +1,4 @@
+import type { Size } from '#contracts/geometry';
 import type { RecordingResolution } from '#contracts/preferences';
 import { getPageBridge } from '#page-services/page-bridge';
 import { stopTracks } from '#page-services/stop-tracks';
@@ -18,12 +19,18 @@ const RESOLUTION_LONG_EDGE: Record<RecordingResolution, number> = {
   '4k': 3840,
 };
 
-async function findSource({ sourceId, windowId }: RecordingStartRequest): Promise<string> {
+async function findSource({ sourceId, windowId, displayId }: RecordingStartRequest): Promise<string> {
   if (sourceId !== null) return sourceId;
   if (windowId !== undefined) throw new Error('MediaRecorder fallback requires a desktop capture source.');
-  const primary = await getPageBridge().getPrimaryScreenSourceId();
-  if (primary === null) throw new Error('Unable to match the primary display to a screen capture source.');
-  return primary;
+  const source = await getPageBridge().getPrimaryScreenSourceId(displayId);
+  if (source !== null) return source;
+  const display = displayId === undefined ? 'primary' : 'chosen';
+  throw new Error(`Unable to match the ${display} display to a screen capture source.`);
+}
+
+async function getDisplaySize({ displayId }: RecordingStartRequest): Promise<Size> {
+  const displays = await getPageBridge().getDisplays();
+  return displays.find(({ id }) => id === displayId) ?? window.screen;
 }
 
 async function openStream({ state, fields }: Dock, request: RecordingStartRequest): Promise<MediaStream> {
@@ -36,6 +43,7 @@ async function openStream({ state, fields }: Dock, request: RecordingStartReques
   const { stream, cleanUp } = cropDisplayStream(
     await openDesktopCaptureStream(sourceId, { frameRate }),
     cropRect,
+    await getDisplaySize(request),
     frameRate,
   );
   fields.cleanUpCrop = cleanUp;
