@@ -118,6 +118,24 @@ test.each([
   expect(await request('annotation:stop')).toBeNull();
 });
 
+test('strokes that could not be written are there for the next stop, until they are discarded', async () => {
+  const folder = process.env.TMPDIR!;
+  for (const [ending, strokes] of [
+    ['annotation:pause', 1],
+    ['annotation:terminate', 0],
+  ] as const) {
+    await start();
+    drawStroke('a');
+    vi.stubEnv('TMPDIR', '/dev/null');
+    await expect(request('annotation:stop')).rejects.toThrow('ENOTDIR');
+    vi.stubEnv('TMPDIR', folder);
+    await request(ending);
+    const filePath = (await request('annotation:stop')) as string | null;
+    expect(filePath ? JSON.parse(await readFile(filePath, 'utf8')).strokes : []).toHaveLength(strokes);
+    expect(await request('annotation:stop')).toBeNull();
+  }
+});
+
 function trustedPage(): BrowserWindow {
   const window = new BrowserWindow();
   markTrustedWindow(window as never, 'app');

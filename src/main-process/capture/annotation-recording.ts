@@ -25,6 +25,8 @@ interface AnnotationSession {
 }
 
 let activeAnnotationSession: AnnotationSession | null = null;
+/** Of a stop whose file couldn't be written, for the next one. */
+let unsavedDocument: AnnotationDocument | null = null;
 
 const getAnnotationTimestamp = ({ clock }: AnnotationSession): RecordingTimeMs => Math.max(0, clock.now());
 
@@ -80,18 +82,17 @@ function pauseAnnotationRecording(wallClock?: number): void {
 function terminateAnnotationRecording(): void {
   const session = activeAnnotationSession;
   activeAnnotationSession = null;
+  unsavedDocument = null;
   session?.watcher?.kill();
   sendDrawTargetBounds();
 }
 
-/** Gives the path of the file; null when nothing was drawn. */
-async function saveAnnotationRecording(): Promise<string | null> {
-  const session = activeAnnotationSession;
-  if (!session) return null;
+/** Null when nothing was drawn. */
+function finishDocument(session: AnnotationSession): AnnotationDocument | null {
   session.strokes.fadeOpen(getAnnotationTimestamp(session));
   terminateAnnotationRecording();
   if (session.strokes.drawn.length === 0) return null;
-  const document: AnnotationDocument = {
+  return {
     version: 1,
     coordinateSpace: 'video-normalized',
     brush: DEFAULT_ANNOTATION_BRUSH,
@@ -99,7 +100,19 @@ async function saveAnnotationRecording(): Promise<string | null> {
     sourceHeight: session.window.first?.height ?? null,
     strokes: session.strokes.drawn,
   };
-  return saveRecordingData('annotation', JSON.stringify(document));
+}
+
+/** Gives the path of the file; null when nothing was drawn. After a failure, as on a full disk, it can be tried again. */
+async function saveAnnotationRecording(): Promise<string | null> {
+  const document = activeAnnotationSession ? finishDocument(activeAnnotationSession) : unsavedDocument;
+  unsavedDocument = null;
+  if (!document) return null;
+  try {
+    return await saveRecordingData('annotation', JSON.stringify(document));
+  } catch (error) {
+    if (!activeAnnotationSession) unsavedDocument = document;
+    throw error;
+  }
 }
 
 /** The pen in fractions of the recorded window as it is now; null outside it. */

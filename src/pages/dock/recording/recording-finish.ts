@@ -111,9 +111,7 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
       async (): Promise<Film> => (screenRecorder ? savePageRecording(dock, screenRecorder) : stopNativeRecording(dock)),
     ),
     saveCamera: untilDone(async () => cameraRecorder && saveCamera(dock, cameraRecorder)),
-    saveAnnotations: untilDone(async () =>
-      isRecordingAnnotations ? bridge.stopAnnotationRecording().catch(() => null) : null,
-    ),
+    saveAnnotations: untilDone(async () => (isRecordingAnnotations ? bridge.stopAnnotationRecording() : null)),
     saveCursor: untilDone(async () => {
       await endTrack();
       return bridge.saveCursorData(JSON.stringify(describeCursorTrack(dock)));
@@ -130,11 +128,11 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
     },
   };
 
-  for (const step of [finish.saveScreen, finish.saveCursor, finish.saveCamera]) step().catch(() => {});
+  const steps = [finish.saveScreen, finish.saveCursor, finish.saveCamera, finish.saveAnnotations];
+  for (const step of steps) step().catch(() => {});
   for (const closing of [bridge.closeAreaOverlay(), bridge.closeWindowSelect(), bridge.closeDrawOverlay()]) {
     void quietly(closing);
   }
-  void finish.saveAnnotations();
   void quietly(bridge.hideDesktopIcons(false));
   dock.update({ isDrawing: false, recordingBackend: 'idle' });
   return finish;

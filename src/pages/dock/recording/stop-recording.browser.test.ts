@@ -66,6 +66,26 @@ test.each(['sckStop', 'saveCursorData', 'openEditorWindow'] as const)(
   },
 );
 
+test('strokes that a full disk has refused are saved with the cursor, once there is room', async () => {
+  const full = fail('ENOSPC: no space left on device, write');
+  const { dock, main, openedRecordings } = openRecordingDock(
+    {},
+    { saveCursorData: full, stopAnnotationRecording: full },
+  );
+  await handleRecord(dock);
+  dock.fields.isRecordingAnnotations = true;
+  await stopRecording(dock);
+  expect(openedRecordings()).toEqual([]);
+
+  Object.assign(main.answers, {
+    saveCursorData: () => '/tmp/cursor.json',
+    stopAnnotationRecording: () => '/tmp/strokes.json',
+  });
+  dock.state.recordingNotice!.actions!.at(-1)!.run();
+  await vi.waitFor(() => expect(openedRecordings()).toHaveLength(1));
+  expect(openedRecordings()[0]).toMatchObject({ cursorPath: '/tmp/cursor.json', annotationPath: '/tmp/strokes.json' });
+});
+
 test('a recording is worth more than its cursor', async () => {
   const { dock, openedRecordings } = openRecordingDock({}, { saveCursorData: fail('The disk is full.') });
   await handleRecord(dock);

@@ -20,6 +20,13 @@ async function saveCursor(finish: RecordingFinish): Promise<string | null> {
   });
 }
 
+/** On a full disk the cursor has failed too. Once there is room for it, there is room for the strokes. */
+const saveAnnotations = (finish: RecordingFinish) =>
+  finish.saveAnnotations().catch((error) => {
+    console.error('[recording] The recording stays without its strokes:', error);
+    return null;
+  });
+
 async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<RecordingHandoff> {
   const { backend } = finish;
   const { hasMicAudio, ...facts } = finish.facts;
@@ -27,8 +34,9 @@ async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<Record
   // What is wrong with the film matters more.
   cursorSaved.catch(() => {});
   const { videoPath, videoPaths } = await finish.saveScreen();
-  const [cameraPath, annotationPath] = await Promise.all([finish.saveCamera(), finish.saveAnnotations()]);
+  const cameraPath = await finish.saveCamera();
   const cursorPath = await cursorSaved;
+  const annotationPath = await saveAnnotations(finish);
   const handoff: RecordingHandoff = {
     videoPath,
     ...(videoPaths && { videoPaths }),
