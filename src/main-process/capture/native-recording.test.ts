@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, unlinkSync } from 'node:fs';
+import { readdirSync, readFileSync, unlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appWindows } from '../app-state';
@@ -244,7 +244,9 @@ test('a recorder that was killed says so, and the stop gives what it has written
   await request('sck:pause');
   await untilIdle();
   expect(events).toEqual([expect.objectContaining({ status: 'error', error: 'recorder-ended' })]);
-  expect((await request('sck:stop')).videoPaths).toContain(outputPath);
+  // It had just begun with a third part, which no editor could open.
+  writeFileSync(outputPath.replace('.mp4', '-seg2.mp4'), '');
+  expect((await request('sck:stop')).videoPaths).toEqual([outputPath.replace('.mp4', '-seg1.mp4'), outputPath]);
 });
 
 test.each([

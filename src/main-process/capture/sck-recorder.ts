@@ -1,4 +1,5 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import { stat } from 'node:fs/promises';
 import { isJsonObject } from '#contracts/json';
 import {
   type NativeRecordingConfig,
@@ -222,6 +223,18 @@ function requestStop(run: Run): Promise<NativeRecordingResult> {
   });
 }
 
+/**
+ * The parts that a recorder without a successful stop has left. One that dies as it begins a part leaves an empty file,
+ * with which no editor could open the others.
+ */
+async function listParts({ outputPath }: Run): Promise<string[]> {
+  const files = await listRecordingFiles(outputPath);
+  const sizes = await Promise.all(files.map(async (file) => (await stat(file)).size));
+  const written = files.filter((_, index) => sizes[index]! > 0);
+  // The encoder of the first part may still have pictures to write.
+  return written.length > 0 ? written : files;
+}
+
 /** Gives the finished recording. Without a running recorder, it gives what an earlier failure has left. */
 export async function stopSCKRecording(): Promise<NativeRecordingResult> {
   if (current) {
@@ -229,7 +242,7 @@ export async function stopSCKRecording(): Promise<NativeRecordingResult> {
     return current.stopOutcome;
   }
   const run = unfinished;
-  const segmentPaths = run ? await listRecordingFiles(run.outputPath) : [];
+  const segmentPaths = run ? await listParts(run) : [];
   if (!run || segmentPaths.length === 0) throw new Error(NO_NATIVE_RECORDING);
   unfinished = null;
   run.isSettled = true;
