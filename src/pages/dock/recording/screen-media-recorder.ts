@@ -15,10 +15,10 @@ const RECORDER_MIME_CANDIDATES = [
   'video/webm',
 ];
 /**
- * How often the recording is written to disk: as much is lost when the page dies. The browser writes whole groups of
- * pictures, so each must begin this soon after the last one.
+ * How often the recording is written to disk. The browser writes whole groups of pictures, each with the slice after its
+ * end, so about twice as much is lost when the page dies.
  */
-const SLICE_MS = 1000;
+const SLICE_MS = 500;
 
 const LEAST_BITS_PER_SECOND = 12_000_000;
 /** For 1920 × 1080 pixels at 30 pictures a second. */
