@@ -33,6 +33,8 @@ await road(
     const card = await lumarek.window('/capture-preview');
     await card.waitUntilShown();
     machine.keep('desktop.png', await lumarek.picture());
+    // The next one is taken with the card in view, and doesn't show it.
+    assert.ok(difference(await takePixels({ mode: 'full-screen' }), grabPixels(machine, SCREEN)) < 0.001);
 
     const area = { x: 700, y: 60, width: 640, height: 480 };
     assert.ok(difference(await takePixels({ mode: 'area', rect: area }), grabPixels(machine, area)) < 0.001);
@@ -61,10 +63,10 @@ await road(
 
     const pair = await Promise.all([take({ mode: 'full-screen' }), take({ mode: 'full-screen' })]);
     const files = readdirSync(path.dirname(screenPath));
-    assert.equal(files.length, 7);
+    assert.equal(files.length, 8);
     assert.ok(pair.every((filePath) => files.includes(path.basename(filePath))));
     const recents = JSON.parse(readFileSync(path.join(machine.userData, 'receipts.json'), 'utf8'));
-    assert.equal(recents.length, 7);
+    assert.equal(recents.length, 8);
 
     await goOnFromCard(machine, take);
   },
