@@ -33,5 +33,9 @@ export async function runProgram(
   const running = execute(file, args, { ...options, ...(signal && { signal }), encoding: 'utf8' });
   // A program that ends without reading its input closes the pipe; its exit status tells whether that is a fault.
   running.child.stdin?.on('error', () => {}).end(input);
-  return running;
+  return running.catch((error) => {
+    // Pages show the message: what the program said of its failure tells more than the command that was run.
+    if (typeof error.code === 'number' && error.stderr.trim()) error.message = error.stderr.trim();
+    throw error;
+  });
 }

@@ -27,7 +27,7 @@ test('a failure says what went wrong', async () => {
   provideTool('grab', 'echo "no such display" >&2; exit 3');
   await expect(runTool('grab', [])).rejects.toMatchObject({
     code: 3,
-    message: expect.stringContaining('no such display'),
+    message: 'no such display',
   });
   expect(() => runToolSync('grab', [], { timeoutMs: 5000 })).toThrow('no such display');
   await expect(runTool('lumarek-no-such-tool', [])).rejects.toThrow('ENOENT');

@@ -98,6 +98,10 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
     writeFileSync(runningFile(), address, { mode: 0o600 });
     console.log(`Lumarek runs. Open it in a browser on this machine:\n\n  ${address}\n`);
     await application.ended;
+    const { exitCode, signalCode } = application.process;
+    if (signalCode ?? exitCode) {
+      throw new Error(`Lumarek has ended with ${signalCode ?? `code ${exitCode}`}.\n\n${application.output().trim()}`);
+    }
   } finally {
     rmSync(runningFile(), { force: true });
     await screen.close();
