@@ -42,8 +42,8 @@ await road(
     await drawFromMiddle(moved);
     machine.keep('strokes.png', await lumarek.picture());
 
-    const annotationPath = await dock.request('stopAnnotationRecording');
     const { videoPath, positions } = await recorder.stop();
+    const annotationPath = await dock.request('stopAnnotationRecording');
     const { x, y } = positions.at(-1)!;
     assert.ok(Math.abs(x - 0.75) < 0.01 && Math.abs(y - 0.5) < 0.01, `The cursor is at ${x}, ${y} of the window.`);
     const { strokes } = JSON.parse(readFileSync(String(annotationPath), 'utf8')) as AnnotationDocument;

@@ -58,12 +58,10 @@ export class CursorTracker {
     ];
   }
 
-  /** A film of a window shows it wherever it goes. While it is off the screen, it counts as where it was last. */
-  #followRecordedWindow(): void {
+  /** A film of a window shows it wherever it goes. */
+  #getRecordedArea(): Rectangle {
     const { recordedWindowBounds } = services.annotationRecording;
-    if (!recordedWindowBounds || !hasArea(recordedWindowBounds)) return;
-    this.#area = recordedWindowBounds;
-    this.#marksOutside = true;
+    return recordedWindowBounds && hasArea(recordedWindowBounds) ? recordedWindowBounds : this.#area;
   }
 
   #takeSample(): void {
@@ -76,10 +74,10 @@ export class CursorTracker {
     const timestamp = this.#clock.now();
     // After a pause that was heard late, the dock has samples from beyond its beginning.
     if (this.#clock.isPaused || timestamp <= this.#sentUntil) return;
-    this.#followRecordedWindow();
     const cursor = screen.getCursorScreenPoint();
-    const x = (cursor.x - this.#area.x) / this.#area.width;
-    const y = (cursor.y - this.#area.y) / this.#area.height;
+    const area = this.#getRecordedArea();
+    const x = (cursor.x - area.x) / area.width;
+    const y = (cursor.y - area.y) / area.height;
     const isOutside = x < 0 || x > 1 || y < 0 || y > 1;
     this.#pending.push({
       x: clampToUnit(x),
