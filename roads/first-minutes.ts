@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { type ChildProcess, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
@@ -21,7 +21,7 @@ const environmentOf = (machine: Machine) => ({
   XDG_CONFIG_HOME: '',
 });
 
-function npmStart(machine: Machine): { process: ChildProcess; address: () => Promise<string> } {
+function npmStart(machine: Machine) {
   const start = spawn('npm', ['start', '--', '--port=0'], {
     cwd: projectFolder(),
     env: environmentOf(machine),
@@ -42,7 +42,9 @@ function npmStart(machine: Machine): { process: ChildProcess; address: () => Pro
       },
       START_LIMIT_MS,
     );
-  return { process: start, address };
+  const exit = once(start, 'exit');
+  const succeeded = async () => assert.deepEqual(await exit, [0, null], output);
+  return { address, succeeded };
 }
 
 async function openInBrowser(machine: Machine, address: string): Promise<Page> {
@@ -84,11 +86,11 @@ await road('first-minutes', async (machine) => {
 
   const second = npmStart(machine);
   assert.equal(await second.address(), address);
-  assert.deepEqual(await once(second.process, 'exit'), [0, null]);
+  await second.succeeded();
 
   await page.locator('::-p-text(Lumarek Dev)').click();
   await page.locator('::-p-text(Quit Lumarek Dev)').click();
-  assert.deepEqual(await once(start.process, 'exit'), [0, null]);
+  await start.succeeded();
   await page.browser().close();
   await until('every process to end', () => machine.processes().length === 0 || undefined);
 });
