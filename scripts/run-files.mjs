@@ -6,13 +6,16 @@ const root = path.resolve(import.meta.dirname, '..');
 
 const CLEAN_UP_MS = 15_000;
 
-/** The names of the TypeScript programs in a folder; fails for one that isn't there. */
+/** The names of the TypeScript programs in a folder; ends this one when a wanted name isn't there. */
 export function namesIn(folder, wanted) {
   const names = readdirSync(path.join(root, folder))
     .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'))
     .map((file) => path.basename(file, '.ts'));
   const unknown = wanted.find((name) => !names.includes(name));
-  if (unknown) throw new Error(`There is no "${folder}/${unknown}.ts". There are: ${names.join(', ')}.`);
+  if (unknown) {
+    console.error(`There is no "${folder}/${unknown}.ts". There are: ${names.join(', ')}.`);
+    process.exit(1);
+  }
   return wanted.length > 0 ? wanted : names;
 }
 

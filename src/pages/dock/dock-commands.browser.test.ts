@@ -110,7 +110,7 @@ test('a preset is selected for whatever the controls are for, and no waiting are
   expect(asked()).toHaveLength(before);
 });
 
-test('the status menu records the only display at once, and lets the person pick one of several', async () => {
+test('the status menu records the only display at once, under the person’s eyes, and lets the person pick one of several', async () => {
   const { dock, main } = openRecordingDock({ view: 'picker', selectedMicId: 'mic' });
   const second = { ...display, id: 2, x: 1600 };
   main.answers.getDisplays = () => [display, second];
@@ -123,6 +123,7 @@ test('the status menu records the only display at once, and lets the person pick
   expect(main.callsOf('sckStart')).toEqual([
     [{ type: 'display', displayId: 1, fps: 60, resolution: '1080p', microphoneDeviceId: 'mic' }],
   ]);
+  expect(main.callsOf('showDock')).toHaveLength(1);
 });
 
 test.each<DockShortcutCommand>(['open-picker-dock', 'record-window', 'capture-area-select'])(

@@ -49,7 +49,8 @@ async function recordDisplay(dock: Dock, isCurrent?: () => boolean): Promise<voi
   const displays = await getPageBridge().getDisplays();
   if (isCurrent?.() === false) return;
   if (displays.length > 1) await openDisplayPicker(dock, isCurrent);
-  else await beginRecordingOrCountdown(dock, describeRecordingStart(dock));
+  // The status menu hides the dock, but a recording must be seen, and stopped.
+  else await beginRecordingOrCountdown(dock, { ...describeRecordingStart(dock), restoreDockAfterSelection: true });
 }
 
 /** Outside the application the browser itself asks what to record, and nothing is kept. */
