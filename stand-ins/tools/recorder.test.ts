@@ -192,11 +192,9 @@ test('an area is cut out in points, and a window is followed until it closes', a
   await bench.pointer('windowsize', window.id, 300, 200);
   await wait(300);
   await bench.pointer('windowclose', window.id);
-  await wait(300);
-  // Nothing more comes, and the dock still wants its answers.
-  recorder.tell('pause');
-  await recorder.hear('paused');
-  const film = await playFilm((await recorder.stop()).path!);
+  expect(await recorder.hear('error')).toMatchObject({ error: 'window-closed' });
+  if (recorder.program.exitCode === null) await once(recorder.program, 'exit');
+  const film = await playFilm(recorder.outputPath);
   expect(film).toMatchObject({ width: window.width & ~1, height: window.height & ~1 });
   expect(film.seconds).toBeGreaterThan(0.3);
   expect(film.frames.every(isBlue)).toBe(true);

@@ -17,8 +17,7 @@ class Recording {
   private readonly takes: Take[] = [];
   private isEnding = false;
   private isPaused = false;
-  /** The recorded window has closed: nothing more comes, and what there is waits for the stop. */
-  private isOver = false;
+  private isStopAsked = false;
   private isDiscarded = false;
 
   private readonly layer: WindowLayer | null;
@@ -54,7 +53,7 @@ class Recording {
     take.on('resumed', (wallClock) => print({ status: 'resumed', wallClock }));
     take.once('ended', (wallClock) => {
       if (this.isPaused) print({ status: 'paused', wallClock });
-      else this.isOver = !this.isEnding;
+      else if (!this.isEnding) void this.finish();
     });
     void take.written.then((failure) => failure && this.fail(failure));
   }
@@ -62,28 +61,35 @@ class Recording {
   pause(): void {
     if (this.isEnding || this.isPaused) return;
     this.isPaused = true;
-    if (this.isOver) print({ status: 'paused' });
-    else this.take.tell(this.system.recordsSegments ? 'stop' : 'pause');
+    this.take.tell(this.system.recordsSegments ? 'stop' : 'pause');
   }
 
   resume(): void {
     if (this.isEnding || !this.isPaused) return;
     this.isPaused = false;
-    if (this.isOver) print({ status: 'resumed' });
-    else if (this.system.recordsSegments) this.beginTake((wallClock) => print({ status: 'resumed', wallClock }));
+    if (this.system.recordsSegments) this.beginTake((wallClock) => print({ status: 'resumed', wallClock }));
+    else if (this.take.hasEnded) void this.finish();
     else this.take.tell('resume');
   }
 
-  async stop(): Promise<void> {
+  stop(): void {
+    this.isStopAsked = true;
     if (this.isEnding) return;
-    this.isEnding = true;
     this.isPaused = false;
     this.take.tell('stop');
+    void this.finish();
+  }
+
+  /** Unless it was stopped, the recorded window has closed. Whoever goes on talking to it must hear of that. */
+  private async finish(): Promise<void> {
+    this.isEnding = true;
     const failures = await Promise.all(this.takes.map(({ written }) => written));
     if (failures.some(Boolean)) return;
     await Promise.all(this.takes.map(({ filePath, film }) => finishFilm(filePath, film)));
     const duration = this.takes.reduce((sum, { seconds }) => sum + seconds, 0);
-    print({ status: 'stopped', ...this.files(), duration, backend: BACKEND });
+    const files = this.files();
+    if (!this.isStopAsked) end(new RecorderError('window-closed', 'The recorded window was closed.'));
+    print({ status: 'stopped', ...files, duration, backend: BACKEND });
     process.exit();
   }
 
@@ -109,7 +115,7 @@ class Recording {
   }
 }
 
-function end(error: Error): void {
+function end(error: Error): never {
   const { message } = error;
   const isFull = /no space left/i.test(message);
   if (isFull) print({ status: 'error', error: 'disk-full', message: 'The disk is full, so the recording has ended.' });
@@ -118,7 +124,7 @@ function end(error: Error): void {
 }
 
 process.on('uncaughtException', end);
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => void recording.stop());
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => recording.stop());
 process.stdout.on('error', () => {});
 
 const config: RecorderConfig = JSON.parse(process.argv[2] ?? '');
@@ -129,8 +135,8 @@ createInterface({ input: process.stdin })
   .on('line', (command) => {
     if (command === 'pause') recording.pause();
     if (command === 'resume') recording.resume();
-    if (command === 'stop') void recording.stop();
+    if (command === 'stop') recording.stop();
     if (command === 'discard') void recording.discard();
   })
   // The application has gone: its recording must not go with it.
-  .on('close', () => void recording.stop());
+  .on('close', () => recording.stop());
