@@ -57,6 +57,8 @@ export interface DesktopMenuItem {
   accelerator: string | null;
   isEnabled: boolean;
   isChecked: boolean;
+  /** The system adds the open windows to its submenu. */
+  listsWindows: boolean;
   submenu: DesktopMenuItem[];
 }
 

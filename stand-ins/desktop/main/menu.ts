@@ -48,6 +48,7 @@ export class MenuItem {
       accelerator: this.accelerator ?? null,
       isEnabled: this.enabled,
       isChecked: this.checked,
+      listsWindows: this.role?.toLowerCase() === 'window',
       submenu: this.submenu?.describe() ?? [],
     };
   }

@@ -1,20 +1,26 @@
 import { Menu } from '@base-ui/react/menu';
 import { Check, ChevronRight } from 'lucide-react';
-import { createContext, useContext } from 'react';
+import { createContext, type ReactNode, useContext } from 'react';
 import type { DesktopMenuItem } from '../../desktop-records';
 import { acceleratorLabel } from './accelerator';
 
 /** Popups are laid into the scaled desktop, not into the browser's page. */
 export const PopupLayer = createContext<HTMLElement | null>(null);
 
+/** The open windows, for the menu that lists them. */
+export const WindowList = createContext<ReactNode>(null);
+
 interface MenuPopupProps {
   items: readonly DesktopMenuItem[];
   onClick: (itemId: number) => void;
+  /** Comes after the items. */
+  children?: ReactNode;
   side?: 'bottom' | 'right';
   sideOffset?: number;
 }
 
 function MenuItem({ item, onClick }: { item: DesktopMenuItem; onClick: (itemId: number) => void }) {
+  const windows = useContext(WindowList);
   if (item.type === 'separator') return <Menu.Separator className="menu-separator" />;
   if (item.type === 'submenu') {
     return (
@@ -24,7 +30,9 @@ function MenuItem({ item, onClick }: { item: DesktopMenuItem; onClick: (itemId: 
           {item.label}
           <ChevronRight className="menu-arrow" size={13} />
         </Menu.SubmenuTrigger>
-        <MenuPopup items={item.submenu} onClick={onClick} side="right" sideOffset={-2} />
+        <MenuPopup items={item.submenu} onClick={onClick} side="right" sideOffset={-2}>
+          {item.listsWindows && windows}
+        </MenuPopup>
       </Menu.SubmenuRoot>
     );
   }
@@ -37,7 +45,7 @@ function MenuItem({ item, onClick }: { item: DesktopMenuItem; onClick: (itemId: 
   );
 }
 
-export function MenuPopup({ items, onClick, side = 'bottom', sideOffset = 0 }: MenuPopupProps) {
+export function MenuPopup({ items, onClick, children, side = 'bottom', sideOffset = 0 }: MenuPopupProps) {
   const layer = useContext(PopupLayer);
   return (
     <Menu.Portal container={layer}>
@@ -54,6 +62,7 @@ export function MenuPopup({ items, onClick, side = 'bottom', sideOffset = 0 }: M
           {items.map((item) => (
             <MenuItem key={item.id} item={item} onClick={onClick} />
           ))}
+          {children}
         </Menu.Popup>
       </Menu.Positioner>
     </Menu.Portal>

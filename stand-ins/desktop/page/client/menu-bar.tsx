@@ -1,9 +1,10 @@
 import { Menu } from '@base-ui/react/menu';
 import { Menubar } from '@base-ui/react/menubar';
+import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { DesktopDisplay, DesktopState, DesktopTray } from '../../desktop-records';
 import type { DesktopConnection } from '../desktop-connection';
-import { MenuPopup } from './desktop-menu';
+import { MenuPopup, WindowList } from './desktop-menu';
 
 const clockFormat = new Intl.DateTimeFormat(undefined, {
   weekday: 'short',
@@ -31,6 +32,22 @@ function TrayIcon({ tray }: { tray: DesktopTray }) {
   );
 }
 
+function OpenWindows({ connection, state }: { connection: DesktopConnection; state: DesktopState }) {
+  const windows = state.windows.filter(({ isShown, buttonsAt }) => isShown && buttonsAt);
+  if (windows.length === 0) return null;
+  return (
+    <>
+      <Menu.Separator className="menu-separator" />
+      {windows.map(({ id, title, isFocused }) => (
+        <Menu.Item key={id} className="menu-item" onClick={() => void connection.call('focusWindow', id)}>
+          <span className="menu-mark">{isFocused && <Check size={13} strokeWidth={2.5} />}</span>
+          {title}
+        </Menu.Item>
+      ))}
+    </>
+  );
+}
+
 interface MenuBarProps {
   connection: DesktopConnection;
   state: DesktopState;
@@ -45,12 +62,14 @@ export function MenuBar({ connection, state, display }: MenuBarProps) {
       className="menu-bar"
       style={{ left: bounds.x, top: bounds.y, width: bounds.width, height: workArea.y - bounds.y }}
     >
-      {state.applicationMenu.map((item) => (
-        <Menu.Root key={item.id} disabled={!item.isEnabled}>
-          <Menu.Trigger className="menu-title">{item.label}</Menu.Trigger>
-          <MenuPopup items={item.submenu} onClick={clickItem} />
-        </Menu.Root>
-      ))}
+      <WindowList value={<OpenWindows connection={connection} state={state} />}>
+        {state.applicationMenu.map((item) => (
+          <Menu.Root key={item.id} disabled={!item.isEnabled}>
+            <Menu.Trigger className="menu-title">{item.label}</Menu.Trigger>
+            <MenuPopup items={item.submenu} onClick={clickItem} />
+          </Menu.Root>
+        ))}
+      </WindowList>
       <span className="menu-bar-space" />
       {state.trays.map((tray) => (
         <Menu.Root key={tray.id}>
