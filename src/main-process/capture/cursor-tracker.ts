@@ -58,10 +58,17 @@ export class CursorTracker {
     ];
   }
 
-  /** A film of a window shows it wherever it goes. */
-  #getRecordedArea(): Rectangle {
-    const { recordedWindowBounds } = services.annotationRecording;
-    return recordedWindowBounds && hasArea(recordedWindowBounds) ? recordedWindowBounds : this.#area;
+  /**
+   * What the film shows, in global points. A film of a window shows it wherever it goes, in the middle and as large as
+   * it fits once the window has another size than at first.
+   */
+  #getFilmedArea(): Rectangle {
+    const { recordedWindowBounds: window } = services.annotationRecording;
+    if (!window || !hasArea(window)) return this.#area;
+    const scale = Math.min(this.#area.width / window.width, this.#area.height / window.height);
+    const [width, height] = [this.#area.width / scale, this.#area.height / scale];
+    const [x, y] = [window.x + (window.width - width) / 2, window.y + (window.height - height) / 2];
+    return { x, y, width, height };
   }
 
   #takeSample(): void {
@@ -75,7 +82,7 @@ export class CursorTracker {
     // After a pause that was heard late, the dock has samples from beyond its beginning.
     if (this.#clock.isPaused || timestamp <= this.#sentUntil) return;
     const cursor = screen.getCursorScreenPoint();
-    const area = this.#getRecordedArea();
+    const area = this.#getFilmedArea();
     const x = (cursor.x - area.x) / area.width;
     const y = (cursor.y - area.y) / area.height;
     const isOutside = x < 0 || x > 1 || y < 0 || y > 1;

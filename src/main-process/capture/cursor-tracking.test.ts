@@ -78,13 +78,22 @@ test.each([
   expect(point!.outsideBounds).toBe(outsideBounds);
 });
 
-test('the cursor keeps its place in a recorded window that moves', async () => {
+test('the cursor keeps its place in the film of a window that moves and gets another size', async () => {
   await start(area);
   const moved = { ...area, x: 1100, y: 250 };
   const cases: [Rectangle | null, { x: number; y: number }][] = [
     [area, { x: 300, y: 150 }],
     [moved, { x: 1300, y: 350 }],
     [moved, { x: 300, y: 350 }],
+    // As high as the film is wide: half of the film's width is black.
+    [
+      { x: 0, y: 0, width: 800, height: 800 },
+      { x: 400, y: 200 },
+    ],
+    [
+      { x: 0, y: 0, width: 800, height: 800 },
+      { x: 800, y: 800 },
+    ],
     // The end of the strokes is the end of this, not of the track.
     [null, { x: 300, y: 150 }],
   ];
@@ -95,7 +104,7 @@ test('the cursor keeps its place in a recorded window that moves', async () => {
   }
   const places = (await stop()).map(({ x, y, outsideBounds = false }) => [x, y, outsideBounds]);
   const inside = [0.25, 0.25, false];
-  expect(places).toEqual([inside, inside, [0, 0.25, true], inside]);
+  expect(places).toEqual([inside, inside, [0, 0.25, true], [0.5, 0.25, false], [0.75, 1, false], inside]);
 });
 
 test('a pause leaves no gap, and a second one changes nothing', async () => {
