@@ -27,17 +27,22 @@ export function toScreenPixels({ x, y, width, height }: Rectangle): Rectangle {
 }
 
 async function describeWindow(windowId: number): Promise<CaptureSource> {
-  const { stdout } = await run('xwininfo', ['-id', String(windowId)]);
+  const [{ stdout }, frame] = await Promise.all([
+    run('xwininfo', ['-id', String(windowId)]),
+    run('xprop', ['-id', String(windowId), '-notype', '_NET_FRAME_EXTENTS']),
+  ]);
+  // With its title bar: that is what a person sees as the window, and what its bounds are elsewhere.
+  const [left = 0, right = 0, top = 0, bottom = 0] = (frame.stdout.match(/\d+/g) ?? []).map(Number);
   const figure = (name: string) => Number(stdout.match(new RegExp(`${name}:\\s+(-?\\d+)`))?.[1]);
   return {
     id: `window:${windowId}:0`,
     name: stdout.match(/Window id: \S+ "(.*)"/)?.[1] ?? '',
     displayId: '',
     bounds: {
-      x: figure('Absolute upper-left X'),
-      y: figure('Absolute upper-left Y'),
-      width: figure('Width'),
-      height: figure('Height'),
+      x: figure('Absolute upper-left X') - left,
+      y: figure('Absolute upper-left Y') - top,
+      width: figure('Width') + left + right,
+      height: figure('Height') + top + bottom,
     },
   };
 }
