@@ -17,12 +17,14 @@ test.each([
   ['authorization: Basic dXNlcjpwYXNz', 'authorization: Basic <redacted>'],
   ['sent bearer ab.c-d= twice', 'sent Bearer <redacted> twice'],
   ['Cookie: sid=a=b; theme=dark; id=7\nnext', 'Cookie: <redacted>\nnext'],
+  ['cookie: sid=a; Bearer ab.c-d', 'cookie: <redacted> <redacted>'],
   // Web addresses.
   ['HTTP://u:p@host.io:80/a?b=c#d)', 'https://host.io/<redacted>)'],
   ['GET https://host.io/a?access_token=k&b=c failed', 'GET https://host.io/<redacted> failed'],
   ['https://host.io?key=k https://host.io#k', 'https://host.io/<redacted> https://host.io/<redacted>'],
   ['https://user:pa!ss@host.io', 'https://host.io/<redacted>'],
   ['http://localhost:3000 (https://host.io)', 'http://localhost:3000 (https://host.io)'],
+  ['["https://a.io","https://b.io/file?signature=k"]', '["https://a.io","https://b.io/<redacted>'],
   // Local paths.
   ['at f (file:///Applications/My App.app/x.js)', 'at f (file://<local-path>)'],
   ['at g (/Users/ann/My Work/x.js:12:7)', 'at g (<local-path>:12:7)'],

@@ -9,7 +9,9 @@ const quotedSecret = new RegExp(`(${secretName}["']?\\s*[=:]\\s*${scheme})(["'])
 const unquotedSecret = new RegExp(`(${secretName}\\s*[=:]\\s*${scheme})[^\\s,;)}\\]]+`, 'gi');
 const furtherCookies = /(cookie\s*[=:]\s*<redacted>)(?:;[ \t]*[^\s,;)}\]]+)+/gi;
 const bearerToken = /\bbearer\s+[a-z0-9._~+/=-]+/gi;
-const webAddress = /https?:\/\/([^\s/?#@]+@)?([^\s/?#:]+)(?::\d+)?(\/[^\s?#)]*)?(\?[^\s#)]*)?(#[^\s)]*)?/gi;
+/** A host ends where the next address of a list begins: without its scheme, that one would pass unseen. */
+const webAddress =
+  /https?:\/\/([^\s/?#@]+@)?([^\s/?#:]+?)(?=[\s/?#:]|https?:\/\/|$)(?::\d+)?(\/[^\s?#)]*)?(\?[^\s#)]*)?(#[^\s)]*)?/gi;
 const fileAddress = /file:\/\/\/[^\r\n)\]}]*/gi;
 const localPath = /(?:\/Users\/|\/home\/|[A-Za-z]:\\)[^\r\n:()[\]{}]*/g;
 
@@ -21,8 +23,8 @@ export function redactExceptionText(text: string, maxLength: number): string {
   const withoutSecrets = text
     .replace(quotedSecret, '$1$2<redacted>$2')
     .replace(unquotedSecret, '$1<redacted>')
-    .replace(furtherCookies, '$1')
     .replace(bearerToken, 'Bearer <redacted>')
+    .replace(furtherCookies, '$1')
     .replace(webAddress, (address, user, host, path, query, fragment) =>
       user || path || query || fragment ? `https://${host}/<redacted>` : address,
     )
