@@ -142,6 +142,8 @@ export interface ShellService {
   bootAuthenticatedApp(): void;
   /** To be called when the user keeps an editor open: everything that the quit has stopped starts again. */
   cancelQuit(): void;
+  /** To be called when an editor has closed during a quit: closes the windows that were opened meanwhile. */
+  continueQuit(): void;
   buildApplicationMenu(): void;
   /** Creates the status icon if there is none, and gives it a fresh menu. */
   createStatusMenu(): void;

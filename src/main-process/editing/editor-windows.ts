@@ -124,6 +124,7 @@ export function openEditorWindow(kind: EditorKind, { isShownByPage, handleClosed
     if (!ends.has(window)) services.editorRecovery.endSession(pageId, end);
     forgetEditor(kind, window);
     handleClosed(end);
+    if (appState.isAppQuitting) services.shell.continueQuit();
   });
   return window;
 }

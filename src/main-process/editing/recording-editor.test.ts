@@ -25,7 +25,7 @@ providePartialServices({
     closeWindowSelectionOverlay: note('close window picker'),
     closeDisplaySelectionOverlay: note('close display picker'),
   },
-  shell: { ensureDockIcon: () => {} },
+  shell: { continueQuit: () => {}, ensureDockIcon: () => {} },
 });
 
 const at = (name: string) => path.join(folder, name);

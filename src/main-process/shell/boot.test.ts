@@ -3,12 +3,13 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/preferences';
 import { appState, appWindows } from '../app-state';
-import { app, autoUpdater, BrowserWindow, globalShortcut } from '../testing/electron-double';
+import { openEditorWindow } from '../editing/editor-windows';
+import { app, autoUpdater, BrowserWindow, globalShortcut, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { bootAuthenticatedApp } from './boot';
 import { crashReportStore } from './crash-reports';
-import { cancelQuit, installQuitHandlers } from './quit';
+import { cancelQuit, continueQuit, installQuitHandlers } from './quit';
 import type { UpdateClientListeners } from './update-client';
 
 /** What happened, in order. */
@@ -47,7 +48,11 @@ providePartialServices({
     },
   },
   desktopIcons: { restoreBeforeQuit: note('show the icons') },
-  editorRecovery: { closeAllActiveCleanlySync: note('close recovery'), getLatestSummary: () => null },
+  editorRecovery: {
+    closeAllActiveCleanlySync: note('close recovery'),
+    endSession: () => false,
+    getLatestSummary: () => null,
+  },
   globalShortcuts: { registerDockGlobalShortcuts: () => void globalShortcut.register('Alt+Shift+1', () => {}) },
   permissions: { getPermissionStatuses: () => permissions, createPermissionsWindow: note('open onboarding') },
   recordingsFolder: { cleanupRecordingsDir: async () => note('sweep recordings')() },
@@ -59,6 +64,7 @@ providePartialServices({
     },
   },
   shell: {
+    continueQuit,
     isFullyAuthorized: () => true,
     createStatusMenu: () => {
       throw new Error('Unable to load the Lumarek menu bar icon');
@@ -158,6 +164,22 @@ test('a quit goes on once the last editor has closed, and then marks the clean e
   expect(events).toEqual(['finish the recording', 'mark the clean exit', 'close recovery']);
 });
 
+test.each([
+  ['closes with it in a quit', true],
+  ['stays at any other time', false],
+])('a window that opens while an editor asks the user %s', async (_case, isQuitting) => {
+  const editor = openEditorWindow('recording', { isShownByPage: false, handleClosed: () => {} });
+  const page = (editor as unknown as BrowserWindow).webContents;
+  if (isQuitting) app.emit('before-quit');
+  editor.close();
+  const library = new BrowserWindow();
+
+  const token = page.sent.find(([channel]) => channel === 'editor:close-request')?.[1];
+  ipcMain.message(page, 'editor:close-decision', { token, confirmed: true });
+  await vi.waitFor(() => expect(editor.isDestroyed()).toBe(true));
+  expect(library.isDestroyed()).toBe(isQuitting);
+});
+
 test('a restart for an update counts as a quit while the windows close, and is left to the updater', () => {
   app.asked.length = 0;
   autoUpdater.emit('before-quit-for-update');
@@ -172,11 +194,11 @@ test('a restart for an update counts as a quit while the windows close, and is l
 });
 
 test.each([
-  ['nobody knows what recovery needs', false, null],
-  ['an editor plays one of them', true, new BrowserWindow()],
-])('a quit sweeps no recordings while %s', (_case, areRecoveryLeasesKnown, editor) => {
+  ['nobody knows what recovery needs', false, false],
+  ['an editor plays one of them', true, true],
+])('a quit sweeps no recordings while %s', (_case, areRecoveryLeasesKnown, isEditorOpen) => {
   appState.areRecoveryLeasesKnown = areRecoveryLeasesKnown;
-  appWindows.recordingEditor = editor as never;
+  appWindows.recordingEditor = isEditorOpen ? (new BrowserWindow() as never) : null;
   app.emit('before-quit');
   expect(events).not.toContain('sweep recordings');
   appWindows.recordingEditor = null;

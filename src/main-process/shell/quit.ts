@@ -1,4 +1,4 @@
-import { app, autoUpdater, globalShortcut } from 'electron';
+import { app, autoUpdater, BrowserWindow, globalShortcut } from 'electron';
 import { appState } from '../app-state';
 import { isMac } from '../platform';
 import { services } from '../services';
@@ -57,6 +57,14 @@ export function cancelQuit(): void {
     'follow the updater': pushUpdateStatusToDock,
     'register the shortcuts': () => services.globalShortcuts.registerDockGlobalShortcuts(),
   });
+}
+
+/**
+ * The quit goes on when the last window has closed. One that was opened while an editor asked the user would hold it
+ * up for good, and leave an application without shortcuts.
+ */
+export function continueQuit(): void {
+  for (const window of BrowserWindow.getAllWindows()) if (!window.isDestroyed()) window.close();
 }
 
 /** Every window has closed, so the quit can't be called off any more. The process ends right after this. */

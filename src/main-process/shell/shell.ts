@@ -4,13 +4,14 @@ import { buildApplicationMenu } from './application-menu';
 import { isFullyAuthorized } from './authorization';
 import { bootAuthenticatedApp } from './boot';
 import { ensureDockIcon, reinforceDockIcon } from './dock-icon';
-import { cancelQuit } from './quit';
+import { cancelQuit, continueQuit } from './quit';
 import { createStatusMenu, removeStatusMenu } from './status-menu';
 
 export const shell: ShellService = {
   isFullyAuthorized,
   bootAuthenticatedApp,
   cancelQuit,
+  continueQuit,
   buildApplicationMenu,
   createStatusMenu,
   removeStatusMenu,
