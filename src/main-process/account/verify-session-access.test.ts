@@ -69,6 +69,7 @@ test.each<[string, string, Answer, string, string]>([
   ['a locked account', ACCESS, [200, { status: 'locked' }], 'locked', 'does not have permission yet'],
   ['an unknown status', ACCESS, [200, { status: 'new' }], 'unavailable', 'unexpected response'],
   ['no record', ACCESS, [200, null], 'unavailable', 'unexpected response'],
+  ['a connection that breaks later', ACCESS, [0, null], 'unavailable', 'Could not verify account permissions'],
   ['a failing procedure', ACCESS, [401, { message: 'no' }], 'unavailable', 'Could not verify account permissions'],
 ])('%s', async (_, call, answer, reason, message) => {
   answers[call] = answer;

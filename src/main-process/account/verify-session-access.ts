@@ -77,8 +77,8 @@ async function askBackend(access_token: string, refresh_token: string): Promise<
     );
   }
 
-  const access = await call('POST', `/rest/v1/rpc/${ACCOUNT_ACCESS_PROCEDURE}`);
-  if (!access.isOk) {
+  const access = await call('POST', `/rest/v1/rpc/${ACCOUNT_ACCESS_PROCEDURE}`).catch(() => null);
+  if (!access?.isOk) {
     return failure('unavailable', 'Could not verify account permissions; keeping the current session and retrying.');
   }
   const { status } = access.answer;
