@@ -121,6 +121,17 @@ test('drawing that is switched on again during the fade gets a fresh overlay', a
   expect(dock.webContents.sent).toEqual([]);
 });
 
+test('drawing that is switched off before its page is ready leaves no overlay in the way', async () => {
+  await request('open-draw-overlay');
+  const loading = overlay();
+  await request('finish-draw-overlay');
+  expect(loading.isDestroyed()).toBe(true);
+  expect(dock.webContents.sent).toEqual([['draw-closed']]);
+  await request('prepare-draw-overlay');
+  makeReady();
+  expect([overlay().isVisible(), mouse()]).toEqual([false, false]);
+});
+
 test('one click or scroll at a time reaches the application below, for the overlay alone', async () => {
   vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
   const resources = temporaryFolder();

@@ -108,7 +108,8 @@ function closeDrawOverlayWindow(): void {
 /** Lets the strokes fade. The page then asks for the overlay to be closed. */
 function finishDrawing(): void {
   const overlay = getOverlay();
-  if (!overlay) {
+  // A page that still loads would not hear it, and would take the mouse once it is ready.
+  if (!overlay || phase === 'loading') {
     closeDrawOverlayWindow();
     return;
   }
