@@ -77,6 +77,7 @@ test('a key that another application owns is told, and the others work', async (
   globalShortcuts.registerDockGlobalShortcuts();
   expect(await request('global-shortcut:get-status')).toEqual({ style: 'option', blocked: ['Alt+Shift+2'] });
   expect(globalShortcut.registered.size).toBe(11);
+  expect(console.warn).toHaveBeenCalledWith('[shortcuts] No accelerator variant registered for area-preset-1: Alt+1.');
 });
 
 const all = ['Command+Shift+3', 'Command+Shift+4', 'Command+Shift+5'];
@@ -94,6 +95,14 @@ test.each([
 
   setStyle('option');
   expect(await request('global-shortcut:get-status')).toEqual({ style: 'option', blocked: [] });
+});
+
+test('conflicts that are read late say nothing about the other style', async () => {
+  provideSettings({});
+  setStyle('command');
+  const status = request('global-shortcut:recheck');
+  setStyle('option');
+  expect(await status).toEqual({ style: 'option', blocked: [] });
 });
 
 test('the system opens its settings of the keyboard', async () => {

@@ -29,11 +29,12 @@ function register(accelerator: string, command: DockShortcutCommand): boolean {
     );
     if (isRegistered) registeredAccelerators.add(accelerator);
     else console.warn(`[shortcuts] Failed to register ${accelerator} for ${command}.`);
-    return isRegistered;
   } catch (error) {
     console.warn(`[shortcuts] Invalid accelerator ${accelerator} for ${command}:`, error);
-    return false;
   }
+  if (registeredAccelerators.has(accelerator)) return true;
+  console.warn(`[shortcuts] No accelerator variant registered for ${command}: ${accelerator}.`);
+  return false;
 }
 
 /** Registers the dock's shortcuts afresh; before the sign-in and the onboarding there are none. */
@@ -56,10 +57,12 @@ async function refreshSystemScreenshotConflicts(): Promise<void> {
   systemScreenshotConflicts = isCommandStyle ? await readSystemScreenshotConflicts() : [];
 }
 
-const getGlobalShortcutStatus = (): GlobalShortcutStatus => ({
-  style: appState.preferences.globalShortcutStyle,
-  blocked: [...new Set([...blockedAccelerators, ...systemScreenshotConflicts])],
-});
+function getGlobalShortcutStatus(): GlobalShortcutStatus {
+  const style = appState.preferences.globalShortcutStyle;
+  // The style may have changed while they were read.
+  const conflicts = style === 'command' ? systemScreenshotConflicts : [];
+  return { style, blocked: [...new Set([...blockedAccelerators, ...conflicts])] };
+}
 
 function broadcastGlobalShortcutStatus(): void {
   sendToAllWindows('global-shortcut:status-updated', getGlobalShortcutStatus());
