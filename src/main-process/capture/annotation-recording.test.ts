@@ -99,6 +99,19 @@ test('strokes are kept in fractions of the recorded window as it moves', async (
   expect(watcher.kill).toHaveBeenCalledOnce();
 });
 
+test('a window that gets another shape lies in the middle of its film, and so do its strokes', async () => {
+  await start();
+  wait(1000);
+  moveWindow({ ...frame, width: 800 });
+  send('start', pen('a', 100, 200));
+  send('point', pen('a', 900, 500));
+  send('point', pen('a', 500, 501));
+  expect((await save()).strokes[0].points).toMatchObject([
+    { x: 0, y: 0.25 },
+    { x: 1, y: 0.75 },
+  ]);
+});
+
 test.each([
   ['begins outside the window', () => send('start', pen('a', 501, 350))],
   ['has no id', () => send('start', { screenX: 300, screenY: 350 })],

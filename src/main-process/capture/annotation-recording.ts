@@ -10,6 +10,8 @@ import { services } from '../services';
 import type { AnnotationRecordingService, BoundsWatcher, RecorderEvent } from '../services/recording';
 import { registerIpc, registerIpcEvent, sendToPage } from '../shell/register-ipc';
 import { isSenderOf } from '../shell/sender-windows';
+import { getFilmedArea } from './filmed-area';
+import { hasArea } from './read-rectangle';
 import { RecordedWindowTrack } from './recorded-window-track';
 import { RecordingClock } from './recording-clock';
 import { saveRecordingData } from './recordings-folder';
@@ -115,15 +117,18 @@ async function saveAnnotationRecording(): Promise<string | null> {
   }
 }
 
-/** The pen in fractions of the recorded window as it is now; null outside it. */
+/** The pen in fractions of the film; null outside the recorded window. */
 function mapPen({ screenX, screenY }: Record<string, unknown>, session: AnnotationSession): AnnotationPoint | null {
   const timestamp = getAnnotationTimestamp(session);
-  const bounds = session.window.latest && session.window.at(timestamp);
-  if (!bounds || !Number.isFinite(screenX) || !Number.isFinite(screenY)) return null;
-  const x = (Number(screenX) - bounds.x) / bounds.width;
-  const y = (Number(screenY) - bounds.y) / bounds.height;
-  const isInside = x >= 0 && x <= 1 && y >= 0 && y <= 1;
-  return isInside ? { x, y, timestamp } : null;
+  const { latest, first } = session.window;
+  const bounds = latest && session.window.at(timestamp);
+  if (!bounds || !first || !hasArea(bounds) || !Number.isFinite(screenX) || !Number.isFinite(screenY)) return null;
+  const placeIn = ({ x, y, width, height }: Rectangle) => ({
+    x: (Number(screenX) - x) / width,
+    y: (Number(screenY) - y) / height,
+  });
+  const isInside = Object.values(placeIn(bounds)).every((fraction) => fraction >= 0 && fraction <= 1);
+  return isInside ? { ...placeIn(hasArea(first) ? getFilmedArea(bounds, first) : bounds), timestamp } : null;
 }
 
 /** The session that an event of the draw overlay belongs to. Nothing is recorded during a pause. */

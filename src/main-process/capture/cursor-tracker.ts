@@ -6,6 +6,7 @@ import { services } from '../services';
 import type { RecorderEvent } from '../services/recording';
 import { sendToPage } from '../shell/register-ipc';
 import { startCursorTypeTracking, stopCursorTypeTracking } from './cursor-type-tracker';
+import { getFilmedArea } from './filmed-area';
 import { type ButtonState, startMouseButtonTracking, stopMouseButtonTracking } from './mouse-button-tracker';
 import { hasArea } from './read-rectangle';
 import { RecordingClock } from './recording-clock';
@@ -58,17 +59,10 @@ export class CursorTracker {
     ];
   }
 
-  /**
-   * What the film shows, in global points. A film of a window shows it wherever it goes, in the middle and as large as
-   * it fits once the window has another size than at first.
-   */
+  /** A film of a window shows it wherever it goes. */
   #getFilmedArea(): Rectangle {
     const { recordedWindowBounds: window } = services.annotationRecording;
-    if (!window || !hasArea(window)) return this.#area;
-    const scale = Math.min(this.#area.width / window.width, this.#area.height / window.height);
-    const [width, height] = [this.#area.width / scale, this.#area.height / scale];
-    const [x, y] = [window.x + (window.width - width) / 2, window.y + (window.height - height) / 2];
-    return { x, y, width, height };
+    return window && hasArea(window) ? getFilmedArea(window, this.#area) : this.#area;
   }
 
   #takeSample(): void {
