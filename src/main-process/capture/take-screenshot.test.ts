@@ -199,6 +199,20 @@ test.each([
   expect(events.slice(-2)).toEqual(['hide the icons', 'show the icons']);
 });
 
+test('a frozen picture that doesn’t come is not waited for', async () => {
+  screencapture(`[[ "$out" = *loupe* ]] && exec sleep 60; cp '${folder}/screen.png' "$out"`);
+  const { ended } = areaFreeze.beginAreaFreezeRequest({ generation: 1, traceId: 1, bounds: display });
+  expect(await takeFrozen()).toMatchObject({ ok: true });
+  expect(readLines('commands').at(-1)).toContain('-R 1450,20,100,50.5');
+  expect(await ended).toBeNull();
+}, 15_000);
+
+test('a folder that can’t be made leaves no selection lying over the screen', async () => {
+  appState.preferences.captureFolder = path.join(folder, 'screen.png', 'shots');
+  expect(await takeFrozen()).toEqual({ ok: false, error: expect.stringContaining('ENOTDIR') });
+  expect(events).toEqual(['hide the dock', 'park the selection', 'hide the picker', 'show the dock']);
+});
+
 test('a selection that opens meanwhile doesn’t take the frozen picture away', async () => {
   screencapture(`sleep 0.3; cp '${folder}/screen.png' "$out"`);
   areaFreeze.beginAreaFreezeRequest({ generation: 1, traceId: 1, bounds: display });

@@ -100,12 +100,13 @@ async function makeScreenshot(screenshot: Screenshot, freeze: AreaFreeze | null)
     throw new Error(SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE);
   }
   const frozen = freeze && (await waitForFreeze(freeze));
+  if (isDockVisible()) services.captureDock.hideDockWindow();
+  // Before anything that can fail: a selection that stayed would go on taking every click.
+  hideSelectionSurfaces();
   const folder = path.dirname(filePath);
   await mkdir(folder, { recursive: true });
   // The card, the editor and the library read and write the file.
   await registerManagedRoot(folder);
-  if (isDockVisible()) services.captureDock.hideDockWindow();
-  hideSelectionSurfaces();
   await announce(screenshot, await takePermittedPicture(screenshot, frozen));
 }
 
