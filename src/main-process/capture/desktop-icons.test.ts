@@ -5,7 +5,7 @@ import { app } from '../testing/electron-double';
 import { provideTool } from '../testing/provide-helper';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { desktopIcons } from './desktop-icons';
-import { buildDesktopIconsLaunchAgentPlist } from './desktop-icons-launch-agent';
+import { buildDesktopIconsLaunchAgentPlist, installDesktopIconsLaunchAgent } from './desktop-icons-launch-agent';
 
 let folder: string;
 const at = (name: string) => path.join(folder, name);
@@ -89,6 +89,14 @@ test('icons that can’t be shown again stay under the care of the next start', 
   desktopIcons.restoreAfterCrash();
   await vi.waitFor(() => expect(isNetInstalled()).toBe(false));
   expect([areShown(), commands()]).toEqual([true, ['CreateDesktop true', 'killall Finder']]);
+});
+
+test('a hiding that fails leaves the care of icons that a crash has left hidden', async () => {
+  installDesktopIconsLaunchAgent();
+  provideFinder({ defaults: 'exit 1' });
+  desktopIcons.restoreAfterCrash();
+  expect(await desktopIcons.setDesktopIconsHidden(true)).toBe(false);
+  expect(isNetInstalled()).toBe(true);
 });
 
 test('a quit waits until the icons are back, and does nothing when they are there', async () => {

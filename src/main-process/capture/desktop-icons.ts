@@ -38,6 +38,8 @@ async function showIcons(timeoutMs?: number): Promise<void> {
 }
 
 async function hideIcons(): Promise<void> {
+  // Icons that a crash has left hidden, and that the start could not show again.
+  const isRestoreOwed = isDesktopIconsFlagSet();
   // First, so that nothing can come between the hidden icons and what shows them again.
   installDesktopIconsLaunchAgent();
   let isSettingWritten = false;
@@ -49,7 +51,7 @@ async function hideIcons(): Promise<void> {
   } catch (error) {
     // The Finder would hide them at its next start. If this fails too, what was installed puts it right.
     if (isSettingWritten) await runTool(...writeSetting(true));
-    removeDesktopIconsLaunchAgent();
+    if (!isRestoreOwed) removeDesktopIconsLaunchAgent();
     throw error;
   }
 }
