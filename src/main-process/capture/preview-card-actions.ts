@@ -40,9 +40,10 @@ function registerAction(
   });
 }
 
-async function copyCapture({ filePath }: PreviewedCapture): Promise<void> {
-  writePngToClipboard(await readFile(await assertManagedReadPath(filePath, 'capturePreviewPath')));
-  closeCopiedPreview();
+async function copyCapture(capture: PreviewedCapture): Promise<void> {
+  writePngToClipboard(await readFile(await assertManagedReadPath(capture.filePath, 'capturePreviewPath')));
+  // The card may belong to the next screenshot by now.
+  if (getPreviewedCapture() === capture) closeCopiedPreview();
 }
 
 async function editCapture({ filePath, timestamp, mode, displayDimensions }: PreviewedCapture): Promise<void> {

@@ -18,8 +18,13 @@ let folder: string;
 let filePath: string;
 let editor: { opened: unknown[]; isFree: boolean };
 
+const areaSelection = { isAreaSelectionShown: false };
+const pickers = { isWindowPickerShown: false, isDisplayPickerShown: false };
+
 registerCapturePreview();
 providePartialServices({
+  areaSelection,
+  pickers,
   capturePreview,
   captureDock: { hideDockWindow: () => void editor.opened.push('dock hidden') },
   shell: { ensureDockIcon: () => {} },
@@ -41,6 +46,8 @@ beforeEach(async () => {
   writeFileSync(filePath, png);
   await registerManagedRoot(folder);
   editor = { opened: [], isFree: true };
+  areaSelection.isAreaSelectionShown = false;
+  Object.assign(pickers, { isWindowPickerShown: false, isDisplayPickerShown: false });
   app.asked.length = 0;
 });
 afterEach(() => {
@@ -158,6 +165,26 @@ test('copying says so for a second, and leaves the application in which the user
   expect([card().isVisible(), app.asked]).toEqual([true, []]);
   await passTime(1);
   expect([card().isVisible(), app.asked]).toEqual([false, [['hide']]]);
+});
+
+test.each([
+  ['an area', areaSelection, 'isAreaSelectionShown'],
+  ['a window', pickers, 'isWindowPickerShown'],
+  ['a display', pickers, 'isDisplayPickerShown'],
+])('the choice of %s that begins while the card says "Copied" stays on the screen', async (_what, service, flag) => {
+  await ask('capture-preview:copy', await showCapture());
+  Object.assign(service, { [flag]: true });
+  await passTime(1000);
+  expect([card().isVisible(), app.asked]).toEqual([false, []]);
+});
+
+test('a copy that ends late doesn’t close the card of the next screenshot', async () => {
+  const copying = ask('capture-preview:copy', await showCapture());
+  const next = showCapture();
+  expect(await copying).toEqual({ ok: true });
+  await next;
+  await passTime(4000);
+  expect([card().isVisible(), app.asked]).toEqual([true, []]);
 });
 
 test('a copy that fails keeps the card', async () => {

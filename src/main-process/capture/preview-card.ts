@@ -10,6 +10,7 @@ import type { CaptureMode, CapturePreviewPayload } from '#contracts/screenshot';
 import { appState, appWindows, isLiveWindow } from '../app-state';
 import { loadSharp } from '../load-sharp';
 import { isMac } from '../platform';
+import { services } from '../services';
 import type { CapturePreviewService } from '../services/screenshots';
 import { hasVisiblePrimaryAppWindow } from '../shell/dock-icon';
 import { sendToPage } from '../shell/register-ipc';
@@ -202,6 +203,12 @@ export function closeCopiedPreview(): void {
   closeAfter(COPIED_MS);
 }
 
+/** That can begin while the card says "Copied". Hiding the application would take its overlay along. */
+function isChoosingNextCapture(): boolean {
+  const { areaSelection, pickers } = services;
+  return areaSelection.isAreaSelectionShown || pickers.isWindowPickerShown || pickers.isDisplayPickerShown;
+}
+
 export function hideCapturePreviewWindow(): void {
   stopClosing();
   const card = getCard();
@@ -212,7 +219,7 @@ export function hideCapturePreviewWindow(): void {
   }
   capture = null;
   // The user goes on in the application where the picture will be pasted.
-  if (isCopied && isMac() && !hasVisiblePrimaryAppWindow()) app.hide();
+  if (isCopied && isMac() && !hasVisiblePrimaryAppWindow() && !isChoosingNextCapture()) app.hide();
   isCopied = false;
 }
 
