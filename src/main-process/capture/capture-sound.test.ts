@@ -85,6 +85,16 @@ test('each sound is heard only while the user wants it', async () => {
   await vi.waitFor(() => expect(readFileSync(`${folder}/played`, 'utf8')).toBe(`${tick}\n`));
 });
 
+test('a tick that can’t be kept is tried once, and the countdown goes on without it', async () => {
+  writeFileSync(path.join(folder, 'sounds'), 'in the way');
+  await playTick();
+  await playTick();
+  expect(vi.mocked(console.warn).mock.calls.map(([line]) => line)).toEqual([
+    '[recording] sound synthesis unavailable:',
+    ...Array(2).fill('[recording] failed to prepare sound:'),
+  ]);
+});
+
 test('where the sound can’t be kept, the system’s own is played', async () => {
   writeFileSync(path.join(folder, 'sounds'), 'in the way');
   playCaptureSound();

@@ -39,7 +39,14 @@ async function prepareCaptureSound(): Promise<string> {
   }
 }
 
-const prepareRecordingSound = () => prepareSound('lumarek-record-countdown-v3.wav', synthesizeCountdownTickSound);
+async function prepareRecordingSound(): Promise<string> {
+  try {
+    return await prepareSound('lumarek-record-countdown-v3.wav', synthesizeCountdownTickSound);
+  } catch (error) {
+    console.warn('[recording] sound synthesis unavailable:', error);
+    throw error;
+  }
+}
 
 /** Resolves once the sound has begun. Each is prepared once a run, also when that fails. */
 function createPlayer(logTag: string, name: string, prepare: () => Promise<string>): () => Promise<void> {
