@@ -59,7 +59,12 @@ await road(
     await desktop.until('the icons to come back', () => difference(withoutIcons, grabPixels(machine, ICONS)) > 0.02);
 
     const wallpaper = await dock.request('importCurrentDesktopWallpaper');
-    assert.ok(wallpaper.ok && existsSync(wallpaper.path), JSON.stringify(wallpaper));
+    assert.ok(wallpaper.ok, JSON.stringify(wallpaper));
+    const [imported, original] = await Promise.all([
+      readPicture(wallpaper.path),
+      readPicture(machine.screen.wallpaperPath!),
+    ]);
+    assert.equal(difference(imported.pixels, original.pixels), 0);
 
     const pair = await Promise.all([take({ mode: 'full-screen' }), take({ mode: 'full-screen' })]);
     const files = readdirSync(path.dirname(screenPath));
@@ -68,10 +73,35 @@ await road(
     const recents = JSON.parse(readFileSync(path.join(machine.userData, 'receipts.json'), 'utf8'));
     assert.equal(recents.length, 8);
 
+    const captureFolder = path.join(machine.home, 'Pictures', 'Screenshots');
+    await dock.request('updateAppPreferences', { captureFolder, copyCapturesToClipboard: true });
+    const placed = await take({ mode: 'area', rect });
+    assert.equal(path.dirname(placed), captureFolder);
+    await desktop.until('the copy', () => desktop.state.clipboard.image === readFileSync(placed, 'base64'));
+    await dock.request('updateAppPreferences', { copyCapturesToClipboard: false });
+
+    await dock.request('playRecordingSound');
+    await hearSounds(machine, { 'lumarek-shutter-v11.wav': 9, 'lumarek-record-countdown-v3.wav': 1 });
+
     await goOnFromCard(machine, take);
   },
   { withWindows: true },
 );
+
+/** Waits until the system's player has been given these files so often, and no others. */
+async function hearSounds(machine: Machine, timesOf: Record<string, number>): Promise<void> {
+  const folder = path.join(machine.userData, 'sounds');
+  const expected = Object.entries(timesOf).flatMap(([name, times]) => Array(times).fill(path.join(folder, name)));
+  const played = await until('the sounds', () => {
+    const lines = readFileSync(path.join(machine.system, 'played-sounds.txt'), 'utf8').trim().split('\n');
+    return lines.length >= expected.length ? lines : undefined;
+  });
+  assert.deepEqual(played.sort(), expected.sort());
+  for (const file of new Set(played)) {
+    const samples = runOnScreen(machine, 'ffmpeg', '-v', 'error', '-i', file, '-f', 's16le', '-');
+    assert.ok(samples.some(Boolean), `${file} is silent.`);
+  }
+}
 
 async function goOnFromCard(machine: Machine, take: (options: CaptureTakeOptions) => Promise<string>): Promise<void> {
   const lumarek = machine.launches[0]!;
