@@ -92,6 +92,16 @@ test('a link to a file that pages may write stays a link', async () => {
   expect(read('root/film.mp4')).toBe('new film');
 });
 
+test('a project cannot lay links where a file is written before it gets its name', async () => {
+  await request('file:write-binary', at('root/project.json'), bytes('first'));
+  const lastDraft = String(vi.mocked(writeFile).mock.lastCall?.[0]);
+  // What anybody would guess who knows the last name.
+  const nextDraft = lastDraft.replace(/\d+(?=\.tmp$)/, (number) => String(Number(number) + 1));
+  for (const draft of new Set([lastDraft, nextDraft])) symlinkSync(at('outside/secret'), draft);
+  await request('file:write-binary', at('root/project.json'), bytes('second'));
+  expect([read('root/project.json'), read('outside/secret')]).toEqual(['second', 'secret']);
+});
+
 test('who deletes a link keeps the file that it points to', async () => {
   symlinkSync('film.tmp', at('root/latest.tmp'));
   await request('file:delete-path', at('root/latest.tmp'));

@@ -1,13 +1,15 @@
+import { randomUUID } from 'node:crypto';
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { copyFile, mkdir, open, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 
-let lastWriteNumber = 0;
-
-/** Hidden, for it may lie in a folder of the user's. Only the start of a long name fits in: names end at 255 bytes. */
+/**
+ * Hidden, for it may lie in a folder of the user's. Random, or a project from someone else could hold a link of that
+ * name, and the write would follow it. Only the start of a long name fits in: names end at 255 bytes.
+ */
 function temporaryPathFor(filePath: string): string {
   const { dir, base } = path.parse(filePath);
-  return path.join(dir, `.${base.slice(0, 60)}.${process.pid}.${++lastWriteNumber}.tmp`);
+  return path.join(dir, `.${base.slice(0, 60)}.${randomUUID()}.tmp`);
 }
 
 /**
