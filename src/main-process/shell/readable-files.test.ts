@@ -62,6 +62,15 @@ test("a recent's own file is readable outside the roots, its neighbour is not", 
   expect(lookUps).toBe(0);
 });
 
+test("a way back through a link leads to the recent's file, not to another of its name", async () => {
+  mkdirSync(at('private/inner'), { recursive: true });
+  writeFileSync(at('private/film.mp4'), 'private');
+  symlinkSync(at('private/inner'), at('chosen/link'));
+  await expect(assertDashboardReceiptReadPath(`${home}/chosen/link/../film.mp4`, 'filePath')).resolves.toBe(
+    at('chosen/film.mp4'),
+  );
+});
+
 test('a file that pages may read is used in place, a video elsewhere is copied', async () => {
   await expect(copyIntoManagedTempIfNeeded(at('root/photo.jpg'), 'videoPath[0]')).resolves.toBe(at('root/photo.jpg'));
 

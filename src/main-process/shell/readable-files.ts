@@ -25,13 +25,15 @@ export async function assertManagedPngReadPath(value: unknown, label: string): P
 /** Admits the recents' own files too: they may lie in a folder that an earlier run was allowed to write to. */
 export async function assertDashboardReceiptReadPath(value: unknown, label: string): Promise<string> {
   const filePath = assertAbsolutePath(value, label);
+  // After a link, ".." leads elsewhere on disk than it does in the text.
+  const receiptPath = path.resolve(filePath);
   try {
     return await assertManagedReadPath(filePath, label);
   } catch (refusal) {
-    if (!services.receipts.ownsFile(path.resolve(filePath))) throw refusal;
+    if (!services.receipts.ownsFile(receiptPath)) throw refusal;
   }
   try {
-    return await realpath(filePath);
+    return await realpath(receiptPath);
   } catch (error) {
     // Listing drops the recents whose file is gone.
     services.receipts.list();
