@@ -1,5 +1,8 @@
 import assert from 'node:assert/strict';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { mediaUrlOf } from '../src/contracts/media-server';
 import type { RemoteWindow } from '../stand-ins/desktop/remote/remote-window';
@@ -15,8 +18,19 @@ app.once('browser-window-created', () => setImmediate(() => {
   void window.loadURL('http://localhost:' + process.env.PORT + '/404');
 }));`;
 
+/** A site of somebody else's. What it shows is closed to our pages, so only the site knows whether it was loaded. */
+async function openForeignSite(): Promise<{ origin: string; visits: unknown[] }> {
+  const visits: unknown[] = [];
+  const site = createServer(({ url }, response) => {
+    visits.push(url);
+    response.end();
+  });
+  await once(site.listen(0, '127.0.0.1'), 'listening');
+  return { origin: `http://127.0.0.1:${(site.address() as AddressInfo).port}`, visits };
+}
+
 /** Frames in a page: a blank one, one of the application's own pages and one of another origin. */
-const OPEN_FRAMES = `Promise.all(['about:blank', '/library', 'https://example.com/'].map(async (src) => {
+const OPEN_FRAMES = `(foreign) => Promise.all(['about:blank', '/library', foreign].map(async (src) => {
   const frame = Object.assign(document.createElement('iframe'), { src });
   const loaded = new Promise((resolve) => frame.addEventListener('load', resolve));
   document.body.append(frame);
@@ -131,7 +145,10 @@ await road('untrusted', async (machine) => {
   await assert.rejects(stranger.request('getAppPreferences'), /IPC call from untrusted sender/);
   await assert.rejects(dock.request('authGetRuntimeConfig'), /IPC call from disallowed app window/);
   const closed = { hasBridge: false, hasContent: false };
-  assert.deepEqual(await dock.evaluate(OPEN_FRAMES), [closed, closed, closed]);
+  const site = await openForeignSite();
+  assert.deepEqual(await dock.evaluate(`(${OPEN_FRAMES})('${site.origin}/frame')`), [closed, closed, closed]);
+  await dock.evaluate(`void window.open('${site.origin}/window')`);
+  await dock.evaluate(`void location.assign('${site.origin}/page')`);
 
   const root = path.join(machine.temporaryFolder, 'lumarek-recordings');
   const own = path.join(root, 'own.txt');
@@ -140,8 +157,8 @@ await road('untrusted', async (machine) => {
   writeFileSync(own, 'still mine');
 
   const server = await dock.request('getMediaServerOrigin');
-  const foreign = { headers: { Origin: 'https://example.com' } };
-  assert.equal((await fetch(mediaUrlOf(server, ways['a link']!), foreign)).status, 403);
+  assert.equal((await fetch(mediaUrlOf(server, own))).status, 200);
+  assert.equal((await fetch(mediaUrlOf(server, own), { headers: { Origin: site.origin } })).status, 403);
   for (const [way, file] of Object.entries(ways)) {
     const refusal = existsSync(file) ? 403 : 404;
     const statuses = await dock.evaluate(`Promise.all(
@@ -153,6 +170,7 @@ await road('untrusted', async (machine) => {
   await dock.request('openEditorWindow', JSON.stringify({ videoPath: path.join(root, 'film.mov') }));
   await (await lumarek.window('/')).waitUntilShown();
 
+  assert.deepEqual(site.visits, []);
   assert.deepEqual(readdirSync(folder), ['secret.png']);
   assert.ok(readFileSync(path.join(folder, 'secret.png')).includes(MARK));
   const copies = [machine.temporaryFolder, machine.home]
