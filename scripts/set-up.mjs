@@ -17,6 +17,7 @@ const SYSTEM_PROGRAMS = {
   ffmpeg: 'ffmpeg',
   xdotool: 'xdotool',
   xprop: 'x11-utils',
+  xmodmap: 'x11-xserver-utils',
   xterm: 'xterm',
   tesseract: 'tesseract-ocr',
   setfattr: 'attr',

@@ -10,7 +10,7 @@ export interface ScreenInput {
 
 const BUTTONS = { left: 1, middle: 2, right: 3 };
 const PIXELS_A_NOTCH = 100;
-/** A character that the display's keyboard lacks borrows a key, and programs need a moment to hear of that. */
+/** Where no key is free any more, a character borrows one, and programs need a moment to hear of that. */
 const BORROWED_KEY_MS = 20;
 
 const KEY_NAMES: Record<string, string> = {
@@ -40,6 +40,13 @@ function keyName(key: string): string | null {
 /** Shift is already in the character of a printing key. */
 const modifierNames = ({ control, alt, meta, shift }: Modifiers, isPrinting: boolean) =>
   [control && 'ctrl', alt && 'alt', meta && 'super', shift && !isPrinting && 'shift'].filter(Boolean);
+
+/**
+ * A character that the display's keyboard lacks gets a free key for good: a busy program would read a borrowed one only
+ * after it was given back. Only a new xdotool knows of that key.
+ */
+const typeOnOwnKey = (name: string, stroke: string) =>
+  `exec --sync sh -c "xmodmap -e 'keycode any = ${name} ${name}'; xdotool key --delay ${BORROWED_KEY_MS} ${stroke}"`;
 
 /** Mouse and keys for the programs on an X display. */
 export function screenInput({
@@ -76,8 +83,8 @@ export function screenInput({
     key({ type, key, modifiers = {} }) {
       const name = keyName(key);
       if (type !== 'down' || !name) return;
-      const delayMs = /^[\x20-\x7e]+$/.test(key) ? 0 : BORROWED_KEY_MS;
-      run(`key --delay ${delayMs} ${[...modifierNames(modifiers, key.length === 1), name].join('+')}`);
+      const stroke = [...modifierNames(modifiers, key.length === 1), name].join('+');
+      run(/^[\x20-\x7e]+$/.test(key) ? `key --delay 0 ${stroke}` : typeOnOwnKey(name, stroke));
     },
     close: () => xdotool.kill(),
   };

@@ -132,9 +132,14 @@ test('a person moves the windows of the captured screen, and types any character
   const input = screenInput(screen);
   const before = place();
   input.pointer({ type: 'down', x: 200, y: 110 });
-  for (let step = 1; step <= 5; step++) {
-    input.pointer({ type: 'move', x: 200 + 10 * step, y: 110 + 10 * step });
-  }
+  // The window manager takes the mouse over only after it has heard of the first move. No hand is done by then.
+  let step = 0;
+  const dragOn = () => {
+    step += 1;
+    input.pointer({ type: 'move', x: 210 + step, y: 120 });
+    return place();
+  };
+  await expect.poll(dragOn).not.toEqual(before);
   input.pointer({ type: 'up', x: 250, y: 160 });
   await expect.poll(place).toEqual({ x: before.x + 50, y: before.y + 50 });
 
