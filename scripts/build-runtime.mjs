@@ -19,7 +19,9 @@ export async function buildRuntime(folder) {
       ...shared,
       // One instance of each module for all entries: they are loaded into the same process.
       splitting: true,
-      entryPoints: ['run.ts', 'electron.ts', 'desktop-state.ts'].map((name) => path.join(source, name)),
+      entryPoints: ['run.ts', 'electron.ts', 'desktop-state.ts', 'programs/starter.ts'].map((name) =>
+        path.join(source, name),
+      ),
       platform: 'node',
       target: 'node20',
       format: 'esm',

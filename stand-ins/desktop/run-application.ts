@@ -8,6 +8,7 @@ import { describeProcess } from './describe-process';
 import { desktop } from './desktop-state';
 import { serveOwnDesktop } from './page/serve-own-desktop';
 import { PageServer } from './page-server/page-server';
+import { startProgramsApart } from './programs/start-programs-apart';
 import type { RunOptions } from './run-options';
 import { readApplicationPackage, setRuntime } from './runtime';
 
@@ -51,6 +52,7 @@ export async function runApplication(script: string, options: RunOptions, browse
   process.env.PORT = String(await pages.listen());
   process.env.LUMAREK_PLATFORM ??= 'darwin';
   describeProcess(applicationFolder, options);
+  startProgramsApart(path.join(path.dirname(script), 'programs/starter.js'));
   desktop.change('displays', options.displays);
   void browser.version.then(({ product }) => {
     // Known before the first page asks.

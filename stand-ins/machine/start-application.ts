@@ -48,9 +48,6 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
       cwd: options.home,
       env: {
         ...process.env,
-        // The C library would keep the memory of large pictures. To start a program holds a process up for longer the
-        // more memory it has, and it follows the mouse meanwhile.
-        MALLOC_MMAP_THRESHOLD_: '32768',
         HOME: options.home,
         TMPDIR: options.temporaryFolder,
         // Captures must not see the display that a person sits at, unless they ask for it.

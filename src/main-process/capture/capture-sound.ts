@@ -69,12 +69,9 @@ function createPlayer(logTag: string, name: string, prepare: () => Promise<strin
 const playShutter = createPlayer('capture', 'capture sound', prepareCaptureSound);
 const playTick = createPlayer('recording', 'sound', prepareRecordingSound);
 
-/**
- * Nothing waits for it. The player begins in a turn of its own, after any timer that is due: to start a program holds up
- * the event loop, which follows the mouse.
- */
+/** Nothing waits for it. */
 export function playCaptureSound(): void {
-  if (isMac() && appState.preferences.playCaptureSoundEffect) setTimeout(playShutter);
+  if (isMac() && appState.preferences.playCaptureSoundEffect) void playShutter();
 }
 
 async function playRecordingSound(): Promise<void> {
