@@ -109,6 +109,12 @@ test('several parts stay in order, and what makes no sense is left out', async (
   });
 });
 
+test('a recording opens without a camera film that is gone', async () => {
+  const videoPath = at('recordings/screen.mp4');
+  const opened = await normalize({ videoPath, cameraPath: at('recordings/gone.mp4') });
+  expect(opened).toMatchObject({ videoFilePath: videoPath, cameraFilePath: null });
+});
+
 test('a film from elsewhere is opened as a copy', async () => {
   const { videoFilePath } = await normalize({ videoPath: at('elsewhere/screen.mp4') });
   expect(path.dirname(videoFilePath)).toBe(at('tmp/lumarek-export-assets'));

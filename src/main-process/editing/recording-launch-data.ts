@@ -37,11 +37,10 @@ function listVideos({ videoPaths, videoPath, videoFilePaths, videoFilePath }: Pa
 }
 
 /** Null for a file that isn't there: the recording can be edited without it. */
-async function findDataFile(value: unknown, label: string): Promise<string | null> {
+async function findSideFile(value: unknown, label: string, admit = assertManagedReadPath): Promise<string | null> {
   if (!value) return null;
-  const filePath = assertAbsolutePath(value, label);
   try {
-    return await assertManagedReadPath(filePath, label);
+    return await admit(assertAbsolutePath(value, label), label);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
     throw error;
@@ -55,14 +54,14 @@ async function normalizeRecording(payload: Payload): Promise<string | null> {
     videos.map((video, index) => copyIntoManagedTempIfNeeded(video, `videoPath[${index}]`)),
   );
   const camera = payload.cameraPath ?? payload.cameraFilePath;
-  const cameraFilePath = camera ? await copyIntoManagedTempIfNeeded(camera, 'cameraPath') : null;
+  const cameraFilePath = await findSideFile(camera, 'cameraPath', copyIntoManagedTempIfNeeded);
   const offset = payload.cameraStartOffsetSeconds;
   const hasOffset = cameraFilePath !== null && typeof offset === 'number' && offset > 0 && offset < Infinity;
   return JSON.stringify({
     videoFilePath: videoFilePaths[0]!,
     videoFilePaths: videoFilePaths.length > 1 ? videoFilePaths : undefined,
-    cursorDataPath: await findDataFile(payload.cursorPath ?? payload.cursorDataPath, 'cursorPath'),
-    annotationDataPath: await findDataFile(payload.annotationPath ?? payload.annotationDataPath, 'annotationPath'),
+    cursorDataPath: await findSideFile(payload.cursorPath ?? payload.cursorDataPath, 'cursorPath'),
+    annotationDataPath: await findSideFile(payload.annotationPath ?? payload.annotationDataPath, 'annotationPath'),
     hasMicAudio: Boolean(payload.hasMicAudio),
     cameraFilePath,
     cameraStartOffsetSeconds: hasOffset ? offset : undefined,
