@@ -32,7 +32,7 @@ const RECORD_IN_PAGE = `(async () => {
   });
   recorder.stop();
   clearInterval(drawing);
-  const { filePath } = await pageBridge.recordingStreamFinish({ token });
+  const { filePath } = await pageBridge.recordingStreamFinish({ token, isCutShort: true });
   return { failure, filePath };
 })()`;
 

@@ -59,6 +59,8 @@ export interface RecordingStreamEnd {
   cursorData?: string;
   /** Camera: how long it really ran, without pauses. */
   wallDurationSeconds?: number;
+  /** The page has heard that a write failed, and wants what was written before it. */
+  isCutShort?: boolean;
 }
 
 export interface RecordedStream {

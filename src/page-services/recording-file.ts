@@ -38,7 +38,8 @@ export class RecordingFile {
   /** Gives the path of what could be written, which after a failure is the beginning. Rejects when that is nothing. */
   async finish(measured: Omit<RecordingStreamEnd, 'token'> = {}): Promise<string> {
     await this.written;
-    const { filePath } = await getPageBridge().recordingStreamFinish({ token: await this.token, ...measured });
+    const end = { token: await this.token, ...measured, ...(this.failure && { isCutShort: true }) };
+    const { filePath } = await getPageBridge().recordingStreamFinish(end);
     return filePath;
   }
 

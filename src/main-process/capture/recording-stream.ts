@@ -117,10 +117,11 @@ export async function appendRecordingStream(token: unknown, chunk: unknown, page
   await write;
 }
 
-/** Closes the file and gives it. After a write that failed, which the page has heard of, it holds what came before. */
+/** Closes the file and gives it. A write that has failed fails this too, unless the page knows; the file stays anyway. */
 export async function finishRecordingStream(
   token: unknown,
   page: WebContents,
+  isKnownToBeCutShort: boolean,
 ): Promise<{ filePath: string; kind: RecordingStreamKind }> {
   const stream = getStream(token, page);
   await closeStream(token as string, stream);
@@ -129,6 +130,10 @@ export async function finishRecordingStream(
   if (size === 0) {
     await rm(filePath, { force: true });
     throw failure ?? new Error('Recording stream finished without data');
+  }
+  if (failure && !isKnownToBeCutShort) {
+    console.log(`[recording] Kept the unfinished ${filePath}`);
+    throw failure;
   }
   return { filePath, kind };
 }

@@ -164,7 +164,7 @@ test('on a full disk every write fails from the first on, and what was written b
     request('append', token, bytes('three')),
   ]);
   expect(appended.map(({ status }) => status)).toEqual(['rejected', 'rejected']);
-  const { filePath } = await request('finish', { token });
+  const { filePath } = await request('finish', { token, isCutShort: true });
   expect(await readFile(filePath, 'utf8')).toBe('one');
 
   const empty = await request('begin', webm);
@@ -172,6 +172,15 @@ test('on a full disk every write fails from the first on, and what was written b
   await request('append', empty, bytes('one')).catch(() => {});
   await expect(request('finish', { token: empty })).rejects.toThrow('ENOSPC');
   expect(await files()).toEqual([path.basename(filePath)]);
+});
+
+test('a page that has missed a failed write is not told that its recording is whole, and the beginning stays', async () => {
+  const token = await request('begin', webm);
+  await request('append', token, bytes('one'));
+  await failNextWrite('ENOSPC');
+  request('append', token, bytes('two')).catch(() => {});
+  await expect(request('finish', { token })).rejects.toThrow('ENOSPC');
+  expect(await readFile(path.join(folder, (await files())[0]!), 'utf8')).toBe('one');
 });
 
 test('an aborted stream leaves nothing, unless the disk failed it', async () => {

@@ -45,8 +45,8 @@ export function registerRecordingStreams(): void {
   });
   registerIpc('recording-stream:append', ({ sender }, token, chunk) => appendRecordingStream(token, chunk, sender));
   registerIpc('recording-stream:finish', async ({ sender }, end) => {
-    const { token, cursorData, wallDurationSeconds } = isJsonObject(end) ? end : {};
-    const { filePath, kind } = await finishRecordingStream(token, sender);
+    const { token, cursorData, wallDurationSeconds, isCutShort } = isJsonObject(end) ? end : {};
+    const { filePath, kind } = await finishRecordingStream(token, sender, isCutShort === true);
     if (kind === 'screen') return addCursorData(filePath, cursorData);
     if (kind === 'camera') return matchWallClock(filePath, wallDurationSeconds);
     return asRecording(filePath);

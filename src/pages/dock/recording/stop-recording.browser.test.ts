@@ -111,7 +111,7 @@ test('a recorder that ends by itself hands over what there is, and the person he
 test("on a full disk the page's own recorder hands over what it has written", async () => {
   provideStreams();
   let writes = 0;
-  const { dock, openedRecordings } = openRecordingDock(
+  const { dock, main, openedRecordings } = openRecordingDock(
     { nativeRecorderEnabled: false },
     {
       recordingStreamAppend: () => {
@@ -122,6 +122,7 @@ test("on a full disk the page's own recorder hands over what it has written", as
   );
   await handleRecord(dock);
   await vi.waitFor(() => expect(dock.state.recordingNotice?.message).toMatch(/^The disk is full\. /), 10_000);
+  expect(main.callsOf('recordingStreamFinish')[0]![0].isCutShort).toBe(true);
   expect(openedRecordings()[0]).toMatchObject({ videoPath: '/tmp/screen.mp4' });
   expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle' });
 });
