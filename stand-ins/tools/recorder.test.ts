@@ -172,6 +172,22 @@ test('a machine that is too slow for its pictures still hears every command', as
   await recorder.stop();
 });
 
+test('a recording begins only when its encoder takes pictures, however long that needs to start', async () => {
+  const usual = bench.environment;
+  const slowTools = path.join(bench.folder, 'slow');
+  mkdirSync(slowTools);
+  const script = `#!/bin/sh\nsleep 2\nPATH='${usual.PATH}' exec ffmpeg "$@"\n`;
+  writeFileSync(path.join(slowTools, 'ffmpeg'), script, { mode: 0o755 });
+  bench.environment = { ...usual, PATH: `${slowTools}:${usual.PATH}` };
+  const recorder = new Recorder();
+  bench.environment = usual;
+  await recorder.hear('started');
+  await recorder.hear('firstSample');
+  await wait(1000);
+  const { frames } = await playFilm((await recorder.stop()).path!);
+  expect(frames.filter(({ seconds }) => seconds < 1).length).toBeGreaterThan(3);
+});
+
 test('an area is cut out in points, and a window is followed until it closes', async () => {
   await bench.paint(RED);
   const window = await bench.openWindow('Recorded', BLUE, '50x12+600+200');

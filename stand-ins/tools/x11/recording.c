@@ -8,6 +8,7 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/ioctl.h>
 #include <sys/time.h>
 #include <time.h>
 #include <unistd.h>
@@ -112,6 +113,12 @@ static void sendBlock(int track, double seconds, const void *content, size_t len
   send(content, length);
 }
 
+/* Until the encoder has read all that was sent, or has ended. One that still loads would miss the first pictures. */
+static void waitForEncoder(void) {
+  int unread;
+  while (ioctl(STDOUT_FILENO, TIOCOUTQ, &unread) == 0 && unread > 0) usleep(2000);
+}
+
 /* A tenth of a second of tone at each full second, so that sound and picture can be compared. */
 static void sendSound(int pitchHz, long from, long to) {
   int16_t samples[4096];
@@ -180,6 +187,7 @@ void record(Source source, int framesPerSecond, int pitchHz) {
   if (!picture.pixels || !last || !planes) fail("There is no memory for %d × %d pixels.", source.width, source.height);
   toPlanes(&picture, planes);
   sendHead(&source, framesPerSecond, pitchHz > 0);
+  waitForEncoder();
 
   double start = 0;
   long frame = 0, samplesSent = 0;
