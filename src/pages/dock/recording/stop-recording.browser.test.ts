@@ -143,13 +143,15 @@ test('the camera is filmed beside the screen, and written as it goes on', async 
   provideStreams();
   const { dock, main, openedRecordings } = openRecordingDock({ selectedCameraId: 'camera' });
   await handleRecord(dock);
-  main.push('sck:status', { status: 'firstSample', firstSampleWallClock: Date.now() });
+  const startedMs = Date.now();
+  main.push('sck:status', { status: 'firstSample', firstSampleWallClock: startedMs });
   await vi.waitFor(() => expect(main.callsOf('recordingStreamAppend').length).toBeGreaterThan(0), 5000);
+  const seconds = (Date.now() - startedMs) / 1000;
   await stopRecording(dock);
   const [handoff] = openedRecordings();
   expect(handoff.cameraPath).toBe('/tmp/camera.mp4');
   expect(handoff.cameraStartOffsetSeconds).toBeGreaterThanOrEqual(0);
-  expect(main.callsOf('recordingStreamFinish')[0]![0].wallDurationSeconds).toBeGreaterThan(0.5);
+  expect(main.callsOf('recordingStreamFinish')[0]![0].wallDurationSeconds).toBeGreaterThan(seconds / 2);
 });
 
 test.each([
