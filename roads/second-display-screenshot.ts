@@ -32,7 +32,6 @@ await road(
     assert.ok(pickers.every(({ record }) => !record.isShown));
     const { width, height, pixels } = await readPicture(screenshotsOnDisk(machine)[0]!);
     assert.deepEqual({ width, height }, { width: 1280, height: 800 });
-    // Only now: on a busy machine, the captured windows are still painted while the application starts.
     const shown = grabPixels(machine, { x: 1600, y: 0, width: 1280, height: 800 });
     assert.ok(difference(pixels, shown) < 0.001);
   },

@@ -1,4 +1,5 @@
 import { Machine, type MachineOptions } from './machine';
+import { untilWindowsArePainted } from './screen-pixels';
 
 /** What went wrong, as far as the machine can still tell. */
 async function keepEvidence(machines: Machine[]): Promise<void> {
@@ -36,6 +37,7 @@ export async function road(
   process.on('SIGINT', interrupt).on('SIGTERM', interrupt);
   let ok = true;
   try {
+    if (options.withWindows) await Promise.all(machines.map(untilWindowsArePainted));
     await drive(...machines);
   } catch (error) {
     ok = false;

@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { Transformer } from '@napi-rs/image';
 import type { Rectangle } from '../../src/contracts/geometry';
+import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { Machine } from './machine';
 
 const CHANNELS = 3;
@@ -29,4 +30,19 @@ export async function readPicture(file: string | Buffer) {
 export function difference(one: Uint8Array, other: Uint8Array): number {
   assert.equal(one.length, other.length);
   return one.reduce((count, value, index) => count + (value === other[index] ? 0 : 1), 0) / one.length;
+}
+
+/** Of the document on the captured screen. */
+const PAPER = Buffer.from('f4f1ea'.repeat(100), 'hex');
+
+/** On a busy machine the captured windows take longer to start than the application. */
+export async function untilWindowsArePainted(machine: Machine): Promise<void> {
+  const { width, height } = machine.screen;
+  let last: Buffer = Buffer.alloc(0);
+  const isAtRest = () => {
+    const before = last;
+    last = grabPixels(machine, { x: 0, y: 0, width, height });
+    return (last.includes(PAPER) && last.equals(before)) || undefined;
+  };
+  await until('the windows of the captured screen', isAtRest, 60_000);
 }
