@@ -65,7 +65,8 @@ export class Browser extends EventEmitter<BrowserEvents> {
     this.version = this.session.send('Browser.getVersion');
     this.version.catch(() => {});
     this.watchTargets();
-    this.spare = this.openWindow(FIRST_BOUNDS);
+    // Ordered at once, without a question before: the application loads now, and would be late to read the answer.
+    this.spare = this.openWindow(FIRST_BOUNDS, []);
     this.firstPage = this.spare.then(firstPageDrawn);
     this.firstPage.catch(() => {});
     this.toolBarMeasurement = this.spare.then((window) => this.measureToolBar(window));
@@ -96,7 +97,9 @@ export class Browser extends EventEmitter<BrowserEvents> {
       this.spare = null;
       return spare;
     }
-    const creation = Promise.allSettled([this.lastCreation, this.firstPage]).then(() => this.openWindow(bounds));
+    const creation = Promise.allSettled([this.lastCreation, this.firstPage]).then(async () =>
+      this.openWindow(bounds, await this.pageProcesses()),
+    );
     this.lastCreation = creation;
     return creation;
   }
@@ -168,8 +171,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
     throw new Error('The browser made a page without a process.');
   }
 
-  private async openWindow(bounds: Rectangle): Promise<BrowserWindowTarget> {
-    const before = await this.pageProcesses();
+  private async openWindow(bounds: Rectangle, before: number[]): Promise<BrowserWindowTarget> {
     const { targetId } = await this.session.send('Target.createTarget', {
       url: 'about:blank',
       newWindow: true,
