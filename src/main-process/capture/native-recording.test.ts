@@ -238,6 +238,14 @@ test.each([
   expect(recordings()).toHaveLength(2);
 });
 
+test('a page that dies as it asks for a recording leaves no recorder that nobody would stop', async () => {
+  provideRecorder();
+  const started = request('sck:start', config);
+  dock.webContents.emit('render-process-gone');
+  await started.catch(() => {});
+  expect(screenRecorder.recording).toBeNull();
+});
+
 test('a recorder that was killed says so, and the stop gives what it has written', async () => {
   provideRecorder({ pause: "'; kill -9 $$; echo '" });
   const { outputPath } = await request('sck:start', config);

@@ -73,17 +73,22 @@ let forgetPage = () => {};
 
 /** Only the page that starts a recording would stop it, so the recording ends with the page. */
 async function startRecordingFor(page: WebContents, config: NativeRecordingConfig): Promise<{ outputPath: string }> {
-  const outputPath = await nameRecordingFile('sck', 'mp4');
-  const forget = onPageEnd(page, finishAbandonedRecording);
+  let isPageGone = false;
+  const forget = onPageEnd(page, () => {
+    isPageGone = true;
+    void finishAbandonedRecording();
+  });
   try {
+    const outputPath = await nameRecordingFile('sck', 'mp4');
+    if (isPageGone) throw new Error('The page has ended before its recording began.');
     await startSCKRecording({ ...config, outputPath });
+    forgetPage();
+    forgetPage = forget;
+    return { outputPath };
   } catch (error) {
     forget();
     throw error;
   }
-  forgetPage();
-  forgetPage = forget;
-  return { outputPath };
 }
 
 export const screenRecorder: ScreenRecorderService = {

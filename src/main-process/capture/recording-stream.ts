@@ -3,7 +3,7 @@ import { type FileHandle, rm, stat } from 'node:fs/promises';
 import { types } from 'node:util';
 import type { WebContents } from 'electron';
 import type { RecordingStreamKind } from '#contracts/recording';
-import { appState } from '../app-state';
+import { appState, appWindows, isLiveWindow } from '../app-state';
 import { services } from '../services';
 import { onPageEnd, type PageEnd } from '../shell/on-page-end';
 import { createRecordingFile, holdRecording } from './recordings-folder';
@@ -76,17 +76,28 @@ export async function beginRecordingStream(
   page: WebContents,
 ): Promise<string> {
   if (streams.size + openingCount >= MAX_ACTIVE_SESSIONS) throw new Error('Too many concurrent recording streams');
+  // Nobody can close the dock. When its window goes, the system has taken it, as when it shuts down.
+  const isDock = isLiveWindow(appWindows.dock) && appWindows.dock.webContents === page;
+  let isPageGone = false;
+  const stopWatching = onPageEnd(page, () => {
+    isPageGone = true;
+  });
   openingCount += 1;
   try {
     const extension = mimeType.includes('mp4') ? 'mp4' : 'webm';
     const { filePath, handle: file } = await createRecordingFile(filePrefixes[kind], extension);
+    if (isPageGone) {
+      await file.close();
+      await rm(filePath, { force: true });
+      throw new Error('The page has ended before its recording stream began.');
+    }
     const token = randomUUID();
     const stream: RecordingStream = {
       kind,
       page,
       filePath,
       file,
-      forgetPage: onPageEnd(page, (end) => dropStream(token, stream, mayMissRecording(end))),
+      forgetPage: onPageEnd(page, (end) => dropStream(token, stream, isDock || mayMissRecording(end))),
       letSweepsPass: holdRecording(filePath),
       written: Promise.resolve(),
       failure: null,
@@ -95,6 +106,7 @@ export async function beginRecordingStream(
     return token;
   } finally {
     openingCount -= 1;
+    stopWatching();
   }
 }
 

@@ -1,7 +1,7 @@
 import { open, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { appState } from '../app-state';
+import { appState, appWindows } from '../app-state';
 import { markTrustedWindow } from '../shell/trusted-senders';
 import { BrowserWindow, ipcMain } from '../testing/electron-double';
 import { provideHelper } from '../testing/provide-helper';
@@ -36,6 +36,7 @@ beforeEach(() => {
 afterEach(async () => {
   page.destroy();
   appState.isAppQuitting = false;
+  appWindows.dock = null;
   vi.useRealTimers();
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
@@ -155,6 +156,23 @@ test.each([
   await vi.waitFor(async () => expect(await files()).toHaveLength(kept));
 });
 
+test('nobody closes the dock, so its film stays when the system takes its window away', async () => {
+  appWindows.dock = page as never;
+  const token = await request('begin', webm);
+  await request('append', token, bytes('film'));
+  page.destroy();
+  await vi.waitFor(() => expect(console.log).toHaveBeenCalledWith(expect.stringContaining('Kept the unfinished')));
+  expect(await files()).toHaveLength(1);
+});
+
+test('a page that dies while its streams begin leaves no file, and takes no place from the next page', async () => {
+  const begun = Array.from({ length: 4 }, () => request('begin', webm));
+  page.webContents.emit('render-process-gone');
+  await Promise.allSettled(begun);
+  expect(await files()).toEqual([]);
+  await request('begin', webm);
+});
+
 test('on a full disk every write fails from the first on, and what was written before is the recording', async () => {
   const token = await request('begin', webm);
   await request('append', token, bytes('one'));
@@ -251,4 +269,9 @@ test('the sweep deletes recordings that nobody has written to for a day', async 
   release();
   await recordingsFolder.cleanupRecordingsDir();
   expect(await files()).not.toContain('sck-6.mp4');
+});
+
+test('a folder that can’t be listed has nothing to sweep', async () => {
+  await writeFile(folder, 'no folder');
+  await expect(recordingsFolder.cleanupRecordingsDir()).resolves.toBeUndefined();
 });

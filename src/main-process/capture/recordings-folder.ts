@@ -101,7 +101,7 @@ async function cleanupRecordingsDir(): Promise<void> {
   if (folder === null) return;
   const leasedPaths = services.editorRecovery.getLeasedPaths();
   const recordings = new Map<string, string[]>();
-  for (const fileName of await readdir(folder)) {
+  for (const fileName of await readdir(folder).catch(() => [])) {
     const name = getRecordingName(fileName);
     recordings.set(name, [...(recordings.get(name) ?? []), path.join(folder, fileName)]);
   }
