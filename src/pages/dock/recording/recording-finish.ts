@@ -90,11 +90,12 @@ async function savePageRecording(dock: Dock, screen: ScreenMediaRecorder): Promi
 
 async function stopNativeRecording(dock: Dock): Promise<NativeRecordingResult> {
   try {
-    return await measureRecorderDuration(dock, 'record-sck-stop', {}, () => getPageBridge().sckStop());
+    const result = await measureRecorderDuration(dock, 'record-sck-stop', {}, () => getPageBridge().sckStop());
+    if (result.videoPath !== '') return result;
   } catch (error) {
     if (describeFailure(error) !== NO_NATIVE_RECORDING) throw error;
-    throw new LostRecordingError('The recorder has ended and left no film.');
   }
+  throw new LostRecordingError('The recorder has ended and left no film.');
 }
 
 /** Ends everything that records, the screen first: nothing of what the desktop looks like afterwards belongs in it. */

@@ -129,6 +129,7 @@ test("on a full disk the page's own recorder hands over what it has written", as
 
 test.each([
   ['the system', true, { sckStop: fail('No active native recording') }],
+  ['the system, stopped well,', true, { sckStop: () => ({ videoPath: '', duration: 0, backend: 'x11' }) }],
   ['the page', false, { recordingStreamBegin: fail('ENOSPC: no space left on device, open') }],
 ])('a recorder of %s that leaves nothing does not keep the dock', async (_case, nativeRecorderEnabled, answers) => {
   provideStreams();
