@@ -161,6 +161,18 @@ test('a paused recording can also end as one film for each part', async () => {
   expect(first!.seconds).toBeGreaterThan(0.4);
 });
 
+test('a recording in parts goes on, and stops, after a resume that has not waited for its pause', async () => {
+  bench.change({ recordsSegments: true });
+  const recorder = new Recorder();
+  await recorder.hear('started');
+  await recorder.hear('firstSample');
+  bench.change({ recordsSegments: false });
+  recorder.tell('pause\nresume');
+  await recorder.hear('paused');
+  await recorder.hear('resumed');
+  expect((await recorder.stop()).segmentPaths).toHaveLength(2);
+});
+
 test('a machine that is too slow for its pictures still hears every command', async () => {
   const recorder = new Recorder({ fps: 5000 });
   await recorder.hear('started');

@@ -52,10 +52,21 @@ class Recording {
     take.on('paused', (wallClock) => print({ status: 'paused', wallClock }));
     take.on('resumed', (wallClock) => print({ status: 'resumed', wallClock }));
     take.once('ended', (wallClock) => {
-      if (this.isPaused) print({ status: 'paused', wallClock });
+      // The next take may have been asked for before this one has ended.
+      if (this.isPaused || take !== this.take) print({ status: 'paused', wallClock });
       else if (!this.isEnding) void this.finish();
     });
     void take.written.then((failure) => failure && this.fail(failure));
+  }
+
+  /** The pause is confirmed first, also when its take is slower to end than the next one to begin. */
+  private beginNextTake(): void {
+    const last = this.take;
+    this.beginTake((wallClock) => {
+      const confirm = () => print({ status: 'resumed', wallClock });
+      if (last.hasEnded) confirm();
+      else last.once('ended', confirm);
+    });
   }
 
   pause(): void {
@@ -67,7 +78,7 @@ class Recording {
   resume(): void {
     if (this.isEnding || !this.isPaused) return;
     this.isPaused = false;
-    if (this.system.recordsSegments) this.beginTake((wallClock) => print({ status: 'resumed', wallClock }));
+    if (this.system.recordsSegments) this.beginNextTake();
     else if (this.take.hasEnded) void this.finish();
     else this.take.tell('resume');
   }
