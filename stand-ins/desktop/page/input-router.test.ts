@@ -13,7 +13,7 @@ function setUp() {
   const content = {
     pointer: async ({ type, x, y }: PointerInput) => void heard.push(`${type} ${x},${y}`),
     key: async ({ key }: { key: string }) => void heard.push(key),
-    focus: vi.fn(),
+    focus: () => desktop.changeWindow(1, { isFocused: true }),
     zoom: vi.fn(),
     setBounds: (bounds: typeof BOUNDS) => desktop.changeWindow(1, { bounds }),
     inspect: async (_command: string, params?: object) => {
@@ -26,6 +26,7 @@ function setUp() {
     { ...window, isFocusable: true, isFocused: true } as DesktopWindow,
     content as unknown as WindowContent,
   );
+  desktop.on('screenPressed', () => desktop.changeWindow(1, { isFocused: false }));
   const input = routeInput(desktop, {
     pointer: ({ type, x, y }) => void onScreen.push(`${type} ${x},${y}`),
     key: ({ key }) => void onScreen.push(key),
@@ -48,6 +49,16 @@ test('a drag stays where it began, and the keys follow the press', async () => {
   await input.key({ type: 'down', key: 'b', code: 'KeyB' });
   expect(heard).toEqual(['down 50,80', 'move -90,-90', 'up -90,-90', 'b']);
   expect(onScreen).toHaveLength(4);
+});
+
+test('after a press on the captured screen, shortcuts still work, and a window that takes the focus has the keys', async () => {
+  const { desktop, content, heard, onScreen, input, pointer } = setUp();
+  desktop.takesShortcut = ({ modifiers }) => modifiers?.alt === true;
+  await Promise.all([pointer('down', 10, 10, 1), pointer('up', 10, 10)]);
+  expect(await input.key({ type: 'down', key: 'd', code: 'KeyD', modifiers: { alt: true } })).toBe('shortcut');
+  content.focus();
+  await input.key({ type: 'down', key: 'Enter', code: 'Enter' });
+  expect({ heard, onScreen }).toEqual({ heard: ['Enter'], onScreen: ['down 10,10', 'up 10,10'] });
 });
 
 test('a title bar moves its window, and the page hears nothing', async () => {

@@ -9,8 +9,6 @@ export type InputRouter = ReturnType<typeof routeInput>;
 export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
   /** A drag that began on the captured screen stays there until the button is up. */
   let isScreenPressed = false;
-  /** Keys follow the last press. */
-  let hasScreenKeys = false;
   const windowDrag = new WindowDrag(desktop);
   /** A press waits for its page to say what it hit; what follows must not overtake it. */
   let lastDecision: Promise<unknown> = Promise.resolve();
@@ -24,18 +22,16 @@ export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
       if (await decision) return desktop.windowAt(input)?.id ?? null;
       if (isScreenPressed) desktop.change('pointer', { x: input.x, y: input.y });
       const windowId = isScreenPressed ? null : await desktop.sendPointer(input);
-      if (input.type === 'down') {
-        isScreenPressed = windowId === null;
-        hasScreenKeys = isScreenPressed;
-      }
+      if (input.type === 'down') isScreenPressed = windowId === null;
       if (input.type === 'up' && !input.buttons) isScreenPressed = false;
       if (input.type === 'up' && desktop.state.fileDrag) await desktop.endFileDrag(input);
       else if (windowId === null) screen?.pointer(input);
       return windowId;
     },
+    /** A press on the captured screen takes the focus from every window, so its programs get all but the shortcuts. */
     async key(input: KeyInput): Promise<number | 'shortcut' | null> {
       if (input.key === 'Escape' && desktop.state.fileDrag) await desktop.endFileDrag(null);
-      const taken = hasScreenKeys ? null : await desktop.sendKey(input);
+      const taken = await desktop.sendKey(input);
       if (taken === null) screen?.key(input);
       return taken;
     },
