@@ -159,6 +159,16 @@ test('only the newest reset is answered, once the empty overlay is painted', asy
   expect(main.callsOf('sendAreaSelection')).toHaveLength(1);
 });
 
+test('the way out is told where neither the toolbar nor a dock covers it', async () => {
+  const { screen, drag } = await openOverlay();
+  await drag([500, 400], [100, 200]);
+  const width = screen.getByLabelText('W in display coordinates');
+  await expect.element(width).toBeVisible();
+  const hint = screen.getByText('Press ESC to cancel').element().getBoundingClientRect();
+  expect(hint.top).toBeGreaterThan(width.element().getBoundingClientRect().bottom);
+  expect(hint.bottom).toBeLessThan(viewport.height / 2);
+});
+
 test('a remembered area comes in points, a stored one in page pixels', async () => {
   const { main, screen, say, results } = await openOverlay();
   const width = screen.getByLabelText('W in display coordinates');
