@@ -6,9 +6,9 @@ import { setUp } from './set-up.mjs';
 
 const USAGE = `Usage: npm start -- [options] [files and links to open]
 
-  --port=NUMBER      the port of the address; 4680 if not given
-  --display=1600x1000  a display of the desktop; once for each
-  --screen=:0        captures see this X display instead of one of their own`;
+  --port=NUMBER        the port of the address; 4680 if not given
+  --display=1600x1000  a display of the desktop, once for each; 1280x800@2 has twice the pixels a point
+  --screen=:0          captures see this X display instead of one of their own`;
 
 /** What a person can do about the failures that the system reports by a code. */
 const ADVICE = {

@@ -340,8 +340,16 @@ export class PageView extends EventEmitter<PageViewEvents> {
 
   async takePicture(): Promise<Buffer> {
     if (!this.isVisible) throw new Error('A hidden window has no picture.');
-    const { data } = await (await this.session()).send('Page.captureScreenshot', { format: 'png' });
+    const session = await this.session();
+    // Without a clip the browser enlarges the view of a sharp page for the picture, and misplaces the pointer meanwhile.
+    const clip = this.appliedScaleFactor === 1 ? null : await this.partInView(session);
+    const { data } = await session.send('Page.captureScreenshot', { format: 'png', ...(clip && { clip }) });
     return Buffer.from(data, 'base64');
+  }
+
+  private async partInView(session: DevToolsSession): Promise<Protocol.Page.Viewport> {
+    const { pageX, pageY } = (await session.send('Page.getLayoutMetrics')).cssLayoutViewport;
+    return { ...this.bounds, x: pageX * PAGE_ZOOM, y: pageY * PAGE_ZOOM, scale: 1 };
   }
 
   async setStreaming(isStreaming: boolean): Promise<void> {

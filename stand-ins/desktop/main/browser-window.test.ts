@@ -75,6 +75,29 @@ test.each([
   expect(page[2]).toBeCloseTo(pixelRatio);
 });
 
+test('on a sharp display a picture shows what is in view, and taking it does not displace the pointer', async () => {
+  const seen = await sample.run(async ({ electron: { nativeImage }, desktop, openWindow, inPage }) => {
+    const window = await openWindow({ x: 1700, y: 100, width: 400, height: 320, frame: false });
+    await inPage(window, () => {
+      document.documentElement.style.overflow = 'hidden';
+      document.body.innerHTML = '<div style="margin: 500px 0; height: 200px; background: red"></div>';
+      scrollTo(0, 300);
+      document.addEventListener('mousemove', ({ clientX }) => document.body.classList.add(`at-${clientX}`));
+    });
+    let png: Uint8Array | undefined;
+    void desktop.takePicture(window.id).then((picture) => {
+      png = picture;
+    });
+    for (let step = 0; !png; step++) await desktop.sendPointer({ type: 'move', x: 1900, y: 200 + (step % 2) });
+    const places = await inPage(window, () => document.body.className);
+    window.destroy();
+    const picture = nativeImage.createFromBuffer(Buffer.from(png));
+    const greens = [315, 325, 635].map((y) => picture.crop({ x: 790, y, width: 1, height: 1 }).toBitmap()[1]);
+    return { places, size: picture.getSize(), greens };
+  });
+  expect(seen).toEqual({ places: 'at-250', size: { width: 800, height: 640 }, greens: [255, 0, 0] });
+});
+
 test('pages take the system for a Mac, as the main process does', async () => {
   const names = await sample.run(async ({ openWindow, inPage }) => {
     const window = await openWindow();
