@@ -168,10 +168,24 @@ test('a picture of the next display, with its icons, is for the loupe alone', as
   expect(calls.at(-1)).toBe('freeze at 1600 for the loupe');
 });
 
-test('an area that the selection began with is not lost to the cursor', async () => {
+test('a remembered area neither keeps the person from the other display nor is lost there', async () => {
   await openOnce();
   await open({ presetRect: area });
   moveCursorToRightDisplay();
+  expect(overlay().getBounds()).toMatchObject(right.bounds);
+  expect(messages().at(-1)).toMatchObject({ type: 'reset', showInstructions: true });
+
+  screen.cursor = { x: 0, y: 0 };
+  vi.advanceTimersByTime(90);
+  expect(overlay().getBounds()).toMatchObject(left.bounds);
+  expect(messages().at(-1)).toMatchObject({ type: 'preset', rect: area, presetIndex: -1 });
+});
+
+test('an area that was called by its keys is shown also while the cursor rests on the other display', async () => {
+  await openOnce();
+  moveCursorToRightDisplay();
+  await open({ presetRect: area, presetIndex: 2 });
+  vi.advanceTimersByTime(1000);
   expect(overlay().getBounds()).toMatchObject(left.bounds);
 });
 

@@ -114,20 +114,31 @@ function present(overlay: BrowserWindow, focus: Opening['focus'], traceId: numbe
   showAreaOverlay(overlay, { isActive: focus === 'overlay', traceId, token: presetToken ?? resetToken });
   const dock = getDock();
   if (focus === 'current-app-and-dock' && dock?.isVisible()) dock.moveTop();
-  if (!pendingPreset) followCursor();
+  followCursor(pendingPreset ? place?.displayId : undefined);
   sendPendingPreset(presetToken);
 }
 
 const stopFollowingCursor = () => clearInterval(followTimer);
 
-/** Until an area is drawn, the overlay is on the display that the person looks at. */
-function followCursor(): void {
+const getCursorDisplay = () => screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+
+/**
+ * Until an area is drawn, the overlay is on the display that the person looks at. One that began with an area leaves its
+ * display only when the cursor does, and has the area again when it comes back.
+ */
+function followCursor(presetDisplayId: number | undefined): void {
   stopFollowingCursor();
   if (screen.getAllDisplays().length < 2) return;
+  let lastDisplayId = presetDisplayId === undefined ? place?.displayId : getCursorDisplay().id;
   followTimer = setInterval(() => {
-    const display = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
-    if (!getAreaOverlay()?.isVisible()) stopFollowingCursor();
-    else if (display.id !== place?.displayId) moveTo(display);
+    if (!getAreaOverlay()?.isVisible()) return stopFollowingCursor();
+    const display = getCursorDisplay();
+    const hasCrossed = display.id !== lastDisplayId;
+    lastDisplayId = display.id;
+    if (!hasCrossed || display.id === place?.displayId) return;
+    moveTo(display);
+    if (display.id !== presetDisplayId || !selectedArea) return;
+    sendToAreaOverlay('area-message', { type: 'preset', rect: selectedArea, presetIndex: -1 });
   }, FOLLOW_CURSOR_MS);
 }
 
