@@ -40,6 +40,11 @@ test('a signed-in client reads its user and its access', async () => {
   expect((await account.rpc('get_account_access')).data).toEqual({ status: 'locked' });
 });
 
+test('a path that makes no address is refused, and the backend lives on', async () => {
+  expect((await fetch(`${cloud.backend.origin}//`)).ok).toBe(false);
+  expect((await client.auth.getUser(signIn().access_token)).error).toBeNull();
+});
+
 test('an account keeps its presets in their order, and nobody else sees them', async () => {
   const session = signIn();
   const account = connect(session.access_token);

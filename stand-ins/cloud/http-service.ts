@@ -62,7 +62,9 @@ export async function startHttpService(answer: (call: Call) => Answer): Promise<
     allowEveryOrigin(request, response);
     if (request.method === 'OPTIONS') return send(response, { status: 204 });
 
-    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost');
+    const address = `http://localhost${request.url}`;
+    if (!URL.canParse(address)) return send(response, { status: 400 });
+    const { pathname, searchParams } = new URL(address);
     const name = `${request.method} ${pathname}`;
     const fault = faults.get(name) ?? faults.get('*');
     if (fault === 'cut') return void request.socket.destroy();

@@ -13,6 +13,8 @@ export function pathBehindToken(request: IncomingMessage, token: string): string
   const { host = '', origin } = request.headers;
   if (!LOOPBACK_HOST.test(host)) return null;
   if (origin !== undefined && origin !== `http://${host}`) return null;
-  const [, given = '', ...rest] = new URL(request.url ?? '/', 'http://localhost').pathname.split('/');
+  const address = `http://localhost${request.url}`;
+  if (!URL.canParse(address)) return null;
+  const [, given = '', ...rest] = new URL(address).pathname.split('/');
   return timingSafeEqual(digest(given), digest(token)) && rest.length > 0 ? rest.join('/') : null;
 }

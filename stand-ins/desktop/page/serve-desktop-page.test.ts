@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { get } from 'node:http';
+import { createConnection } from 'node:net';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import WebSocket from 'ws';
 import { Desktop } from '../desktop-state';
@@ -31,6 +33,7 @@ test('only somebody who knows the token gets in, and no other site through their
     ['/', {}, false],
     ['/wrong/', {}, false],
     ['/right', {}, false],
+    ['//[', {}, false],
     ['/right/', { host: `evil.example:${port}` }, false],
     ['/right/', { host: own, origin: 'http://evil.example' }, false],
     ['/right/', { host: own, origin: 'http://localhost:9000' }, false],
@@ -45,6 +48,14 @@ test('only somebody who knows the token gets in, and no other site through their
     expect([path, headers, isOpened]).toEqual([path, headers, isAllowed]);
     socket.terminate();
   }
+});
+
+test('somebody who is refused and hangs up rudely causes no uncaught error', async () => {
+  const socket = createConnection(Number(port), '127.0.0.1');
+  socket.write('GET /wrong/socket HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+  await once(socket, 'data');
+  socket.resetAndDestroy();
+  expect(await statusOf('/wrong/', {})).toBe(403);
 });
 
 test('a connection follows the desktop and acts on it', async () => {

@@ -90,6 +90,8 @@ export async function serveDesktopPage(desktop: Desktop, options: DesktopPageOpt
   });
   const sockets = new WebSocketServer({ noServer: true });
   server.on('upgrade', (request, socket, head) => {
+    // The server no longer listens for the errors of a socket that it has handed on.
+    socket.on('error', () => socket.destroy());
     if (pathBehindToken(request, options.token) !== 'socket') return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
     sockets.handleUpgrade(request, socket, head, (webSocket) => connect(webSocket, request));
   });
