@@ -80,7 +80,13 @@ export async function runApplication(script: string, options: RunOptions, browse
   provideForImport(moduleUrl, createRequire(mainFile));
   const { app } = electron;
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.quit());
-  if (options.lifeline !== null) endWith(options.lifeline, () => app.exit(0));
+  if (options.lifeline !== null) {
+    endWith(options.lifeline, () => {
+      app.exit(0);
+      // It would wait for an open error box, which nobody is left to close.
+      process.exit(0);
+    });
+  }
 
   await serveOwnDesktop();
   for (const file of options.required) require(path.resolve(file));

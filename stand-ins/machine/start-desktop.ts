@@ -23,6 +23,8 @@ export interface StartOptions {
 }
 
 const SAME_INTERRUPT_MS = 1000;
+const USUAL_QUIT_MS = 3000;
+const STILL_RUNS = 'Lumarek still runs: it may ask something on its page. Press Ctrl-C again to end it at once.';
 
 /** What one start leaves for the next: the accounts, the token of the address, and the address while it runs. */
 const stateFolder = () =>
@@ -76,6 +78,7 @@ function openScreen({ screen, displays }: StartOptions): Promise<CapturedScreen>
 function followSignals(application: RunningApplication): void {
   let firstMs = 0;
   process.on('SIGINT', () => {
+    if (firstMs === 0) setTimeout(() => console.error(STILL_RUNS), USUAL_QUIT_MS).unref();
     firstMs ||= Date.now();
     if (Date.now() - firstMs > SAME_INTERRUPT_MS) void application.end();
   });
@@ -100,7 +103,9 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
     await application.ended;
     const { exitCode, signalCode } = application.process;
     if (signalCode ?? exitCode) {
-      throw new Error(`Lumarek has ended with ${signalCode ?? `code ${exitCode}`}.\n\n${application.output().trim()}`);
+      const output = application.output().trim();
+      const heading = output && '\n\nAll that it wrote since its start, which need not be the cause:\n\n';
+      throw new Error(`Lumarek has ended with ${signalCode ?? `code ${exitCode}`}.${heading}${output}`);
     }
   } finally {
     rmSync(runningFile(), { force: true });

@@ -57,6 +57,17 @@ test('an exit closes the windows without asking anybody, and gives its own code'
   expect(sample.output).not.toContain('told of');
 });
 
+test('an error box that nobody closes keeps no application alive whose desktop has gone', async () => {
+  const sample = await startSample();
+  await sample.run(({ electron: { app, dialog } }) => {
+    dialog.showErrorBox('Update required', '');
+    app.exit(1);
+  });
+  sample.cutLifeline();
+  await sample.exit;
+  await expectNothingLeft(sample);
+});
+
 test('a second launch hands its arguments to the first and ends, also after a run that was killed', async () => {
   const killed = await startSample();
   await killed.run(({ electron: { app } }) => app.requestSingleInstanceLock());
