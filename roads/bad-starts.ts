@@ -40,8 +40,8 @@ async function startWithDamagedPreferences(machine: Machine, file: string): Prom
 }
 
 /** `npm start` ends with these words about what it was given. */
-async function startWith(machine: Machine, argument: string, words: RegExp): Promise<void> {
-  const env = { ...process.env, HOME: machine.home, XDG_CONFIG_HOME: '', INIT_CWD: machine.home };
+async function startWith(machine: Machine, argument: string, words: RegExp, more = {}): Promise<void> {
+  const env = { ...process.env, ...more, HOME: machine.home, XDG_CONFIG_HOME: '', INIT_CWD: machine.home };
   const start = promisify(execFile)(process.execPath, ['scripts/start.mjs', argument], { cwd: projectFolder(), env });
   await assert.rejects(start, ({ code, stderr }: { code: number; stderr: string }) => {
     assert.match(stderr, words);
@@ -101,6 +101,7 @@ await road('bad-starts', async (machine) => {
     machine.start({ environment: withoutChromium }),
     /Chromium is missing.*apt-get install chromium/,
   );
+  await startWith(machine, '--port=0', /CHROMIUM names "\/nowhere"/, { CHROMIUM: '/nowhere' });
   await startOnTakenPort(machine);
   await startWith(machine, '--port=many', /write a number/);
   await startWith(machine, 'Walk.lumarek', new RegExp(`"${machine.home}/Walk.lumarek" can't be opened`));

@@ -48,7 +48,8 @@ function installNodePackages() {
 }
 
 function installSystemPackages() {
-  const missing = Object.keys(SYSTEM_PROGRAMS).filter((program) => !isOnPath(program));
+  const isChosenByHand = (program) => program === 'chromium' && process.env.CHROMIUM;
+  const missing = Object.keys(SYSTEM_PROGRAMS).filter((program) => !isChosenByHand(program) && !isOnPath(program));
   if (missing.length === 0) return;
   const packages = [...new Set(missing.map((program) => SYSTEM_PROGRAMS[program]))];
   const isRoot = process.getuid?.() === 0;

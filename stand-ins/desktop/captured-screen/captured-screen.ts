@@ -52,7 +52,14 @@ async function startDisplayServer(width: number, height: number, pixelsPerPoint:
 }
 
 /** Opens them where they lie well on a screen of this size in points. */
-function openWindows(env: NodeJS.ProcessEnv, width: number, height: number, scale: number, profile: string) {
+function openWindows(
+  chromium: string,
+  env: NodeJS.ProcessEnv,
+  width: number,
+  height: number,
+  scale: number,
+  profile: string,
+) {
   const documentWidth = Math.min(680, Math.round(width * 0.42));
   const documentHeight = Math.min(780, height - 190);
   const terminalColours = ['-bg', '#14161d', '-fg', '#d5d9e3', '-cr', '#f2a65a', '-bd', '#14161d'];
@@ -78,7 +85,7 @@ function openWindows(env: NodeJS.ProcessEnv, width: number, height: number, scal
       { env: { ...env, PROMPT: '\\[\\e[38;5;215m\\]\\W\\[\\e[0m\\] \\$ ' }, cwd: os.homedir() },
     ),
     startProgram(
-      findChromium(),
+      chromium,
       [
         `--app=file://${path.join(assets, 'document.html')}`,
         `--user-data-dir=${profile}`,
@@ -97,6 +104,8 @@ function openWindows(env: NodeJS.ProcessEnv, width: number, height: number, scal
 
 export async function openCapturedScreen(options: NewScreenOptions): Promise<CapturedScreen> {
   const { width, height, pixelsPerPoint = 1, withWindows = false } = options;
+  // Fails before there are programs that would keep this process alive.
+  const chromium = withWindows ? findChromium() : null;
   const { server, display } = await startDisplayServer(width, height, pixelsPerPoint);
   const folder = mkdtempSync(path.join(os.tmpdir(), 'captured-screen-'));
   const env = { ...process.env, DISPLAY: display, LC_ALL: 'C.UTF-8', XDG_DATA_HOME: assets };
@@ -104,8 +113,9 @@ export async function openCapturedScreen(options: NewScreenOptions): Promise<Cap
     startProgram(screenProgram, ['keep-windows-whole'], { env, stdio: ['pipe', 'ignore', 'ignore'] }),
     startProgram('openbox', ['--config-file', path.join(assets, 'openbox.xml')], { env }),
     startProgram('hsetroot', ['-cover', wallpaperPath], { env }),
-    ...(withWindows
+    ...(chromium
       ? openWindows(
+          chromium,
           { ...process.env, DISPLAY: display, LC_CTYPE: 'C.UTF-8' },
           width / pixelsPerPoint,
           height / pixelsPerPoint,
