@@ -5,10 +5,12 @@ import { pictureReader } from './picture-reader';
 
 const FRAMES_A_SECOND = 20;
 /**
- * Drops a frame when no block of 8 × 8 pixels differs by more than one step a pixel. ffmpeg holds each frame back until
- * the next one passes, so every fifth passes in any case.
+ * Drops a frame when no block of 8 × 8 pixels differs by more than one step a pixel. Every fifth passes in any case,
+ * with whatever has changed by less.
  */
 const MOSTLY_CHANGES = 'mpdecimate=hi=64:lo=64:frac=0:max=4';
+/** Two frames of a busy machine can get the same time, at which the encoder gives up. */
+const COUNTED_TIMES = `setpts=N/${FRAMES_A_SECOND}/TB`;
 
 /** Sends the screen as JPEG pictures, the first at once and then one for each change. Returns the way to stop it. */
 export function watchScreen(
@@ -19,7 +21,9 @@ export function watchScreen(
     'ffmpeg',
     [
       ...grabArguments(display, { x: 0, y: 0, width, height }, FRAMES_A_SECOND),
-      ...['-vf', MOSTLY_CHANGES, '-fps_mode', 'passthrough'],
+      ...['-vf', `${MOSTLY_CHANGES},${COUNTED_TIMES}`, '-fps_mode', 'passthrough'],
+      // An encoder with threads holds each picture back until later ones come.
+      ...['-threads', '1'],
       ...['-pix_fmt', 'yuvj444p', '-q:v', '3', '-flush_packets', '1', '-f', 'mpjpeg', '-'],
     ],
     { stdio: ['ignore', 'pipe', 'inherit'] },

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { exitOf, startProgram } from '../../start-program';
 import { type CapturedScreen, openCapturedScreen } from '../captured-screen/captured-screen';
 import { screenInput } from '../captured-screen/screen-input';
+import { watchScreen } from '../captured-screen/screen-pictures';
 import { endSamples, type SampleApplication, startSample } from '../testing/sample-application';
 
 let screen: CapturedScreen;
@@ -149,3 +150,23 @@ test('a person moves the windows of the captured screen, and types any character
   input.close();
   rmSync(folder, { recursive: true });
 });
+
+test('the live picture shows a change within a few frames', async () => {
+  let pictures = 0;
+  const stop = watchScreen(screen, () => {
+    pictures += 1;
+  });
+  await expect.poll(() => pictures, { timeout: 10_000 }).toBeGreaterThan(0);
+  const delaysMs: number[] = [];
+  for (const color of ['#102030', '#f0e0d0', '#306090', '#f06020', '#20c060']) {
+    await delay(600);
+    const before = pictures;
+    spawnSync('xsetroot', ['-display', screen.display, '-solid', color]);
+    const paintedMs = performance.now();
+    await expect.poll(() => pictures, { interval: 5, timeout: 5000 }).toBeGreaterThan(before);
+    delaysMs.push(performance.now() - paintedMs);
+  }
+  stop();
+  // The quickest tells of frames held back; the others may have waited for a busy machine.
+  expect(Math.min(...delaysMs)).toBeLessThan(150);
+}, 30_000);
