@@ -55,6 +55,16 @@ test('menu items are clicked in the menu bar, under a status icon and by their k
   });
 });
 
+test('standard items that can do nothing on this desktop are shown disabled', async () => {
+  const disabled = await sample.run(({ electron: { Menu }, desktop }) => {
+    const view: Electron.MenuItemConstructorOptions[] = [{ role: 'reload' }, { role: 'toggleDevTools' }];
+    Menu.setApplicationMenu(Menu.buildFromTemplate([{ role: 'appMenu' }, { label: 'View', submenu: view }]));
+    const items = desktop.state.applicationMenu.flatMap(({ submenu }) => submenu);
+    return items.filter(({ isEnabled }) => !isEnabled).map(({ label }) => label);
+  });
+  expect(disabled).toEqual(['Services', 'Hide Others', 'Toggle Developer Tools']);
+});
+
 test('a global shortcut is heard before any page, unless another application holds it', async () => {
   const result = await sample.run(async ({ electron: { globalShortcut }, desktop, openWindow, inPage }) => {
     const window = await openWindow();

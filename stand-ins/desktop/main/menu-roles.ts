@@ -8,6 +8,8 @@ interface Role {
   label: string | (() => string);
   accelerator?: string;
   submenu?: MenuItemConstructorOptions[];
+  /** This desktop has nothing of the kind, so the item is shown disabled. */
+  isMissing?: true;
   act?: (window: BrowserWindow | null) => void;
 }
 
@@ -25,9 +27,9 @@ const editing = (label: string, accelerator: string): Role => ({
 /** The platform's own menu items, by the lower-case names of their roles. */
 const ROLES: Record<string, Role> = {
   about: { label: inName('About'), act: showAbout },
-  services: { label: 'Services', submenu: [] },
+  services: { label: 'Services', submenu: [], isMissing: true },
   hide: { label: inName('Hide'), accelerator: 'Command+H', act: () => app.hide() },
-  hideothers: { label: 'Hide Others', accelerator: 'Command+Alt+H' },
+  hideothers: { label: 'Hide Others', accelerator: 'Command+Alt+H', isMissing: true },
   unhide: { label: 'Show All', act: () => app.show() },
   quit: { label: inName('Quit'), accelerator: 'CmdOrCtrl+Q', act: () => app.quit() },
   undo: editing('Undo', 'CmdOrCtrl+Z'),
@@ -43,11 +45,7 @@ const ROLES: Record<string, Role> = {
     accelerator: 'Shift+CmdOrCtrl+R',
     act: (window) => window?.webContents.reloadIgnoringCache(),
   },
-  toggledevtools: {
-    label: 'Toggle Developer Tools',
-    accelerator: 'Alt+Command+I',
-    act: (window) => window?.webContents.toggleDevTools(),
-  },
+  toggledevtools: { label: 'Toggle Developer Tools', accelerator: 'Alt+Command+I', isMissing: true },
   togglefullscreen: { label: 'Toggle Full Screen', accelerator: 'Control+Command+F', act: zoom },
   minimize: { label: 'Minimize', accelerator: 'CmdOrCtrl+M', act: (window) => window?.minimize() },
   zoom: { label: 'Zoom', act: zoom },

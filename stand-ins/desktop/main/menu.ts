@@ -28,7 +28,7 @@ export class MenuItem {
     this.accelerator = options.accelerator ?? (role ? role.accelerator : undefined);
     this.submenu = Array.isArray(submenu) ? Menu.buildFromTemplate(submenu) : (submenu as unknown as Menu | undefined);
     this.type = (options.type as DesktopMenuItem['type'] | undefined) ?? (this.submenu ? 'submenu' : 'normal');
-    this.enabled = options.enabled ?? true;
+    this.enabled = options.enabled ?? !role?.isMissing;
     this.checked = options.checked ?? false;
     shownItems.set(this.commandId, new WeakRef(this));
   }
