@@ -355,3 +355,53 @@ test('a question to a page that closes meanwhile fails', async () => {
   });
   expect(failures).toEqual([expect.stringContaining('closed'), expect.stringContaining('closed')]);
 });
+
+test('a hand can neither push a title bar under the menu bar nor a window away by its edge', async () => {
+  const start = { x: 200, y: 125, width: 600, height: 400 };
+  const cases = [
+    [{ y: -13 }, { y: 25 }],
+    [
+      { y: 0, height: 525 },
+      { y: 25, height: 500 },
+    ],
+    [
+      { x: 700, width: 100 },
+      { x: 300, width: 500 },
+    ],
+    [
+      { y: 425, height: 100 },
+      { y: 225, height: 300 },
+    ],
+    [
+      { width: 100, height: 100 },
+      { width: 500, height: 300 },
+    ],
+  ].map((pair) => pair.map((change) => ({ ...start, ...change })));
+  const reached = await sample.run(
+    async ({ desktop, openWindow }, start, asked) => {
+      const window = await openWindow({ minWidth: 500, minHeight: 300 });
+      const results = asked.map((bounds) => {
+        window.setBounds(start);
+        desktop.setWindowBounds(window.id, bounds);
+        return window.getBounds();
+      });
+      window.destroy();
+      return results;
+    },
+    start,
+    cases.map(([asked]) => asked!),
+  );
+  expect(reached).toEqual(cases.map(([, expected]) => expected));
+});
+
+test('showing a minimised window brings it back', async () => {
+  const state = await sample.run(async ({ openWindow }) => {
+    const window = await openWindow();
+    window.minimize();
+    window.show();
+    const seen = { isVisible: window.isVisible(), isFocused: window.isFocused() };
+    window.destroy();
+    return seen;
+  });
+  expect(state).toEqual({ isVisible: true, isFocused: true });
+});

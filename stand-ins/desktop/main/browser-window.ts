@@ -48,6 +48,7 @@ type BrowserWindowPart = Pick<
   | 'getBounds'
   | 'setBounds'
   | 'getSize'
+  | 'getMinimumSize'
   | 'setAlwaysOnTop'
   | 'setIgnoreMouseEvents'
   | 'setContentProtection'
@@ -90,7 +91,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   readonly webContents: WebContents;
 
   private readonly parent: BrowserWindow | null;
-  private minimumSize: [number, number];
+  private readonly minimumSize: [number, number];
   private isClosing = false;
   /** The bounds to go back to from a maximised window. */
   private normalBounds: Rectangle | null = null;
@@ -203,6 +204,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   }
 
   show(): void {
+    this.restore();
     this.showInactive();
     if (this.isFocusable()) focusWindow(this);
   }
@@ -307,6 +309,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     if (isMoved) this.emit('move');
   }
 
+  getMinimumSize = () => [...this.minimumSize];
   getSize = () => [this.record.bounds.width, this.record.bounds.height];
 
   setAlwaysOnTop(isOnTop: boolean, level = 'floating', relativeLevel = 0): void {

@@ -1,7 +1,8 @@
 import type { PageView } from '../chromium/page-view';
-import type { KeyInput, Point, PointerInput } from '../desktop-records';
+import type { KeyInput, Point, PointerInput, Rectangle } from '../desktop-records';
 import { desktop, type WindowContent } from '../desktop-state';
 import type { BrowserWindow } from './browser-window';
+import { displayOf } from './screen';
 
 /** A page stands still while a dialog of its own scripts is open: it has handled the input that led there. */
 function orDialog<Result>(view: PageView, handled: Promise<Result>, result: Result): Promise<Result> {
@@ -11,6 +12,24 @@ function orDialog<Result>(view: PageView, handled: Promise<Result>, result: Resu
     view.once('dialogOpened', settle);
   });
   return Promise.race([handled, opened]).finally(() => view.off('dialogOpened', settle));
+}
+
+/** A pulled edge stops at the smallest size, and a title bar at the menu bar, under which nobody could grip it. */
+function withinReach(window: BrowserWindow, asked: Rectangle): Rectangle {
+  const before = window.getBounds();
+  const [minWidth = 0, minHeight = 0] = window.getMinimumSize();
+  const top = window.record.buttonsAt ? displayOf(asked).workArea.y : -Infinity;
+  const [right, bottom] = [asked.x + asked.width, asked.y + asked.height];
+  const bounds = { ...asked, y: Math.max(top, asked.y) };
+  if (right === before.x + before.width) {
+    bounds.x = Math.min(bounds.x, right - minWidth);
+    bounds.width = right - bounds.x;
+  }
+  if (bottom === before.y + before.height) {
+    bounds.y = Math.min(bounds.y, bottom - minHeight);
+    bounds.height = bottom - bounds.y;
+  }
+  return bounds;
 }
 
 /** What the desktop can do with a window: everything that a person does to one. */
@@ -34,6 +53,6 @@ export function windowContent(window: BrowserWindow): WindowContent {
     close: () => window.close(),
     minimize: () => window.minimize(),
     zoom: () => (window.isMaximized() ? window.unmaximize() : window.maximize()),
-    setBounds: (bounds) => window.setBounds(bounds),
+    setBounds: (bounds) => window.setBounds(withinReach(window, bounds)),
   };
 }
