@@ -98,6 +98,27 @@ test('on a sharp display a picture shows what is in view, and taking it does not
   expect(seen).toEqual({ places: 'at-250', size: { width: 800, height: 640 }, greens: [255, 0, 0] });
 });
 
+test('a window over the corner of the screen hears of no pointer but the person’s', async () => {
+  const places = await sample.run(async ({ desktop, openWindow, inPage }) => {
+    const window = await openWindow({ x: 0, y: 0, width: 800, height: 600, frame: false, show: false });
+    await inPage(window, () => {
+      for (const type of ['mousemove', 'pointermove'] as const)
+        addEventListener(type, ({ screenX, screenY }) => document.body.classList.add(`at-${screenX}-${screenY}`));
+    });
+    for (const width of [900, 1000, 1100]) {
+      window.hide();
+      window.showInactive();
+      window.setBounds({ x: 0, y: 0, width, height: 600 });
+      await inPage(window, () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+    }
+    await desktop.sendPointer({ type: 'move', x: 400, y: 400 });
+    const heard = await inPage(window, () => document.body.className);
+    window.destroy();
+    return heard;
+  });
+  expect(places).toBe('at-400-400');
+});
+
 test('pages take the system for a Mac, as the main process does', async () => {
   const names = await sample.run(async ({ openWindow, inPage }) => {
     const window = await openWindow();

@@ -1,6 +1,7 @@
 /** Runs in every page before its own scripts, and brings up the page's bridge script. */
 import type { PageSettings } from '../bridge/messages';
 import { translateAddresses } from './address-translation';
+import { ignoreBrowserPointer } from './browser-pointer';
 import { contextBridge } from './context-bridge';
 import { receiveDesktopPicture } from './desktop-stream';
 import { guardFeatures } from './guarded-features';
@@ -25,6 +26,7 @@ export function startPage(settings: PageSettings, bridgeScript: BridgeScript | n
   if (window !== window.top) return;
   followDesktopFocus(settings.isFocused);
   followKeys();
+  ignoreBrowserPointer();
 
   const mainProcess = new MainProcess(settings.socketUrl, (message, copy) => {
     switch (message[0]) {
