@@ -1,4 +1,5 @@
 import type { DisplayRectangle } from '#contracts/geometry';
+import { messageOf } from '#contracts/message-of';
 import type { CaptureTakeOptions } from '#contracts/screenshot';
 import { trackEvent } from '#page-services/analytics';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
@@ -7,6 +8,7 @@ import type { Dock } from '../dock-store';
 import { openDisplayPicker } from '../dock-targets';
 import { resetDockViewState, restoreAreaForSurface } from '../dock-views';
 import { copyArea, markAreaActionSucceeded, rememberAreaRect } from '../remembered-area';
+import { describeFailure } from './describe-failure';
 
 /** Takes a screenshot. When that fails, the person reads why. */
 export async function captureOrTell(dock: Dock, what: string, options: CaptureTakeOptions): Promise<boolean> {
@@ -19,10 +21,10 @@ export async function captureOrTell(dock: Dock, what: string, options: CaptureTa
     }
     error = result.error;
   } catch (failure) {
-    error = failure instanceof Error ? failure.message : String(failure);
+    error = messageOf(failure);
   }
   console.error(`[capture-flow] ${what} failed:`, error);
-  dock.update({ startErrorMessage: error || 'Screenshot capture failed.' });
+  dock.update({ startErrorMessage: describeFailure(error) || 'Screenshot capture failed.' });
   return false;
 }
 

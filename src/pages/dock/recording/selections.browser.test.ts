@@ -4,7 +4,7 @@ import { takeScreenshot } from './screenshots';
 
 const area = { x: 10, y: 20, width: 300, height: 200 };
 const taken = () => ({ ok: true, path: '/tmp/shot.png', dir: '/tmp', timestamp: 1 }) as const;
-const refused = () => ({ ok: false, error: 'The disk is full.' }) as const;
+const refused = () => ({ ok: false, error: 'ENOSPC: no space left on device, write' }) as const;
 const display = {
   id: 1,
   x: 0,
