@@ -100,7 +100,7 @@ test('a picker shows the known devices at once and the fresh ones later, and clo
   await second.click();
   await expect.element(menu).not.toBeInTheDocument();
   expect(onSelectedMicIdChange.mock.calls).toEqual([['b']]);
-  expect(onPickerOpenChange.mock.calls).toEqual([[false], [true], [false]]);
+  await expect.poll(() => onPickerOpenChange.mock.calls).toEqual([[false], [true], [false]]);
 });
 
 test('a picker whose devices can’t be listed still offers none', async () => {
