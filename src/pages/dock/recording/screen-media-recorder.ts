@@ -91,7 +91,16 @@ export class ScreenMediaRecorder {
 
   private markStarted(): void {
     this.startedAtEpochMs = Date.now();
-    this.activeAnchorMs = this.startedAtEpochMs;
+    this.countFromBeginning();
+  }
+
+  /**
+   * The browser reports the start once it has encoded something, up to a third of a second into the film. Counted from
+   * there, a camera's film would be squeezed by as much, and run ahead of the voice.
+   */
+  private countFromBeginning(): void {
+    const hasPaused = this.activeAnchorMs === null || this.accumulatedActiveMs > 0;
+    if (!hasPaused) this.activeAnchorMs = this.firstFrameEpochMs ?? this.startedAtEpochMs;
   }
 
   private closeActiveStretch(): void {
@@ -114,12 +123,15 @@ export class ScreenMediaRecorder {
   start(): void {
     const { kind } = this.options;
     this.recorder.start(SLICE_MS);
+    this.activeAnchorMs = Date.now();
     this.markStarted();
     if (hasPageBridge()) {
       this.file = new RecordingFile({ kind, mimeType: this.mimeType }, () => void this.stop());
     }
     this.firstFrameProbe = new HiddenVideo(this.stream, (time) => {
-      this.firstFrameEpochMs = performance.timeOrigin + time;
+      // Not from the page's time origin: its clock stands still while the machine sleeps, and the dock lives for days.
+      this.firstFrameEpochMs = Date.now() - (performance.now() - time);
+      this.countFromBeginning();
       this.endFirstFrameProbe();
     });
   }

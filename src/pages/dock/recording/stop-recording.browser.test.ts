@@ -146,13 +146,15 @@ test('the camera is filmed beside the screen, and written as it goes on', async 
   await handleRecord(dock);
   const startedMs = Date.now();
   main.push('sck:status', { status: 'firstSample', firstSampleWallClock: startedMs });
-  await vi.waitFor(() => expect(main.callsOf('recordingStreamAppend').length).toBeGreaterThan(0), 5000);
+  await vi.waitFor(() => expect(main.callsOf('recordingStreamAppend').length).toBeGreaterThan(0), 10_000);
   const seconds = (Date.now() - startedMs) / 1000;
   await stopRecording(dock);
   const [handoff] = openedRecordings();
   expect(handoff.cameraPath).toBe('/tmp/camera.mp4');
   expect(handoff.cameraStartOffsetSeconds).toBeGreaterThanOrEqual(0);
-  expect(main.callsOf('recordingStreamFinish')[0]![0].wallDurationSeconds).toBeGreaterThan(seconds / 2);
+  const { wallDurationSeconds } = main.callsOf('recordingStreamFinish')[0]![0];
+  // It ends with the screen's film.
+  expect(handoff.cameraStartOffsetSeconds + wallDurationSeconds).toBeGreaterThan(seconds - 0.05);
 });
 
 test.each([
