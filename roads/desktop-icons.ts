@@ -13,14 +13,14 @@ const ICONS = { x: 1488, y: 36, width: 104, height: 300 };
 /** The icons that a recording has hidden come back, whatever ends the application. */
 await road('desktop-icons', async (machine) => {
   const agent = path.join(machine.home, 'Library/LaunchAgents/com.lumarek.restore-desktop-icons.plist');
-  let shown: Buffer | undefined;
-  const areBack = () => shown?.equals(grabPixels(machine, ICONS)) || undefined;
+  machine.paintDesktop();
+  const shown = grabPixels(machine, ICONS);
+  const areBack = () => shown.equals(grabPixels(machine, ICONS)) || undefined;
   const startAndHide = async () => {
     const lumarek = await machine.start();
     const dock = await lumarek.window('/dock');
     await dock.waitUntilShown();
-    if (shown) await until('the start to bring the icons back', areBack);
-    shown ??= grabPixels(machine, ICONS);
+    await until('the start to bring the icons back', areBack);
     await dock.request('hideDesktopIcons', true);
     assert.ok(difference(shown, grabPixels(machine, ICONS)) > 0.1);
     return lumarek;

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
@@ -12,7 +13,7 @@ import { arrangeDisplays } from '../../stand-ins/desktop/run-options';
 import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
 import { type RunningApplication, startApplication } from '../../stand-ins/machine/start-application';
 import { projectFolder } from '../../stand-ins/project-folder';
-import { prepareSystem } from '../../stand-ins/tools/system-state';
+import { prepareSystem, updateSystemState } from '../../stand-ins/tools/system-state';
 import { killAll, processesOf } from './processes-of';
 
 export interface MachineOptions {
@@ -115,6 +116,15 @@ export class Machine {
     const size = sizeOfScreen(arrangeDisplays(displays));
     const [cloud, screen] = await Promise.all([startCloud(), openCapturedScreen({ ...size, withWindows })]);
     return new Machine(roadName, displays, cloud, screen);
+  }
+
+  /** Lays the icons on the desktop now. Else they come some time after a start, while a road compares pixels. */
+  paintDesktop(): void {
+    const environment = prepareSystem(this.system, this.screen);
+    updateSystemState(this.system, { displays: arrangeDisplays(this.displays) });
+    execFileSync(path.join(environment.LUMAREK_SYSTEM_TOOLS!, 'killall'), ['Finder'], {
+      env: { ...process.env, ...environment },
+    });
   }
 
   /** Starts the application and connects to its desktop. What an earlier start left is still there. */

@@ -37,6 +37,7 @@ const PAPER = Buffer.from('f4f1ea'.repeat(100), 'hex');
 
 /** On a busy machine the captured windows take longer to start than the application. */
 export async function untilWindowsArePainted(machine: Machine): Promise<void> {
+  machine.paintDesktop();
   const { width, height } = machine.screen;
   let last: Buffer = Buffer.alloc(0);
   const isAtRest = () => {
