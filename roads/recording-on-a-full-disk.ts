@@ -8,7 +8,8 @@ import { DockRecorder } from './support/dock-recorder';
 import { road } from './support/road';
 import { onSmallDisk, takeOwnMounts } from './support/small-disk';
 
-const DISK_MIB = 1;
+/** A busy machine takes few pictures, of up to 200 KB each. */
+const DISK_MIB = 2;
 
 /** Records a moving picture in the page until the disk takes no more. Gives what failed, and the film. */
 const RECORD_IN_PAGE = `(async () => {
