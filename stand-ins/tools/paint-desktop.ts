@@ -1,11 +1,12 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { CompressionType, ResizeFit, Transformer } from '@napi-rs/image';
 import { projectFolder } from '../project-folder';
 import { runProgram } from './run-program';
 import { pixelsPerPoint, toScreenPixels } from './screen-geometry';
 import { readSettings } from './settings';
-import { readSystemState, systemFolder } from './system-state';
+import { readSystemState, type SystemState, systemFolder } from './system-state';
 
 const iconsPicture = path.join(projectFolder(), 'stand-ins/tools/desktop-icons.png');
 const ICONS_WIDTH = 104;
@@ -13,22 +14,35 @@ const ICONS_WIDTH = 104;
 const ICONS_TOP = 36;
 const ICONS_RIGHT = 8;
 
-/** The wallpaper and, unless the Finder's settings hide them, the icons on it. */
+/** In pixels of the screen; null while the Finder's settings hide them. */
+function placeIcons(system: SystemState) {
+  const [mainDisplay] = system.displays;
+  if (!mainDisplay || readSettings(systemFolder(), 'com.apple.finder').CreateDesktop === 'false') return null;
+  const { x, y, width } = mainDisplay.bounds;
+  const place = { x: x + width - ICONS_RIGHT - ICONS_WIDTH, y: y + ICONS_TOP, width: ICONS_WIDTH, height: 1 };
+  return { ...toScreenPixels(system, place), width: Math.round(ICONS_WIDTH * pixelsPerPoint(system)) };
+}
+
+/** The wallpaper and the icons on it. Each look is drawn once: an application that quits waits only briefly for it. */
 export function paintDesktop(): void {
-  const folder = systemFolder();
   const system = readSystemState();
   if (!system.wallpaperPath) return;
-  const { width, height } = system.screen;
-  const picture = new Transformer(readFileSync(system.wallpaperPath)).resize({ width, height, fit: ResizeFit.Cover });
-  const [mainDisplay] = system.displays;
-  if (mainDisplay && readSettings(folder, 'com.apple.finder').CreateDesktop !== 'false') {
-    const { x, y, width: displayWidth } = mainDisplay.bounds;
-    const place = { x: x + displayWidth - ICONS_RIGHT - ICONS_WIDTH, y: y + ICONS_TOP, width: ICONS_WIDTH, height: 1 };
-    const { x: left, y: top } = toScreenPixels(system, place);
-    const icons = new Transformer(readFileSync(iconsPicture)).resize(Math.round(ICONS_WIDTH * pixelsPerPoint(system)));
-    picture.overlay(icons.pngSync(), left, top);
+  const [wallpaper, icons, place] = [
+    readFileSync(system.wallpaperPath),
+    readFileSync(iconsPicture),
+    placeIcons(system),
+  ];
+  const look = createHash('sha1')
+    .update(wallpaper)
+    .update(icons)
+    .update(JSON.stringify([system.screen, place]));
+  const file = path.join(systemFolder(), `desktop-${look.digest('hex')}.png`);
+  if (!existsSync(file)) {
+    const picture = new Transformer(wallpaper).resize({ ...system.screen, fit: ResizeFit.Cover });
+    if (place) picture.overlay(new Transformer(icons).resize(place.width).pngSync(), place.x, place.y);
+    const staged = `${file}.${process.pid}`;
+    writeFileSync(staged, picture.pngSync({ compressionType: CompressionType.Fast }));
+    renameSync(staged, file);
   }
-  const file = path.join(folder, 'desktop.png');
-  writeFileSync(file, picture.pngSync({ compressionType: CompressionType.Fast }));
   runProgram('hsetroot', ['-full', file]);
 }
