@@ -32,7 +32,7 @@ export default defineConfig({
         publicDir: path.resolve(import.meta.dirname, 'src/pages/public'),
         // Prepared for all tests at once: a package found in the middle of a run would reload the page under a test.
         optimizeDeps: {
-          entries: ['src/page-services/*.ts', 'src/{ui-kit,pages}/**/*.tsx'],
+          entries: ['src/{page-services,export-engine}/**/*.ts', 'src/{ui-kit,pages}/**/*.tsx'],
           include: ['@base-ui/react/*'],
         },
         test: {

@@ -1,4 +1,4 @@
-import { chromium } from 'playwright-core';
+import { chromium } from 'playwright';
 import { findChromium } from '../stand-ins/desktop/chromium/find-chromium';
 import { road } from './support/road';
 

@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
-import puppeteer, { type Page } from 'puppeteer-core';
+import { chromium, type Page } from 'playwright';
 import { findChromium } from '../stand-ins/desktop/chromium/find-chromium';
 import { until } from '../stand-ins/desktop/remote/deadline';
 import type { ElementQuery } from '../stand-ins/desktop/remote/element-query';
@@ -48,14 +48,12 @@ function npmStart(machine: Machine) {
 }
 
 async function openInBrowser(machine: Machine, address: string): Promise<Page> {
-  const browser = await puppeteer.launch({
+  const browser = await chromium.launch({
     executablePath: findChromium(),
-    pipe: true,
     env: environmentOf(machine),
-    args: [...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), '--disable-quic', '--disable-background-networking'],
-    defaultViewport: { width: 1600, height: 1000 },
+    args: ['--disable-quic'],
   });
-  const page = await browser.newPage();
+  const page = await browser.newPage({ viewport: { width: 1600, height: 1000 } });
   await page.goto(address);
   return page;
 }
@@ -88,9 +86,9 @@ await road('first-minutes', async (machine) => {
   assert.equal(await second.address(), address);
   await second.succeeded();
 
-  await page.locator('::-p-text(Lumarek Dev)').click();
-  await page.locator('::-p-text(Quit Lumarek Dev)').click();
+  await page.getByText('Lumarek Dev').first().click();
+  await page.getByText('Quit Lumarek Dev').first().click();
   await start.succeeded();
-  await page.browser().close();
+  await page.context().browser()!.close();
   await until('every process to end', () => machine.processes().length === 0 || undefined);
 });

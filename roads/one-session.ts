@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { SUPABASE_STORAGE_KEY } from '../src/contracts/account';
+import { SUPABASE_STORAGE_KEY } from '../src/contracts/account/account';
 import { until } from '../stand-ins/desktop/remote/deadline';
 import { untilBackendAnswered } from './support/backend-calls';
 import { road } from './support/road';

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { CursorPoint } from '../src/contracts/cursor-data';
+import type { CursorPoint } from '../src/contracts/capture/cursor-data';
 import type { RemoteDesktop } from '../stand-ins/desktop/remote/remote-desktop';
 import { type FilmFrame, playFilm } from '../stand-ins/film';
 import { exitOf, startProgram } from '../stand-ins/start-program';

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { mkdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { RECORDER_ENDED } from '../src/contracts/recording';
+import { RECORDER_ENDED } from '../src/contracts/capture/recording';
 import { until } from '../stand-ins/desktop/remote/deadline';
 import { playFilm } from '../stand-ins/film';
 import { DockRecorder } from './support/dock-recorder';

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { CursorData } from '../src/contracts/cursor-data';
+import type { CursorData } from '../src/contracts/capture/cursor-data';
 import { until } from '../stand-ins/desktop/remote/deadline';
 import { playFilm } from '../stand-ins/film';
 import { road } from './support/road';

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import type { CaptureTakeOptions } from '../src/contracts/screenshot';
+import type { CaptureTakeOptions } from '../src/contracts/capture/screenshot';
 import { until } from '../stand-ins/desktop/remote/deadline';
 import type { Machine } from './support/machine';
 import { road } from './support/road';

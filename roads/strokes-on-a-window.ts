@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { AnnotationDocument } from '../src/contracts/annotation-document';
-import type { Rectangle } from '../src/contracts/geometry';
+import type { Rectangle } from '../src/contracts/base/geometry';
+import type { AnnotationDocument } from '../src/contracts/capture/annotation-document';
 import { until } from '../stand-ins/desktop/remote/deadline';
 import { playFilm } from '../stand-ins/film';
 import { DockRecorder } from './support/dock-recorder';

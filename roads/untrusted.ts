@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFil
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
-import { mediaUrlOf } from '../src/contracts/media-server';
+import { mediaUrlOf } from '../src/contracts/application/media-server';
 import type { RemoteWindow } from '../stand-ins/desktop/remote/remote-window';
 import { projectFolder } from '../stand-ins/project-folder';
 import type { Machine } from './support/machine';

@@ -1,4 +1,4 @@
-// The type-checker keeps the rooms apart: each is a project that sees only the projects it names.
+// The type-checker keeps the layers apart: each is a project that sees only the projects it names.
 // Pages share one project, so this keeps each page from importing another.
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -17,7 +17,7 @@ for (const page of readdirSync(pagesFolder, { withFileTypes: true })) {
       const target = path.resolve(path.dirname(filePath), imported);
       if (target.startsWith(pagesFolder + path.sep) && !target.startsWith(pageFolder)) {
         failures.push(
-          `${path.relative('', filePath)}: imports "${imported}" of another page; move what both need to src/ui-kit or src/page-services`,
+          `${path.relative('', filePath)}: imports "${imported}" of another page; move what both need to src/pages/shared and import it as "#shared/…"`,
         );
       }
     }

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import react from '@vitejs/plugin-react';
-import { chromium } from 'playwright-core';
+import { chromium } from 'playwright';
 import { build, preview } from 'vite';
 
 const { values, positionals: words } = parseArgs({

@@ -1,7 +1,7 @@
 import { createReadStream, mkdirSync, readFileSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import path from 'node:path';
-import { mediaUrlOf } from '../../src/contracts/media-server';
+import { mediaUrlOf } from '../../src/contracts/application/media-server';
 import { median, report, timeMs } from '../support/bench';
 import { Machine } from '../support/machine';
 

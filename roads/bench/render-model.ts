@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { build } from 'esbuild';
-import puppeteer from 'puppeteer-core';
+import { chromium } from 'playwright';
 import { findChromium } from '../../stand-ins/desktop/chromium/find-chromium';
 import { projectFolder } from '../../stand-ins/project-folder';
 import { type BenchRow, report } from '../support/bench';
@@ -19,10 +19,9 @@ const { outputFiles } = await build({
   globalName: 'benches',
 });
 
-const browser = await puppeteer.launch({
+const browser = await chromium.launch({
   executablePath: findChromium(),
-  pipe: true,
-  args: [...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), '--disable-quic', '--disable-background-networking'],
+  args: ['--disable-quic'],
 });
 const page = await browser.newPage();
 await page.evaluate(outputFiles[0]!.text);

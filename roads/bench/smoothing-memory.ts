@@ -1,6 +1,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
-import { buildSpringSmoothedCursorData, normalizeCursorSettings } from '#render-model';
+import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
+import { buildSpringSmoothedCursorData } from '#render-model/cursor/cursor-smoothing';
 import { recordAnHour } from '../../src/render-model/bench/measure';
 import { report } from '../support/bench';
 

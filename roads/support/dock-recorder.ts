@@ -1,6 +1,6 @@
-import type { CursorPoint } from '../../src/contracts/cursor-data';
-import type { Rectangle } from '../../src/contracts/geometry';
-import type { NativeRecordingConfig, NativeRecordingResult } from '../../src/contracts/recording';
+import type { Rectangle } from '../../src/contracts/base/geometry';
+import type { CursorPoint } from '../../src/contracts/capture/cursor-data';
+import type { NativeRecordingConfig, NativeRecordingResult } from '../../src/contracts/capture/recording';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 
 /** Keeps in the page what the dock keeps of a recording. */

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { Transformer } from '@napi-rs/image';
-import type { Rectangle } from '../../src/contracts/geometry';
+import type { Rectangle } from '../../src/contracts/base/geometry';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { Machine } from './machine';
 

@@ -7,8 +7,8 @@ import path from 'node:path';
 import { app } from 'electron';
 import { AUTH_STORAGE_KEY, AuthStore } from '../../src/main-process/account/auth-store';
 import { protectedStorage } from '../../src/main-process/account/protected-storage';
-import { tellOfDamagedPreferences } from '../../src/main-process/shell/damaged-preferences-message';
-import { loadPreferencesState, savePreferencesFile } from '../../src/main-process/shell/preferences-store';
+import { tellOfDamagedPreferences } from '../../src/main-process/shell/preferences/damaged-preferences-message';
+import { loadPreferencesState, savePreferencesFile } from '../../src/main-process/shell/preferences/preferences-store';
 import type { Session } from '../../stand-ins/cloud/accounts';
 
 function storeSession(session: Session): void {

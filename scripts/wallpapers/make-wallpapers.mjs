@@ -2,7 +2,7 @@
 // --preview DIR draws them small, to look at while changing a scene.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { chromium } from 'playwright-core';
+import { chromium } from 'playwright';
 import { wallpapers } from './pictures.mjs';
 
 const root = path.resolve(import.meta.dirname, '../..');

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { CUSTOM_WALLPAPERS, MAC_WALLPAPERS } from '#contracts/wallpaper-catalogue';
+import { CUSTOM_WALLPAPERS, MAC_WALLPAPERS } from '#contracts/project/wallpaper-catalogue';
 
 const publicFolder = path.resolve(import.meta.dirname, '../../src/pages/public');
 

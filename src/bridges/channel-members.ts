@@ -1,7 +1,7 @@
 import { ipcRenderer } from 'electron';
+import { messageOf } from '#contracts/base/message-of';
 import { incomingChannels, pushChannels } from '#contracts/channels';
 import { type BridgeName, type IncomingChannel, isOnBridge, type PushChannel } from '#contracts/channels/define';
-import { messageOf } from '#contracts/message-of';
 
 // biome-ignore lint/suspicious/noExplicitAny: the compiler checks each member's signature in the page bridge's types.
 type Member = (...args: any[]) => unknown;

@@ -1,6 +1,6 @@
 import { ipcRenderer, webUtils } from 'electron';
+import { messageOf } from '#contracts/base/message-of';
 import type { EventChannelName, IncomingChannels, SignatureOf } from '#contracts/channels';
-import { messageOf } from '#contracts/message-of';
 import type { MainBridge, MainBridgeExtras } from '#contracts/page-bridge';
 import { subscribe } from './channel-members';
 

@@ -1,7 +1,7 @@
 import { clipboard, nativeImage } from 'electron';
 import { isMac } from './platform';
 import { hasPngSignature } from './png-file';
-import { runTool } from './run-tool';
+import { runTool } from './programs/run-tool';
 
 const MACOS_PNG_PASTEBOARD_TYPE = 'public.png';
 const COPY_FILE_SCRIPT = ['on run argv', '  set the clipboard to POSIX file (item 1 of argv)', 'end run'].join('\n');

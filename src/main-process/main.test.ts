@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createDefaultAppPreferences } from '#contracts/preferences';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { temporaryFolder } from './testing/temporary-folder';
 
 let electron: typeof import('./testing/electron-double');
@@ -63,7 +63,7 @@ test('without a session, only the sign-in window opens', async () => {
 test('with a stored session, the dock opens although the backend is out of reach', async () => {
   const { AuthStore } = await import('./account/auth-store');
   const { protectedStorage } = await import('./account/protected-storage');
-  const { savePreferencesFile } = await import('./shell/preferences-store');
+  const { savePreferencesFile } = await import('./shell/preferences/preferences-store');
   new AuthStore(() => userData, protectedStorage).saveSession({
     access_token: 'access',
     refresh_token: 'refresh',

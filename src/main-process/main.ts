@@ -1,6 +1,6 @@
 import { app } from 'electron';
-import { identifyApplication } from './shell/application-identity';
-import { loadApplication } from './shell/load-application';
+import { loadApplication } from './lifecycle/load-application';
+import { identifyApplication } from './shell/launch/application-identity';
 
 // The lock belongs to the user-data folder, which is chosen first.
 identifyApplication();

@@ -1,5 +1,5 @@
 import { open, readFile } from 'node:fs/promises';
-import type { Size } from '#contracts/geometry';
+import type { Size } from '#contracts/base/geometry';
 import { loadSharp } from './load-sharp';
 
 const PNG_SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex');

@@ -1,6 +1,6 @@
 import type { WebContents } from 'electron';
-import type { CaptureEditorLaunchData, RecoverySummary } from '#contracts/editor-launch';
-import type { NativeExportCapabilities } from '#contracts/export-job';
+import type { CaptureEditorLaunchData, RecoverySummary } from '#contracts/editing/editor-launch';
+import type { NativeExportCapabilities } from '#contracts/export/export-job';
 import type {
   CameraPreviewService,
   CaptureDockService,

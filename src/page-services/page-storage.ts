@@ -1,4 +1,4 @@
-import { isJsonObject } from '#contracts/json';
+import { isJsonObject } from '#contracts/base/json';
 
 /** The page's own storage, which an older version used and a page without the main process still does. */
 

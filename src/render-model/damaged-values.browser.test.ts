@@ -1,24 +1,21 @@
 import { expect, test } from 'vitest';
-import {
-  applyBlurOverlaysToCanvas,
-  applyImageOverlaysToCanvasWithSources,
-  applyTextOverlaysToCanvas,
-  applyWallpaperEffects,
-  DEFAULT_ANNOTATION_BRUSH,
-  drawCroppedImage,
-  drawFillerBackground,
-  drawFrameShadow,
-  drawFrameStroke,
-  drawInRoundedRectangle,
-  drawProjectedCursorOverlay,
-  drawSubtitlesAtTime,
-  drawWallpaperBackground,
-  drawWallpaperCover,
-  getDefaultPreset,
-  normalizeCursorSettings,
-  renderAnnotations,
-} from '#render-model';
+import { drawInRoundedRectangle } from './base/smooth-clip';
+import { drawProjectedCursorOverlay } from './cursor/cursor-drawing';
+import { normalizeCursorSettings } from './cursor/cursor-settings';
+import { drawFrameStroke } from './frame/framed-video';
+import { drawFrameShadow } from './frame/shadow-geometry';
+import { DEFAULT_ANNOTATION_BRUSH, renderAnnotations } from './overlays/annotation-render';
+import { applyBlurOverlaysToCanvas } from './overlays/blur-overlay-render';
+import { drawCroppedImage } from './overlays/image-crop';
+import { applyImageOverlaysToCanvasWithSources } from './overlays/image-overlay-render';
 import { createTestCanvas } from './testing/canvas';
+import { getDefaultPreset } from './text/subtitle-presets';
+import { drawSubtitlesAtTime } from './text/subtitle-render';
+import { applyTextOverlaysToCanvas } from './text/text-overlay-render';
+import { drawFillerBackground } from './timeline/filler-blocks';
+import { drawWallpaperBackground } from './wallpaper/wallpaper-background';
+import { drawWallpaperCover } from './wallpaper/wallpaper-cover';
+import { applyWallpaperEffects } from './wallpaper/wallpaper-effects';
 
 const badNumbers = [Number.NaN, Number.POSITIVE_INFINITY, -7, 0, null, undefined];
 const badTexts = ['', 'nonsense', null, undefined];

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../src/contracts/json';
+import { isJsonObject } from '../../src/contracts/base/json';
 import type { Answer, Call } from './http-service';
 
 /** The presets that accounts keep in the backend. */

@@ -1,10 +1,9 @@
 /** What `import … from 'electron'` gives to the main process of an application that runs here. */
 export { app } from './main/app';
 export { autoUpdater } from './main/auto-updater';
-export { BrowserWindow } from './main/browser-window';
+export { desktopCapturer } from './main/capture/desktop-capturer';
 export { clipboard } from './main/clipboard';
 export { crashReporter } from './main/crash-reporter';
-export { desktopCapturer } from './main/desktop-capturer';
 export { dialog } from './main/dialog';
 export { globalShortcut } from './main/global-shortcut';
 export { ipcMain } from './main/ipc-main';
@@ -19,3 +18,4 @@ export { session } from './main/session';
 export { shell } from './main/shell';
 export { systemPreferences } from './main/system-preferences';
 export { Tray } from './main/tray';
+export { BrowserWindow } from './main/windows/browser-window';

@@ -7,8 +7,8 @@ import type {
   EstablishedSession,
   ProfileNames,
   SessionHandOverResult,
-} from '../account';
-import type { IgnoreMouseEventsOptions } from '../permissions';
+} from '../account/account';
+import type { IgnoreMouseEventsOptions } from '../capture/permissions';
 import { defineIncoming, definePushes, signature } from './define';
 
 /** For the sign-in window; the main bridge lists them too. */

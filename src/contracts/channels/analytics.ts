@@ -1,4 +1,4 @@
-import type { AnalyticsExceptionPayload } from '../diagnostics';
+import type { AnalyticsExceptionPayload } from '../application/diagnostics';
 import { defineIncoming, everyRole, signature } from './define';
 
 export type AnalyticsProperties = Record<string, string | number | boolean | null>;

@@ -1,4 +1,4 @@
-import type { AppUpdateStatus } from '../app-update';
+import type { AppUpdateStatus } from '../application/app-update';
 import type {
   DirectoryPickerAnswer,
   DirectoryPickerRequest,
@@ -6,7 +6,7 @@ import type {
   OpenDialogRequest,
   SaveDialogAnswer,
   SaveDialogRequest,
-} from '../file-dialogs';
+} from '../application/file-dialogs';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const applicationIncoming = defineIncoming({

@@ -1,6 +1,11 @@
-import type { AreaOverlayMessage, AreaPreset, LoupeScreenshot, OpenAreaOverlayOptions } from '../area-selection';
-import type { DisplayPlace } from '../dock';
-import type { DisplayRectangle, GlobalRectangle } from '../geometry';
+import type { DisplayRectangle, GlobalRectangle } from '../base/geometry';
+import type {
+  AreaOverlayMessage,
+  AreaPreset,
+  LoupeScreenshot,
+  OpenAreaOverlayOptions,
+} from '../capture/area-selection';
+import type { DisplayPlace } from '../capture/dock';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const areaSelectionIncoming = defineIncoming({

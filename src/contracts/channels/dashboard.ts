@@ -1,6 +1,6 @@
-import type { ActionResult, DialogResult } from '../action-result';
-import type { DashboardProjectEntry, DashboardReceipt, DashboardReceiptMetadata } from '../dashboard';
-import type { EditorKind } from '../editor-launch';
+import type { ActionResult, DialogResult } from '../base/action-result';
+import type { EditorKind } from '../editing/editor-launch';
+import type { DashboardProjectEntry, DashboardReceipt, DashboardReceiptMetadata } from '../library/dashboard';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const dashboardIncoming = defineIncoming({

@@ -5,7 +5,7 @@ import type {
   PerformanceDiagnosisSnapshot,
   ProcessPerformanceMetrics,
   RecorderPerformanceSample,
-} from '../diagnostics';
+} from '../application/diagnostics';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const diagnosticsIncoming = defineIncoming({

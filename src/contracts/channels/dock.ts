@@ -4,7 +4,7 @@ import type {
   DockShortcutCommand,
   DockShortcutOptions,
   DockShortcutSurface,
-} from '../dock';
+} from '../capture/dock';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const dockIncoming = defineIncoming({

@@ -1,4 +1,4 @@
-import type { GlobalRectangle } from '../geometry';
+import type { GlobalRectangle } from '../base/geometry';
 import { defineIncoming, definePushes, signature } from './define';
 
 /** The pen of one stroke, in global points. */

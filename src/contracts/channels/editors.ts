@@ -1,5 +1,5 @@
-import type { ActionResult, DialogResult } from '../action-result';
-import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '../editor-launch';
+import type { ActionResult, DialogResult } from '../base/action-result';
+import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '../editing/editor-launch';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const editorsIncoming = defineIncoming({

@@ -1,4 +1,9 @@
-import type { ExportJobSnapshot, ExportJobUpdate, ExportStartRequest, NativeExportCapabilities } from '../export-job';
+import type {
+  ExportJobSnapshot,
+  ExportJobUpdate,
+  ExportStartRequest,
+  NativeExportCapabilities,
+} from '../export/export-job';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 /** For the hidden window that renders an export; the main bridge lists them too. */

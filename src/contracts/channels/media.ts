@@ -1,3 +1,4 @@
+import type { LocalMediaServerInfo } from '../application/media-server';
 import type {
   DerivedMediaCacheInfo,
   DerivedMediaProgress,
@@ -5,9 +6,8 @@ import type {
   PlaybackProxyRequest,
   Waveform,
   WaveformRequest,
-} from '../derived-media';
-import type { LocalMediaServerInfo } from '../media-server';
-import type { TranscriptProgress, TranscriptResult } from '../transcript';
+} from '../editing/derived-media';
+import type { TranscriptProgress, TranscriptResult } from '../project/transcript';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const mediaIncoming = defineIncoming({

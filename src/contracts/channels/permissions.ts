@@ -1,3 +1,4 @@
+import type { GlobalShortcutStyle } from '../application/preferences';
 import type {
   BlockedShortcuts,
   GlobalShortcutStatus,
@@ -6,8 +7,7 @@ import type {
   PermissionKey,
   PermissionStatuses,
   ShortcutOnboardingState,
-} from '../permissions';
-import type { GlobalShortcutStyle } from '../preferences';
+} from '../capture/permissions';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 /** For the onboarding window; the main bridge lists them too, and their handlers refuse its windows. */

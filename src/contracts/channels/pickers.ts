@@ -1,6 +1,6 @@
-import type { DockIntent } from '../dock';
-import type { GlobalRectangle, Point } from '../geometry';
-import type { DisplayInfo, DisplaySelection, WindowInfo, WindowSelection } from '../screen-sources';
+import type { GlobalRectangle, Point } from '../base/geometry';
+import type { DockIntent } from '../capture/dock';
+import type { DisplayInfo, DisplaySelection, WindowInfo, WindowSelection } from '../capture/screen-sources';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const pickersIncoming = defineIncoming({

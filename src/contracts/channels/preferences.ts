@@ -1,4 +1,4 @@
-import type { AppPreferences, GlobalShortcutStyle } from '../preferences';
+import type { AppPreferences, GlobalShortcutStyle } from '../application/preferences';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 /** A choice that a page kept for itself before the main process owned the preferences. */

@@ -4,7 +4,7 @@ import type {
   PresetCacheReplacement,
   PresetCacheSnapshot,
   PresetKind,
-} from '../presets';
+} from '../application/presets';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const presetsIncoming = defineIncoming({

@@ -1,4 +1,4 @@
-import type { ChosenProject, ProjectSaveRequest, SavedProject } from '../project-bundle';
+import type { ChosenProject, ProjectSaveRequest, SavedProject } from '../editing/project-bundle';
 import { defineIncoming, everyRole, signature } from './define';
 
 export const projectsIncoming = defineIncoming({

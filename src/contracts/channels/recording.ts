@@ -1,5 +1,5 @@
-import type { CursorPoint } from '../cursor-data';
-import type { GlobalRectangle } from '../geometry';
+import type { GlobalRectangle } from '../base/geometry';
+import type { CursorPoint } from '../capture/cursor-data';
 import type {
   NativeCaptureCapabilities,
   NativeMicrophoneDevice,
@@ -9,7 +9,7 @@ import type {
   RecordingStreamEnd,
   RecordingStreamStart,
   SCKStatusEvent,
-} from '../recording';
+} from '../capture/recording';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const recordingIncoming = defineIncoming({

@@ -1,11 +1,11 @@
-import type { ActionResult, DialogResult } from '../action-result';
+import type { ActionResult, DialogResult } from '../base/action-result';
 import type {
   CapturePreviewAction,
   CapturePreviewPayload,
   CaptureTakeOptions,
   CaptureTakeResult,
   OcrTextRegion,
-} from '../screenshot';
+} from '../capture/screenshot';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const screenshotsIncoming = defineIncoming({

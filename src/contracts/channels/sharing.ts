@@ -1,4 +1,4 @@
-import type { ShareExpiryDays, ShareJobSnapshot, ShareVisibility, StartShareJobRequest } from '../share-job';
+import type { ShareExpiryDays, ShareJobSnapshot, ShareVisibility, StartShareJobRequest } from '../sharing/share-job';
 import type {
   LibraryResult,
   ListSharesQuery,
@@ -8,7 +8,7 @@ import type {
   ShareThumbnail,
   ShareThumbnailCacheInfo,
   ShareViewers,
-} from '../share-library';
+} from '../sharing/share-library';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const sharingIncoming = defineIncoming({

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createDefaultAppPreferences } from '#contracts/preferences';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { appState, appWindows } from '../app-state';
 import type { StoredSession } from '../services';
 import { BrowserWindow, safeStorage } from '../testing/electron-double';

@@ -1,7 +1,7 @@
 import { BrowserWindow } from 'electron';
 import { appWindows } from '../app-state';
 import { type AccountService, type StoredSession, services } from '../services';
-import { applyStatusMenuPreference } from '../shell/preferences-service';
+import { applyStatusMenuPreference } from '../shell/preferences/preferences-service';
 import { type AuthStore, isAuthStorageUnlockError } from './auth-store';
 import { decodeJwtSubject } from './jwt-claims';
 import { requestRefresh } from './token-refresh';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { markTrustedWindow } from '../shell/trusted-senders';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain } from '../testing/electron-double';
 import { AuthLock, registerAuthLock } from './auth-lock';
 

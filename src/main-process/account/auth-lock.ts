@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { WebContents } from 'electron';
-import { onPageEnd } from '../shell/on-page-end';
-import { registerIpc } from '../shell/register-ipc';
+import { onPageEnd } from '../shell/ipc/on-page-end';
+import { registerIpc } from '../shell/ipc/register-ipc';
 
 const MAX_WAIT_MS = 60_000;
 

@@ -1,9 +1,9 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { SUPABASE_STORAGE_KEY } from '#contracts/account';
-import { isJsonObject } from '#contracts/json';
+import { SUPABASE_STORAGE_KEY } from '#contracts/account/account';
+import { isJsonObject } from '#contracts/base/json';
 import type { StoredSession } from '../services';
-import { writeFileAtomicSync } from '../shell/write-file-atomic';
+import { writeFileAtomicSync } from '../shell/files/write-file-atomic';
 import { decodeSecureJson, encodeSecureJson, type SecureJsonCrypto } from './secure-json';
 
 /** Under this key the pages' backend clients keep the session whose tokens they rotate. */

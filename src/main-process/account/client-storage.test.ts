@@ -1,9 +1,9 @@
 import { existsSync, readdirSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { createDefaultAppPreferences } from '#contracts/preferences';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { appState, appWindows } from '../app-state';
-import { markTrustedWindow } from '../shell/trusted-senders';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain, safeStorage } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';

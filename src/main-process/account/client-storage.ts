@@ -1,5 +1,5 @@
-import { registerIpc } from '../shell/register-ipc';
-import { isAuthWindowSender } from '../shell/sender-windows';
+import { registerIpc } from '../shell/ipc/register-ipc';
+import { isAuthWindowSender } from '../shell/ipc/sender-windows';
 import type { AccountGate } from './account-gate';
 import { AUTH_STORAGE_KEY, type AuthStore, isAuthStorageUnlockError } from './auth-store';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { markTrustedWindow } from '../shell/trusted-senders';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain } from '../testing/electron-double';
 import { registerRefreshOwner } from './refresh-owner';
 

@@ -1,6 +1,6 @@
 import type { WebContents } from 'electron';
-import { onPageEnd } from '../shell/on-page-end';
-import { registerIpc, sendToPage } from '../shell/register-ipc';
+import { onPageEnd } from '../shell/ipc/on-page-end';
+import { registerIpc, sendToPage } from '../shell/ipc/register-ipc';
 
 /** The pages with a backend client, in the order in which they registered. */
 const refreshRenderers = new Set<WebContents>();

@@ -1,8 +1,8 @@
 import { appWindows, isLiveWindow } from '../app-state';
 import type { SignInService } from '../services';
-import { bringGateForward, openGateWindow } from '../shell/gate-window';
-import { registerIpc, registerIpcEvent, sendToPage } from '../shell/register-ipc';
-import { isAuthWindowSender } from '../shell/sender-windows';
+import { registerIpc, registerIpcEvent, sendToPage } from '../shell/ipc/register-ipc';
+import { isAuthWindowSender } from '../shell/ipc/sender-windows';
+import { bringGateForward, openGateWindow } from '../shell/windows/gate-window';
 
 let pendingNotice: string | null = null;
 /** The code of a finished browser sign-in that came before the page could take it. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appWindows } from '../app-state';
-import { markTrustedWindow } from '../shell/trusted-senders';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain } from '../testing/electron-double';
 import { registerTokenRefresh, requestRefresh } from './token-refresh';
 

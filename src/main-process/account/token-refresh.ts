@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { appWindows, isLiveWindow } from '../app-state';
-import { oncePageListens } from '../shell/once-page-listens';
-import { registerIpcEvent, sendToPage } from '../shell/register-ipc';
+import { oncePageListens } from '../shell/ipc/once-page-listens';
+import { registerIpcEvent, sendToPage } from '../shell/ipc/register-ipc';
 
 const TOKEN_REFRESH_TIMEOUT_MS = 15_000;
 

@@ -1,4 +1,4 @@
-import { isJsonObject } from '#contracts/json';
+import { isJsonObject } from '#contracts/base/json';
 import type { StoredSession } from '../services';
 import { decodeJwtExpiry } from './jwt-claims';
 import { readSupabaseConfig } from './supabase-config';

@@ -1,5 +1,5 @@
 import type { BrowserWindow } from 'electron';
-import { type AppWindowOptions, createAppWindow, seeThrough } from '../shell/app-window';
+import { type AppWindowOptions, createAppWindow, seeThrough } from '../shell/windows/app-window';
 
 /**
  * Makes a hidden window that floats over every application, on every workspace and over full screens. Those of the

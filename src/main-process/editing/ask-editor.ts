@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import type { BrowserWindow, WebContents } from 'electron';
-import { onPageEnd } from '../shell/on-page-end';
-import { registerIpcEvent, sendToPage } from '../shell/register-ipc';
+import { onPageEnd } from '../shell/ipc/on-page-end';
+import { registerIpcEvent, sendToPage } from '../shell/ipc/register-ipc';
 
 const ACKNOWLEDGE_TIMEOUT_MS = 3000;
 const FLUSH_TIMEOUT_MS = 1000;

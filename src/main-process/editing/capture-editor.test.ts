@@ -1,7 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createDefaultAppPreferences } from '#contracts/preferences';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { appState, appWindows } from '../app-state';
 import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
 import { makePicture } from '../testing/pictures';

@@ -5,8 +5,8 @@
 import { createHash } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
-import type { CaptureManifest } from '#contracts/capture-manifest';
-import { getCaptureManifestStore } from '../shell/managed-folders';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { getCaptureManifestStore } from '../shell/files/managed-folders';
 import { isFile } from './project-paths';
 
 const getBundleManifestPath = (pngPath: string) => path.join(path.dirname(pngPath), 'manifest.json');

@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import type { DerivedMediaService } from '../services';
-import { getPlaybackProxyDir, getWaveformDir } from '../shell/managed-folders';
+import { getPlaybackProxyDir, getWaveformDir } from '../shell/files/managed-folders';
 import { deleteStaleEntries } from '../stale-files';
 
 const evictExpiredCache = async () => {

@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import type { EditorRecoveryService } from '../services';
-import { getEditorRecoveryRoot } from '../shell/managed-folders';
+import { getEditorRecoveryRoot } from '../shell/files/managed-folders';
 
 /** Editors keep no checkpoints yet: there is a place for their sessions, and nothing in it. */
 export const editorRecovery: EditorRecoveryService = {

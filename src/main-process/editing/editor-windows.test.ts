@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { EditorKind } from '#contracts/editor-launch';
+import type { EditorKind } from '#contracts/editing/editor-launch';
 import { appWindows } from '../app-state';
 import { type BrowserWindow, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';

@@ -1,13 +1,17 @@
 import type { BrowserWindow, RenderProcessGoneDetails } from 'electron';
-import type { EditorKind, RecoveryGeneration } from '#contracts/editor-launch';
+import type { EditorKind, RecoveryGeneration } from '#contracts/editing/editor-launch';
 import { appState, appWindows, isLiveWindow } from '../app-state';
 import { type EditorEnd, services } from '../services';
-import { clearActiveEditorWindow, getEditorWindow, rememberActiveEditorWindow } from '../shell/active-editor-window';
-import { createAppWindow } from '../shell/app-window';
-import { createCrashReportForRenderer } from '../shell/crash-reports';
-import { appendLocalDiagnostic } from '../shell/local-diagnostics';
-import { APP_ZOOM_FACTOR } from '../shell/window-lifecycle';
-import { getWorkWindowOptions } from '../shell/work-window';
+import { createCrashReportForRenderer } from '../shell/diagnostics/crash-reports';
+import { appendLocalDiagnostic } from '../shell/diagnostics/local-diagnostics';
+import {
+  clearActiveEditorWindow,
+  getEditorWindow,
+  rememberActiveEditorWindow,
+} from '../shell/windows/active-editor-window';
+import { createAppWindow } from '../shell/windows/app-window';
+import { APP_ZOOM_FACTOR } from '../shell/windows/window-lifecycle';
+import { getWorkWindowOptions } from '../shell/windows/work-window';
 import { requestCaptureEditorFlush, requestEditorCloseConfirmation } from './ask-editor';
 
 const editors = {

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { services } from '../services';
-import { registerProjectRoots } from '../shell/managed-folders';
+import { registerProjectRoots } from '../shell/files/managed-folders';
 import { createCaptureEditorWindow } from './capture-editor';
 import { closeEditorWindow } from './editor-windows';
 import { isFile, isLumarekProjectPath, isRecordingProjectBundle } from './project-paths';

@@ -1,10 +1,10 @@
 import { BrowserWindow, type WebContents } from 'electron';
-import { isJsonObject } from '#contracts/json';
+import { isJsonObject } from '#contracts/base/json';
 import { appState } from '../app-state';
 import { services } from '../services';
-import { getPreferredEditorWindow } from '../shell/active-editor-window';
-import { assertNonEmptyString } from '../shell/argument-validators';
-import { registerIpc } from '../shell/register-ipc';
+import { assertNonEmptyString } from '../shell/ipc/argument-validators';
+import { registerIpc } from '../shell/ipc/register-ipc';
+import { getPreferredEditorWindow } from '../shell/windows/active-editor-window';
 import { openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
 import { isRecordingProjectBundle } from './project-paths';
 import { normalizePendingEditorData } from './recording-launch-data';

@@ -1,11 +1,12 @@
 /** What a recording editor is opened with, checked and made readable for its page. */
-import type { InitialFrameStyle, RecordingLaunchData } from '#contracts/editor-launch';
-import type { Size } from '#contracts/geometry';
-import { isJsonObject } from '#contracts/json';
-import { assertAbsolutePath, normalizeRecordingResolution } from '../shell/argument-validators';
-import { registerProjectRoots } from '../shell/managed-folders';
-import { assertManagedReadPath } from '../shell/managed-paths';
-import { copyIntoManagedTempIfNeeded } from '../shell/readable-files';
+
+import type { Size } from '#contracts/base/geometry';
+import { isJsonObject } from '#contracts/base/json';
+import type { InitialFrameStyle, RecordingLaunchData } from '#contracts/editing/editor-launch';
+import { registerProjectRoots } from '../shell/files/managed-folders';
+import { assertManagedReadPath } from '../shell/files/managed-paths';
+import { copyIntoManagedTempIfNeeded } from '../shell/files/readable-files';
+import { assertAbsolutePath, normalizeRecordingResolution } from '../shell/ipc/argument-validators';
 import { isRecordingProjectBundle } from './project-paths';
 
 /** Nothing when neither length is one. */

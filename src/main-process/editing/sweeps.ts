@@ -5,7 +5,7 @@ import {
   getMediaTempRoot,
   getShareExportTempRoot,
   getTempAssetRoot,
-} from '../shell/managed-folders';
+} from '../shell/files/managed-folders';
 import { deleteStaleEntries } from '../stale-files';
 
 export const maintenance: MaintenanceService = {

@@ -1,9 +1,9 @@
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { createDefaultAppPreferences } from '#contracts/preferences';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { appState } from '../app-state';
-import { isManagedReadPath, isManagedWritePath } from '../shell/managed-paths';
-import { markTrustedWindow } from '../shell/trusted-senders';
+import { isManagedReadPath, isManagedWritePath } from '../shell/files/managed-paths';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { BrowserWindow, dialog, ipcMain, shell } from '../testing/electron-double';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { registerExportDestination } from './export-destination';

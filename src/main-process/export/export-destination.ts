@@ -2,9 +2,9 @@
 import { BrowserWindow, dialog, type SaveDialogOptions, shell, type WebContents } from 'electron';
 import { isLiveWindow } from '../app-state';
 import { buildDefaultExportPath } from '../library/default-paths';
-import { assertAbsolutePath } from '../shell/argument-validators';
-import { registerOutputPath } from '../shell/managed-folders';
-import { registerIpc } from '../shell/register-ipc';
+import { registerOutputPath } from '../shell/files/managed-folders';
+import { assertAbsolutePath } from '../shell/ipc/argument-validators';
+import { registerIpc } from '../shell/ipc/register-ipc';
 
 const isGif = (extension: unknown) => typeof extension === 'string' && /^\.*gif$/i.test(extension);
 

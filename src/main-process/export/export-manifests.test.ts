@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { isManagedReadPath } from '../shell/managed-paths';
-import { markTrustedWindow } from '../shell/trusted-senders';
+import { isManagedReadPath } from '../shell/files/managed-paths';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain } from '../testing/electron-double';
 import { sharedTemporaryFolder } from '../testing/temporary-folder';
 import { registerExportManifests } from './export-manifests';

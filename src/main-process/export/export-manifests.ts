@@ -1,11 +1,11 @@
 /** The instructions for the native export helper, which pages write as files. */
 import path from 'node:path';
-import { isJsonObject } from '#contracts/json';
-import { getExportManifestRoot } from '../shell/managed-folders';
-import { registerManagedRoot } from '../shell/managed-paths';
-import { registerIpc } from '../shell/register-ipc';
-import { timedRandomPrefix } from '../shell/temporary-assets';
-import { writeFileAtomic } from '../shell/write-file-atomic';
+import { isJsonObject } from '#contracts/base/json';
+import { getExportManifestRoot } from '../shell/files/managed-folders';
+import { registerManagedRoot } from '../shell/files/managed-paths';
+import { timedRandomPrefix } from '../shell/files/temporary-assets';
+import { writeFileAtomic } from '../shell/files/write-file-atomic';
+import { registerIpc } from '../shell/ipc/register-ipc';
 
 const MAX_HINT_LENGTH = 80;
 const DEFAULT_HINT = 'export';

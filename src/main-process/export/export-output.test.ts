@@ -1,8 +1,8 @@
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { registerManagedRoot } from '../shell/managed-paths';
-import { markTrustedWindow } from '../shell/trusted-senders';
+import { registerManagedRoot } from '../shell/files/managed-paths';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain, type WebContents } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';

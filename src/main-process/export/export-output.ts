@@ -4,9 +4,9 @@ import { constants, type FileHandle, mkdir, open, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { WebContents } from 'electron';
 import { services } from '../services';
-import { assertArrayBufferLike, assertNonEmptyString } from '../shell/argument-validators';
-import { onPageEnd } from '../shell/on-page-end';
-import { registerIpc } from '../shell/register-ipc';
+import { assertArrayBufferLike, assertNonEmptyString } from '../shell/ipc/argument-validators';
+import { onPageEnd } from '../shell/ipc/on-page-end';
+import { registerIpc } from '../shell/ipc/register-ipc';
 import { assertWritablePath } from './file-store';
 
 const MAX_CHUNK_BYTES = 8 * 1024 * 1024;

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
-import { registerManagedRoot } from '../shell/managed-paths';
+import { registerManagedRoot } from '../shell/files/managed-paths';
 import { sharedTemporaryFolder } from '../testing/temporary-folder';
 import { assertExportStartRequest } from './export-request';
 

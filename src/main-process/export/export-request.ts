@@ -1,8 +1,8 @@
 /** Turns a page's wish to export into a request that the main process can trust with files. */
 import path from 'node:path';
-import type { ExportEngine, ExportStartRequest, FileOutputTarget } from '#contracts/export-job';
-import { isJsonObject } from '#contracts/json';
-import { assertManagedWritePath, assertPathWithinRoot } from '../shell/managed-paths';
+import { isJsonObject } from '#contracts/base/json';
+import type { ExportEngine, ExportStartRequest, FileOutputTarget } from '#contracts/export/export-job';
+import { assertManagedWritePath, assertPathWithinRoot } from '../shell/files/managed-paths';
 
 const ENGINES: readonly unknown[] = ['renderer', 'native-helper'] satisfies ExportEngine[];
 const FILE_TARGET: FileOutputTarget['kind'] = 'file';

@@ -2,8 +2,8 @@ import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from
 import { copyFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { registerManagedRoot } from '../shell/managed-paths';
-import { markTrustedWindow } from '../shell/trusted-senders';
+import { registerManagedRoot } from '../shell/files/managed-paths';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain } from '../testing/electron-double';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { registerFileStore } from './file-store';

@@ -1,11 +1,11 @@
 /** The files that pages write, move and delete. Each must lie in a folder that the main process has opened to them. */
 import { lstat, mkdir, rename, rm, unlink } from 'node:fs/promises';
 import path from 'node:path';
-import { assertAbsolutePath, assertArrayBufferLike, assertNonEmptyString } from '../shell/argument-validators';
-import { assertManagedWritePath } from '../shell/managed-paths';
-import { registerIpc } from '../shell/register-ipc';
-import { persistTempAsset } from '../shell/temporary-assets';
-import { copyFileAtomic, writeFileAtomic } from '../shell/write-file-atomic';
+import { assertManagedWritePath } from '../shell/files/managed-paths';
+import { persistTempAsset } from '../shell/files/temporary-assets';
+import { copyFileAtomic, writeFileAtomic } from '../shell/files/write-file-atomic';
+import { assertAbsolutePath, assertArrayBufferLike, assertNonEmptyString } from '../shell/ipc/argument-validators';
+import { registerIpc } from '../shell/ipc/register-ipc';
 
 /** The real place of a path that a page wants to write to. */
 export const assertWritablePath = async (value: unknown, label: string): Promise<string> =>

@@ -3,8 +3,8 @@ import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
 import { appState } from '../app-state';
-import { registerOutputPath, registerProjectRoots } from '../shell/managed-folders';
-import { registerIpc } from '../shell/register-ipc';
+import { registerOutputPath, registerProjectRoots } from '../shell/files/managed-folders';
+import { registerIpc } from '../shell/ipc/register-ipc';
 import { formatLumarekFileStem, type NamedFileKind } from './file-stem';
 import { buildUniquePath } from './unique-path';
 

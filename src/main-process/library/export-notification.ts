@@ -1,8 +1,8 @@
 import path from 'node:path';
 import { Notification, shell } from 'electron';
 import { appState } from '../app-state';
-import { assertAbsolutePath } from '../shell/argument-validators';
-import { registerIpc } from '../shell/register-ipc';
+import { assertAbsolutePath } from '../shell/ipc/argument-validators';
+import { registerIpc } from '../shell/ipc/register-ipc';
 
 /** The runtime gives up what nobody holds, and would then miss the click. */
 const openNotifications = new Set<Notification>();

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
-import { setAsideCorruptFile } from '../shell/set-aside-corrupt-file';
-import { writeFileAtomicSync } from '../shell/write-file-atomic';
+import { setAsideCorruptFile } from '../shell/files/set-aside-corrupt-file';
+import { writeFileAtomicSync } from '../shell/files/write-file-atomic';
 
 interface JsonListOptions<Item> {
   /** Asked at the first use. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { createDefaultAppPreferences } from '#contracts/preferences';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { appState, appWindows } from '../app-state';
-import { markTrustedWindow } from '../shell/trusted-senders';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain, Notification, screen, shell } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { registerExportNotification } from './export-notification';

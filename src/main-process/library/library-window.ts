@@ -1,9 +1,9 @@
 import { appWindows, isLiveWindow } from '../app-state';
 import { services } from '../services';
-import { createAppWindow } from '../shell/app-window';
-import { assertLibraryWindowTarget } from '../shell/argument-validators';
-import { registerIpc } from '../shell/register-ipc';
-import { getWorkWindowOptions } from '../shell/work-window';
+import { assertLibraryWindowTarget } from '../shell/ipc/argument-validators';
+import { registerIpc } from '../shell/ipc/register-ipc';
+import { createAppWindow } from '../shell/windows/app-window';
+import { getWorkWindowOptions } from '../shell/windows/work-window';
 
 /** Opens the library on the display of the dock, or brings it forward. */
 export function createLibraryWindow(): void {

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { DashboardReceipt } from '#contracts/dashboard';
+import type { DashboardReceipt } from '#contracts/library/dashboard';
 import { temporaryFolder } from '../testing/temporary-folder';
 
 let folder: string;

@@ -2,11 +2,11 @@ import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
-import type { DashboardReceipt } from '#contracts/dashboard';
-import { isJsonObject } from '#contracts/json';
+import { isJsonObject } from '#contracts/base/json';
+import type { DashboardReceipt } from '#contracts/library/dashboard';
 import type { ReceiptService } from '../services/library';
-import { getReceiptThumbnailDir } from '../shell/managed-folders';
-import { assertPathWithinRoot } from '../shell/managed-paths';
+import { getReceiptThumbnailDir } from '../shell/files/managed-folders';
+import { assertPathWithinRoot } from '../shell/files/managed-paths';
 import { JsonListFile } from './json-list-file';
 
 const MAX_RECEIPTS = 500;

@@ -1,6 +1,6 @@
 import type { Display } from 'electron';
-import type { DockShortcutCommand } from '#contracts/dock';
-import type { PermissionStatuses } from '#contracts/permissions';
+import type { DockShortcutCommand } from '#contracts/capture/dock';
+import type { PermissionStatuses } from '#contracts/capture/permissions';
 
 /** The floating bar that every screenshot and recording starts from. */
 export interface CaptureDockService {

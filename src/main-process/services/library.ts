@@ -1,4 +1,4 @@
-import type { DashboardReceipt } from '#contracts/dashboard';
+import type { DashboardReceipt } from '#contracts/library/dashboard';
 
 /** The recents: what was captured and exported, whether or not a project was saved. A failed write throws. */
 export interface ReceiptService {

@@ -1,7 +1,7 @@
-import type { CursorPoint } from '#contracts/cursor-data';
-import type { Rectangle } from '#contracts/geometry';
-import type { SCKStatusEvent } from '#contracts/recording';
-import type { WindowInfo } from '#contracts/screen-sources';
+import type { Rectangle } from '#contracts/base/geometry';
+import type { CursorPoint } from '#contracts/capture/cursor-data';
+import type { SCKStatusEvent } from '#contracts/capture/recording';
+import type { WindowInfo } from '#contracts/capture/screen-sources';
 
 export interface RecorderEvent extends SCKStatusEvent {
   /** When the pictures stopped or went on, in milliseconds since the Unix epoch. The news of it comes later. */

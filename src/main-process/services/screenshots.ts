@@ -1,5 +1,5 @@
-import type { LoupeScreenshot } from '#contracts/area-selection';
-import type { Rectangle } from '#contracts/geometry';
+import type { Rectangle } from '#contracts/base/geometry';
+import type { LoupeScreenshot } from '#contracts/capture/area-selection';
 
 /** The card that shows a new screenshot in a corner of the screen. */
 export interface CapturePreviewService {

@@ -1,4 +1,4 @@
-import type { Point } from '#contracts/geometry';
+import type { Point } from '#contracts/base/geometry';
 
 /** The overlay on which a person selects an area of the screen. */
 export interface AreaSelectionService {

@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import type { SharingService } from '../services';
-import { getShareExportTempRoot } from '../shell/managed-folders';
+import { getShareExportTempRoot } from '../shell/files/managed-folders';
 
 /** Nothing is shared yet: there are no thumbnails to keep and no shares to go on with. */
 export const sharing: SharingService = {

@@ -1,4 +1,4 @@
-import { logMainError } from './error-log';
+import { logMainError } from './diagnostics/error-log';
 
 export function reportFailedStep(scope: string, name: string, error: unknown): void {
   console.error(`[${scope}] failed to ${name}:`, error);

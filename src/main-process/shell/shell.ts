@@ -1,11 +1,11 @@
+import { bootAuthenticatedApp } from '../lifecycle/boot';
+import { cancelQuit, continueQuit } from '../lifecycle/quit';
 import type { ShellService } from '../services';
-import { checkForAppUpdates } from './app-updater';
-import { buildApplicationMenu } from './application-menu';
-import { isFullyAuthorized } from './authorization';
-import { bootAuthenticatedApp } from './boot';
-import { ensureDockIcon, reinforceDockIcon } from './dock-icon';
-import { cancelQuit, continueQuit } from './quit';
-import { createStatusMenu, removeStatusMenu } from './status-menu';
+import { isFullyAuthorized } from './launch/authorization';
+import { buildApplicationMenu } from './menus/application-menu';
+import { createStatusMenu, removeStatusMenu } from './menus/status-menu';
+import { checkForAppUpdates } from './updates/app-updater';
+import { ensureDockIcon, reinforceDockIcon } from './windows/dock-icon';
 
 export const shell: ShellService = {
   isFullyAuthorized,

@@ -1,7 +1,7 @@
 import { chmodSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { vi } from 'vitest';
-import { getHelperPath, type HelperName } from '../helper-programs';
+import { getHelperPath, type HelperName } from '../programs/helper-programs';
 
 function writeScript(file: string, script: string): void {
   writeFileSync(file, `#!/bin/bash\n${script}\n`);

@@ -1,8 +1,8 @@
 /** Turns `loopPlayback` on in a preferences file, in a process that is killed at the named moment of the save. */
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
-import { createDefaultAppPreferences } from '#contracts/preferences';
-import { savePreferencesFile } from '../shell/preferences-store';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import { savePreferencesFile } from '../shell/preferences/preferences-store';
 
 const [filePath, moment] = process.argv.slice(2) as [string, string];
 const { renameSync, writeFileSync } = fs;

@@ -1,4 +1,4 @@
-import type { DisplayRectangle, PageRectangle, Rectangle, Size } from '#contracts/geometry';
+import type { DisplayRectangle, PageRectangle, Rectangle, Size } from '#contracts/base/geometry';
 
 /** A selection that is narrower or lower counts as none. In page pixels. */
 export const AREA_SELECTION_MIN_SIZE = 50;

@@ -1,11 +1,11 @@
 import { useSyncExternalStore } from 'react';
-import type { LoupeScreenshot } from '#contracts/area-selection';
-import type { PageRectangle, Point, Size } from '#contracts/geometry';
+import type { PageRectangle, Point, Size } from '#contracts/base/geometry';
+import type { LoupeScreenshot } from '#contracts/capture/area-selection';
 import { offeredBridge } from '#page-services/page-bridge';
 import { type PixelsPerPoint, pixelsPerPoint, toDisplayRect } from './area-geometry';
 import type { PointerShape } from './drag-mode';
 import type { Drag } from './drag-selection';
-import type { PresetPanel } from './preset-panel';
+import type { PresetPanel } from './toolbar/preset-panel';
 
 export type CoordinateName = 'x' | 'y' | 'width' | 'height';
 

@@ -1,17 +1,17 @@
 import { type PointerEvent, useEffect } from 'react';
-import { ScreenNote } from '#ui-kit/screen-note';
+import { ScreenNote } from '#ui-kit/layout/screen-note.tsx';
 import { isValidSelection, toDisplayRect } from './area-geometry';
 import { AreaLoupe } from './area-loupe';
 import { type AreaOverlay, useAreaOverlayState } from './area-overlay-store';
 import styles from './area-select-overlay.module.css';
-import { AreaShortcutsPanel } from './area-shortcuts-panel';
-import { AreaToolbar } from './area-toolbar';
-import { endLeaving, LEAVE_MS } from './preset-panel';
 import { leavePointer, movePointer, pressPointer, releasePointer } from './select-by-pointer';
 import { SelectionFrame } from './selection-frame';
 import { Shade } from './shade';
 import { SizeLabel } from './size-label';
-import { useAreaPresets } from './use-area-presets';
+import { AreaShortcutsPanel } from './toolbar/area-shortcuts-panel';
+import { AreaToolbar } from './toolbar/area-toolbar';
+import { endLeaving, LEAVE_MS } from './toolbar/preset-panel';
+import { useAreaPresets } from './toolbar/use-area-presets';
 
 /** Whatever hangs below the toolbar leaves in its own time, also while the toolbar isn't shown. */
 function usePresetPanelTimer(overlay: AreaOverlay) {

@@ -1,6 +1,6 @@
 import { drawSampleScreen } from '#render-model/gallery/sample-screen';
-import { onDesk } from '#ui-kit/gallery/desk';
-import type { Picture, Pictures } from '#ui-kit/gallery/picture';
+import { onDesk } from '#ui-kit/gallery/desk.tsx';
+import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
 import { AreaOverlay, type AreaOverlayState } from './area-overlay-store';
 import { AreaSelectOverlay } from './area-select-overlay';
 import type { DragMode } from './drag-mode';

@@ -1,4 +1,4 @@
-import type { PageRectangle, Point } from '#contracts/geometry';
+import type { PageRectangle, Point } from '#contracts/base/geometry';
 
 export type Corner = 'nw' | 'ne' | 'sw' | 'se';
 export type Edge = 'n' | 's' | 'w' | 'e';

@@ -1,5 +1,5 @@
-import type { PageRectangle, Point, Size } from '#contracts/geometry';
-import { clamp } from '#render-model/numbers';
+import type { PageRectangle, Point, Size } from '#contracts/base/geometry';
+import { clamp } from '#render-model/base/numbers';
 import { AREA_SELECTION_MIN_SIZE } from './area-geometry';
 import { type DragMode, type EdgeDirection, edgesOf, type Handle, handleOf } from './drag-mode';
 

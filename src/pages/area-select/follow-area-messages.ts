@@ -1,7 +1,7 @@
-import type { AreaOverlayMessage, AreaPreset } from '#contracts/area-selection';
-import type { DisplayRectangle, PageRectangle } from '#contracts/geometry';
-import { afterTwoFrames } from '#page-services/animation-frames';
+import type { DisplayRectangle, PageRectangle } from '#contracts/base/geometry';
+import type { AreaOverlayMessage, AreaPreset } from '#contracts/capture/area-selection';
 import { offeredBridge } from '#page-services/page-bridge';
+import { afterTwoFrames } from '#page-services/window/animation-frames';
 import { toOverlayRect } from './area-geometry';
 import type { AreaOverlay, AreaOverlayState } from './area-overlay-store';
 import { takeEscape } from './select-by-keys';

@@ -1,5 +1,5 @@
-import type { PageRectangle, Point, Size } from '#contracts/geometry';
-import { clamp } from '#render-model/numbers';
+import type { PageRectangle, Point, Size } from '#contracts/base/geometry';
+import { clamp } from '#render-model/base/numbers';
 import { type DragMode, edgesOf, handleOf } from './drag-mode';
 
 /** In page pixels, as everything here. */

@@ -1,4 +1,4 @@
-import type { PageRectangle, Size } from '#contracts/geometry';
+import type { PageRectangle, Size } from '#contracts/base/geometry';
 import { AREA_SELECTION_MIN_SIZE } from './area-geometry';
 import { keepInside } from './drag-selection';
 

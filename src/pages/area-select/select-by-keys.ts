@@ -2,7 +2,7 @@ import { offeredBridge } from '#page-services/page-bridge';
 import { isValidSelection } from './area-geometry';
 import type { AreaOverlay } from './area-overlay-store';
 import { isArrowKey, moveSelection, trimSelection } from './nudge-selection';
-import { closePresetPanel } from './preset-panel';
+import { closePresetPanel } from './toolbar/preset-panel';
 
 const STEP = 1;
 const LARGE_STEP = 10;

@@ -1,11 +1,11 @@
-import type { Point } from '#contracts/geometry';
+import type { Point } from '#contracts/base/geometry';
 import { offeredBridge } from '#page-services/page-bridge';
-import { clamp } from '#render-model/numbers';
+import { clamp } from '#render-model/base/numbers';
 import { isValidSelection, toDisplayRect } from './area-geometry';
 import type { AreaOverlay } from './area-overlay-store';
 import { cursorForPoint, hitTestSelection } from './drag-mode';
 import { type DragKeys, dragSelection } from './drag-selection';
-import { closePresetPanel } from './preset-panel';
+import { closePresetPanel } from './toolbar/preset-panel';
 
 export interface PointerPlace extends DragKeys {
   clientX: number;

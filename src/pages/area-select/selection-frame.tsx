@@ -1,4 +1,4 @@
-import type { PageRectangle, Point } from '#contracts/geometry';
+import type { PageRectangle, Point } from '#contracts/base/geometry';
 import { handleOf, hitTestSelection } from './drag-mode';
 import type { Drag } from './drag-selection';
 import styles from './selection-frame.module.css';

@@ -1,4 +1,4 @@
-import type { PageRectangle } from '#contracts/geometry';
+import type { PageRectangle } from '#contracts/base/geometry';
 import styles from './shade.module.css';
 
 interface ShadeProps {

@@ -1,5 +1,5 @@
-import type { DisplayRectangle, PageRectangle } from '#contracts/geometry';
-import { ScreenNote } from '#ui-kit/screen-note';
+import type { DisplayRectangle, PageRectangle } from '#contracts/base/geometry';
+import { ScreenNote } from '#ui-kit/layout/screen-note.tsx';
 import styles from './size-label.module.css';
 
 interface SizeLabelProps {

@@ -1,7 +1,7 @@
-import type { LoupeScreenshot } from '#contracts/area-selection';
+import type { LoupeScreenshot } from '#contracts/capture/area-selection';
 import { followNews } from '#page-services/follow-news';
 import { offeredBridge } from '#page-services/page-bridge';
-import { loadAppPreferences, subscribeAppPreferences } from '#page-services/preferences-store';
+import { loadAppPreferences, subscribeAppPreferences } from '#page-services/preferences/preferences-store';
 import type { AreaOverlay } from './area-overlay-store';
 import { followAreaMessages } from './follow-area-messages';
 import { pressKey, releaseKey } from './select-by-keys';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { getPageBridge } from '#page-services/page-bridge';
-import { GatePanel } from '#ui-kit/gate-panel';
-import { showPage } from '#ui-kit/show-page';
+import { GatePanel } from '#ui-kit/layout/gate-panel.tsx';
+import { showPage } from '#ui-kit/layout/show-page.tsx';
 
 function SignInPage() {
   const [notice, setNotice] = useState<string | null>(null);

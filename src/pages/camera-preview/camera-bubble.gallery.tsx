@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
-import { onDesk } from '#ui-kit/gallery/desk';
-import type { Pictures } from '#ui-kit/gallery/picture';
+import { onDesk } from '#ui-kit/gallery/desk.tsx';
+import type { Pictures } from '#ui-kit/gallery/picture.ts';
 import { CameraBubble } from './camera-bubble';
 
 /** A camera that sees a person in front of a wall, slightly off the middle. */

@@ -1,6 +1,6 @@
 import { createLatestWins } from '#page-services/latest-wins';
+import { stopTracks } from '#page-services/media/stop-tracks';
 import { getPageBridge } from '#page-services/page-bridge';
-import { stopTracks } from '#page-services/stop-tracks';
 
 const openCamera = (deviceId: string) =>
   navigator.mediaDevices.getUserMedia({

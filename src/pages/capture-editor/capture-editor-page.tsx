@@ -1,14 +1,14 @@
 import './capture-editor-page.css';
 import { useEffect, useState } from 'react';
-import type { CaptureEditorLaunchData } from '#contracts/editor-launch';
-import type { Size } from '#contracts/geometry';
-import { toLocalAssetUrl } from '#page-services/local-asset-url';
+import type { Size } from '#contracts/base/geometry';
+import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
+import { initializeShareTokenRefreshBridge } from '#page-services/account/share-token-refresh';
+import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
-import { initializeShareTokenRefreshBridge } from '#page-services/share-token-refresh';
-import { EditorShell } from '#ui-kit/editor-shell';
-import { EmptyPage } from '#ui-kit/empty-page';
-import { FactsList } from '#ui-kit/facts-list';
-import { showPage } from '#ui-kit/show-page';
+import { EditorShell } from '#ui-kit/layout/editor-shell.tsx';
+import { EmptyPage } from '#ui-kit/layout/empty-page.tsx';
+import { FactsList } from '#ui-kit/layout/facts-list.tsx';
+import { showPage } from '#ui-kit/layout/show-page.tsx';
 
 const describeSize = (size: Size | null | undefined, unit: string) => size && `${size.width} × ${size.height} ${unit}`;
 

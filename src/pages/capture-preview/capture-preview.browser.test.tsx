@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
-import type { CapturePreviewPayload } from '#contracts/screenshot';
+import type { CapturePreviewPayload } from '#contracts/capture/screenshot';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
-import { createPointer } from '#ui-kit/testing/pointer';
+import { createPointer } from '#ui-kit/testing/pointer.ts';
 import { CapturePreview } from './capture-preview';
 import { serveThumbnails } from './testing/serve-thumbnails';
 

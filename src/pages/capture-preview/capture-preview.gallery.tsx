@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
-import type { CapturePreviewPayload } from '#contracts/screenshot';
+import type { CapturePreviewPayload } from '#contracts/capture/screenshot';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { drawSampleScreen } from '#render-model/gallery/sample-screen';
-import { onDesk } from '#ui-kit/gallery/desk';
-import type { Picture, Pictures } from '#ui-kit/gallery/picture';
+import { onDesk } from '#ui-kit/gallery/desk.tsx';
+import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
 import { CapturePreview } from './capture-preview';
 import { serveThumbnails } from './testing/serve-thumbnails';
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import type { CapturePreviewPayload } from '#contracts/screenshot';
+import type { CapturePreviewPayload } from '#contracts/capture/screenshot';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
-import { useWindowShown } from '#page-services/window-shown';
+import { useWindowShown } from '#page-services/window/window-shown';
 import { PreviewCard } from './preview-card';
 
 /** Shows one screenshot after another, each on a card of its own. */

@@ -1,10 +1,10 @@
 import { clsx } from 'clsx';
 import { Image, Trash2, X } from 'lucide-react';
 import { type ComponentProps, useState } from 'react';
-import type { CapturePreviewPayload } from '#contracts/screenshot';
-import { trackEvent } from '#page-services/analytics';
+import type { CapturePreviewPayload } from '#contracts/capture/screenshot';
+import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
-import { CaptureCopyIcon } from '#ui-kit/copy-icons';
+import { CaptureCopyIcon } from '#ui-kit/icons/copy-icons.tsx';
 import styles from './card-actions.module.css';
 import type { LeaveCard } from './use-card-exit';
 

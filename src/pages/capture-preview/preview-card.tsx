@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { CapturePreviewPayload } from '#contracts/screenshot';
+import type { CapturePreviewPayload } from '#contracts/capture/screenshot';
 import { getPageBridge } from '#page-services/page-bridge';
 import { CardActions } from './card-actions';
 import styles from './preview-card.module.css';

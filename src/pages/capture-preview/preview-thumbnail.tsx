@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { CapturePreviewPayload } from '#contracts/screenshot';
+import type { CapturePreviewPayload } from '#contracts/capture/screenshot';
 
 const RETRY_DELAYS_MS = [80, 180, 360];
 

@@ -1,5 +1,5 @@
 import { type PointerEvent, useRef, useState } from 'react';
-import type { Point } from '#contracts/geometry';
+import type { Point } from '#contracts/base/geometry';
 
 const MAIN_BUTTON = 0;
 /** How far the pointer goes before its direction tells what the person wants. */

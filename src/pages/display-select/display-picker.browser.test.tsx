@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
-import type { DisplayInfo } from '#contracts/screen-sources';
+import type { DisplayInfo } from '#contracts/capture/screen-sources';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { DisplayPicker } from './display-picker';
 

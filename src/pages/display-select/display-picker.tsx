@@ -1,6 +1,6 @@
-import type { DisplayInfo } from '#contracts/screen-sources';
+import type { DisplayInfo } from '#contracts/capture/screen-sources';
 import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
-import { TargetPicker } from '#ui-kit/target-picker/target-picker';
+import { TargetPicker } from '#shared/target-picker/target-picker.tsx';
 import styles from './display-picker.module.css';
 
 const sizeOf = ({ width, height, scaleFactor }: DisplayInfo) =>

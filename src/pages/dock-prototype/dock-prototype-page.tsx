@@ -1,8 +1,11 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import type { DockIntent } from '#contracts/dock';
-import { listMediaDevices } from '#page-services/list-media-devices';
-import { RecordCaptureDockShell, type RecordCaptureDockShellProps } from '#ui-kit/dock-bar/record-capture-dock-shell';
-import { showPage } from '#ui-kit/show-page';
+import type { DockIntent } from '#contracts/capture/dock';
+import { listMediaDevices } from '#page-services/media/list-media-devices';
+import {
+  RecordCaptureDockShell,
+  type RecordCaptureDockShellProps,
+} from '#shared/dock-bar/record-capture-dock-shell.tsx';
+import { showPage } from '#ui-kit/layout/show-page.tsx';
 import styles from './dock-prototype-page.module.css';
 
 const COUNTDOWN_SECONDS = 3;

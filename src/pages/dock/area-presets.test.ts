@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
-import type { PresetCacheSnapshot } from '#contracts/presets';
-import { listUserPresets } from '#page-services/remote-presets';
+import type { PresetCacheSnapshot } from '#contracts/application/presets';
+import { listUserPresets } from '#page-services/presets/remote-presets';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { followAreaPresets } from './area-presets';
 import { createTestDock } from './testing/create-test-dock';
 
-vi.mock('#page-services/remote-presets', async (load) => ({
-  ...(await load<typeof import('#page-services/remote-presets')>()),
+vi.mock('#page-services/presets/remote-presets', async (load) => ({
+  ...(await load<typeof import('#page-services/presets/remote-presets')>()),
   listUserPresets: vi.fn(async () => ({ ok: false, reason: 'unauthenticated' })),
 }));
 

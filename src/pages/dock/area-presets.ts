@@ -1,8 +1,16 @@
-import type { PresetCacheSnapshot } from '#contracts/presets';
-import { AREA_PRESET_LEGACY_SOURCE, decodeAreaPresets, fromRemoteAreaPresets } from '#page-services/area-presets';
+import type { PresetCacheSnapshot } from '#contracts/application/presets';
 import { followNews } from '#page-services/follow-news';
-import { loadPresetCache, replacePresetCache, subscribePresetCache } from '#page-services/preset-cache';
-import { decidePresetReconciliation, listUserPresets, maxRemoteUpdatedAtMs } from '#page-services/remote-presets';
+import {
+  AREA_PRESET_LEGACY_SOURCE,
+  decodeAreaPresets,
+  fromRemoteAreaPresets,
+} from '#page-services/presets/area-presets';
+import { loadPresetCache, replacePresetCache, subscribePresetCache } from '#page-services/presets/preset-cache';
+import {
+  decidePresetReconciliation,
+  listUserPresets,
+  maxRemoteUpdatedAtMs,
+} from '#page-services/presets/remote-presets';
 import type { Dock } from './dock-store';
 
 /** Another window may change the areas at the same time. */

@@ -1,7 +1,7 @@
 import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
-import { updateAppPreferences } from '#page-services/preferences-store';
-import type { RecordCaptureDockShellProps } from '#ui-kit/dock-bar/record-capture-dock-shell';
-import { dismissCrashReport } from './dock-banners';
+import { updateAppPreferences } from '#page-services/preferences/preferences-store';
+import type { RecordCaptureDockShellProps } from '#shared/dock-bar/record-capture-dock-shell.tsx';
+import { dismissCrashReport } from './banners/dock-banners';
 import { loadCameraDevices, loadMicrophoneDevices, selectMicrophone } from './dock-devices';
 import { hasModals, isDialogOpen, openAccount, openSettings } from './dock-modals';
 import type { DockState } from './dock-state';
@@ -10,9 +10,9 @@ import { selectCaptureTarget, selectIntent, selectRecordTarget } from './dock-ta
 import { openProject, uploadVideo } from './open-in-editor';
 import { quietly } from './quietly';
 import { cancelCountdown } from './recording/begin-recording';
-import { selectCamera, warmCameraForPicker } from './recording/camera';
 import { closeDock } from './recording/close-dock';
 import { changeDrawingColor, toggleDrawing } from './recording/drawing';
+import { selectCamera, warmCameraForPicker } from './recording/media/camera';
 import { handleRecord } from './recording/record-action';
 import { discardRecording, pauseRecording, restartRecording, resumeRecording } from './recording/recording-controls';
 import { takeScreenshot } from './recording/screenshots';

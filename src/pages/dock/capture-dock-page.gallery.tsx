@@ -1,4 +1,4 @@
-import type { Pictures } from '#ui-kit/gallery/picture';
+import type { Pictures } from '#ui-kit/gallery/picture.ts';
 import { CaptureDockPage } from './capture-dock-page';
 import type { DockState } from './dock-state';
 import { createTestDock } from './testing/create-test-dock';

@@ -1,26 +1,26 @@
 import { useEffect, useRef } from 'react';
-import { openExternalLink, UPDATE_NOTES_URL } from '#page-services/external-links';
 import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
-import { useGlobalShortcutConflict } from '#page-services/use-global-shortcut-conflict';
-import { RecordCaptureDockShell } from '#ui-kit/dock-bar/record-capture-dock-shell';
-import { InfoDialog } from '#ui-kit/info-dialog';
-import { stacking } from '#ui-kit/stacking';
-import { barPropertiesOf } from './bar-properties';
-import styles from './capture-dock-page.module.css';
+import { useGlobalShortcutConflict } from '#page-services/preferences/use-global-shortcut-conflict';
+import { openExternalLink, UPDATE_NOTES_URL } from '#page-services/window/external-links';
+import { RecordCaptureDockShell } from '#shared/dock-bar/record-capture-dock-shell.tsx';
+import { InfoDialog } from '#ui-kit/dialogs/info-dialog.tsx';
+import { stacking } from '#ui-kit/stacking.ts';
 import {
   continueEditing,
   discardRecovery,
   dismissUpdateNotice,
   isRecoveryPromptShown,
   isUpdateNoticeShown,
-} from './dock-banners';
+} from './banners/dock-banners';
+import { RecoveryPrompt } from './banners/recovery-prompt';
+import { UpdateNotice } from './banners/update-notice';
+import { barPropertiesOf } from './bar-properties';
+import styles from './capture-dock-page.module.css';
 import { reportDockBounds } from './dock-bounds';
 import { type Dock, useDockState } from './dock-store';
 import { quietly } from './quietly';
-import { warmSelectedCamera } from './recording/camera';
+import { warmSelectedCamera } from './recording/media/camera';
 import { RecordingNotice } from './recording/recording-notice';
-import { RecoveryPrompt } from './recovery-prompt';
-import { UpdateNotice } from './update-notice';
 
 /** The dock as its window shows it: the bar at the bottom, news above it, and dialogs over both. */
 export function CaptureDockPage({ dock }: { dock: Dock }) {

@@ -1,4 +1,4 @@
-import type { DockContentBounds } from '#contracts/dock';
+import type { DockContentBounds } from '#contracts/capture/dock';
 import { getPageBridge } from '#page-services/page-bridge';
 
 /** The rectangle around all elements that have a size, in fractions of the window. Null without any. */

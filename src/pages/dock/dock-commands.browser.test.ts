@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { DockShortcutCommand } from '#contracts/dock';
-import type { DisplayInfo } from '#contracts/screen-sources';
+import type { DockShortcutCommand } from '#contracts/capture/dock';
+import type { DisplayInfo } from '#contracts/capture/screen-sources';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { handleDockShortcutCommand } from './dock-commands';
 import type { DockState } from './dock-state';

@@ -1,6 +1,6 @@
-import type { DockIntent, DockShortcutCommand, DockShortcutOptions } from '#contracts/dock';
-import type { CaptureMode } from '#contracts/screenshot';
-import { trackEvent } from '#page-services/analytics';
+import type { DockIntent, DockShortcutCommand, DockShortcutOptions } from '#contracts/capture/dock';
+import type { CaptureMode } from '#contracts/capture/screenshot';
+import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { openAccount, openSettings } from './dock-modals';
 import { acknowledgeReveal, showDockAfterSurfaceReset } from './dock-reveal';

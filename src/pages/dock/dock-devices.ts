@@ -1,11 +1,11 @@
-import type { NativeMicrophoneDevice } from '#contracts/recording';
-import { listMediaDevices } from '#page-services/list-media-devices';
+import type { NativeMicrophoneDevice } from '#contracts/capture/recording';
+import { listMediaDevices } from '#page-services/media/list-media-devices';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
-import { updateAppPreferences } from '#page-services/preferences-store';
-import type { DockDeviceOption } from '#ui-kit/dock-bar/device-picker';
+import { updateAppPreferences } from '#page-services/preferences/preferences-store';
+import type { DockDeviceOption } from '#shared/dock-bar/devices/device-picker.tsx';
 import type { Dock } from './dock-store';
 import { quietly } from './quietly';
-import { selectCamera } from './recording/camera';
+import { selectCamera } from './recording/media/camera';
 
 const defaultFirst = (one: NativeMicrophoneDevice, other: NativeMicrophoneDevice) =>
   Number(other.isDefault) - Number(one.isDefault) || one.label.localeCompare(other.label);

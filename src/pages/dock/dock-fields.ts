@@ -1,11 +1,11 @@
-import type { CursorPoint } from '#contracts/cursor-data';
-import type { DisplayRectangle, GlobalRectangle, PageRectangle } from '#contracts/geometry';
-import type { DisplaySelection } from '#contracts/screen-sources';
-import type { CaptureMode } from '#contracts/screenshot';
+import type { DisplayRectangle, GlobalRectangle, PageRectangle } from '#contracts/base/geometry';
+import type { CursorPoint } from '#contracts/capture/cursor-data';
+import type { DisplaySelection } from '#contracts/capture/screen-sources';
+import type { CaptureMode } from '#contracts/capture/screenshot';
 import { createLatestWins, type LatestWins } from '#page-services/latest-wins';
-import type { HiddenVideo } from './recording/hidden-video';
+import type { HiddenVideo } from './recording/media/hidden-video';
+import type { ScreenMediaRecorder } from './recording/media/screen-media-recorder';
 import type { RecordingFinish } from './recording/recording-finish';
-import type { ScreenMediaRecorder } from './recording/screen-media-recorder';
 import type { PerformanceRun, RecordingPreflight, RecordingStartRequest } from './recording-start';
 
 type Timer = ReturnType<typeof setTimeout>;

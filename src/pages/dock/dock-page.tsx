@@ -1,5 +1,5 @@
 import './dock-page.css';
-import { showPage } from '#ui-kit/show-page';
+import { showPage } from '#ui-kit/layout/show-page.tsx';
 import { CaptureDockPage } from './capture-dock-page';
 import { createDock } from './dock-store';
 import { startDock } from './start-dock';

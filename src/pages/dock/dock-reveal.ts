@@ -1,6 +1,6 @@
-import type { DockShortcutOptions } from '#contracts/dock';
-import { twoFrames } from '#page-services/animation-frames';
+import type { DockShortcutOptions } from '#contracts/capture/dock';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { twoFrames } from '#page-services/window/animation-frames';
 import type { Dock } from './dock-store';
 import { quietly } from './quietly';
 

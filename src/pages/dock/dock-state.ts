@@ -1,10 +1,10 @@
-import type { DockIntent } from '#contracts/dock';
-import type { RecoverySummary } from '#contracts/editor-launch';
-import type { AppPreferences } from '#contracts/preferences';
-import type { NativeCaptureCapabilities } from '#contracts/recording';
-import type { CaptureMode } from '#contracts/screenshot';
-import type { DockDeviceOption } from '#ui-kit/dock-bar/device-picker';
-import type { DockView, RecordCaptureDockShellProps } from '#ui-kit/dock-bar/record-capture-dock-shell';
+import type { AppPreferences } from '#contracts/application/preferences';
+import type { DockIntent } from '#contracts/capture/dock';
+import type { NativeCaptureCapabilities } from '#contracts/capture/recording';
+import type { CaptureMode } from '#contracts/capture/screenshot';
+import type { RecoverySummary } from '#contracts/editing/editor-launch';
+import type { DockDeviceOption } from '#shared/dock-bar/devices/device-picker.tsx';
+import type { DockView, RecordCaptureDockShellProps } from '#shared/dock-bar/record-capture-dock-shell.tsx';
 
 export type RecordingBackend = 'native-sck' | 'media-recorder';
 

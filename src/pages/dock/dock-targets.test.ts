@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences-store';
+import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { selectCaptureTarget, selectIntent, selectRecordTarget } from './dock-targets';
 import { markAreaActionSucceeded, rememberAreaRect } from './remembered-area';

@@ -1,5 +1,5 @@
-import type { DockIntent } from '#contracts/dock';
-import type { CaptureMode } from '#contracts/screenshot';
+import type { DockIntent } from '#contracts/capture/dock';
+import type { CaptureMode } from '#contracts/capture/screenshot';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { stopInstantTimer } from './dock-reveal';
 import type { Dock } from './dock-store';

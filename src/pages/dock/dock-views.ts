@@ -1,5 +1,5 @@
-import type { DockShortcutSurface } from '#contracts/dock';
-import type { DisplayRectangle } from '#contracts/geometry';
+import type { DisplayRectangle } from '#contracts/base/geometry';
+import type { DockShortcutSurface } from '#contracts/capture/dock';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import type { DockState } from './dock-state';
 import type { Dock } from './dock-store';

@@ -1,5 +1,5 @@
-import type { DisplayRectangle, GlobalRectangle } from '#contracts/geometry';
-import type { NativeCaptureCapabilities, NativeMicrophoneDevice } from '#contracts/recording';
+import type { DisplayRectangle, GlobalRectangle } from '#contracts/base/geometry';
+import type { NativeCaptureCapabilities, NativeMicrophoneDevice } from '#contracts/capture/recording';
 import type { DockState } from './dock-state';
 
 /** What every start of a recording carries, whoever asks for it. */

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences-store';
+import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
 import { getRecentAreaRect, getRememberedAreaRect, markAreaActionSucceeded, rememberAreaRect } from './remembered-area';
 import { createTestDock } from './testing/create-test-dock';
 

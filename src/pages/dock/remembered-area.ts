@@ -1,4 +1,4 @@
-import type { DisplayRectangle, Rectangle } from '#contracts/geometry';
+import type { DisplayRectangle, Rectangle } from '#contracts/base/geometry';
 import type { Dock } from './dock-store';
 
 /** How long after its last use the mode picker's choices begin with an area. */

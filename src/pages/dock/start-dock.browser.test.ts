@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { AppPreferences } from '#contracts/preferences';
-import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences-store';
+import type { AppPreferences } from '#contracts/application/preferences';
+import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { startDock } from './start-dock';
 import { createTestDock } from './testing/create-test-dock';

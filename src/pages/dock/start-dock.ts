@@ -1,9 +1,9 @@
+import { initializeShareTokenRefreshBridge } from '#page-services/account/share-token-refresh';
 import { followNews } from '#page-services/follow-news';
 import { offeredBridge } from '#page-services/page-bridge';
-import { initializeShareTokenRefreshBridge } from '#page-services/share-token-refresh';
-import { followWindowShown } from '#page-services/window-shown';
+import { followWindowShown } from '#page-services/window/window-shown';
 import { followAreaPresets } from './area-presets';
-import { followBanners } from './dock-banners';
+import { followBanners } from './banners/dock-banners';
 import { handleDockShortcutCommand } from './dock-commands';
 import { followDevices } from './dock-devices';
 import { isDialogOpen } from './dock-modals';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
-import type { GlobalRectangle, Point } from '#contracts/geometry';
+import type { GlobalRectangle, Point } from '#contracts/base/geometry';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
-import { createPointer } from '#ui-kit/testing/pointer';
+import { createPointer } from '#ui-kit/testing/pointer.ts';
 import { DrawOverlay } from './draw-overlay';
 import { drawWithPointer } from './testing/draw-with-pointer';
 

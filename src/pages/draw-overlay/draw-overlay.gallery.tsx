@@ -1,7 +1,7 @@
-import type { Point } from '#contracts/geometry';
+import type { Point } from '#contracts/base/geometry';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
-import { onDesk } from '#ui-kit/gallery/desk';
-import type { Picture, Pictures } from '#ui-kit/gallery/picture';
+import { onDesk } from '#ui-kit/gallery/desk.tsx';
+import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
 import { DrawOverlay } from './draw-overlay';
 import { drawWithPointer } from './testing/draw-with-pointer';
 

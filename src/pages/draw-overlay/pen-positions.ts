@@ -1,4 +1,4 @@
-import type { GlobalRectangle, PageRectangle, Point } from '#contracts/geometry';
+import type { GlobalRectangle, PageRectangle, Point } from '#contracts/base/geometry';
 
 /** A position of the pen: in points of the screen, and in fractions of what is drawn on. */
 export interface PenPosition extends Point {

@@ -1,9 +1,9 @@
-import type { AnnotationDocument } from '#contracts/annotation-document';
-import type { RecordingTimeMs } from '#contracts/time-axes';
+import type { RecordingTimeMs } from '#contracts/base/time-axes';
+import type { AnnotationDocument } from '#contracts/capture/annotation-document';
 import { followNews } from '#page-services/follow-news';
 import { getPageBridge } from '#page-services/page-bridge';
-import { DEFAULT_ANNOTATION_BRUSH, renderAnnotations } from '#render-model/annotation-render';
-import { AnnotationStrokes } from '#render-model/annotation-strokes';
+import { DEFAULT_ANNOTATION_BRUSH, renderAnnotations } from '#render-model/overlays/annotation-render';
+import { AnnotationStrokes } from '#render-model/overlays/annotation-strokes';
 import { type PenPosition, PenPositions } from './pen-positions';
 
 const { fadeDurationMs, lerp, minDistance } = DEFAULT_ANNOTATION_BRUSH;

@@ -1,6 +1,6 @@
-import { initializeShareTokenRefreshBridge } from '#page-services/share-token-refresh';
-import { EmptyPage } from '#ui-kit/empty-page';
-import { showPage } from '#ui-kit/show-page';
+import { initializeShareTokenRefreshBridge } from '#page-services/account/share-token-refresh';
+import { EmptyPage } from '#ui-kit/layout/empty-page.tsx';
+import { showPage } from '#ui-kit/layout/show-page.tsx';
 
 initializeShareTokenRefreshBridge();
 showPage(

@@ -1,10 +1,10 @@
 import './onboarding-page.css';
 import { useEffect, useState } from 'react';
-import type { PermissionKey, PermissionStatuses } from '#contracts/permissions';
+import type { PermissionKey, PermissionStatuses } from '#contracts/capture/permissions';
 import { getPageBridge } from '#page-services/page-bridge';
-import { Button } from '#ui-kit/button';
-import { GatePanel } from '#ui-kit/gate-panel';
-import { showPage } from '#ui-kit/show-page';
+import { Button } from '#ui-kit/buttons/button.tsx';
+import { GatePanel } from '#ui-kit/layout/gate-panel.tsx';
+import { showPage } from '#ui-kit/layout/show-page.tsx';
 
 const labels: Record<PermissionKey, string> = {
   screenRecording: 'Screen recording',

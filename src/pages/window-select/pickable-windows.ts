@@ -1,4 +1,4 @@
-import type { WindowInfo } from '#contracts/screen-sources';
+import type { WindowInfo } from '#contracts/capture/screen-sources';
 
 /** An unpackaged application runs under its runtime's name. */
 const OWN_APP_OWNER_NAMES = ['lumarek', 'electron'];

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import type { Point } from '#contracts/geometry';
-import type { WindowInfo } from '#contracts/screen-sources';
+import type { Point } from '#contracts/base/geometry';
+import type { WindowInfo } from '#contracts/capture/screen-sources';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { WindowPicker } from './window-picker';
 

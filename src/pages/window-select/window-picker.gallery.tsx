@@ -1,8 +1,8 @@
-import type { Point, Rectangle } from '#contracts/geometry';
-import type { WindowInfo } from '#contracts/screen-sources';
+import type { Point, Rectangle } from '#contracts/base/geometry';
+import type { WindowInfo } from '#contracts/capture/screen-sources';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
-import { onDesk } from '#ui-kit/gallery/desk';
-import type { Picture, Pictures } from '#ui-kit/gallery/picture';
+import { onDesk } from '#ui-kit/gallery/desk.tsx';
+import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
 import { WindowPicker } from './window-picker';
 
 const display = { x: 0, y: 0, width: 1280, height: 800 };

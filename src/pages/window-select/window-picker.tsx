@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import type { WindowInfo } from '#contracts/screen-sources';
+import type { WindowInfo } from '#contracts/capture/screen-sources';
 import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
-import { TargetPicker } from '#ui-kit/target-picker/target-picker';
+import { TargetPicker } from '#shared/target-picker/target-picker.tsx';
 import { isPickableWindow } from './pickable-windows';
 import styles from './window-picker.module.css';
 

@@ -1,14 +1,11 @@
-import type { Overlay } from '#contracts/overlays';
-import type { ProjectSettings } from '#contracts/project-settings';
-import {
-  analyzeBalancedCropFromBitmap,
-  drawFramedVideo,
-  drawProjectedCursorOverlay,
-  FrameBackdrop,
-  type FramedVideo,
-  normalizeCursorSettings,
-  renderAnnotations,
-} from '../index';
+import type { Overlay } from '#contracts/project/overlays';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { drawProjectedCursorOverlay } from '../cursor/cursor-drawing';
+import { normalizeCursorSettings } from '../cursor/cursor-settings';
+import { FrameBackdrop } from '../frame/frame-backdrop';
+import { drawFramedVideo, type FramedVideo } from '../frame/framed-video';
+import { renderAnnotations } from '../overlays/annotation-render';
+import { analyzeBalancedCropFromBitmap } from '../screenshot/balanced-crop';
 import { type BenchRow, createPicture, createSoftwareCanvas, FRAME_HEIGHT, FRAME_WIDTH, measureMs } from './measure';
 
 const canvas = { width: FRAME_WIDTH, height: FRAME_HEIGHT };

@@ -1,4 +1,4 @@
-import type { CursorData, CursorPoint } from '#contracts/cursor-data';
+import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
 
 /** One line of the bench table. */
 export interface BenchRow {

@@ -1,15 +1,15 @@
-import type { CursorData } from '#contracts/cursor-data';
-import type { ZoomPoint } from '#contracts/zoom-point';
+import type { CursorData } from '#contracts/capture/cursor-data';
+import type { ZoomPoint } from '#contracts/project/zoom-point';
+import { drawCursor } from '../cursor/cursor-drawing';
+import { getCursorAtTime } from '../cursor/cursor-interpolation';
+import { normalizeCursorSettings } from '../cursor/cursor-settings';
+import { buildSpringSmoothedCursorData } from '../cursor/cursor-smoothing';
 import {
   applyCurrentFrameMotionBlur,
-  buildSpringSmoothedCursorData,
   computeMotionBlurComponents,
-  drawCursor,
-  getCursorAtTime,
-  getZoomStateAtTime,
   type MotionBlurSnapshot,
-  normalizeCursorSettings,
-} from '../index';
+} from '../motion/motion-blur';
+import { getZoomStateAtTime } from '../zoom/zoom-state';
 import {
   type BenchRow,
   createPicture,

@@ -1,12 +1,9 @@
-import type { ProjectSettings } from '#contracts/project-settings';
-import {
-  drawFrameStroke,
-  drawInRoundedRectangle,
-  FrameBackdrop,
-  getDominantEdgeColorFromBitmap,
-  resolveAutoCaptureFramePadding,
-  resolveCaptureFrameMetrics,
-} from '../index';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { drawInRoundedRectangle } from '../base/smooth-clip';
+import { FrameBackdrop } from '../frame/frame-backdrop';
+import { drawFrameStroke } from '../frame/framed-video';
+import { resolveAutoCaptureFramePadding, resolveCaptureFrameMetrics } from '../screenshot/capture-framing';
+import { getDominantEdgeColorFromBitmap } from '../screenshot/screenshot-pixels';
 import { drawSampleScreen } from './sample-screen';
 
 /** A part of the screen as a screenshot on its background, with a band around it. */

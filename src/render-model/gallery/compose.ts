@@ -1,19 +1,15 @@
-import type { BackgroundSettings } from '#contracts/background-settings';
-import type { CursorData } from '#contracts/cursor-data';
-import type { ProjectSettings } from '#contracts/project-settings';
-import {
-  applyCurrentFrameMotionBlur,
-  clampZoomCenterToVideoFrame,
-  computeContainFitLayout,
-  computeMotionBlurComponents,
-  drawFramedVideo,
-  drawProjectedCursorOverlay,
-  FrameBackdrop,
-  type FramedVideo,
-  getBackgroundPictureUrl,
-  getCursorAtTime,
-  normalizeCursorSettings,
-} from '../index';
+import type { CursorData } from '#contracts/capture/cursor-data';
+import type { BackgroundSettings } from '#contracts/project/background-settings';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { drawProjectedCursorOverlay } from '../cursor/cursor-drawing';
+import { getCursorAtTime } from '../cursor/cursor-interpolation';
+import { normalizeCursorSettings } from '../cursor/cursor-settings';
+import { computeContainFitLayout } from '../frame/contain-fit-layout';
+import { FrameBackdrop } from '../frame/frame-backdrop';
+import { drawFramedVideo, type FramedVideo } from '../frame/framed-video';
+import { applyCurrentFrameMotionBlur, computeMotionBlurComponents } from '../motion/motion-blur';
+import { getBackgroundPictureUrl } from '../wallpaper/wallpapers';
+import { clampZoomCenterToVideoFrame } from '../zoom/zoom-settings';
 import { drawSampleScreen, SCREEN_HEIGHT, SCREEN_WIDTH } from './sample-screen';
 
 export const plainBackground: BackgroundSettings = {

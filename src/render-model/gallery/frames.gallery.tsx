@@ -1,19 +1,17 @@
-import type { WallpaperEffectsSettings } from '#contracts/background-settings';
-import type { Rectangle } from '#contracts/geometry';
-import type { ImageOverlay } from '#contracts/overlays';
-import type { ProjectSettings } from '#contracts/project-settings';
-import type { SubtitlePreset } from '#contracts/subtitles';
-import { type CursorGlyphKey, cursorShapes, GLYPH_BOX } from '../cursor-shapes';
-import {
-  drawCursor,
-  drawSubtitlesAtTime,
-  getDefaultPreset,
-  getWallpaperFullUrl,
-  normalizeCursorSettings,
-  normalizeTextOverlayGeometry,
-  renderAnnotations,
-  renderWallpaperBackgroundToBlob,
-} from '../index';
+import type { Rectangle } from '#contracts/base/geometry';
+import type { WallpaperEffectsSettings } from '#contracts/project/background-settings';
+import type { ImageOverlay } from '#contracts/project/overlays';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import type { SubtitlePreset } from '#contracts/project/subtitles';
+import { drawCursor } from '../cursor/cursor-drawing';
+import { normalizeCursorSettings } from '../cursor/cursor-settings';
+import { type CursorGlyphKey, cursorShapes, GLYPH_BOX } from '../cursor/cursor-shapes';
+import { renderAnnotations } from '../overlays/annotation-render';
+import { getDefaultPreset } from '../text/subtitle-presets';
+import { drawSubtitlesAtTime } from '../text/subtitle-render';
+import { normalizeTextOverlayGeometry } from '../text/text-overlay-geometry';
+import { renderWallpaperBackgroundToBlob } from '../wallpaper/wallpaper-rasters';
+import { getWallpaperFullUrl } from '../wallpaper/wallpapers';
 import { composeFrame, defaultSettings, loadPicture, moments, picture, plainBackground, type Scene } from './compose';
 import { composeScreenshot } from './compose-screenshot';
 import { SCREEN_HEIGHT, SCREEN_WIDTH } from './sample-screen';

@@ -1,4 +1,5 @@
-import { drawCursor, normalizeCursorSettings } from '../index';
+import { drawCursor } from '../cursor/cursor-drawing';
+import { normalizeCursorSettings } from '../cursor/cursor-settings';
 
 /** Draws a cursor where there is no page, and answers with a pixel from its inside. */
 const context = new OffscreenCanvas(100, 100).getContext('2d')!;

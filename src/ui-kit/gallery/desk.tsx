@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react';
-import type { Rectangle } from '#contracts/geometry';
+import type { Rectangle } from '#contracts/base/geometry';
 import { drawSampleScreen } from '#render-model/gallery/sample-screen';
 
 const desk: CSSProperties = {

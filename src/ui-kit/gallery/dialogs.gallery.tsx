@@ -1,16 +1,16 @@
 import { PaintBucket, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { AppDialog, AppDialogButton } from '../app-dialog';
-import { ConfirmDialog } from '../confirm-dialog';
-import { EmptyPage } from '../empty-page';
-import { IconButton } from '../icon-button';
-import { InfoDialog } from '../info-dialog';
-import { InputSlider } from '../input-slider';
-import { ModalShell } from '../modal-shell';
-import { NumberInput } from '../number-input';
-import { PanelSurface } from '../panel-surface';
-import { TextField } from '../text-field';
-import { UnsavedChangesDialog } from '../unsaved-changes-dialog';
+import { IconButton } from '../buttons/icon-button';
+import { AppDialog, AppDialogButton } from '../dialogs/app-dialog';
+import { ConfirmDialog } from '../dialogs/confirm-dialog';
+import { InfoDialog } from '../dialogs/info-dialog';
+import { ModalShell } from '../dialogs/modal-shell';
+import { UnsavedChangesDialog } from '../dialogs/unsaved-changes-dialog';
+import { TextField } from '../fields/text-field';
+import { EmptyPage } from '../layout/empty-page';
+import { PanelSurface } from '../layout/panel-surface';
+import { InputSlider } from '../number-fields/input-slider';
+import { NumberInput } from '../number-fields/number-input';
 import type { Picture, Pictures } from './picture';
 
 const nothing = () => {};

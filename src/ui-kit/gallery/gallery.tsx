@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { showPage } from '../show-page';
+import { showPage } from '../layout/show-page';
 import type { Pictures } from './picture';
 
 /** Lists all pictures in an attribute, or shows the one that the address names. */

@@ -1,10 +1,10 @@
 import { Bookmark, Crop, Settings2, Sparkles, Trash2 } from 'lucide-react';
 import type { ComponentType } from 'react';
-import { BoundingBoxChrome } from '../bounding-box-chrome';
-import * as copyIcons from '../copy-icons';
-import * as editorIcons from '../editor-icons';
-import * as layerIcons from '../layer-icons';
-import { LumarekLogo } from '../lumarek-logo';
+import * as copyIcons from '../icons/copy-icons';
+import * as editorIcons from '../icons/editor-icons';
+import * as layerIcons from '../icons/layer-icons';
+import { LumarekLogo } from '../icons/lumarek-logo';
+import { BoundingBoxChrome } from '../layout/bounding-box-chrome';
 import styles from './gallery.module.css';
 import type { Pictures } from './picture';
 

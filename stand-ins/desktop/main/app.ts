@@ -6,8 +6,6 @@ import type { App, LoginItemSettings, Settings } from 'electron';
 import { desktop } from '../desktop-state';
 import { runtime } from '../runtime';
 import { ApplicationPaths } from './application-paths';
-import { followBrowser } from './browser-events';
-import { BrowserWindow } from './browser-window';
 import { openErrorBoxes } from './error-boxes';
 import { lifecycle } from './lifecycle';
 import { preventable } from './preventable-event';
@@ -15,7 +13,9 @@ import { appMetrics } from './process-metrics';
 import { lockSchemes } from './protocol';
 import { relaunch } from './relaunch';
 import { holdSingleInstance } from './single-instance';
-import { blurApplication, focusedWindow } from './window-focus';
+import { followBrowser } from './windows/browser-events';
+import { BrowserWindow } from './windows/browser-window';
+import { blurApplication, focusedWindow } from './windows/window-focus';
 
 type AppPart = Pick<
   App,

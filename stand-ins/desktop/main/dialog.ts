@@ -9,8 +9,8 @@ import type {
 } from 'electron';
 import type { DialogAnswer } from '../desktop-records';
 import { desktop } from '../desktop-state';
-import { BrowserWindow } from './browser-window';
 import { showErrorBox } from './error-boxes';
+import { BrowserWindow } from './windows/browser-window';
 
 /** Each function takes its options after a parent window, or alone. */
 function splitArguments<Options>(args: unknown[]): { windowId: number | null; options: Options } {

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { IpcMain, IpcMainEvent, IpcMainInvokeEvent } from 'electron';
 import type { PageDocument } from '../bridge/page-connection';
-import type { WebContents } from './web-contents';
+import type { WebContents } from './windows/web-contents';
 
 type Handler = (event: IpcMainInvokeEvent, ...args: unknown[]) => unknown;
 

@@ -1,7 +1,7 @@
 /** What happens to windows and pages, for those who can't import them without a circle. */
 import { EventEmitter } from 'node:events';
-import type { BrowserWindow } from './browser-window';
-import type { WebContents } from './web-contents';
+import type { BrowserWindow } from './windows/browser-window';
+import type { WebContents } from './windows/web-contents';
 
 interface LifecycleEvents {
   pageCreated: [page: WebContents];

@@ -1,8 +1,8 @@
 import type { MenuItemConstructorOptions } from 'electron';
 import { app } from './app';
-import type { BrowserWindow } from './browser-window';
 import { dialog } from './dialog';
-import { focusedWindow } from './window-focus';
+import type { BrowserWindow } from './windows/browser-window';
+import { focusedWindow } from './windows/window-focus';
 
 interface Role {
   label: string | (() => string);

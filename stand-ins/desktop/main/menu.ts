@@ -3,7 +3,7 @@ import type { DesktopMenuItem, KeyInput } from '../desktop-records';
 import { desktop } from '../desktop-state';
 import { parseAccelerator, pressedKeys } from './accelerator';
 import { actInRole, roleOf } from './menu-roles';
-import { focusedWindow } from './window-focus';
+import { focusedWindow } from './windows/window-focus';
 
 /** The items that can be clicked now, by their ids on the desktop. */
 const shownItems = new Map<number, WeakRef<MenuItem>>();

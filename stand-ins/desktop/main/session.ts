@@ -1,7 +1,7 @@
 import type { WebContents as ElectronWebContents, Session } from 'electron';
-import { askPermission } from './ask-permission';
 import { protocol } from './protocol';
-import type { WebContents } from './web-contents';
+import { askPermission } from './windows/ask-permission';
+import type { WebContents } from './windows/web-contents';
 
 type RequestHandler = Parameters<Session['setPermissionRequestHandler']>[0];
 type CheckHandler = Parameters<Session['setPermissionCheckHandler']>[0];

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { SystemPreferences } from 'electron';
 import { desktop } from '../desktop-state';
-import { askPermission } from './ask-permission';
+import { askPermission } from './windows/ask-permission';
 
 type SystemPreferencesPart = Pick<
   SystemPreferences,

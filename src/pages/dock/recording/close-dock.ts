@@ -5,7 +5,7 @@ import { selectCaptureTarget, selectRecordTarget } from '../dock-targets';
 import { forgetCaptureSelection } from '../dock-views';
 import { quietly } from '../quietly';
 import { cancelCountdown } from './begin-recording';
-import { releaseWarmCamera } from './camera';
+import { releaseWarmCamera } from './media/camera';
 
 /** The bar has faded away by then. */
 const DISSOLVE_MS = 200;

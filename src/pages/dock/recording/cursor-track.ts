@@ -1,4 +1,4 @@
-import type { CursorData, CursorPoint } from '#contracts/cursor-data';
+import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
 

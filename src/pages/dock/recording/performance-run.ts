@@ -1,4 +1,4 @@
-import { emitRecorderPerformanceSample, type RecorderMetric } from '#page-services/recorder-performance';
+import { emitRecorderPerformanceSample, type RecorderMetric } from '#page-services/diagnostics/recorder-performance';
 import type { Dock } from '../dock-store';
 import type { RecordingStartRequest } from '../recording-start';
 

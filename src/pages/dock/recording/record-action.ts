@@ -1,4 +1,4 @@
-import type { DisplayRectangle, GlobalRectangle, Point } from '#contracts/geometry';
+import type { DisplayRectangle, GlobalRectangle, Point } from '#contracts/base/geometry';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
 import { openDisplayPicker, openWindowPicker } from '../dock-targets';
@@ -10,9 +10,9 @@ import {
   handleRecordingStartFailure,
   restoreDockFromHiddenState,
 } from './begin-recording';
-import { armCameraRecorder, prepareCamera } from './camera-recorder';
+import { armCameraRecorder, prepareCamera } from './media/camera-recorder';
+import { ScreenMediaRecorder } from './media/screen-media-recorder';
 import { beginPerformanceRun } from './performance-run';
-import { ScreenMediaRecorder } from './screen-media-recorder';
 
 /** A recording of the only display, with everything as it is chosen in the dock. */
 export function describeRecordingStart({ state }: Dock): RecordingStartRequest {

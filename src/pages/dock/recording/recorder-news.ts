@@ -1,4 +1,4 @@
-import { RECORDER_ENDED, type SCKStatusEvent } from '#contracts/recording';
+import { RECORDER_ENDED, type SCKStatusEvent } from '#contracts/capture/recording';
 import { offeredBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
 import { addCursorPoints } from './cursor-track';

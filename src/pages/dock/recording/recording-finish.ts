@@ -1,13 +1,13 @@
-import type { RecordingHandoff } from '#contracts/editor-launch';
-import { type NativeRecordingResult, NO_NATIVE_RECORDING } from '#contracts/recording';
+import { type NativeRecordingResult, NO_NATIVE_RECORDING } from '#contracts/capture/recording';
+import type { RecordingHandoff } from '#contracts/editing/editor-launch';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { RecordingBackend } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
 import { describeCursorTrack, endCursorTrack } from './cursor-track';
 import { describeFailure } from './describe-failure';
+import type { ScreenMediaRecorder } from './media/screen-media-recorder';
 import { addPerformanceDetails, measureRecorderDuration } from './performance-run';
-import type { ScreenMediaRecorder } from './screen-media-recorder';
 
 type Film = Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'>;
 

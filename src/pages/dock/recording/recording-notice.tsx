@@ -1,5 +1,5 @@
-import { AppDialog, AppDialogButton } from '#ui-kit/app-dialog';
-import { stacking } from '#ui-kit/stacking';
+import { AppDialog, AppDialogButton } from '#ui-kit/dialogs/app-dialog.tsx';
+import { stacking } from '#ui-kit/stacking.ts';
 import type { RecordingNotice as Notice } from '../dock-state';
 
 /** Tells what has happened to a recording, with what can be done about it. */

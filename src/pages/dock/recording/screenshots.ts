@@ -1,7 +1,7 @@
-import type { DisplayRectangle } from '#contracts/geometry';
-import { messageOf } from '#contracts/message-of';
-import type { CaptureTakeOptions } from '#contracts/screenshot';
-import { trackEvent } from '#page-services/analytics';
+import type { DisplayRectangle } from '#contracts/base/geometry';
+import { messageOf } from '#contracts/base/message-of';
+import type { CaptureTakeOptions } from '#contracts/capture/screenshot';
+import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { showDockAfterSurfaceReset } from '../dock-reveal';
 import type { Dock } from '../dock-store';

@@ -1,5 +1,5 @@
-import type { DisplayRectangle } from '#contracts/geometry';
-import type { DisplaySelection, WindowSelection } from '#contracts/screen-sources';
+import type { DisplayRectangle } from '#contracts/base/geometry';
+import type { DisplaySelection, WindowSelection } from '#contracts/capture/screen-sources';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
 import { forgetCaptureSelection, resetDockViewState } from '../dock-views';

@@ -2,10 +2,10 @@ import { offeredBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
 import { followCountdownEscape } from './begin-recording';
-import { followCameraBubble, keepCameraWarm } from './camera';
 import { followEscape } from './close-dock';
 import { followDrawing } from './drawing';
 import { stopElapsedTicker } from './elapsed-timer';
+import { followCameraBubble, keepCameraWarm } from './media/camera';
 import { followRecorder } from './recorder-news';
 import { followSelections } from './selections';
 

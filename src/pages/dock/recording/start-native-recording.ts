@@ -1,4 +1,4 @@
-import type { NativeRecordingConfig } from '#contracts/recording';
+import type { NativeRecordingConfig } from '#contracts/capture/recording';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';

@@ -1,16 +1,16 @@
-import type { Size } from '#contracts/geometry';
-import type { RecordingResolution } from '#contracts/preferences';
+import type { RecordingResolution } from '#contracts/application/preferences';
+import type { Size } from '#contracts/base/geometry';
+import { stopTracks } from '#page-services/media/stop-tracks';
 import { getPageBridge } from '#page-services/page-bridge';
-import { stopTracks } from '#page-services/stop-tracks';
 import type { Dock } from '../dock-store';
 import type { RecordingStartRequest } from '../recording-start';
-import { cropDisplayStream, openDesktopCaptureStream } from './desktop-capture-stream';
+import { cropDisplayStream, openDesktopCaptureStream } from './media/desktop-capture-stream';
+import { ScreenMediaRecorder } from './media/screen-media-recorder';
+import { waitForVideoReady } from './media/video-frames';
 import { measureRecorderDuration } from './performance-run';
 import { startCompanions, stopCompanions } from './recording-companions';
 import { discardRecorders } from './recording-session';
-import { ScreenMediaRecorder } from './screen-media-recorder';
 import { stopRecording } from './stop-recording';
-import { waitForVideoReady } from './video-frames';
 
 const RESOLUTION_LONG_EDGE: Record<RecordingResolution, number> = {
   '720p': 1280,

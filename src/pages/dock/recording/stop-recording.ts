@@ -1,12 +1,12 @@
-import type { RecordingHandoff } from '#contracts/editor-launch';
-import { trackEvent } from '#page-services/analytics';
+import type { RecordingHandoff } from '#contracts/editing/editor-launch';
+import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { RecordingNotice } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { resetDockViewState } from '../dock-views';
-import { releaseWarmCamera } from './camera';
 import { describeFailure } from './describe-failure';
 import { resetElapsedTimer, stopElapsedTicker } from './elapsed-timer';
+import { releaseWarmCamera } from './media/camera';
 import { measureRecorderDuration, recordRecorderDuration } from './performance-run';
 import { beginRecordingFinish, LostRecordingError, type RecordingFinish } from './recording-finish';
 import { clearPendingRecorderAction, isRecording, releaseRecorders, resetRecordingBuffers } from './recording-session';

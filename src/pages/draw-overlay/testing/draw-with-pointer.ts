@@ -1,5 +1,5 @@
-import type { Point } from '#contracts/geometry';
-import { nextFrame } from '#page-services/animation-frames';
+import type { Point } from '#contracts/base/geometry';
+import { nextFrame } from '#page-services/window/animation-frames';
 
 /** Page pixels for each point of the screen, and where the page's corner lies on it. */
 export interface PagePlace {

@@ -1,0 +1,35 @@
+import type { DisplayRectangle, PageRectangle } from '../base/geometry';
+
+export interface AreaPreset {
+  /** A stored preset is in pixels of the overlay's page, a remembered selection in points of its display. */
+  rect: PageRectangle | DisplayRectangle;
+  /** The slot of a stored preset, or -1 for a remembered selection. */
+  presetIndex: number;
+}
+
+export interface OpenAreaOverlayOptions {
+  hideDesktopIcons?: boolean;
+  activate?: boolean;
+  /** The selection to begin with, as in an `AreaPreset`. */
+  presetRect?: AreaPreset['rect'];
+  presetIndex?: number;
+}
+
+/** What the main process asks of the area overlay. It answers a token once the change is on screen. */
+export type AreaOverlayMessage =
+  | { type: 'reset'; token: number; showInstructions: boolean }
+  | ({ type: 'preset'; token?: number } & AreaPreset)
+  | { type: 'lock' }
+  | { type: 'unlock' }
+  /** The key was pressed in the overlay, but a global shortcut has taken it. */
+  | { type: 'escape' };
+
+/** The frozen picture of the overlay's display. */
+export interface LoupeScreenshot {
+  /** Grows with each picture: a page ignores news of an older one. */
+  generation: number;
+  assetUrl: string;
+  /** The display's size in points. */
+  logicalWidth: number;
+  logicalHeight: number;
+}

@@ -1,0 +1,37 @@
+import type { HorizontalAlignment, VerticalAlignment } from '../base/geometry';
+import type { SourceTime, VideoTime } from '../base/time-axes';
+
+export type CameraPositionMode = 'canvas' | 'video' | 'screen';
+export type CameraTransitionStyle = 'ease' | 'slide';
+
+/** How the camera bubble looks and moves. */
+export interface CameraSettings {
+  showCamera: boolean;
+  /** Percent. */
+  scale: number;
+  shape: string;
+  verticalAlignment: VerticalAlignment;
+  horizontalAlignment: HorizontalAlignment;
+  positionMode?: CameraPositionMode;
+  positionTransitionStyle?: CameraTransitionStyle;
+  /** Pixels of the reference canvas, like `radius`. */
+  padding: number;
+  radius: number;
+  /** Seconds. */
+  animationDuration: number;
+  mirrored?: boolean;
+}
+
+/** Where the camera bubble shows which part of which camera file. */
+export interface CameraSegment {
+  id: string;
+  startTime: VideoTime;
+  endTime: VideoTime;
+  videoUrl: string;
+  /** Seconds into the camera's media at which the segment starts. */
+  recordingStartTime: SourceTime;
+  /** The segment's extent when it was made, moved along with it. */
+  originalStartTime: VideoTime;
+  originalEndTime: VideoTime;
+  voiceoverSegmentId?: string;
+}

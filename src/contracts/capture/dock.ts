@@ -1,0 +1,46 @@
+import type { GlobalRectangle } from '../base/geometry';
+
+/** The slots of stored area presets that have a shortcut. */
+type AreaPresetNumber = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8;
+
+/** What a global shortcut, a menu or an activation of the application asks of the dock. */
+export type DockShortcutCommand =
+  | 'show-recording-dock'
+  | 'show-capture-dock'
+  | 'open-picker-dock'
+  | 'show-mode-picker'
+  | 'record-display'
+  | 'record-window'
+  | 'record-area-select'
+  | 'capture-display'
+  | 'capture-window'
+  | 'capture-area-select'
+  | `area-preset-${AreaPresetNumber}`
+  | 'open-project'
+  | 'open-settings'
+  | 'open-account';
+
+export interface DockShortcutOptions {
+  /** The dock is transparent until its page says that the command's view is drawn. */
+  reveal: boolean;
+}
+
+/** What the controls of the dock are for. */
+export type DockIntent = 'record' | 'capture';
+
+/** What the dock shows: the mode picker, the controls of recordings or screenshots, or the bar of a running recording. */
+export type DockShortcutSurface = 'mode-picker' | 'dock' | 'capture-dock' | 'bar';
+
+/** The visible part of the dock, in fractions of its window. */
+export interface DockContentBounds {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+/** A display, with its place on the desktop. */
+export interface DisplayPlace {
+  id: number;
+  bounds: GlobalRectangle;
+}

@@ -1,0 +1,37 @@
+import type { ActionResult } from '../base/action-result';
+import type { DisplayRectangle, GlobalRectangle, Rectangle } from '../base/geometry';
+
+export type CaptureMode = 'area' | 'window' | 'full-screen';
+
+export interface CaptureTakeOptions {
+  mode: CaptureMode;
+  /** Area: from the corner of the overlay's display. Full screen: the global bounds of the one display to take. */
+  rect?: DisplayRectangle | GlobalRectangle;
+  windowId?: number;
+  /** Take the area from the picture that was frozen when the selection began. */
+  useFrozenAreaScreenshot?: boolean;
+  hideDesktopIcons?: boolean;
+}
+
+export type CaptureTakeResult = ActionResult<{ path: string; dir: string; timestamp: number }>;
+
+/** Text found in a picture. Its box is in fractions of the picture. */
+export interface OcrTextRegion {
+  text: string;
+  bounds: Rectangle;
+  /** Regions with the same number share a line of text; one without stands alone. */
+  line?: number;
+}
+
+/** The screenshot that the preview card shows. */
+export interface CapturePreviewPayload {
+  path: string;
+  /** Names this screenshot in each action of the card. */
+  token: number;
+  timestamp: number | null;
+  position: 'left' | 'right';
+}
+
+export interface CapturePreviewAction {
+  token: number;
+}

@@ -1,0 +1,80 @@
+import type { RecordingResolution } from '../application/preferences';
+import type { Size } from '../base/geometry';
+import type { CaptureMode } from '../capture/screenshot';
+import type { CaptureManifest } from '../project/capture-manifest';
+
+export type EditorKind = 'recording' | 'capture';
+
+/** Which of the two kept checkpoints an editor is reopened from. */
+export type RecoveryGeneration = 'current' | 'previous';
+
+export interface InitialFrameStyle {
+  padding?: number;
+  borderRadius?: number;
+}
+
+interface RecoveryLaunchData {
+  recoveryMode: true;
+  recoverySessionId: string | null;
+  recoveryGeneration: RecoveryGeneration | null;
+  /** The editor's own document, as it wrote it. */
+  recoveryCheckpoint: unknown;
+}
+
+/** A recording as the dock hands it over when it has ended. It travels as JSON text. */
+export interface RecordingHandoff {
+  videoPath: string;
+  /** Present when the recording has several files. */
+  videoPaths?: string[];
+  /** Absent when the cursor's track could not be saved. */
+  cursorPath?: string;
+  annotationPath?: string | null;
+  hasMicAudio: boolean;
+  cameraPath?: string;
+  /** From the start of the screen's recording to the first picture of the camera. */
+  cameraStartOffsetSeconds?: number;
+  recordingResolution: RecordingResolution;
+  /** In points; null when the whole primary display was recorded. */
+  displayDimensions: Size | null;
+}
+
+/** A fresh recording, ready to be opened. Paths are absolute and readable by the page. */
+export interface RecordingLaunchData {
+  videoFilePath: string;
+  /** Present when the recording has several files. */
+  videoFilePaths?: string[];
+  cursorDataPath: string | null;
+  annotationDataPath: string | null;
+  hasMicAudio: boolean;
+  cameraFilePath: string | null;
+  /** From the start of the screen's recording to the first picture of the camera. */
+  cameraStartOffsetSeconds?: number;
+  recordingResolution?: RecordingResolution | null;
+  displayDimensions?: Size | null;
+  initialFrameStyle?: InitialFrameStyle;
+}
+
+/** What the recording editor opens: a saved project or a fresh recording. It travels as JSON text. */
+export type RecordingEditorLaunchPayload = ({ projectDir: string } | RecordingLaunchData) &
+  (RecoveryLaunchData | { recoveryMode?: never });
+
+export interface CaptureEditorLaunchData {
+  pngPath: string;
+  pngDimensions: Size | null;
+  captureTimestamp?: number;
+  manifest: CaptureManifest | null;
+  captureMode?: CaptureMode;
+  displayDimensions?: Size;
+  defaultSource?: 'area-capture-edit';
+  initialFrameStyle?: InitialFrameStyle;
+  startWithSystemWallpaper: boolean;
+}
+
+/** An editor that was lost with its work, as the dock and the status menu offer it. */
+export interface RecoverySummary {
+  sessionId: string;
+  kind: EditorKind;
+  title: string;
+  crashedAtIso: string;
+  expiresAtIso: string;
+}

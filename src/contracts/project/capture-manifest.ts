@@ -1,0 +1,92 @@
+import type { CropRegion, HorizontalAlignment, Rectangle, Size, VerticalAlignment } from '../base/geometry';
+import type { AnnotationDocument } from '../capture/annotation-document';
+import type { BlurOverlay, ImageOverlay } from './overlays';
+import type { ProjectSettings } from './project-settings';
+
+export type ShapeKind = 'rectangle' | 'circle' | 'line' | 'arrow' | 'numbered';
+
+/** A drawn shape. Its box and points are fractions of the framed canvas. */
+export interface ShapeOverlay extends Rectangle {
+  id: string;
+  kind: ShapeKind;
+  color: string;
+  fillColor: string | null;
+  /** Pixels of the editor's view; `renderScale` turns them into pixels of the canvas. */
+  strokeWidth: number;
+  renderScale?: number;
+  /** Lines and arrows: the diagonal they run along, or their ends and an optional control point. */
+  direction?: 'nw-se' | 'ne-sw';
+  startX?: number;
+  startY?: number;
+  endX?: number;
+  endY?: number;
+  curveX?: number;
+  curveY?: number;
+  curveMode?: 'smooth' | 'corner';
+  /** Numbered markers. */
+  number?: number;
+}
+
+/** Sizes are pixels of the canvas at scale 1. */
+export interface CaptureTextLayer {
+  id: string;
+  text: string;
+  fontFamily?: string;
+  fontWeight: number;
+  fontSize: number;
+  color: string;
+  /** Percent. */
+  opacity: number;
+  textAlign: HorizontalAlignment;
+  horizontalAlignment: HorizontalAlignment;
+  verticalAlignment: VerticalAlignment;
+  /** The block's centre in fractions of the canvas; absent leaves it to the alignments. */
+  positionX?: number;
+  positionY?: number;
+  width?: number;
+  backgroundEnabled: boolean;
+  backgroundColor: string;
+  backgroundOpacity: number;
+  backgroundRadius: number;
+  backgroundPadding: number;
+}
+
+/** A freehand layer. */
+export interface AnnotationLayer {
+  id: string;
+  data: AnnotationDocument;
+}
+
+export interface CaptureExportSettings {
+  format: 'png' | 'jpg';
+  scale: 1 | 2 | 3;
+  includeBackground: boolean;
+  includeOverlays: boolean;
+}
+
+/** The whole editable state of one screenshot. */
+export interface CaptureManifest {
+  pngPath: string;
+  pngDimensions: Size | null;
+  /** Points of the screen. */
+  displayDimensions: Size | null;
+  /** Milliseconds since the epoch. */
+  captureTimestamp: number;
+  /** How often the PNG was rewritten under this document. */
+  sourceRevision?: number;
+  settings: ProjectSettings;
+  imageOverlays: readonly ImageOverlay[];
+  blurOverlays: readonly BlurOverlay[];
+  shapeOverlays: readonly ShapeOverlay[];
+  textOverlays: readonly CaptureTextLayer[];
+  annotations: readonly AnnotationLayer[];
+  nextShapeNumber: number;
+  exportSettings: CaptureExportSettings;
+  globalColor: string;
+  savedColors: readonly string[];
+  /** Fractions of the PNG. */
+  cropRegion?: CropRegion | null;
+  cropRegionSource: 'manual' | 'balance' | null;
+  /** Fractions of the framed canvas. */
+  canvasCropRegion?: CropRegion | null;
+}

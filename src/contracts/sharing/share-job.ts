@@ -1,0 +1,45 @@
+import type { ExportAssetManifest } from '../export/export-job';
+
+export type ShareVisibility = 'public' | 'private';
+export type ShareExpiryDays = 30 | 90;
+
+export type ShareJobStage =
+  'preparing' | 'exporting' | 'awaiting_auth' | 'uploading' | 'validating' | 'ready' | 'failed' | 'cancelled';
+
+export interface StartShareJobRequest {
+  sourceProjectId: string;
+  /** A new link, or a new version behind the link `targetShareId`. */
+  intent: 'create' | 'update';
+  targetShareId: string | null;
+  title: string;
+  expiryDays: ShareExpiryDays;
+  commentsMode: 'enabled' | 'disabled';
+  visibility: ShareVisibility;
+  /** Who may see a private share. */
+  allowedEmails: string[];
+  exportFingerprint: string;
+  manifestPath: string;
+  assetManifest: ExportAssetManifest;
+  qualityPlan: Record<string, unknown>;
+  output: { durationMs: number; width: number; height: number };
+}
+
+/** The state of one share, as every window sees it. */
+export interface ShareJobSnapshot {
+  jobId: string;
+  shareId: string | null;
+  targetShareId: string | null;
+  sourceProjectId: string;
+  title: string;
+  visibility: ShareVisibility;
+  expiryDays: ShareExpiryDays;
+  stage: ShareJobStage;
+  /** 0 to 1, like `uploadProgress`. */
+  exportProgress: number;
+  uploadProgress: number;
+  retryable: boolean;
+  error: { code: string; message: string } | null;
+  publicUrl: string | null;
+  /** An ISO time. */
+  updatedAt: string;
+}

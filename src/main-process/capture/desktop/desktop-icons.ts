@@ -1,0 +1,103 @@
+import { isMac } from '../../platform';
+import { runTool, runToolSync } from '../../programs/run-tool';
+import type { DesktopIconService } from '../../services/screenshots';
+import { registerIpc } from '../../shell/ipc/register-ipc';
+import {
+  installDesktopIconsLaunchAgent,
+  isDesktopIconsFlagSet,
+  removeDesktopIconsLaunchAgent,
+} from './desktop-icons-launch-agent';
+
+const CRASH_RESTORE_LIMIT_MS = 5000;
+const QUIT_RESTORE_LIMIT_MS = 3000;
+
+type Command = [program: string, args: string[]];
+
+const writeSetting = (isShown: boolean): Command => [
+  'defaults',
+  ['write', 'com.apple.finder', 'CreateDesktop', String(isShown)],
+];
+/** The Finder reads the setting only when it starts. */
+const restartFinder: Command = ['killall', ['Finder']];
+
+let areIconsHidden = false;
+let lastOperation: Promise<unknown> = Promise.resolve();
+
+/** A restart of the Finder takes seconds: without the queue, a hide could run into the middle of a restore. */
+function queueDesktopIconsOp<Result>(operation: () => Promise<Result>): Promise<Result> {
+  const result = lastOperation.then(operation);
+  lastOperation = result.catch(() => {});
+  return result;
+}
+
+async function showIcons(timeoutMs?: number): Promise<void> {
+  const options = timeoutMs === undefined ? {} : { timeoutMs };
+  for (const [program, args] of [writeSetting(true), restartFinder]) await runTool(program, args, options);
+  areIconsHidden = false;
+  removeDesktopIconsLaunchAgent();
+}
+
+async function hideIcons(): Promise<void> {
+  // Icons that a crash has left hidden, and that the start could not show again.
+  const isRestoreOwed = isDesktopIconsFlagSet();
+  // First, so that nothing can come between the hidden icons and what shows them again.
+  installDesktopIconsLaunchAgent();
+  let isSettingWritten = false;
+  try {
+    await runTool(...writeSetting(false));
+    isSettingWritten = true;
+    await runTool(...restartFinder);
+    areIconsHidden = true;
+  } catch (error) {
+    // The Finder would hide them at its next start. If this fails too, what was installed puts it right.
+    if (isSettingWritten) await runTool(...writeSetting(true));
+    if (!isRestoreOwed) removeDesktopIconsLaunchAgent();
+    throw error;
+  }
+}
+
+async function applyDesktopIconsHidden(hidden: boolean): Promise<boolean> {
+  if (!isMac() || hidden === areIconsHidden) return false;
+  try {
+    await (hidden ? hideIcons() : showIcons());
+    return true;
+  } catch (error) {
+    console.error('Failed to toggle desktop icons:', error);
+    return false;
+  }
+}
+
+function restoreAfterCrash(): void {
+  if (!isMac() || !isDesktopIconsFlagSet()) return;
+  queueDesktopIconsOp(() => showIcons(CRASH_RESTORE_LIMIT_MS)).catch((error) =>
+    console.error('Failed to restore desktop icons after crash:', error),
+  );
+}
+
+function restoreBeforeQuit(): void {
+  // The flag also tells of a change that is under way, and of a restore that has failed.
+  if (!isMac() || !(areIconsHidden || isDesktopIconsFlagSet())) return;
+  try {
+    for (const [program, args] of [writeSetting(true), restartFinder]) {
+      runToolSync(program, args, { timeoutMs: QUIT_RESTORE_LIMIT_MS });
+    }
+  } catch (error) {
+    // What was installed with the hiding shows them at the next start or login.
+    console.error('Failed to restore desktop icons at quit:', error);
+    return;
+  }
+  areIconsHidden = false;
+  removeDesktopIconsLaunchAgent();
+}
+
+export const desktopIcons: DesktopIconService = {
+  setDesktopIconsHidden: (hidden) => queueDesktopIconsOp(() => applyDesktopIconsHidden(hidden)),
+  restoreAfterCrash,
+  restoreBeforeQuit,
+};
+
+export function registerDesktopIcons(): void {
+  registerIpc('hide-desktop-icons', async (_event, hide) => {
+    await desktopIcons.setDesktopIconsHidden(hide === true);
+  });
+}

@@ -1,0 +1,37 @@
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import { isJsonObject } from '#contracts/base/json';
+import { isMac } from '../../platform';
+import { type HelperName, hasHelper, spawnHelper } from '../../programs/helper-programs';
+import { readJsonLines } from '../../programs/json-lines';
+import { endHelper } from './end-helper';
+
+/** A native helper that reports something on its lines while it runs. It runs once at most. */
+export class ReportingHelper {
+  readonly #name: HelperName;
+  readonly #logLabel: string;
+  #program: ChildProcessWithoutNullStreams | null = null;
+
+  constructor(name: HelperName, logLabel: string) {
+    this.#name = name;
+    this.#logLabel = logLabel;
+  }
+
+  /** Without its program nothing is reported. */
+  start(receive: (report: Record<string, unknown>) => void): void {
+    if (this.#program || !isMac() || !hasHelper(this.#name)) return;
+    const program = spawnHelper(this.#name, [], this.#logLabel);
+    this.#program = program;
+    readJsonLines(program.stdout, (report) => {
+      // A program that was told to stop may still have lines on their way.
+      if (this.#program === program && isJsonObject(report)) receive(report);
+    });
+    program.once('close', () => {
+      if (this.#program === program) this.#program = null;
+    });
+  }
+
+  stop(): void {
+    if (this.#program) endHelper(this.#program, 'stop');
+    this.#program = null;
+  }
+}

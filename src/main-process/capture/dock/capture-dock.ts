@@ -1,0 +1,164 @@
+import { app } from 'electron';
+import { isJsonObject } from '#contracts/base/json';
+import type {
+  DisplayPlace,
+  DockContentBounds,
+  DockShortcutCommand,
+  DockShortcutSurface,
+} from '#contracts/capture/dock';
+import { services } from '../../services';
+import type { CaptureDockService } from '../../services/dock';
+import { registerIpc, registerIpcEvent } from '../../shell/ipc/register-ipc';
+import { isDockWindowSender } from '../../shell/ipc/sender-windows';
+import { setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
+import { watchEscape } from '../selection/escape-watch';
+import { sendDockShortcutCommand, showDefaultDockViewForActivation } from './dock-commands';
+import { applyDockMouseInteractive, evaluateDockMouseInteractive, setDockInteractiveHold } from './dock-mouse';
+import {
+  getCurrentDockDisplay,
+  getDockBounds,
+  handleDisplayRemoved,
+  moveDockToDisplay,
+  repositionDockForLiveGeometry,
+} from './dock-placement';
+import { beginDockReposition, stopDockReposition } from './dock-reposition';
+import { acknowledgeRenderedDock, hideDockWindow, revealDockWindow } from './dock-reveal';
+import { dockState, getDock } from './dock-state';
+import { startDockActivationTrace, traceDock } from './dock-trace';
+import { applyDockCaptureProtection, createDockWindow, getWorkingDock } from './dock-window';
+
+const surfaces: readonly unknown[] = ['mode-picker', 'dock', 'capture-dock', 'bar'] satisfies DockShortcutSurface[];
+
+const commandsOfLibrary = new Map<unknown, DockShortcutCommand>([
+  ['record', 'show-recording-dock'],
+  ['capture', 'show-capture-dock'],
+  ['picker', 'open-picker-dock'],
+]);
+
+function readContentBounds(value: unknown): DockContentBounds | null {
+  const { left, top, width, height } = (isJsonObject(value) ? value : {}) as Partial<DockContentBounds>;
+  const isFraction = (part: unknown) => typeof part === 'number' && part >= 0 && part <= 1;
+  const areFractions = [left, top, width, height].every(isFraction);
+  return areFractions && width !== 0 && height !== 0 ? ({ left, top, width, height } as DockContentBounds) : null;
+}
+
+function resizeDock(width: unknown, height: unknown): void {
+  if (![width, height].every((length) => Number.isFinite(length) && Number(length) > 0)) {
+    throw new Error(`The dock can't be made ${width} × ${height} large: both must be numbers above 0.`);
+  }
+  const dock = getDock();
+  if (!dock) return;
+  const bounds = getDockBounds({ width: Number(width), height: Number(height) });
+  traceDock('resize-dock', { before: dock.getBounds(), after: bounds });
+  dock.setBounds(bounds, false);
+}
+
+function showDock(): void {
+  services.account.requireVerifiedActiveSession();
+  if (!getDock()) createDockWindow();
+  else if (getWorkingDock()) revealDockWindow();
+}
+
+function getDockDisplay(): DisplayPlace {
+  const { id, bounds } = getCurrentDockDisplay();
+  return { id, bounds };
+}
+
+function setDockKeyboardFocus(isFocusable: boolean): void {
+  const dock = getDock();
+  if (!dock) return;
+  traceDock('keyboard-focus-request', { isFocusable });
+  dock.setFocusable(isFocusable);
+  if (isFocusable && dock.isVisible()) dock.focus();
+  traceDock('keyboard-focus-applied', { isFocusable });
+}
+
+/** An update check is due when the user has the dock in view, and at no other time. */
+function checkForUpdatesWhenInView(surface: unknown): void {
+  const dock = getDock();
+  const isInView = dock?.isVisible() === true && !dock.isMinimized();
+  if (!isInView || (surface !== 'dock' && surface !== 'capture-dock') || !services.shell.isFullyAuthorized()) return;
+  services.shell.checkForAppUpdates();
+}
+
+export const captureDock: CaptureDockService = {
+  get displayId() {
+    return dockState.displayId;
+  },
+  getCurrentDockDisplay,
+  createDockWindow,
+  showDefaultDockViewForActivation,
+  sendDockShortcutCommand,
+  revealDockWindow,
+  hideDockWindow,
+  moveDockToDisplay,
+  handleDisplayRemoved,
+  applyDockCaptureProtection,
+  applyDockMouseInteractive,
+  evaluateDockMouseInteractive,
+  startDockActivationTrace,
+  traceDock,
+};
+
+function registerDockWindowChannels(): void {
+  registerIpc('minimize-dock', () => {
+    hideDockWindow();
+    services.shell.ensureDockIcon('dock-minimized');
+  });
+  registerIpc('show-dock', showDock);
+  registerIpc('resize-dock', (_event, width, height) => resizeDock(width, height));
+  registerIpc('get-dock-display', ({ sender }) => (isDockWindowSender(sender) ? getDockDisplay() : null));
+  registerIpc('dock:begin-reposition', ({ sender }) => {
+    if (isDockWindowSender(sender)) beginDockReposition();
+  });
+  registerIpc('dock:end-reposition', ({ sender }) => {
+    if (isDockWindowSender(sender)) stopDockReposition();
+  });
+  registerIpc('set-dock-interactive-hold', ({ sender }, hold) => {
+    if (isDockWindowSender(sender)) setDockInteractiveHold(Boolean(hold));
+  });
+  registerIpc('set-dock-keyboard-focus', ({ sender }, isFocusable) => {
+    if (isDockWindowSender(sender)) setDockKeyboardFocus(Boolean(isFocusable));
+  });
+  registerIpcEvent('dock:content-bounds', ({ sender }, value) => {
+    const contentBounds = isDockWindowSender(sender) ? readContentBounds(value) : null;
+    if (!contentBounds) return;
+    dockState.contentBounds = contentBounds;
+    traceDock('renderer-content-bounds', { contentBounds });
+    evaluateDockMouseInteractive();
+    repositionDockForLiveGeometry();
+  });
+  registerIpcEvent('dock:surface-mounted', ({ sender }, surface) => {
+    if (isDockWindowSender(sender)) checkForUpdatesWhenInView(surface);
+  });
+}
+
+function registerDockCommandChannels(): void {
+  registerIpc('dock:shortcut-rendered', acknowledgeRenderedDock);
+  registerIpcEvent('dock:shortcut-surface', (_event, surface) => {
+    if (!surfaces.includes(surface)) return;
+    dockState.surface = surface as DockShortcutSurface;
+    // The controls for screenshots announce one seconds ahead.
+    if (surface === 'capture-dock') services.capturePreview.warmCapturePreviewPool();
+  });
+  registerIpcEvent('dock:watch-esc', (_event, isWatched) => watchEscape(isWatched === true));
+  registerIpc('set-recording-draw-shortcut-active', ({ sender }, isActive) =>
+    isDockWindowSender(sender) ? setRecordingDrawShortcutActive(Boolean(isActive)) : false,
+  );
+  registerIpc('dashboard:open-dock', (_event, mode) => {
+    const command = commandsOfLibrary.get(mode);
+    if (!command) throw new Error('Invalid dock mode.');
+    sendDockShortcutCommand(command);
+  });
+}
+
+export function registerCaptureDock(): void {
+  app.on('did-become-active', () => {
+    dockState.isApplicationActive = true;
+  });
+  app.on('did-resign-active', () => {
+    dockState.isApplicationActive = false;
+  });
+  registerDockWindowChannels();
+  registerDockCommandChannels();
+}

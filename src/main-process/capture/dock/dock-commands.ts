@@ -1,0 +1,82 @@
+import type { BrowserWindow } from 'electron';
+import type { DockShortcutCommand } from '#contracts/capture/dock';
+import { services } from '../../services';
+import { oncePageListens } from '../../shell/ipc/once-page-listens';
+import { sendToPage } from '../../shell/ipc/register-ipc';
+import { getDefaultLaunchCommand } from '../../shell/launch/launch-command';
+import {
+  finishAreaCaptureTrace,
+  pendingAreaShortcut,
+  startAreaCaptureTrace,
+  traceAreaCapture,
+} from '../selection/area-capture-trace';
+import { hideDockWindow, showDockWindowAfterRendererAck, showDockWindowForShortcut } from './dock-reveal';
+import { dockState, getDock } from './dock-state';
+import { traceDock } from './dock-trace';
+import { getWorkingDock } from './dock-window';
+
+/** A command that comes again this soon was one press of a key. */
+const REPEATED_COMMAND_MS = 120;
+
+const commandsThatShowTheDock = new Set<DockShortcutCommand>([
+  'show-recording-dock',
+  'show-capture-dock',
+  'open-picker-dock',
+  'open-settings',
+  'open-account',
+  'record-area-select',
+  'show-mode-picker',
+]);
+const isAreaPreset = (command: DockShortcutCommand) => command.startsWith('area-preset-');
+
+let lastDockShortcutFire: { command: DockShortcutCommand; atMs: number } | null = null;
+
+function isRepeated(command: DockShortcutCommand): boolean {
+  const now = Date.now();
+  if (lastDockShortcutFire?.command === command && now - lastDockShortcutFire.atMs < REPEATED_COMMAND_MS) return true;
+  lastDockShortcutFire = { command, atMs: now };
+  return false;
+}
+
+function traceAreaShortcut(): void {
+  if (pendingAreaShortcut.traceId !== null) finishAreaCaptureTrace(pendingAreaShortcut.traceId, 'shortcut-superseded');
+  pendingAreaShortcut.traceId = startAreaCaptureTrace('global-shortcut-received');
+}
+
+/** `reveal` tells the page that the dock is invisible until it has drawn the command's view. */
+function sendCommandToPage({ webContents }: BrowserWindow, command: DockShortcutCommand, reveal: boolean): void {
+  oncePageListens(webContents, () => {
+    sendToPage(webContents, 'dock:shortcut-command', command, { reveal });
+    if (command === 'capture-area-select' && pendingAreaShortcut.traceId !== null) {
+      traceAreaCapture(pendingAreaShortcut.traceId, 'dock-renderer-notified');
+    }
+  });
+}
+
+/** Hands a command of a shortcut, a menu or the library to the dock, which comes into view or leaves it for that. */
+export function sendDockShortcutCommand(command: DockShortcutCommand): void {
+  if (isRepeated(command)) return;
+  if (command === 'capture-area-select') traceAreaShortcut();
+  const offersPresets = getDock() !== null && ['dock', 'capture-dock'].includes(dockState.surface);
+  if (isAreaPreset(command) && !offersPresets) return;
+
+  const dock = getWorkingDock();
+  if (!dock) return;
+  let reveal = false;
+  if (commandsThatShowTheDock.has(command) || isAreaPreset(command)) reveal = showDockWindowForShortcut();
+  else hideDockWindow();
+  sendCommandToPage(dock, command, reveal);
+}
+
+/** Shows the dock to a person who asked for the application. */
+export function showDefaultDockViewForActivation(): void {
+  traceDock('activation-default-view-start');
+  services.areaSelection.parkAreaSelectionWindow();
+  services.pickers.closeWindowSelectionOverlay();
+  const dock = getWorkingDock();
+  if (!dock) return;
+  const reveal = showDockWindowAfterRendererAck();
+  const command = getDefaultLaunchCommand();
+  traceDock('activation-renderer-command', { command, reveal });
+  sendCommandToPage(dock, command, reveal);
+}

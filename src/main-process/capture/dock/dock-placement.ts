@@ -1,0 +1,111 @@
+import { type Display, type Rectangle, screen } from 'electron';
+import { services } from '../../services';
+import type { BoundsWatcher } from '../../services/recording';
+import { persistDockDisplayId } from '../../shell/preferences/preferences-service';
+import { dockState, getDock } from './dock-state';
+import { traceDock } from './dock-trace';
+
+/** Above the icons of a system Dock that is in view. */
+const DOCK_BOTTOM_OFFSET = 4;
+/** Above the display's edge where no system Dock is in the way. */
+const DOCK_HIDDEN_FALLBACK_OFFSET = 20;
+/** Icons that end further from the display's edge belong to no Dock at rest there. */
+const DOCK_LIVE_TRUST_MARGIN = 24;
+
+export const getCurrentDockDisplay = (): Display =>
+  screen.getAllDisplays().find(({ id }) => id === dockState.displayId) ?? screen.getPrimaryDisplay();
+
+/** The upper edge of a system Dock in view at the bottom of this display. It moves: icons grow under the cursor. */
+function getSystemDockTop({ bounds }: Display): number | null {
+  const icons = dockState.systemDockBounds;
+  if (!icons || icons.width <= icons.height) return null;
+  const centreX = icons.x + icons.width / 2;
+  const centreY = icons.y + icons.height / 2;
+  const isOnDisplay =
+    centreX >= bounds.x &&
+    centreX < bounds.x + bounds.width &&
+    centreY >= bounds.y &&
+    centreY < bounds.y + bounds.height;
+  const gap = Math.abs(bounds.y + bounds.height - (icons.y + icons.height));
+  return isOnDisplay && gap <= DOCK_LIVE_TRUST_MARGIN ? icons.y : null;
+}
+
+function getDockY(windowHeight: number, display: Display): number {
+  const systemDockTop = getSystemDockTop(display);
+  const displayBottom = display.bounds.y + display.bounds.height;
+  const barBottom =
+    systemDockTop === null ? displayBottom - DOCK_HIDDEN_FALLBACK_OFFSET : systemDockTop - DOCK_BOTTOM_OFFSET;
+  const { contentBounds } = dockState;
+  const contentEnd = contentBounds ? Math.min(1, Math.max(0.5, contentBounds.top + contentBounds.height)) : 1;
+  return barBottom - windowHeight * contentEnd;
+}
+
+/** The bottom centre of the display, with the bar right above the system's own Dock. The window system counts in whole points. */
+export function getDockBounds(
+  { width, height }: { width: number; height: number },
+  display = getCurrentDockDisplay(),
+): Rectangle {
+  const { workArea } = display;
+  return {
+    x: workArea.x + Math.round((workArea.width - width) / 2),
+    y: Math.round(getDockY(height, display)),
+    width: Math.round(width),
+    height: Math.round(height),
+  };
+}
+
+function positionDockOnDisplay(display: Display): void {
+  const dock = getDock();
+  dock?.setBounds(getDockBounds(dock.getBounds(), display), false);
+}
+
+/** Before the dock is shown: it must not appear under the system's own Dock for a moment. */
+export function positionDockForReveal(): void {
+  traceDock('position-for-reveal-before');
+  positionDockOnDisplay(getCurrentDockDisplay());
+  traceDock('position-for-reveal-after');
+}
+
+/** Keeps the bar above the system's own Dock while either of them changes. */
+export function repositionDockForLiveGeometry(): void {
+  const dock = getDock();
+  if (!dock?.isVisible()) return;
+  const bounds = dock.getBounds();
+  const { y } = getDockBounds(bounds);
+  if (y === bounds.y) return;
+  traceDock('live-geometry-reposition-before', { y });
+  dock.setBounds({ ...bounds, y }, false);
+}
+
+export function moveDockToDisplay(display: Display): void {
+  dockState.displayId = display.id;
+  positionDockOnDisplay(display);
+  persistDockDisplayId();
+}
+
+export function handleDisplayRemoved({ id }: Display): void {
+  if (dockState.displayId !== id) return;
+  dockState.displayId = null;
+  persistDockDisplayId();
+  positionDockOnDisplay(screen.getPrimaryDisplay());
+}
+
+let watcher: BoundsWatcher | null = null;
+
+/** Runs while the dock is hidden too, so that it comes back in the right place. */
+export function startDockBoundsWatcher(): void {
+  if (watcher) return;
+  watcher = services.windowBounds.watchDockBounds((bounds) => {
+    dockState.systemDockBounds = bounds;
+    traceDock('system-dock-bounds-change');
+    repositionDockForLiveGeometry();
+  });
+  traceDock('system-dock-bounds-watcher-started', { isAvailable: watcher !== null });
+}
+
+export function stopDockBoundsWatcher(): void {
+  watcher?.kill();
+  watcher = null;
+  dockState.systemDockBounds = null;
+  traceDock('system-dock-bounds-watcher-stopped');
+}

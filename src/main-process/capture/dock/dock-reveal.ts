@@ -1,0 +1,111 @@
+import { app } from 'electron';
+import { appState } from '../../app-state';
+import { isMac } from '../../platform';
+import { services } from '../../services';
+import { releaseDockInput } from './dock-mouse';
+import { positionDockForReveal } from './dock-placement';
+import { dockState, getDock } from './dock-state';
+import { traceDock } from './dock-trace';
+
+/** A page that says nothing must not keep the dock invisible. */
+const SHORTCUT_FALLBACK_MS = 700;
+const ACTIVATION_FALLBACK_MS = 500;
+
+let revealTimer: NodeJS.Timeout | undefined;
+/** The window is shown without a picture, and its page has not said that the view is drawn. */
+let isRevealDue = false;
+
+/** Makes the dock visible as it is, without making the application active. */
+export function revealDockWindow(): void {
+  clearTimeout(revealTimer);
+  const dock = getDock();
+  if (!dock) return;
+  traceDock('reveal-before');
+  isRevealDue = false;
+  dock.setOpacity(1);
+  if (!dock.isVisible()) {
+    positionDockForReveal();
+    dock.showInactive();
+  }
+  services.shell.reinforceDockIcon('dock-revealed');
+  traceDock('reveal-after');
+}
+
+export function hideDockWindow(): void {
+  clearTimeout(revealTimer);
+  const dock = getDock();
+  if (!dock) return;
+  traceDock('hide-before');
+  releaseDockInput(dock);
+  dock.setOpacity(0);
+  dock.hide();
+  services.shell.reinforceDockIcon('dock-hidden');
+  traceDock('hide-after');
+}
+
+/**
+ * Shows the dock's window without a picture, for its page to draw the view that is asked for. True when the page must
+ * then say so, false when the dock is in view already.
+ */
+function showTransparently(fallbackDelayMs: number): boolean {
+  clearTimeout(revealTimer);
+  const dock = getDock();
+  if (!dock) return false;
+  if (dock.isVisible() && dock.getOpacity() > 0) {
+    dock.setOpacity(1);
+    dock.moveTop();
+    services.shell.reinforceDockIcon('dock-raised');
+    return false;
+  }
+  positionDockForReveal();
+  isRevealDue = true;
+  dock.setOpacity(0);
+  dock.showInactive();
+  services.shell.reinforceDockIcon('dock-shown-transparently');
+  revealTimer = setTimeout(() => {
+    traceDock('activation-reveal-fallback-fired', { fallbackDelayMs });
+    revealDockWindow();
+  }, fallbackDelayMs);
+  return true;
+}
+
+export const showDockWindowForShortcut = (): boolean => showTransparently(SHORTCUT_FALLBACK_MS);
+
+/** The same for a person who asked for the application: it then takes the focus. */
+export function showDockWindowAfterRendererAck(): boolean {
+  const wasShown = getDock()?.isVisible() === true;
+  traceDock('activation-reveal-request', { wasShown });
+  const mustAcknowledge = showTransparently(ACTIVATION_FALLBACK_MS);
+  traceDock(mustAcknowledge ? 'activation-reveal-show-transparent' : 'activation-reveal-already-visible');
+  completePendingDockActivation('activation-reveal', { afterNativeShowBoundary: mustAcknowledge && !wasShown });
+  return mustAcknowledge;
+}
+
+/**
+ * The page has drawn the view that it was asked for, with its bar in the first pose of its entry: from now on somebody
+ * may see it.
+ */
+export function acknowledgeRenderedDock(): void {
+  traceDock('renderer-reveal-ack', { isRevealDue });
+  const wasHiddenMeanwhile = isRevealDue && !getDock()?.isVisible();
+  isRevealDue = false;
+  // By the next command, to capture the screen for instance.
+  if (!wasHiddenMeanwhile) revealDockWindow();
+}
+
+/**
+ * Brings the application forward for the person who asked for it. To be done after the dock is shown: the system drops
+ * the activation when a panel that can't take the focus comes up right behind it. Once the system has shown the panel,
+ * an application that isn't active has only lost that race; at any other moment the person has turned to another one.
+ */
+export function completePendingDockActivation(source: string, { afterNativeShowBoundary = false } = {}): void {
+  if (!isMac() || !appState.pendingDockActivationFocus) return;
+  appState.pendingDockActivationFocus = false;
+  if (!afterNativeShowBoundary && !dockState.isApplicationActive) {
+    traceDock('app-focus-skipped', { source });
+    return;
+  }
+  traceDock('app-focus-before', { source });
+  app.focus({ steal: true });
+  traceDock('app-focus-after', { source });
+}

@@ -1,0 +1,147 @@
+import { type BrowserWindow, type RenderProcessGoneDetails, screen } from 'electron';
+import { appState, appWindows } from '../../app-state';
+import { services } from '../../services';
+import { attemptEach } from '../../shell/attempt';
+import { getAppUrl } from '../../shell/windows/window-lifecycle';
+import { createFloatingWindow } from '../floating-window';
+import { setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
+import { watchEscape } from '../selection/escape-watch';
+import { releaseDockInput, startDockCursorPolling, stopDockCursorPolling } from './dock-mouse';
+import { getDockBounds, startDockBoundsWatcher, stopDockBoundsWatcher } from './dock-placement';
+import { stopDockReposition } from './dock-reposition';
+import { completePendingDockActivation, hideDockWindow, revealDockWindow } from './dock-reveal';
+import { dockState, getDock } from './dock-state';
+import { traceDock } from './dock-trace';
+
+const ROUTE = '/dock';
+/** Menus and the mode picker open in the empty, click-through space above the bar, so the window keeps its size. */
+const DOCK_SIZE = { width: 710, height: 500 };
+
+/** The page's process has died; the window waits for the next command with a fresh page. */
+let isPageLost = false;
+
+export function applyDockCaptureProtection(): void {
+  getDock()?.setContentProtection(!appState.preferences.showAppDocksInScreenCaptures);
+}
+
+function followWindow(dock: BrowserWindow): void {
+  dock.on('show', () => {
+    traceDock('dock-window-show');
+    startDockCursorPolling();
+    // Whoever shows the dock completes the activation and knows more about it; this is for every other way to show it.
+    setImmediate(() => completePendingDockActivation('dock-window-show'));
+  });
+  dock.on('hide', () => {
+    traceDock('dock-window-hide');
+    releaseDockInput(dock);
+    traceDock('dock-window-hidden-input-reset');
+  });
+  dock.on('focus', () => traceDock('dock-window-focus'));
+  dock.on('blur', () => traceDock('dock-window-blur'));
+  dock.once('closed', () => {
+    endWorkOfPage();
+    dockState.isHeldInteractive = false;
+    dockState.isMouseInteractive = false;
+    dockState.contentBounds = null;
+    if (appWindows.dock === dock) appWindows.dock = null;
+    traceDock('dock-window-closed');
+  });
+}
+
+/** Ends all that goes on outside of the window for it. */
+function releaseMachine(): void {
+  setRecordingDrawShortcutActive(false);
+  watchEscape(false);
+  stopDockReposition();
+  stopDockCursorPolling();
+  stopDockBoundsWatcher();
+}
+
+/**
+ * The page runs the whole capture, and nobody else would end it. The recorder itself finishes its file when the page
+ * that started it is gone.
+ */
+function endWorkOfPage(): void {
+  const { areaSelection, pickers } = services;
+  attemptEach('lost dock', {
+    'release the machine': releaseMachine,
+    'stop the cursor track': () => void services.cursorTracker.stop(),
+    'end the strokes': () => services.annotationRecording.terminateAnnotationRecording(),
+    'close the draw overlay': () => services.drawOverlay.closeDrawOverlayWindow(),
+    'let go of the camera': () => services.cameraPreview.closeCameraPreviewWindow(),
+    'show the desktop icons': () => void services.desktopIcons.setDesktopIconsHidden(false),
+    // They take every click, and Escape, which would close them, has just been released.
+    'close the selection': () => {
+      areaSelection.parkAreaSelectionWindow();
+      if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
+      if (pickers.isDisplayPickerShown) pickers.cancelDisplaySelection();
+    },
+  });
+}
+
+function handlePageLost(_dock: BrowserWindow, { reason }: RenderProcessGoneDetails): void {
+  console.error(`[dock] renderer gone (${reason}); reaping capture resources`);
+  isPageLost = true;
+  hideDockWindow();
+  endWorkOfPage();
+}
+
+function openDock(showOnReady: boolean): void {
+  const { dockDisplayId } = appState.preferences;
+  dockState.displayId = screen.getAllDisplays().some(({ id }) => id === dockDisplayId) ? dockDisplayId : null;
+  isPageLost = false;
+  const dock = createFloatingWindow('screen-saver', {
+    route: ROUTE,
+    title: 'Lumarek',
+    ...getDockBounds(DOCK_SIZE),
+    focusable: false,
+    onPageLost: handlePageLost,
+  });
+  appWindows.dock = dock;
+  applyDockCaptureProtection();
+  dock.setIgnoreMouseEvents(true);
+  traceDock('dock-window-created', { showOnReady });
+  traceDock('dock-window-initial-input-state');
+  followWindow(dock);
+  dock.once('ready-to-show', () => {
+    traceDock('dock-window-ready-to-show');
+    // A command that came first has hidden it, or shows it in its own time.
+    if (!showOnReady || dock.getOpacity() === 0) return;
+    traceDock('dock-window-show-request');
+    revealDockWindow();
+    completePendingDockActivation('dock-ready', { afterNativeShowBoundary: true });
+  });
+  services.shell.reinforceDockIcon('dock-created');
+  startDockBoundsWatcher();
+}
+
+/** Loads the page again after its process has died. */
+function revivePage(dock: BrowserWindow): void {
+  isPageLost = false;
+  startDockBoundsWatcher();
+  dock.loadURL(getAppUrl(ROUTE)).catch((error) => {
+    console.error('[dock] The page could not be loaded again:', error);
+    if (!dock.isDestroyed()) dock.destroy();
+  });
+}
+
+/** Opens the dock, or brings the open one forward. */
+export function createDockWindow({ showOnReady = true } = {}): void {
+  services.account.requireVerifiedActiveSession();
+  const dock = getDock();
+  if (!dock) {
+    openDock(showOnReady);
+    return;
+  }
+  if (isPageLost) revivePage(dock);
+  if (showOnReady) revealDockWindow();
+  dock.focus();
+}
+
+/** The dock with a page that lives. One that has to be made for this stays hidden. */
+export function getWorkingDock(): BrowserWindow | null {
+  const dock = getDock();
+  if (!dock) createDockWindow({ showOnReady: false });
+  else if (isPageLost) revivePage(dock);
+  return getDock();
+}

@@ -1,0 +1,47 @@
+import { systemPreferences } from 'electron';
+import { appState } from '../../app-state';
+import { isMac } from '../../platform';
+import { updateAppPreferences } from '../../shell/preferences/preferences-service';
+import { validateScreencaptureAccess } from '../screenshot/screencapture-access';
+import { getMediaStatus } from './permission-statuses';
+import { warmUpScreenRecordingTcc } from './screen-permission';
+import { openSystemSettings } from './system-settings';
+
+let screenRecordingAskedThisRun = false;
+
+async function requestMedium(medium: 'microphone' | 'camera', wantsSettings: boolean): Promise<void> {
+  const status = getMediaStatus(medium);
+  if (wantsSettings || status === 'denied') await openSystemSettings(medium);
+  else if (status === 'not-determined') await systemPreferences.askForMediaAccess(medium).catch(() => false);
+}
+
+async function requestAccessibility(): Promise<void> {
+  if (systemPreferences.isTrustedAccessibilityClient(false)) return;
+  const wasPrompted = appState.preferences.accessibilityPromptSeen;
+  // Each time: it also lists the application in the settings, which a reset of the system's privacy records undoes.
+  systemPreferences.isTrustedAccessibilityClient(true);
+  // The system shows its prompt only once.
+  if (wasPrompted) await openSystemSettings('accessibility');
+  else updateAppPreferences({ accessibilityPromptSeen: true });
+}
+
+async function requestScreenRecording(): Promise<void> {
+  if (getMediaStatus('screen') === 'granted') {
+    await validateScreencaptureAccess();
+    return;
+  }
+  const isFirstAsk = !screenRecordingAskedThisRun;
+  screenRecordingAskedThisRun = true;
+  await warmUpScreenRecordingTcc();
+  await validateScreencaptureAccess();
+  // At the first attempt the system's own dialog leads there.
+  if (!isFirstAsk) await openSystemSettings('screenRecording');
+}
+
+/** Asks the person for one permission, through the system's prompt while there is one to come, else its settings. */
+export async function requestPermission(key: unknown, wantsSettings: boolean): Promise<void> {
+  if (!isMac()) return;
+  if (key === 'microphone' || key === 'camera') await requestMedium(key, wantsSettings);
+  else if (key === 'accessibility') await requestAccessibility();
+  else if (key === 'screenRecording') await requestScreenRecording();
+}

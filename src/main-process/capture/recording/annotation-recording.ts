@@ -1,0 +1,180 @@
+import type { WebContents } from 'electron';
+import type { Rectangle } from '#contracts/base/geometry';
+import { isJsonObject } from '#contracts/base/json';
+import type { RecordingTimeMs } from '#contracts/base/time-axes';
+import type { AnnotationDocument, AnnotationPoint } from '#contracts/capture/annotation-document';
+import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/overlays/annotation-render';
+import { AnnotationStrokes } from '#render-model/overlays/annotation-strokes';
+import { appWindows, isLiveWindow } from '../../app-state';
+import { services } from '../../services';
+import type { AnnotationRecordingService, BoundsWatcher, RecorderEvent } from '../../services/recording';
+import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
+import { isSenderOf } from '../../shell/ipc/sender-windows';
+import { hasArea } from '../desktop/read-rectangle';
+import { getFilmedArea } from './filmed-area';
+import { RecordedWindowTrack } from './recorded-window-track';
+import { RecordingClock } from './recording-clock';
+import { saveRecordingData } from './recordings-folder';
+
+const DEFAULT_COLOR = '#FF0000';
+const NOWHERE: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
+
+interface AnnotationSession {
+  readonly clock: RecordingClock;
+  readonly window: RecordedWindowTrack;
+  readonly strokes: AnnotationStrokes;
+  watcher: BoundsWatcher | null;
+}
+
+let activeAnnotationSession: AnnotationSession | null = null;
+/** Of a stop whose file couldn't be written, for the next one. */
+let unsavedDocument: AnnotationDocument | null = null;
+
+const getAnnotationTimestamp = ({ clock }: AnnotationSession): RecordingTimeMs => Math.max(0, clock.now());
+
+/** Null says that no window is recorded, an empty rectangle that it isn't on the screen. */
+function sendDrawTargetBounds(): void {
+  const { drawOverlay } = appWindows;
+  if (!isLiveWindow(drawOverlay)) return;
+  services.drawOverlay.updateDrawOverlayBounds();
+  const bounds = activeAnnotationSession && (activeAnnotationSession.window.latest ?? NOWHERE);
+  sendToPage(drawOverlay.webContents, 'draw-target-bounds', bounds && { ...bounds });
+}
+
+async function startAnnotationRecording(windowId: number): Promise<void> {
+  terminateAnnotationRecording();
+  const session: AnnotationSession = {
+    clock: new RecordingClock(services.screenRecorder.recording?.firstSampleWallClock ?? Date.now()),
+    window: new RecordedWindowTrack(),
+    strokes: new AnnotationStrokes(),
+    watcher: null,
+  };
+  activeAnnotationSession = session;
+  session.watcher = services.windowBounds.watchWindowBounds(windowId, (bounds) => {
+    if (activeAnnotationSession !== session) return;
+    const before = session.window.latest;
+    session.window.record(bounds, getAnnotationTimestamp(session));
+    if (session.window.latest !== before) sendDrawTargetBounds();
+  });
+
+  const windows = await services.windowBounds.getWindowBoundsForSession(true);
+  if (activeAnnotationSession !== session) return;
+  // The list can be older than what the watcher has reported meanwhile.
+  const listed = windows.find(({ id }) => id === windowId);
+  if (session.window.latest === null && listed) session.window.record(listed, getAnnotationTimestamp(session));
+  sendDrawTargetBounds();
+}
+
+/** The strokes are drawn over the pictures, so both count from the first picture, which the recorder may report late. */
+function followRecorder({ status, firstSampleWallClock, wallClock }: RecorderEvent): void {
+  if (!activeAnnotationSession) return;
+  const { clock } = activeAnnotationSession;
+  if (status === 'firstSample' && firstSampleWallClock !== undefined) clock.startedAt = firstSampleWallClock;
+  if (status === 'paused') pauseAnnotationRecording(wallClock);
+  if (status === 'resumed') clock.resume(wallClock);
+}
+
+function pauseAnnotationRecording(wallClock?: number): void {
+  const session = activeAnnotationSession;
+  if (!session || session.clock.isPaused) return;
+  session.clock.pause(wallClock);
+  session.strokes.fadeOpen(getAnnotationTimestamp(session));
+}
+
+function terminateAnnotationRecording(): void {
+  const session = activeAnnotationSession;
+  activeAnnotationSession = null;
+  unsavedDocument = null;
+  session?.watcher?.kill();
+  sendDrawTargetBounds();
+}
+
+/** Null when nothing was drawn. */
+function finishDocument(session: AnnotationSession): AnnotationDocument | null {
+  session.strokes.fadeOpen(getAnnotationTimestamp(session));
+  terminateAnnotationRecording();
+  if (session.strokes.drawn.length === 0) return null;
+  return {
+    version: 1,
+    coordinateSpace: 'video-normalized',
+    brush: DEFAULT_ANNOTATION_BRUSH,
+    sourceWidth: session.window.first?.width ?? null,
+    sourceHeight: session.window.first?.height ?? null,
+    strokes: session.strokes.drawn,
+  };
+}
+
+/** Gives the path of the file; null when nothing was drawn. After a failure, as on a full disk, it can be tried again. */
+async function saveAnnotationRecording(): Promise<string | null> {
+  const document = activeAnnotationSession ? finishDocument(activeAnnotationSession) : unsavedDocument;
+  unsavedDocument = null;
+  if (!document) return null;
+  try {
+    return await saveRecordingData('annotation', JSON.stringify(document));
+  } catch (error) {
+    if (!activeAnnotationSession) unsavedDocument = document;
+    throw error;
+  }
+}
+
+/** The pen in fractions of the film; null outside the recorded window. */
+function mapPen({ screenX, screenY }: Record<string, unknown>, session: AnnotationSession): AnnotationPoint | null {
+  const timestamp = getAnnotationTimestamp(session);
+  const { latest, first } = session.window;
+  const bounds = latest && session.window.at(timestamp);
+  if (!bounds || !first || !hasArea(bounds) || !Number.isFinite(screenX) || !Number.isFinite(screenY)) return null;
+  const placeIn = ({ x, y, width, height }: Rectangle) => ({
+    x: (Number(screenX) - x) / width,
+    y: (Number(screenY) - y) / height,
+  });
+  const isInside = Object.values(placeIn(bounds)).every((fraction) => fraction >= 0 && fraction <= 1);
+  return isInside ? { ...placeIn(hasArea(first) ? getFilmedArea(bounds, first) : bounds), timestamp } : null;
+}
+
+/** The session that an event of the draw overlay belongs to. Nothing is recorded during a pause. */
+function getDrawnSession(sender: WebContents): AnnotationSession | null {
+  const isRecording = activeAnnotationSession !== null && !activeAnnotationSession.clock.isPaused;
+  return isRecording && isSenderOf(appWindows.drawOverlay, sender) ? activeAnnotationSession : null;
+}
+
+export const annotationRecording: AnnotationRecordingService = {
+  get recordedWindowBounds() {
+    return activeAnnotationSession?.window.latest ?? null;
+  },
+  followRecorder,
+  terminateAnnotationRecording,
+  sendDrawTargetBounds,
+};
+
+export function registerAnnotationRecording(): void {
+  registerIpc('annotation:start', async (_event, recorded) => {
+    const windowId = isJsonObject(recorded) ? recorded.windowId : null;
+    if (typeof windowId === 'number') await startAnnotationRecording(windowId);
+    else terminateAnnotationRecording();
+    return null;
+  });
+  registerIpc('annotation:pause', () => pauseAnnotationRecording());
+  registerIpc('annotation:resume', () => activeAnnotationSession?.clock.resume());
+  registerIpc('annotation:stop', saveAnnotationRecording);
+  registerIpc('annotation:terminate', terminateAnnotationRecording);
+
+  registerIpcEvent('draw-annotation-start', ({ sender }, pen) => {
+    const session = getDrawnSession(sender);
+    if (!session || !isJsonObject(pen) || typeof pen.id !== 'string') return;
+    const point = mapPen(pen, session);
+    if (point) session.strokes.begin(pen.id, typeof pen.color === 'string' ? pen.color : DEFAULT_COLOR, point);
+  });
+  registerIpcEvent('draw-annotation-point', ({ sender }, pen) => {
+    const session = getDrawnSession(sender);
+    const point = session && isJsonObject(pen) ? mapPen(pen, session) : null;
+    if (point) session?.strokes.extend((pen as { id: unknown }).id, point);
+  });
+  registerIpcEvent('draw-annotation-end', ({ sender }, id) => {
+    const session = getDrawnSession(sender);
+    session?.strokes.end(id, getAnnotationTimestamp(session));
+  });
+  registerIpc('draw-annotation-finish', ({ sender }) => {
+    const session = getDrawnSession(sender);
+    session?.strokes.fadeAll(getAnnotationTimestamp(session));
+  });
+}

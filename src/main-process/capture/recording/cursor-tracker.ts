@@ -1,0 +1,148 @@
+import { type BrowserWindow, screen } from 'electron';
+import type { Rectangle } from '#contracts/base/geometry';
+import type { CursorPoint } from '#contracts/capture/cursor-data';
+import { isLiveWindow } from '../../app-state';
+import { services } from '../../services';
+import type { RecorderEvent } from '../../services/recording';
+import { sendToPage } from '../../shell/ipc/register-ipc';
+import { hasArea } from '../desktop/read-rectangle';
+import { startCursorTypeTracking, stopCursorTypeTracking } from './cursor-type-tracker';
+import { getFilmedArea } from './filmed-area';
+import { type ButtonState, startMouseButtonTracking, stopMouseButtonTracking } from './mouse-button-tracker';
+import { RecordingClock } from './recording-clock';
+
+const POLL_INTERVAL_MS = 16;
+const BATCH_FLUSH_INTERVAL_MS = 250;
+/** A recorder that hasn't reported its first picture by then won't. */
+const FIRST_SAMPLE_LIMIT_MS = 1000;
+
+const clampToUnit = (value: number) => Math.min(1, Math.max(0, value));
+
+/** Samples the mouse while the screen is recorded, so that the editor can draw the cursor itself. */
+export class CursorTracker {
+  #target: BrowserWindow | null = null;
+  #timers: NodeJS.Timeout[] = [];
+  #pending: CursorPoint[] = [];
+  #clock = new RecordingClock();
+  #area: Rectangle = { x: 0, y: 0, width: 1, height: 1 };
+  #marksOutside = false;
+  #cursorType = 'default';
+  #buttons: ButtonState = { pressed: false };
+  /** A tap can be shorter than the time between two samples: the next one shows it in any case. */
+  #newPress: ButtonState | null = null;
+  /** Until the recorder has said when its first picture was taken, the samples have no final time. */
+  #awaitsFirstSample = false;
+  /** The time of the last sample that the dock has. */
+  #sentUntil = Number.NEGATIVE_INFINITY;
+
+  /** `captureRect` is in global points; without one the primary display is recorded. */
+  start(target: BrowserWindow, captureRect: Rectangle | null): void {
+    this.stop();
+    const { recording } = services.screenRecorder;
+    this.#target = target;
+    this.#clock = new RecordingClock(recording?.firstSampleWallClock ?? Date.now());
+    this.#awaitsFirstSample = recording?.firstSampleWallClock === null;
+    this.#sentUntil = Number.NEGATIVE_INFINITY;
+    this.#area = captureRect ?? { x: 0, y: 0, ...screen.getPrimaryDisplay().size };
+    this.#marksOutside = captureRect !== null;
+    this.#cursorType = 'default';
+    startCursorTypeTracking((cursorType) => {
+      this.#cursorType = cursorType;
+    });
+    startMouseButtonTracking((buttons) => {
+      this.#buttons = buttons;
+      if (buttons.pressed) this.#newPress = buttons;
+    });
+    this.#timers = [
+      setInterval(() => this.#takeSample(), POLL_INTERVAL_MS),
+      setInterval(() => this.flushPendingPoints(), BATCH_FLUSH_INTERVAL_MS),
+    ];
+  }
+
+  /** A film of a window shows it wherever it goes. */
+  #getFilmedArea(): Rectangle {
+    const { recordedWindowBounds: window } = services.annotationRecording;
+    return window && hasArea(window) ? getFilmedArea(window, this.#area) : this.#area;
+  }
+
+  #takeSample(): void {
+    if (!isLiveWindow(this.#target)) {
+      this.stop();
+      return;
+    }
+    const buttons = this.#newPress ?? this.#buttons;
+    this.#newPress = null;
+    const timestamp = this.#clock.now();
+    // After a pause that was heard late, the dock has samples from beyond its beginning.
+    if (this.#clock.isPaused || timestamp <= this.#sentUntil) return;
+    const cursor = screen.getCursorScreenPoint();
+    const area = this.#getFilmedArea();
+    const x = (cursor.x - area.x) / area.width;
+    const y = (cursor.y - area.y) / area.height;
+    const isOutside = x < 0 || x > 1 || y < 0 || y > 1;
+    this.#pending.push({
+      x: clampToUnit(x),
+      y: clampToUnit(y),
+      timestamp,
+      ...buttons,
+      cursorType: this.#cursorType,
+      ...(this.#marksOutside && isOutside && { outsideBounds: true }),
+    });
+  }
+
+  flushPendingPoints(): void {
+    if (this.#awaitsFirstSample && this.#clock.now() < FIRST_SAMPLE_LIMIT_MS) return;
+    this.#awaitsFirstSample = false;
+    const points = this.#pending;
+    this.#pending = [];
+    this.#sentUntil = points.at(-1)?.timestamp ?? this.#sentUntil;
+    if (points.length > 0 && isLiveWindow(this.#target)) {
+      sendToPage(this.#target.webContents, 'cursor-position-batch', points);
+    }
+  }
+
+  /** Samples of the same moment as a picture get the picture's time, though they were started by different programs. */
+  #alignWithPictures(firstSampleWallClock: number): void {
+    if (!this.#awaitsFirstSample) return;
+    this.#awaitsFirstSample = false;
+    const shiftMs = this.#clock.startedAt - firstSampleWallClock;
+    this.#clock.startedAt = firstSampleWallClock;
+    this.#pending = this.#pending
+      .map((point) => ({ ...point, timestamp: point.timestamp + shiftMs }))
+      .filter(({ timestamp }) => timestamp >= 0);
+  }
+
+  followRecorder({ status, firstSampleWallClock, wallClock }: RecorderEvent): void {
+    if (status === 'firstSample' && firstSampleWallClock !== undefined) this.#alignWithPictures(firstSampleWallClock);
+    if (status === 'paused') {
+      this.#clock.pause(wallClock);
+      this.#pending = this.#pending.filter(({ timestamp }) => timestamp <= this.#clock.now());
+      // The dock drops what arrives after it has heard of the pause.
+      this.#awaitsFirstSample = false;
+      this.flushPendingPoints();
+    }
+    if (status === 'resumed') this.#clock.resume(wallClock);
+  }
+
+  pause(): void {
+    this.#clock.pause();
+  }
+
+  resume(): void {
+    this.#clock.resume();
+  }
+
+  /** Gives the samples that were not sent yet. */
+  stop(): CursorPoint[] {
+    for (const timer of this.#timers) clearInterval(timer);
+    this.#timers = [];
+    const tail = this.#pending;
+    this.#pending = [];
+    this.#target = null;
+    this.#buttons = { pressed: false };
+    this.#newPress = null;
+    stopCursorTypeTracking();
+    stopMouseButtonTracking();
+    return tail;
+  }
+}

@@ -1,0 +1,253 @@
+import { readFile } from 'node:fs/promises';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Rectangle } from '#contracts/base/geometry';
+import type { CursorPoint } from '#contracts/capture/cursor-data';
+import { appWindows } from '../../app-state';
+import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
+import { BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
+import { provideHelper } from '../../testing/provide-helper';
+import { providePartialServices } from '../../testing/provide-partial-services';
+import { temporaryFolder } from '../../testing/temporary-folder';
+import { cursorTracker, registerCursorTracking } from './cursor-tracking';
+
+const START = 1_700_000_000_000;
+const area = { x: 100, y: 50, width: 800, height: 400 };
+
+let dock: BrowserWindow;
+let recording: { firstSampleWallClock: number | null } | null;
+let recordedWindowBounds: Rectangle | null;
+
+registerCursorTracking();
+providePartialServices({
+  screenRecorder: {
+    get recording() {
+      return recording && { ...recording, displayId: null };
+    },
+  },
+  annotationRecording: {
+    get recordedWindowBounds() {
+      return recordedWindowBounds;
+    },
+  },
+});
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: START });
+  recording = null;
+  recordedWindowBounds = null;
+  dock = new BrowserWindow();
+  markTrustedWindow(dock as never, 'app');
+  appWindows.dock = dock as never;
+  screen.cursor = { x: 500, y: 250 };
+});
+afterEach(() => {
+  cursorTracker.stop();
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
+
+const request = (channel: string, ...args: unknown[]) => ipcMain.request(dock.webContents, channel, args);
+const start = (captureRect?: object) => request('start-cursor-tracking', captureRect);
+const stop = () => request('stop-cursor-tracking') as Promise<CursorPoint[]>;
+const batches = () => dock.webContents.sent.map(([, points]) => points as CursorPoint[]);
+const times = (points: CursorPoint[]) => points.map(({ timestamp }) => timestamp);
+
+test('samples come every 16 ms, in batches every 250 ms, and each of them once', async () => {
+  await start(area);
+  vi.advanceTimersByTime(600);
+  expect(batches().map(({ length }) => length)).toEqual([15, 16]);
+  const all = [...batches().flat(), ...(await stop())];
+  expect(times(all)).toEqual(Array.from({ length: 37 }, (_, index) => (index + 1) * 16));
+  expect(all[0]).toEqual({ x: 0.5, y: 0.5, timestamp: 16, pressed: false, cursorType: 'default' });
+  vi.advanceTimersByTime(1000);
+  expect(batches()).toHaveLength(2);
+  expect(await stop()).toEqual([]);
+});
+
+test.each([
+  [area, { x: 100, y: 450 }, { x: 0, y: 1 }, undefined],
+  [area, { x: 99, y: 250 }, { x: 0, y: 0.5 }, true],
+  [area, { x: 2000, y: -9 }, { x: 1, y: 0 }, true],
+  [undefined, { x: 400, y: 1500 }, { x: 0.25, y: 1 }, undefined],
+])('in the area %j the cursor at %j is at %j', async (captureRect, cursor, place, outsideBounds) => {
+  screen.cursor = cursor;
+  await start(captureRect);
+  vi.advanceTimersByTime(16);
+  const [point] = await stop();
+  expect(point).toMatchObject(place);
+  expect(point!.outsideBounds).toBe(outsideBounds);
+});
+
+test('the cursor keeps its place in the film of a window that moves and gets another size', async () => {
+  await start(area);
+  const moved = { ...area, x: 1100, y: 250 };
+  const cases: [Rectangle | null, { x: number; y: number }][] = [
+    [area, { x: 300, y: 150 }],
+    [moved, { x: 1300, y: 350 }],
+    [moved, { x: 300, y: 350 }],
+    // As high as the film is wide: half of the film's width is black.
+    [
+      { x: 0, y: 0, width: 800, height: 800 },
+      { x: 400, y: 200 },
+    ],
+    [
+      { x: 0, y: 0, width: 800, height: 800 },
+      { x: 800, y: 800 },
+    ],
+    // The end of the strokes is the end of this, not of the track.
+    [null, { x: 300, y: 150 }],
+  ];
+  for (const [bounds, cursor] of cases) {
+    recordedWindowBounds = bounds;
+    screen.cursor = cursor;
+    vi.advanceTimersByTime(16);
+  }
+  const places = (await stop()).map(({ x, y, outsideBounds = false }) => [x, y, outsideBounds]);
+  const inside = [0.25, 0.25, false];
+  expect(places).toEqual([inside, inside, [0, 0.25, true], [0.5, 0.25, false], [0.75, 1, false], inside]);
+});
+
+test('a pause leaves no gap, and a second one changes nothing', async () => {
+  await start(area);
+  vi.advanceTimersByTime(32);
+  await request('pause-cursor-tracking');
+  vi.advanceTimersByTime(1000);
+  await request('pause-cursor-tracking');
+  vi.advanceTimersByTime(1000);
+  await request('resume-cursor-tracking');
+  await request('resume-cursor-tracking');
+  vi.advanceTimersByTime(16);
+  expect(times([...batches().flat(), ...(await stop())])).toEqual([16, 32, 48]);
+});
+
+test('a second start begins anew', async () => {
+  await start(area);
+  vi.advanceTimersByTime(100);
+  await start(area);
+  vi.advanceTimersByTime(32);
+  expect(times(await stop())).toEqual([16, 32]);
+});
+
+test('tracking ends with the dock, and needs one', async () => {
+  await start(area);
+  vi.advanceTimersByTime(100);
+  dock.destroy();
+  vi.advanceTimersByTime(16);
+  expect(vi.getTimerCount()).toBe(0);
+  expect(cursorTracker.stop()).toEqual([]);
+
+  dock = new BrowserWindow();
+  markTrustedWindow(dock as never, 'app');
+  await start(area);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test.each([
+  ['was known before the tracking began', START - 40],
+  ['is reported later', null],
+])('samples count from the first picture when its time %s', async (_case, firstSampleWallClock) => {
+  recording = { firstSampleWallClock };
+  await start(area);
+  vi.advanceTimersByTime(300);
+  if (firstSampleWallClock === null) {
+    expect(batches()).toEqual([]);
+    cursorTracker.followRecorder({ status: 'firstSample', firstSampleWallClock: START - 40 });
+  }
+  vi.advanceTimersByTime(200);
+  expect(times([...batches().flat(), ...(await stop())])).toEqual(
+    Array.from({ length: 31 }, (_, index) => 40 + (index + 1) * 16),
+  );
+});
+
+test('samples from before the first picture are left out', async () => {
+  recording = { firstSampleWallClock: null };
+  await start(area);
+  vi.advanceTimersByTime(64);
+  cursorTracker.followRecorder({ status: 'firstSample', firstSampleWallClock: START + 40 });
+  expect(times(await stop())).toEqual([8, 24]);
+});
+
+test('a recorder that never reports its first picture holds nothing back for long', async () => {
+  recording = { firstSampleWallClock: null };
+  await start(area);
+  vi.advanceTimersByTime(1000);
+  expect(times(batches().flat()).slice(0, 2)).toEqual([16, 32]);
+});
+
+test('the dock has every sample from before a pause when it hears of the pause', async () => {
+  await start(area);
+  vi.advanceTimersByTime(100);
+  cursorTracker.followRecorder({ status: 'paused' });
+  expect(times(batches().flat()).at(-1)).toBe(96);
+  vi.advanceTimersByTime(1000);
+  await request('pause-cursor-tracking');
+  cursorTracker.followRecorder({ status: 'resumed' });
+  vi.advanceTimersByTime(32);
+  const [next] = await stop();
+  expect(next!.timestamp).toBeLessThanOrEqual(96 + 2 * 16);
+});
+
+test('a pause lasts as long as in the film, however late the news of it comes', async () => {
+  await start(area);
+  vi.advanceTimersByTime(320);
+  cursorTracker.followRecorder({ status: 'paused', wallClock: START + 200 });
+  vi.advanceTimersByTime(1000);
+  cursorTracker.followRecorder({ status: 'resumed', wallClock: START + 1300 });
+  vi.advanceTimersByTime(64);
+  const track = times([...batches().flat(), ...(await stop())]);
+  expect(track).toEqual([...track].sort((one, other) => one - other));
+  // The dock had these samples before anybody knew of the pause.
+  expect(track.filter((time) => time > 200 && time < 220)).toEqual([208]);
+  expect(track.at(-1)).toBeGreaterThan(200 + 64);
+  expect(track.at(-1)).toBeLessThanOrEqual(200 + 20 + 64);
+});
+
+test('samples carry what the helpers report, and a release clears the button', async () => {
+  vi.useRealTimers();
+  vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
+  const resources = temporaryFolder();
+  const untilStopped = 'read -r command; [ "$command" = stop ]';
+  provideHelper(resources, 'lumarek-cursor-type-helper', `echo '{"cursorType":"text"}'; ${untilStopped}`);
+  provideHelper(
+    resources,
+    'lumarek-mouse-button-tracker',
+    `echo '{"pressed":"yes"}'; echo '{"pressed":true,"button":"left","controlKey":false}'; sleep 0.2
+     echo '{"pressed":false,"button":"left"}'; ${untilStopped}`,
+  );
+  await start(area);
+  const states = () =>
+    batches()
+      .flat()
+      .map(({ pressed, button, controlKey, cursorType }) => ({ pressed, button, controlKey, cursorType }));
+  await vi.waitFor(() => {
+    expect(states()).toContainEqual({ pressed: true, button: 'left', controlKey: false, cursorType: 'text' });
+    expect(states().at(-1)).toEqual({ pressed: false, cursorType: 'text' });
+  }, 5000);
+});
+
+test('a tap that is over at once shows in one sample', async () => {
+  vi.useRealTimers();
+  vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
+  provideHelper(
+    temporaryFolder(),
+    'lumarek-mouse-button-tracker',
+    `printf '{"pressed":true,"button":"left"}\n{"pressed":false}\n'; read -r command`,
+  );
+  await start(area);
+  const presses = () => batches().map((points) => points.filter(({ pressed }) => pressed).length);
+  await vi.waitFor(() => expect(presses()).toContain(1), 5000);
+  expect(batches().at(-1)!.at(-1)!.pressed).toBe(false);
+});
+
+test('cursor data is saved as it came', async () => {
+  vi.useRealTimers();
+  vi.stubEnv('TMPDIR', temporaryFolder());
+  const text = '{ "positions": [], "screenWidth": 1 }';
+  const [first, second] = (await Promise.all([
+    request('save-cursor-data', text),
+    request('save-cursor-data', '{}'),
+  ])) as string[];
+  expect(first).toMatch(/lumarek-recordings\/cursor-\d+\.json$/);
+  expect(second).not.toBe(first);
+  expect(await readFile(first!, 'utf8')).toBe(text);
+});

@@ -1,0 +1,161 @@
+import { type BrowserWindow, type IpcMainInvokeEvent, screen } from 'electron';
+import type { Rectangle } from '#contracts/base/geometry';
+import { appWindows, isLiveWindow } from '../../app-state';
+import { services } from '../../services';
+import type { DrawOverlayService } from '../../services/recording';
+import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
+import { isSenderOf } from '../../shell/ipc/sender-windows';
+import { createAppWindow, seeThrough } from '../../shell/windows/app-window';
+import { hasArea } from '../desktop/read-rectangle';
+import { tellDock } from '../dock/tell-dock';
+import { forwardInputEvent, type InputCommand, stopInputEventForwarder } from './input-event-forwarder';
+
+/** The system needs a moment to let the mouse through, and the other application one to take it. */
+const PASS_THROUGH_ACTION_DELAY_MS = 45;
+const PASS_THROUGH_END_MS = 220;
+
+/** Of the current overlay. While it draws it takes the mouse; while it fades, the last strokes go. */
+let phase: 'loading' | 'ready' | 'drawing' | 'fading' = 'loading';
+/** Drawing was switched on: the overlay shows as soon as its page is ready. */
+let isOpenRequested = false;
+let color = '#FF0000';
+
+const getOverlay = () => (isLiveWindow(appWindows.drawOverlay) ? appWindows.drawOverlay : null);
+
+/** A whole display: the one that is recorded, or has the recorded window; else the dock's. */
+function getDrawOverlayBounds(): Rectangle {
+  const { annotationRecording, screenRecorder } = services;
+  const recordedWindow = annotationRecording.recordedWindowBounds;
+  if (recordedWindow && hasArea(recordedWindow)) return screen.getDisplayMatching(recordedWindow).bounds;
+  const recordedDisplay = screen.getAllDisplays().find(({ id }) => id === screenRecorder.recording?.displayId);
+  if (recordedDisplay) return recordedDisplay.bounds;
+  if (isLiveWindow(appWindows.dock)) return screen.getDisplayMatching(appWindows.dock.getBounds()).bounds;
+  return screen.getPrimaryDisplay().bounds;
+}
+
+function updateDrawOverlayBounds(): void {
+  const overlay = getOverlay();
+  if (!overlay) return;
+  const current = overlay.getBounds();
+  const wanted = getDrawOverlayBounds();
+  const hasMoved = (['x', 'y', 'width', 'height'] as const).some((side) => current[side] !== wanted[side]);
+  if (hasMoved) overlay.setBounds(wanted, false);
+}
+
+function createDrawOverlayWindow(): void {
+  if (getOverlay()) return;
+  phase = 'loading';
+  const overlay = createAppWindow({
+    route: '/draw-overlay',
+    title: 'Draw overlay',
+    ...getDrawOverlayBounds(),
+    ...seeThrough,
+    movable: false,
+    enableLargerThanScreen: true,
+    skipTaskbar: true,
+    alwaysOnTop: true,
+  });
+  appWindows.drawOverlay = overlay;
+  // Above every application, and below the dock with the controls of the recording.
+  overlay.setAlwaysOnTop(true, 'floating');
+  overlay.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
+  overlay.setIgnoreMouseEvents(true);
+  overlay.webContents.once('did-finish-load', () => {
+    sendToPage(overlay.webContents, 'draw-color', color);
+    services.annotationRecording.sendDrawTargetBounds();
+  });
+  overlay.once('closed', () => handleClosed(overlay));
+  services.shell.ensureDockIcon('draw-overlay-created');
+}
+
+function handleClosed(overlay: BrowserWindow): void {
+  if (appWindows.drawOverlay !== overlay && appWindows.drawOverlay !== null) return;
+  appWindows.drawOverlay = null;
+  isOpenRequested = false;
+  stopInputEventForwarder();
+  tellDock('draw-closed');
+}
+
+function showDrawOverlayWindow(): void {
+  const overlay = getOverlay();
+  if (!overlay || phase === 'loading') return;
+  phase = 'drawing';
+  overlay.setIgnoreMouseEvents(false);
+  overlay.show();
+  overlay.focus();
+  services.annotationRecording.sendDrawTargetBounds();
+  if (isLiveWindow(appWindows.dock)) appWindows.dock.moveTop();
+}
+
+/** A fading overlay takes no new strokes, so a fresh one takes its place. */
+function openDrawOverlay(): void {
+  const fading = phase === 'fading' ? getOverlay() : null;
+  if (fading) appWindows.drawOverlay = null;
+  isOpenRequested = true;
+  createDrawOverlayWindow();
+  fading?.close();
+  showDrawOverlayWindow();
+}
+
+function closeDrawOverlayWindow(): void {
+  isOpenRequested = false;
+  const overlay = getOverlay();
+  appWindows.drawOverlay = null;
+  overlay?.close();
+  services.shell.ensureDockIcon('draw-overlay-closed');
+}
+
+/** Lets the strokes fade. The page then asks for the overlay to be closed. */
+function finishDrawing(): void {
+  const overlay = getOverlay();
+  // A page that still loads would not hear it, and would take the mouse once it is ready.
+  if (!overlay || phase === 'loading') {
+    closeDrawOverlayWindow();
+    return;
+  }
+  phase = 'fading';
+  overlay.setIgnoreMouseEvents(true, { forward: true });
+  sendToPage(overlay.webContents, 'draw-finish');
+}
+
+/** Makes room for one click or scroll in the application below. */
+function brieflyForwardThroughDrawOverlay({ sender }: IpcMainInvokeEvent, command: InputCommand): void {
+  const overlay = getOverlay();
+  if (!overlay || !isSenderOf(overlay, sender)) throw new Error('Only the draw overlay may pass input on.');
+  overlay.setIgnoreMouseEvents(true, { forward: true });
+  setTimeout(() => {
+    if (getOverlay() === overlay) forwardInputEvent(command);
+  }, PASS_THROUGH_ACTION_DELAY_MS);
+  setTimeout(() => {
+    if (phase === 'drawing') getOverlay()?.setIgnoreMouseEvents(false);
+  }, PASS_THROUGH_END_MS);
+}
+
+function setDrawColor(value: unknown): void {
+  if (typeof value !== 'string') throw new Error('The pen colour must be a text.');
+  color = value;
+  const overlay = getOverlay();
+  if (overlay) sendToPage(overlay.webContents, 'draw-color', color);
+}
+
+export const drawOverlay: DrawOverlayService = { closeDrawOverlayWindow, updateDrawOverlayBounds };
+
+export function registerDrawOverlay(): void {
+  registerIpc('prepare-draw-overlay', createDrawOverlayWindow);
+  registerIpc('open-draw-overlay', openDrawOverlay);
+  registerIpc('finish-draw-overlay', finishDrawing);
+  registerIpc('close-draw-overlay', closeDrawOverlayWindow);
+  registerIpc('set-draw-color', (_event, value) => setDrawColor(value));
+  registerIpc('get-draw-color', () => color);
+  registerIpc('request-close-drawing', () => tellDock('draw-close-requested'));
+  registerIpcEvent('draw-overlay-ready', ({ sender }) => {
+    if (!isSenderOf(getOverlay(), sender)) return;
+    if (phase === 'loading') phase = 'ready';
+    if (isOpenRequested) showDrawOverlayWindow();
+  });
+  registerIpc('draw-forward-click', (event) => brieflyForwardThroughDrawOverlay(event, { type: 'click' }));
+  registerIpc('draw-forward-scroll', (event, deltaX, deltaY) => {
+    if (!Number.isFinite(deltaX) || !Number.isFinite(deltaY)) throw new Error('A scroll needs two numbers.');
+    brieflyForwardThroughDrawOverlay(event, { type: 'scroll', deltaX: Number(deltaX), deltaY: Number(deltaY) });
+  });
+}

@@ -1,0 +1,14 @@
+import type { NativeMicrophoneDevice } from '#contracts/capture/recording';
+import { isMac } from '../../platform';
+import { hasHelper, runHelper } from '../../programs/helper-programs';
+
+const TIMEOUT_MS = 5000;
+
+/** The microphones that the native recorder can use. */
+export async function getNativeMicrophoneDevices(): Promise<NativeMicrophoneDevice[]> {
+  if (!isMac() || !hasHelper('lumarek-microphone-devices')) return [];
+  const { stdout, stderr } = await runHelper('lumarek-microphone-devices', [], { timeoutMs: TIMEOUT_MS });
+  if (stderr.trim()) console.error(`[microphone-devices] ${stderr.trim()}`);
+  const devices: unknown = JSON.parse(stdout);
+  return Array.isArray(devices) ? devices : [];
+}

@@ -1,0 +1,292 @@
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import { stat } from 'node:fs/promises';
+import { isJsonObject } from '#contracts/base/json';
+import {
+  type NativeRecordingConfig,
+  type NativeRecordingResult,
+  NO_NATIVE_RECORDING,
+  RECORDER_ENDED,
+} from '#contracts/capture/recording';
+import { appState } from '../../app-state';
+import { isMac } from '../../platform';
+import { hasHelper, spawnHelper } from '../../programs/helper-programs';
+import { readJsonLines } from '../../programs/json-lines';
+import type { RecorderEvent, ScreenRecorderService } from '../../services/recording';
+import { allowDisplaySleep, blockDisplaySleep } from './display-sleep-blocker';
+import { discardRecording, holdRecording, listRecordingFiles } from './recordings-folder';
+
+const STOP_LIMIT_MS = 30_000;
+const DISCARD_LIMIT_MS = 1000;
+/** How long the last lines of a program that has ended may take to arrive. */
+const LAST_LINES_MS = 500;
+const DEFAULT_BACKEND = 'legacy-avassetwriter';
+
+/** What the recorder prints on each line. */
+interface StatusLine {
+  status?: RecorderEvent['status'] | 'started' | 'stopped' | 'telemetry';
+  backend?: string;
+  firstSampleWallClock?: number;
+  /** With "paused" and "resumed"; not every recorder says it. */
+  wallClock?: number;
+  path?: string;
+  segmentPaths?: string[];
+  duration?: number;
+  telemetry?: unknown;
+  /** Its presence says that a start or a stop has failed. */
+  error?: string;
+  message?: string;
+}
+
+/** One run of the recorder program. */
+interface Run {
+  readonly program: ChildProcessWithoutNullStreams;
+  readonly outputPath: string;
+  /** Null for a window. */
+  readonly displayId: number | null;
+  /** Settles when the program has ended and its last lines are read. */
+  readonly ended: Promise<void>;
+  backend: string;
+  firstSampleWallClock: number | null;
+  hasStarted: boolean;
+  /** Its files were handed over or thrown away. */
+  isSettled: boolean;
+  /** Whoever may still want to throw it away is gone. */
+  isAbandoned: boolean;
+  /** Hears every line while a start or a stop waits for its answer. */
+  onLine: ((line: StatusLine) => void) | null;
+  /** Shared by everybody who asks for the stop. */
+  stopOutcome: Promise<NativeRecordingResult> | null;
+}
+
+let current: Run | null = null;
+/** The last recording, when it ended without a successful stop: the next stop gives what there is of it. */
+let unfinished: Run | null = null;
+
+/** Its files may be all that there ever is of the recording. */
+function giveUp(run: Run): void {
+  if (current === run) current = null;
+  if (current === null && run.hasStarted && !run.isSettled) unfinished = run;
+}
+let statusCallback: ((event: RecorderEvent) => void) | null = null;
+
+export function setSCKStatusCallback(callback: (event: RecorderEvent) => void): void {
+  statusCallback = callback;
+}
+
+export const isSCKAvailable = () => isMac() && hasHelper('lumarek-sck-recorder');
+
+export function getCurrentRecording(): ScreenRecorderService['recording'] {
+  return current && { firstSampleWallClock: current.firstSampleWallClock, displayId: current.displayId };
+}
+
+const describeFailure = ({ error, message }: StatusLine) => [error, message].filter(Boolean).join(': ');
+
+function sendCommand({ program }: Run, command: 'stop' | 'pause' | 'resume' | 'discard'): boolean {
+  if (!program.stdin.writable) return false;
+  program.stdin.write(`${command}\n`);
+  return true;
+}
+
+const waitForEnd = (program: ChildProcessWithoutNullStreams) =>
+  new Promise<void>((resolve) => {
+    program.once('close', () => resolve());
+    // Whatever the recorder has left running may hold its output open.
+    program.once('exit', () => setTimeout(resolve, LAST_LINES_MS).unref());
+  });
+
+function reportStatus({ status, message, error, firstSampleWallClock, wallClock }: StatusLine): void {
+  if (status !== 'paused' && status !== 'resumed' && status !== 'error' && status !== 'firstSample') return;
+  statusCallback?.({
+    status,
+    ...(message !== undefined && { message }),
+    ...(error !== undefined && { error }),
+    ...(firstSampleWallClock !== undefined && { firstSampleWallClock }),
+    ...(wallClock !== undefined && { wallClock }),
+  });
+}
+
+function handleLine(run: Run, line: StatusLine): void {
+  if (line.status === 'telemetry') {
+    if (appState.isDev) console.log('[sck-telemetry]', line);
+    return;
+  }
+  if (line.status === 'started') {
+    run.hasStarted = true;
+    run.backend = line.backend ?? run.backend;
+    if (appState.isDev) console.log(`[sck-recorder] records with ${run.backend}`);
+  }
+  run.firstSampleWallClock ??= line.firstSampleWallClock ?? null;
+  reportStatus(line);
+  run.onLine?.(line);
+}
+
+function handleEnd(run: Run): void {
+  const endedByItself = run.hasStarted && !run.isSettled && !run.stopOutcome;
+  giveUp(run);
+  // After a stop that took too long, another recording may run already.
+  if (current === null) allowDisplaySleep();
+  if (endedByItself) {
+    reportStatus({ status: 'error', error: RECORDER_ENDED, message: 'The screen recorder has ended by itself.' });
+  }
+}
+
+function spawnRecorder(config: NativeRecordingConfig & { outputPath: string }): Run {
+  const program = spawnHelper('lumarek-sck-recorder', [JSON.stringify(config)], 'sck-recorder');
+  const run: Run = {
+    program,
+    outputPath: config.outputPath,
+    displayId: config.displayId ?? null,
+    ended: waitForEnd(program),
+    backend: DEFAULT_BACKEND,
+    firstSampleWallClock: null,
+    hasStarted: false,
+    isSettled: false,
+    isAbandoned: false,
+    onLine: null,
+    stopOutcome: null,
+  };
+  void run.ended.then(holdRecording(run.outputPath));
+  readJsonLines(program.stdout, (line) => {
+    if (isJsonObject(line)) handleLine(run, line);
+  });
+  return run;
+}
+
+/** Completes when the recorder has begun to capture. */
+export async function startSCKRecording(config: NativeRecordingConfig & { outputPath: string }): Promise<void> {
+  if (current) throw new Error('Native recording already in progress');
+  const run = spawnRecorder(config);
+  current = run;
+  unfinished = null;
+
+  await new Promise<void>((resolve, reject) => {
+    run.onLine = (line) => {
+      if (line.status === 'started') {
+        run.onLine = null;
+        blockDisplaySleep();
+        resolve();
+      } else if (line.error !== undefined) {
+        run.onLine = null;
+        reject(new Error(describeFailure(line)));
+      }
+    };
+    run.program.once('error', reject);
+    void run.ended.then(() => {
+      handleEnd(run);
+      const { exitCode, signalCode } = run.program;
+      reject(new Error(`SCK recorder exited with code ${exitCode ?? signalCode} before starting`));
+    });
+  });
+}
+
+function readResult({ segmentPaths, path, duration, backend, telemetry }: StatusLine, run: Run): NativeRecordingResult {
+  const videoPaths = segmentPaths?.length ? segmentPaths : path ? [path] : [];
+  return {
+    videoPath: videoPaths[0] ?? '',
+    ...(videoPaths.length > 1 && { videoPaths }),
+    duration: duration || 0,
+    backend: backend ?? run.backend,
+    telemetry,
+  };
+}
+
+function requestStop(run: Run): Promise<NativeRecordingResult> {
+  return new Promise((resolve, reject) => {
+    const settle = () => {
+      clearTimeout(timer);
+      run.onLine = null;
+    };
+    const fail = (message: string) => {
+      settle();
+      reject(new Error(message));
+    };
+    const timer = setTimeout(() => {
+      run.program.kill('SIGKILL');
+      giveUp(run);
+      fail('SCK recorder stop timed out after 30 seconds');
+    }, STOP_LIMIT_MS);
+
+    run.onLine = (line) => {
+      if (line.status === 'stopped') {
+        run.isSettled = true;
+        settle();
+        resolve(readResult(line, run));
+      } else if (line.error !== undefined) {
+        fail(describeFailure(line));
+      }
+    };
+    void run.ended.then(() => fail('SCK recorder exited before sending stop confirmation'));
+    if (!sendCommand(run, 'stop')) {
+      giveUp(run);
+      fail('Failed to send stop command');
+    }
+  });
+}
+
+/**
+ * The parts that a recorder without a successful stop has left. One that dies as it begins a part leaves an empty file,
+ * with which no editor could open the others.
+ */
+async function listParts({ outputPath }: Run): Promise<string[]> {
+  const files = await listRecordingFiles(outputPath);
+  const sizes = await Promise.all(files.map(async (file) => (await stat(file)).size));
+  const written = files.filter((_, index) => sizes[index]! > 0);
+  // The encoder of the first part may still have pictures to write.
+  return written.length > 0 ? written : files;
+}
+
+/** Gives the finished recording. Without a running recorder, it gives what an earlier failure has left. */
+export async function stopSCKRecording(): Promise<NativeRecordingResult> {
+  if (current) {
+    current.stopOutcome ??= requestStop(current);
+    return current.stopOutcome;
+  }
+  const run = unfinished;
+  const segmentPaths = run ? await listParts(run) : [];
+  if (!run || segmentPaths.length === 0) throw new Error(NO_NATIVE_RECORDING);
+  unfinished = null;
+  run.isSettled = true;
+  return readResult({ segmentPaths }, run);
+}
+
+async function endWithoutResult(run: Run): Promise<void> {
+  run.onLine = null;
+  const timer = setTimeout(() => run.program.kill('SIGKILL'), DISCARD_LIMIT_MS);
+  if (!sendCommand(run, 'discard')) run.program.kill('SIGKILL');
+  await run.ended;
+  clearTimeout(timer);
+}
+
+/** Throws the recording away, unless a stop has already handed it over. Never fails. */
+export async function terminateSCKRecording(): Promise<void> {
+  const run = current ?? unfinished;
+  if (!run || run.isAbandoned) return;
+  const isHandedOver = run.isSettled;
+  run.isSettled = true;
+  if (run === current) await endWithoutResult(run);
+  else unfinished = null;
+  if (!isHandedOver) await discardRecording(run.outputPath);
+}
+
+/**
+ * For a recording whose page or application goes away. It is never thrown away, not even when the stop fails: the
+ * files are then all that is left of it.
+ */
+export async function finishAbandonedRecording(): Promise<void> {
+  for (const run of [current, unfinished]) if (run) run.isAbandoned = true;
+  if (!current) return;
+  try {
+    const { videoPath } = await stopSCKRecording();
+    console.log(`[recording] Finished the recording of a page that is gone: ${videoPath}`);
+  } catch (error) {
+    console.error('[recording] The recording of a page that is gone was not finished; its files are kept:', error);
+  }
+}
+
+export function pauseSCKRecording(): void {
+  if (current && sendCommand(current, 'pause')) allowDisplaySleep();
+}
+
+export function resumeSCKRecording(): void {
+  if (current && sendCommand(current, 'resume')) blockDisplaySleep();
+}

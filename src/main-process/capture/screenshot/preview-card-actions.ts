@@ -1,0 +1,105 @@
+import { readFile, rm } from 'node:fs/promises';
+import { nativeImage, type WebContents } from 'electron';
+import type { ActionResult } from '#contracts/base/action-result';
+import { isJsonObject } from '#contracts/base/json';
+import { messageOf } from '#contracts/base/message-of';
+import { writePngToClipboard } from '../../copy-to-clipboard';
+import { services } from '../../services';
+import { assertManagedReadPath, assertManagedWritePath } from '../../shell/files/managed-paths';
+import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
+import { isActiveCapturePreviewSender, isCurrentCapturePreviewAction } from '../../shell/ipc/sender-windows';
+import {
+  acceptPreviewImage,
+  acceptPreviewPage,
+  closeCopiedPreview,
+  getPreviewedCapture,
+  hideCapturePreviewWindow,
+  holdCapturePreview,
+  type PreviewedCapture,
+  scheduleCapturePreviewAutoClose,
+} from './preview-card';
+
+type ActionChannel = 'capture-preview:copy' | 'capture-preview:edit' | 'capture-preview:delete';
+
+/** A press on a button of the card, for the screenshot that it shows. `failure` is logged before an error. */
+function registerAction(
+  channel: ActionChannel,
+  failure: string,
+  act: (capture: PreviewedCapture) => Promise<void>,
+): void {
+  registerIpc(channel, async ({ sender }, action): Promise<ActionResult> => {
+    const capture = isCurrentCapturePreviewAction(sender, action) ? getPreviewedCapture() : null;
+    if (!capture) return { ok: false, error: 'No active capture preview.' };
+    try {
+      await act(capture);
+      return { ok: true };
+    } catch (error) {
+      console.error(failure, error);
+      return { ok: false, error: messageOf(error) };
+    }
+  });
+}
+
+async function copyCapture(capture: PreviewedCapture): Promise<void> {
+  writePngToClipboard(await readFile(await assertManagedReadPath(capture.filePath, 'capturePreviewPath')));
+  // The card may belong to the next screenshot by now.
+  if (getPreviewedCapture() === capture) closeCopiedPreview();
+}
+
+async function editCapture({ filePath, timestamp, mode, displayDimensions }: PreviewedCapture): Promise<void> {
+  hideCapturePreviewWindow();
+  const hasOpened = await services.editorWindows.createCaptureEditorWindow(filePath, timestamp, {
+    captureMode: mode,
+    ...(displayDimensions && { displayDimensions }),
+    ...(mode === 'area' && { defaultSource: 'area-capture-edit' }),
+  });
+  if (!hasOpened) throw new Error('Another screenshot is still open in the editor.');
+  services.captureDock.hideDockWindow();
+  services.shell.ensureDockIcon('capture-editor-opened');
+}
+
+async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
+  hideCapturePreviewWindow();
+  await rm(await assertManagedWritePath(filePath, 'capturePreviewPath'), { force: true });
+}
+
+/** Lets the file be dropped into any application. The card stays that long: hiding it would end the drag. */
+async function dragCapture(page: WebContents, action: unknown): Promise<void> {
+  const capture = isCurrentCapturePreviewAction(page, action) ? getPreviewedCapture() : null;
+  if (!capture) return;
+  holdCapturePreview();
+  try {
+    // It returns when the drag has ended, or gives a promise for that where other work goes on meanwhile.
+    await page.startDrag({
+      file: capture.filePath,
+      icon: nativeImage.createFromBuffer(capture.thumbnail, { scaleFactor: 2 }),
+    });
+  } catch (error) {
+    console.error('[capture] startDrag failed:', error);
+  }
+  if (!isCurrentCapturePreviewAction(page, action)) return;
+  sendToPage(page, 'capture-preview:drag-finished');
+  scheduleCapturePreviewAutoClose();
+}
+
+export function registerCapturePreview(): void {
+  registerIpcEvent('capture-preview:renderer-ready', ({ sender }) => {
+    if (isActiveCapturePreviewSender(sender)) acceptPreviewPage();
+  });
+  registerIpcEvent('capture-preview:ready', ({ sender }, action) => {
+    if (isActiveCapturePreviewSender(sender) && isJsonObject(action)) acceptPreviewImage(action.token);
+  });
+  registerIpc('capture-preview:extend', ({ sender }, action) => {
+    if (isCurrentCapturePreviewAction(sender, action)) holdCapturePreview();
+  });
+  registerIpc('capture-preview:release', ({ sender }, action) => {
+    if (isCurrentCapturePreviewAction(sender, action)) scheduleCapturePreviewAutoClose();
+  });
+  registerIpc('capture-preview:close', ({ sender }, action) => {
+    if (isCurrentCapturePreviewAction(sender, action)) hideCapturePreviewWindow();
+  });
+  registerAction('capture-preview:copy', '[capture] copy to clipboard failed:', copyCapture);
+  registerAction('capture-preview:edit', '[capture-flow] failed to open capture editor:', editCapture);
+  registerAction('capture-preview:delete', '[capture] delete file failed:', deleteCapture);
+  registerIpcEvent('capture-preview:start-drag', ({ sender }, action) => dragCapture(sender, action));
+}

@@ -1,0 +1,135 @@
+import type { WebContents } from 'electron';
+import { isJsonObject } from '#contracts/base/json';
+import type { AreaPreset } from '#contracts/capture/area-selection';
+import type { EventChannelName } from '#contracts/channels';
+import { services } from '../../services';
+import { registerIpc, registerIpcEvent } from '../../shell/ipc/register-ipc';
+import { isDockWindowSender, isSenderOf } from '../../shell/ipc/sender-windows';
+import { canBeginTrustedAreaCapture } from '../../shell/launch/authorization';
+import { hasArea, isRectangle } from '../desktop/read-rectangle';
+import { tellDock } from '../dock/tell-dock';
+import { pendingAreaShortcut, startAreaCaptureTrace, traceAreaCapture } from './area-capture-trace';
+import {
+  acceptAreaPage,
+  getAreaOverlay,
+  revealAreaOverlay,
+  sendOverlayBounds,
+  sendToAreaOverlay,
+} from './area-overlay';
+import {
+  cancelAreaSelection,
+  destroyAreaSelectionWindow,
+  getAreaDisplay,
+  getSelectedArea,
+  handleDrawing,
+  lockAreaOverlay,
+  openAreaSelection,
+  parkAreaSelectionWindow,
+  queueAreaPreset,
+  selectArea,
+  sendPendingPreset,
+  unlockAreaOverlay,
+} from './area-selection';
+
+/** The page draws thirds over the selection. */
+let showsGrid = true;
+
+/** Null for anything that is no area. */
+function readPreset(rect: unknown, presetIndex: unknown): AreaPreset | null {
+  if (!isRectangle(rect) || !hasArea(rect)) return null;
+  return { rect, presetIndex: Number.isInteger(presetIndex) ? Number(presetIndex) : -1 };
+}
+
+function openAreaOverlay(value: unknown): Promise<void> {
+  const options = isJsonObject(value) ? value : {};
+  services.capturePreview.warmCapturePreviewPool();
+  return openAreaSelection({
+    hideDesktopIcons: options.hideDesktopIcons === true,
+    focus: options.activate === true ? 'overlay' : 'current-app-and-dock',
+    preset: readPreset(options.presetRect, options.presetIndex),
+  });
+}
+
+/** For the shortcut: the person goes on in the application whose picture they take. */
+function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise<void> {
+  if (!isDockWindowSender(sender) || !canBeginTrustedAreaCapture()) {
+    throw new Error('Area capture shortcut is unavailable.');
+  }
+  const traceId = pendingAreaShortcut.traceId ?? startAreaCaptureTrace('atomic-area-capture-requested');
+  pendingAreaShortcut.traceId = null;
+  traceAreaCapture(traceId, 'atomic-area-capture-received');
+  services.capturePreview.warmCapturePreviewPool();
+  services.captureDock.hideDockWindow();
+  services.pickers.hideWindowSelectionOverlay();
+  const hideDesktopIcons = isJsonObject(value) && value.hideDesktopIcons === true;
+  return openAreaSelection({ hideDesktopIcons, focus: 'current-app', preset: null, traceId });
+}
+
+/** A selection that is only begun is a preview; the dock acts on a finished one. */
+function acceptSelection(area: unknown, news: 'area-rect-updated' | 'area-rect-preview-updated'): void {
+  if (!isRectangle(area)) return;
+  selectArea(area);
+  tellDock(news, area);
+}
+
+function acceptReadyPage(): void {
+  acceptAreaPage();
+  sendOverlayBounds();
+  const { loupeScreenshot } = services.areaFreeze;
+  if (loupeScreenshot) sendToAreaOverlay('loupe-screenshot', loupeScreenshot);
+  sendToAreaOverlay('area-grid', showsGrid);
+  // A hidden overlay is shown with its preset: earlier it would come into view without it.
+  if (getAreaOverlay()?.isVisible()) sendPendingPreset();
+}
+
+/** Hears the overlay's own page alone. */
+function listenToOverlay(channel: EventChannelName, listener: (value: unknown) => void): void {
+  registerIpcEvent(channel, ({ sender }, value) => {
+    if (isSenderOf(getAreaOverlay(), sender)) listener(value);
+  });
+}
+
+function registerDockChannels(): void {
+  registerIpc('open-area-overlay', (_event, options) => openAreaOverlay(options));
+  registerIpc('begin-capture-area-selection', ({ sender }, options) => beginCaptureAreaSelection(sender, options));
+  registerIpc('close-area-overlay', destroyAreaSelectionWindow);
+  registerIpc('hide-area-overlay', parkAreaSelectionWindow);
+  registerIpc('lock-area-overlay', lockAreaOverlay);
+  registerIpc('unlock-area-overlay', unlockAreaOverlay);
+  registerIpc('get-area-rect', getSelectedArea);
+  registerIpc('get-area-display', ({ sender }) => (isDockWindowSender(sender) ? getAreaDisplay() : null));
+  registerIpc('get-area-grid', () => showsGrid);
+  registerIpc('apply-area-preset', (_event, value) => {
+    const preset = isJsonObject(value) ? readPreset(value.rect, value.presetIndex) : null;
+    if (!preset) return;
+    queueAreaPreset(preset);
+    sendPendingPreset();
+  });
+  registerIpcEvent('set-area-grid', (_event, show) => {
+    showsGrid = show === true;
+    sendToAreaOverlay('area-grid', showsGrid);
+  });
+  registerIpcEvent('area-capture:renderer-entered', ({ sender }) => {
+    const { traceId } = pendingAreaShortcut;
+    if (isDockWindowSender(sender) && traceId !== null) traceAreaCapture(traceId, 'dock-renderer-handler-entered');
+  });
+}
+
+export function registerAreaSelection(): void {
+  registerDockChannels();
+  listenToOverlay('area-overlay-ready', acceptReadyPage);
+  listenToOverlay('area-reset-applied', revealAreaOverlay);
+  listenToOverlay('area-preset-applied', revealAreaOverlay);
+  listenToOverlay('area-selection-confirm', () => {
+    const area = getSelectedArea();
+    if (area && hasArea(area)) tellDock('area-selection-confirmed');
+  });
+  registerIpcEvent('area-selection-preview', (_event, area) => acceptSelection(area, 'area-rect-preview-updated'));
+  registerIpcEvent('area-selection-result', (_event, area) => {
+    const traceId = services.areaFreeze.activeAreaFreezeRequest?.traceId;
+    if (traceId !== undefined) traceAreaCapture(traceId, 'area-selection-committed');
+    acceptSelection(area, 'area-rect-updated');
+  });
+  registerIpcEvent('area-selection-cancel', cancelAreaSelection);
+  registerIpcEvent('area-drawing-active', (_event, isDrawing) => handleDrawing(isDrawing === true));
+}

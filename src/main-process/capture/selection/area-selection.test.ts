@@ -1,0 +1,287 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import type { OpenAreaOverlayOptions } from '#contracts/capture/area-selection';
+import { appState, appWindows } from '../../app-state';
+import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
+import { app, BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
+import { providePartialServices } from '../../testing/provide-partial-services';
+import { areaSelection } from './area-selection';
+import { registerAreaSelection } from './area-selection-channels';
+
+const left = { id: 1, bounds: { x: 0, y: 0, width: 1600, height: 1000 } };
+const right = { id: 2, bounds: { x: 1600, y: 0, width: 1000, height: 800 } };
+const area = { x: 100, y: 100, width: 800, height: 450 };
+
+/** What the selection asked of other services, in order. */
+let calls: string[];
+let endFreeze: () => void;
+let dock: BrowserWindow;
+
+registerAreaSelection();
+providePartialServices({
+  account: { hasVerifiedActiveSession: () => true },
+  areaFreeze: {
+    activeAreaFreezeRequest: null,
+    loupeScreenshot: null,
+    beginAreaFreezeRequest({ bounds, traceId, isForLoupeOnly }) {
+      calls.push(`freeze at ${bounds.x}${isForLoupeOnly ? ' for the loupe' : ''}`);
+      const ended = new Promise<void>((resolve) => {
+        endFreeze = resolve;
+      });
+      return { traceId, ended };
+    },
+    invalidateAreaFreezeRequest: () => {},
+  },
+  capturePreview: { warmCapturePreviewPool: () => {} },
+  captureDock: { getCurrentDockDisplay: () => left as never, hideDockWindow: () => calls.push('hide dock') },
+  desktopIcons: { setDesktopIconsHidden: async (hidden) => calls.push(hidden ? 'hide icons' : 'show icons') > 0 },
+  pickers: { hideWindowSelectionOverlay: () => calls.push('hide picker') },
+  shell: { ensureDockIcon: () => {} },
+});
+
+const overlay = () => appWindows.areaOverlay as unknown as BrowserWindow;
+const request = (channel: string, ...args: unknown[]) => ipcMain.request(dock.webContents, channel, args);
+const tell = (channel: string, ...args: unknown[]) => ipcMain.message(overlay().webContents, channel, ...args);
+const open = (options: OpenAreaOverlayOptions = {}) => request('open-area-overlay', options);
+const messages = () =>
+  overlay().webContents.sent.flatMap(([channel, message]) =>
+    channel === 'area-message' ? [message as { type: string; token: number }] : [],
+  );
+const heardByDock = () => dock.webContents.sent;
+const isInView = () => overlay().isVisible() && overlay().getOpacity() === 1;
+const takesMouse = () => overlay().asked.findLast(([name]) => name === 'setIgnoreMouseEvents')?.[1] === false;
+const moveCursorToRightDisplay = () => {
+  screen.cursor = { x: 1700, y: 100 };
+  vi.advanceTimersByTime(90);
+};
+
+/** A person has selected an area before, so the overlay is there and hidden. */
+async function openOnce(): Promise<void> {
+  await open();
+  overlay().emit('ready-to-show');
+  tell('area-overlay-ready');
+  await request('hide-area-overlay');
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  appState.preferences = {
+    ...createDefaultAppPreferences(false),
+    mediaPermissionsVerified: true,
+    shortcutOnboardingSeen: true,
+  };
+  screen.displays = [left, right];
+  screen.cursor = { x: 0, y: 0 };
+  calls = [];
+  dock = new BrowserWindow();
+  markTrustedWindow(dock as never);
+  appWindows.dock = dock as never;
+});
+afterEach(() => {
+  areaSelection.destroyAreaSelectionWindow();
+  dock.destroy();
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+test('a kept overlay comes into view once its page has cleared the last selection', async () => {
+  await openOnce();
+  const oldToken = messages().at(-1)!.token;
+  await open();
+  expect(overlay().isVisible()).toBe(true);
+  tell('area-reset-applied', oldToken);
+  expect(isInView()).toBe(false);
+  tell('area-reset-applied', messages().at(-1)!.token);
+  expect(isInView()).toBe(true);
+  expect(takesMouse()).toBe(true);
+});
+
+test('a silent page keeps the overlay invisible for 200 ms at most', async () => {
+  await openOnce();
+  await open();
+  vi.advanceTimersByTime(199);
+  expect(isInView()).toBe(false);
+  vi.advanceTimersByTime(1);
+  expect(isInView()).toBe(true);
+});
+
+test('an overlay that begins with an area comes into view with it', async () => {
+  await openOnce();
+  await open({ presetRect: area, presetIndex: -1 });
+  expect(messages().slice(-2)).toMatchObject([
+    { type: 'reset', showInstructions: false },
+    { type: 'preset', rect: area, presetIndex: -1 },
+  ]);
+  tell('area-reset-applied', messages().at(-2)!.token);
+  expect(isInView()).toBe(false);
+  tell('area-preset-applied', messages().at(-1)!.token);
+  expect(isInView()).toBe(true);
+});
+
+test('a new page that is ready before its first picture keeps the area until it is shown', async () => {
+  await open({ presetRect: area });
+  tell('area-overlay-ready');
+  expect(messages()).toEqual([]);
+  overlay().emit('ready-to-show');
+  expect(messages()).toMatchObject([{ type: 'preset', rect: area, token: expect.any(Number) }]);
+});
+
+test.each([
+  ['a remembered area is counted in points', { rect: area, presetIndex: -1 }, area],
+  ['a stored one in the smaller pixels of its page', { rect: area, presetIndex: 2 }, [80, 80, 640, 360]],
+  ['one without a slot was remembered', { rect: area, presetIndex: '2' }, area],
+  ['one without a width is none', { rect: { ...area, width: 0 }, presetIndex: 1 }, null],
+  ['nor is one that is nowhere', { rect: { ...area, x: Number.NaN }, presetIndex: 1 }, null],
+])('%s', async (_fact, preset, expected) => {
+  const [x, y, width, height] = Array.isArray(expected) ? expected : [];
+  const selected = Array.isArray(expected) ? { x, y, width, height } : expected;
+  await openOnce();
+  await request('apply-area-preset', preset);
+  expect(await request('get-area-rect')).toEqual(selected);
+  expect(heardByDock()).toEqual(selected ? [['area-rect-updated', selected]] : []);
+});
+
+test('the overlay follows the cursor to another display, until an area is drawn', async () => {
+  await openOnce();
+  await open();
+  moveCursorToRightDisplay();
+  expect(overlay().getBounds()).toMatchObject(right.bounds);
+  expect(messages().at(-1)).toMatchObject({ type: 'reset', showInstructions: true });
+  expect(calls.at(-1)).toBe('freeze at 1600');
+  expect(await request('get-area-display')).toEqual({ id: 2, bounds: right.bounds });
+
+  tell('area-drawing-active', true);
+  screen.cursor = { x: 0, y: 0 };
+  vi.advanceTimersByTime(1000);
+  expect(overlay().getBounds()).toMatchObject(right.bounds);
+});
+
+test('a picture of the next display, with its icons, is for the loupe alone', async () => {
+  await openOnce();
+  const opened = open({ hideDesktopIcons: true });
+  await vi.waitFor(() => expect(calls.at(-1)).toBe('freeze at 0'));
+  endFreeze();
+  await opened;
+  moveCursorToRightDisplay();
+  expect(calls.at(-1)).toBe('freeze at 1600 for the loupe');
+});
+
+test('a remembered area neither keeps the person from the other display nor is lost there', async () => {
+  await openOnce();
+  await open({ presetRect: area });
+  moveCursorToRightDisplay();
+  expect(overlay().getBounds()).toMatchObject(right.bounds);
+  expect(messages().at(-1)).toMatchObject({ type: 'reset', showInstructions: true });
+
+  screen.cursor = { x: 0, y: 0 };
+  vi.advanceTimersByTime(90);
+  expect(overlay().getBounds()).toMatchObject(left.bounds);
+  expect(messages().at(-1)).toMatchObject({ type: 'preset', rect: area, presetIndex: -1 });
+});
+
+test('an area that was called by its keys is shown also while the cursor rests on the other display', async () => {
+  await openOnce();
+  moveCursorToRightDisplay();
+  await open({ presetRect: area, presetIndex: 2 });
+  vi.advanceTimersByTime(1000);
+  expect(overlay().getBounds()).toMatchObject(left.bounds);
+});
+
+test('an opening that was given up while it waited shows nothing', async () => {
+  await open();
+  await request('hide-area-overlay');
+  overlay().emit('ready-to-show');
+  expect(overlay().isVisible()).toBe(false);
+
+  const opened = open({ hideDesktopIcons: true });
+  await vi.waitFor(() => expect(calls.at(-1)).toBe('freeze at 0'));
+  await request('hide-area-overlay');
+  endFreeze();
+  await opened;
+  expect(overlay().isVisible()).toBe(false);
+  expect(calls.slice(-3)).toEqual(['hide icons', 'freeze at 0', 'show icons']);
+});
+
+test('Escape is for the page of an overlay with the focus, and ends the selection without it', async () => {
+  await openOnce();
+  await open();
+  BrowserWindow.focused = overlay();
+  areaSelection.handleEscape();
+  expect(messages().at(-1)).toEqual({ type: 'escape' });
+  expect(heardByDock()).toEqual([]);
+  BrowserWindow.focused = null;
+  areaSelection.handleEscape();
+  expect(heardByDock()).toEqual([['area-cancelled']]);
+});
+
+test('while its area is recorded, the overlay is a frame that lets every click through', async () => {
+  await openOnce();
+  await open();
+  await request('lock-area-overlay');
+  expect(overlay().isVisible()).toBe(true);
+  expect(takesMouse()).toBe(false);
+  // Escape is for the countdown then.
+  expect(areaSelection.isAreaSelectionShown).toBe(false);
+  moveCursorToRightDisplay();
+  expect(overlay().getBounds()).toMatchObject(left.bounds);
+  await request('unlock-area-overlay');
+  expect(takesMouse()).toBe(true);
+  expect(messages().slice(-2)).toEqual([{ type: 'lock' }, { type: 'unlock' }]);
+});
+
+test.each([
+  ['a selection ends with the page of its overlay', [], [['area-cancelled']]],
+  ['a recording goes on without it', ['lock-area-overlay'], []],
+])('%s', async (_fact, requests, news) => {
+  await openOnce();
+  await open();
+  for (const channel of requests) await request(channel);
+  overlay().webContents.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 5 });
+  expect(appWindows.areaOverlay).toBeNull();
+  expect(heardByDock()).toEqual(news);
+  await open();
+  expect(overlay().isVisible()).toBe(false);
+});
+
+test('a hidden overlay is kept for five minutes', async () => {
+  await openOnce();
+  vi.advanceTimersByTime(290_000);
+  await open();
+  vi.advanceTimersByTime(400_000);
+  expect(overlay()).not.toBeNull();
+  await request('hide-area-overlay');
+  vi.advanceTimersByTime(300_000);
+  expect(appWindows.areaOverlay).toBeNull();
+});
+
+test('Enter confirms an area, and nothing after the selection has ended', async () => {
+  await openOnce();
+  await open();
+  tell('area-selection-confirm');
+  tell('area-selection-result', area);
+  tell('area-selection-confirm');
+  ipcMain.message(dock.webContents, 'area-selection-confirm');
+  expect(heardByDock()).toEqual([['area-rect-updated', area], ['area-selection-confirmed']]);
+  tell('area-selection-cancel');
+  tell('area-selection-confirm');
+  expect(heardByDock().slice(2)).toEqual([['area-cancelled']]);
+  expect(await request('get-area-rect')).toBeNull();
+  expect(areaSelection.activeAreaDisplayOrigin).toEqual({ x: 0, y: 0 });
+});
+
+test('the shortcut leaves the focus where it is, and belongs to the dock', async () => {
+  await openOnce();
+  await request('begin-capture-area-selection', { activate: true });
+  expect(calls.slice(-3)).toEqual(['hide dock', 'hide picker', 'freeze at 0']);
+  expect(overlay().asked.map(([name]) => name)).not.toContain('focus');
+
+  const refusal = 'Area capture shortcut is unavailable.';
+  const fromOverlay = ipcMain.request(overlay().webContents, 'begin-capture-area-selection');
+  await expect(fromOverlay).rejects.toThrow(refusal);
+  vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
+  appState.preferences = { ...appState.preferences, mediaPermissionsVerified: false };
+  await expect(request('begin-capture-area-selection')).rejects.toThrow(refusal);
+  expect(app.asked).toEqual([]);
+});

@@ -1,0 +1,20 @@
+import { globalShortcut } from 'electron';
+import { services } from '../../services';
+import { tellDock } from '../dock/tell-dock';
+
+const ESCAPE = 'Escape';
+
+/** Closes what lies on top; the dock decides when nothing of ours does. */
+function handleEscape(): void {
+  const { areaSelection, pickers } = services;
+  if (areaSelection.isAreaSelectionShown) areaSelection.handleEscape();
+  else if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
+  else if (pickers.isDisplayPickerShown) pickers.cancelDisplaySelection();
+  else tellDock('dock:esc-fired');
+}
+
+/** The overlays open without the focus, so Escape must reach them globally. Every other application goes without it. */
+export function watchEscape(isWatched: boolean): void {
+  globalShortcut.unregister(ESCAPE);
+  if (isWatched) globalShortcut.register(ESCAPE, handleEscape);
+}

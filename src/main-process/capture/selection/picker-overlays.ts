@@ -1,0 +1,94 @@
+import { type BrowserWindow, type Display, screen } from 'electron';
+import { isLiveWindow } from '../../app-state';
+import { services } from '../../services';
+import { sendToPage } from '../../shell/ipc/register-ipc';
+import { createSelectionOverlay, OVERLAY_IDLE_TEARDOWN_MS, releaseInput, takeInput } from './selection-overlay';
+
+const sendBounds = (overlay: BrowserWindow) => sendToPage(overlay.webContents, 'overlay-bounds', overlay.getBounds());
+
+/**
+ * The overlays of one picker. There is one over each display, since a window that reaches over several is drawn on only
+ * one of them.
+ */
+export class PickerOverlays {
+  private readonly byDisplay = new Map<number, BrowserWindow>();
+  private isOpen = false;
+  private idleTimer: NodeJS.Timeout | undefined;
+
+  constructor(
+    private readonly page: { route: string; title: string },
+    private readonly events: {
+      /** The last overlay has gone while the person picks, with its page for instance. */
+      handleLost: () => void;
+      handleClosed?: () => void;
+    },
+  ) {}
+
+  get isShown(): boolean {
+    return this.isOpen;
+  }
+
+  open(): void {
+    clearTimeout(this.idleTimer);
+    this.isOpen = true;
+    this.matchDisplays();
+    for (const overlay of this.byDisplay.values()) {
+      takeInput(overlay);
+      // Never with the focus: the first click arrives without it, and so does Escape, through the dock.
+      overlay.showInactive();
+      if (!overlay.webContents.isLoading()) sendBounds(overlay);
+    }
+    services.shell.ensureDockIcon('picker-opened');
+  }
+
+  /** Keeps the overlays for the next time. */
+  hide(): void {
+    this.isOpen = false;
+    for (const overlay of this.byDisplay.values()) {
+      releaseInput(overlay);
+      overlay.hide();
+    }
+    clearTimeout(this.idleTimer);
+    if (this.byDisplay.size > 0) this.idleTimer = setTimeout(() => this.close(), OVERLAY_IDLE_TEARDOWN_MS);
+  }
+
+  close(): void {
+    clearTimeout(this.idleTimer);
+    this.isOpen = false;
+    for (const displayId of [...this.byDisplay.keys()]) this.remove(displayId);
+    this.events.handleClosed?.();
+    services.shell.ensureDockIcon('picker-closed');
+  }
+
+  private matchDisplays(): void {
+    const displays = screen.getAllDisplays();
+    for (const displayId of [...this.byDisplay.keys()]) {
+      if (!displays.some(({ id }) => id === displayId)) this.remove(displayId);
+    }
+    for (const display of displays) {
+      const overlay = this.byDisplay.get(display.id);
+      // The person may have arranged the displays anew.
+      if (overlay) overlay.setBounds(display.bounds, false);
+      else this.byDisplay.set(display.id, this.create(display));
+    }
+  }
+
+  private create(display: Display): BrowserWindow {
+    const overlay = createSelectionOverlay(display, this.page);
+    overlay.webContents.on('did-finish-load', () => sendBounds(overlay));
+    overlay.once('closed', () => {
+      if (this.byDisplay.get(display.id) !== overlay) return;
+      this.byDisplay.delete(display.id);
+      if (this.isOpen && this.byDisplay.size === 0) this.events.handleLost();
+    });
+    return overlay;
+  }
+
+  private remove(displayId: number): void {
+    const overlay = this.byDisplay.get(displayId);
+    this.byDisplay.delete(displayId);
+    if (!isLiveWindow(overlay)) return;
+    releaseInput(overlay);
+    overlay.close();
+  }
+}

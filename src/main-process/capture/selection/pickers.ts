@@ -1,0 +1,120 @@
+import { BrowserWindow, screen } from 'electron';
+import { isJsonObject } from '#contracts/base/json';
+import type { DockIntent } from '#contracts/capture/dock';
+import type { DisplayInfo, WindowSelection } from '#contracts/capture/screen-sources';
+import { services } from '../../services';
+import type { PickerService } from '../../services/selection';
+import { registerIpc, registerIpcEvent } from '../../shell/ipc/register-ipc';
+import { forgetWindowIcons, getWindowIcons, prepareWindowIcons } from '../desktop/window-icons';
+import { tellDock } from '../dock/tell-dock';
+import { PickerOverlays } from './picker-overlays';
+
+const windowPicker = new PickerOverlays(
+  { route: '/window-select', title: 'Window picker' },
+  { handleLost: cancelWindowSelection, handleClosed: forgetWindowIcons },
+);
+const displayPicker = new PickerOverlays(
+  { route: '/display-select', title: 'Display picker' },
+  { handleLost: cancelDisplaySelection },
+);
+
+/** What the window is picked for. */
+let intent: DockIntent = 'record';
+
+function openWindowPicker(options: unknown): void {
+  intent = isJsonObject(options) && options.intent === 'capture' ? 'capture' : 'record';
+  // Both are mostly there when the page asks for them.
+  void services.windowBounds.getWindowBoundsForSession(true);
+  prepareWindowIcons();
+  windowPicker.open();
+}
+
+function cancelWindowSelection(): void {
+  windowPicker.hide();
+  tellDock('window-selection-cancelled');
+}
+
+function cancelDisplaySelection(): void {
+  displayPicker.hide();
+  tellDock('display-selection-cancelled');
+}
+
+/** The overlays go first: the person must not wait for the list with them in the way. */
+async function acceptWindow(selection: unknown): Promise<void> {
+  if (!isJsonObject(selection) || typeof selection.windowId !== 'number') {
+    console.error('Invalid window selection payload:', selection);
+    return;
+  }
+  // The page takes a moment to find the source. Meanwhile the person may have clicked again, or given up.
+  if (!windowPicker.isShown) return;
+  windowPicker.hide();
+  const { windowId } = selection;
+  const { sourceId = null, previewBounds = null, previewViewport = null } = selection as Partial<WindowSelection>;
+  const windows = await services.windowBounds.getWindowBoundsForSession();
+  const picked = windows.find(({ id }) => id === windowId);
+  if (!sourceId && intent === 'record') {
+    console.warn(`Window ${windowId} has no capture source: only the system's own recorder can record it.`);
+  }
+  if (!picked) console.error(`No window bounds found for window ID ${windowId}.`);
+  const captureBounds = picked ? { x: picked.x, y: picked.y, width: picked.width, height: picked.height } : null;
+  tellDock('window-selected', { sourceId, windowId, captureBounds, previewBounds, previewViewport });
+}
+
+function acceptDisplay(selection: unknown): void {
+  if (!isJsonObject(selection) || typeof selection.displayId !== 'number') {
+    console.error('Invalid display selection payload:', selection);
+    return;
+  }
+  if (!displayPicker.isShown) return;
+  displayPicker.hide();
+  const { displayId } = selection;
+  const display = screen.getAllDisplays().find(({ id }) => id === displayId);
+  if (display) tellDock('display-selected', { displayId, bounds: display.bounds });
+  else console.error(`No display found for display ID ${displayId}.`);
+}
+
+function listDisplays(): DisplayInfo[] {
+  const primary = screen.getPrimaryDisplay();
+  return screen.getAllDisplays().map(({ id, bounds, scaleFactor, internal, label }, index) => ({
+    id,
+    ...bounds,
+    scaleFactor,
+    internal,
+    primary: id === primary.id,
+    label: label.trim() || (internal ? 'Built-in Display' : `Display ${index + 1}`),
+  }));
+}
+
+export const pickers: PickerService = {
+  get isWindowPickerShown() {
+    return windowPicker.isShown;
+  },
+  get isDisplayPickerShown() {
+    return displayPicker.isShown;
+  },
+  hideWindowSelectionOverlay: () => windowPicker.hide(),
+  closeWindowSelectionOverlay: () => windowPicker.close(),
+  closeDisplaySelectionOverlay: () => displayPicker.close(),
+  cancelWindowSelection,
+  cancelDisplaySelection,
+};
+
+export function registerPickers(): void {
+  registerIpc('open-window-select', (_event, options) => openWindowPicker(options));
+  registerIpc('close-window-select', () => windowPicker.hide());
+  registerIpc('hide-window-select', () => windowPicker.hide());
+  registerIpc('get-window-bounds', () => services.windowBounds.getWindowBoundsForSession());
+  registerIpc('get-window-icons', getWindowIcons);
+  registerIpcEvent('window-selection-result', (_event, selection) => acceptWindow(selection));
+  registerIpcEvent('window-selection-cancel', cancelWindowSelection);
+
+  registerIpc('open-display-select', () => displayPicker.open());
+  registerIpc('close-display-select', () => displayPicker.hide());
+  registerIpc('hide-display-select', () => displayPicker.hide());
+  registerIpcEvent('display-selection-result', (_event, selection) => acceptDisplay(selection));
+  registerIpcEvent('display-selection-cancel', cancelDisplaySelection);
+
+  registerIpc('get-displays', listDisplays);
+  registerIpc('get-cursor-point', () => screen.getCursorScreenPoint());
+  registerIpc('get-overlay-bounds', ({ sender }) => BrowserWindow.fromWebContents(sender)?.getBounds() ?? null);
+}

@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createDefaultAppPreferences, type GlobalShortcutStyle } from '#contracts/application/preferences';
+import { appState } from '../../app-state';
+import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
+import { BrowserWindow, globalShortcut, ipcMain, shell } from '../../testing/electron-double';
+import { provideTool } from '../../testing/provide-helper';
+import { providePartialServices } from '../../testing/provide-partial-services';
+import { temporaryFolder } from '../../testing/temporary-folder';
+import { globalShortcuts, registerGlobalShortcutChannels } from './global-shortcuts';
+
+const commands: string[] = [];
+let isAuthorized: boolean;
+const window = new BrowserWindow();
+
+registerGlobalShortcutChannels();
+markTrustedWindow(window as never, 'app');
+providePartialServices({
+  captureDock: { sendDockShortcutCommand: (command) => void commands.push(command) },
+  shell: { isFullyAuthorized: () => isAuthorized },
+});
+
+const request = (channel: string) => ipcMain.request(window.webContents, channel);
+const setStyle = (globalShortcutStyle: GlobalShortcutStyle) => {
+  appState.preferences = { ...createDefaultAppPreferences(false), globalShortcutStyle };
+};
+
+/** The settings of the system's own shortcuts; they travel through both tools as they are. */
+function provideSettings(hotKeys: object | null): void {
+  const folder = temporaryFolder();
+  const settings = JSON.stringify(hotKeys && { AppleSymbolicHotKeys: hotKeys });
+  provideTool(folder, 'defaults', `[ "$*" = "export com.apple.symbolichotkeys -" ] && echo '${settings}'`);
+  provideTool(folder, 'plutil', `[ "$*" = "-convert json -o - -" ] && cat`);
+}
+
+beforeEach(() => {
+  vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  isAuthorized = true;
+  commands.length = 0;
+  globalShortcut.taken.clear();
+  setStyle('option');
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+test('each style has its keys for the five commands; the presets keep theirs', () => {
+  const press = (...accelerators: string[]) => {
+    commands.length = 0;
+    accelerators.forEach(globalShortcut.press);
+    return [...commands];
+  };
+  globalShortcuts.registerDockGlobalShortcuts();
+  const byDigit = [1, 2, 3, 4, 5];
+  const expected = [
+    'show-recording-dock',
+    'show-capture-dock',
+    'capture-display',
+    'capture-area-select',
+    'show-mode-picker',
+  ];
+  expect(press(...byDigit.map((digit) => `Alt+Shift+${digit}`))).toEqual(expected);
+
+  setStyle('command');
+  globalShortcuts.registerDockGlobalShortcuts();
+  expect(press(...byDigit.map((digit) => `Command+Shift+${digit}`), 'Alt+8')).toEqual([...expected, 'area-preset-8']);
+  expect(globalShortcut.registered.size).toBe(13);
+
+  isAuthorized = false;
+  globalShortcuts.registerDockGlobalShortcuts();
+  expect(globalShortcut.registered.size).toBe(0);
+});
+
+test('a key that another application owns is told, and the others work', async () => {
+  globalShortcut.taken.add('Alt+Shift+2').add('Alt+1');
+  globalShortcuts.registerDockGlobalShortcuts();
+  expect(await request('global-shortcut:get-status')).toEqual({ style: 'option', blocked: ['Alt+Shift+2'] });
+  expect(globalShortcut.registered.size).toBe(11);
+  expect(console.warn).toHaveBeenCalledWith('[shortcuts] No accelerator variant registered for area-preset-1: Alt+1.');
+});
+
+const all = ['Command+Shift+3', 'Command+Shift+4', 'Command+Shift+5'];
+test.each([
+  ['never changed', {}, all],
+  ['all off', { 28: { enabled: false }, 30: { enabled: 0 }, 184: { enabled: false } }, []],
+  ['one on, as a number', { 28: { enabled: false }, 30: { enabled: 1 }, 184: { enabled: false } }, [all[1]]],
+  ['unreadable', null, all],
+])('the system’s own screenshot shortcuts, %s, block ours of the same keys', async (_state, hotKeys, blocked) => {
+  provideSettings(hotKeys);
+  setStyle('command');
+  const status = { style: 'command', blocked };
+  expect(await request('global-shortcut:recheck')).toEqual(status);
+  expect(window.webContents.sent.at(-1)).toEqual(['global-shortcut:status-updated', status]);
+
+  setStyle('option');
+  expect(await request('global-shortcut:get-status')).toEqual({ style: 'option', blocked: [] });
+});
+
+test('conflicts that are read late say nothing about the other style', async () => {
+  provideSettings({});
+  setStyle('command');
+  const status = request('global-shortcut:recheck');
+  setStyle('option');
+  expect(await status).toEqual({ style: 'option', blocked: [] });
+});
+
+test('the system opens its settings of the keyboard', async () => {
+  await request('system:open-keyboard-shortcut-settings');
+  expect(shell.opened).toEqual(['x-apple.systempreferences:com.apple.Keyboard-Settings.extension']);
+});

@@ -1,0 +1,91 @@
+import { globalShortcut } from 'electron';
+import type { DockShortcutCommand } from '#contracts/capture/dock';
+import type { GlobalShortcutStatus } from '#contracts/capture/permissions';
+import { appState } from '../../app-state';
+import { services } from '../../services';
+import type { GlobalShortcutService } from '../../services/dock';
+import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
+import { openSystemSettings } from '../permissions/system-settings';
+import { readSystemScreenshotConflicts } from './screenshot-shortcut-conflicts';
+
+/** In the order of their digits. */
+const GLOBAL_STYLE_COMMANDS: DockShortcutCommand[] = [
+  'show-recording-dock',
+  'show-capture-dock',
+  'capture-display',
+  'capture-area-select',
+  'show-mode-picker',
+];
+const AREA_PRESETS = [1, 2, 3, 4, 5, 6, 7, 8] as const;
+
+const registeredAccelerators = new Set<string>();
+let blockedAccelerators: string[] = [];
+let systemScreenshotConflicts: string[] = [];
+
+function register(accelerator: string, command: DockShortcutCommand): boolean {
+  try {
+    const isRegistered = globalShortcut.register(accelerator, () =>
+      services.captureDock.sendDockShortcutCommand(command),
+    );
+    if (isRegistered) registeredAccelerators.add(accelerator);
+    else console.warn(`[shortcuts] Failed to register ${accelerator} for ${command}.`);
+  } catch (error) {
+    console.warn(`[shortcuts] Invalid accelerator ${accelerator} for ${command}:`, error);
+  }
+  if (registeredAccelerators.has(accelerator)) return true;
+  console.warn(`[shortcuts] No accelerator variant registered for ${command}: ${accelerator}.`);
+  return false;
+}
+
+/** Registers the dock's shortcuts afresh; before the sign-in and the onboarding there are none. */
+function registerDockGlobalShortcuts(): void {
+  for (const accelerator of registeredAccelerators) globalShortcut.unregister(accelerator);
+  registeredAccelerators.clear();
+  blockedAccelerators = [];
+  if (!services.shell.isFullyAuthorized()) return;
+
+  const modifier = appState.preferences.globalShortcutStyle === 'command' ? 'Command' : 'Alt';
+  GLOBAL_STYLE_COMMANDS.forEach((command, index) => {
+    const accelerator = `${modifier}+Shift+${index + 1}`;
+    if (!register(accelerator, command)) blockedAccelerators.push(accelerator);
+  });
+  for (const preset of AREA_PRESETS) register(`Alt+${preset}`, `area-preset-${preset}`);
+}
+
+async function refreshSystemScreenshotConflicts(): Promise<void> {
+  const isCommandStyle = appState.preferences.globalShortcutStyle === 'command';
+  systemScreenshotConflicts = isCommandStyle ? await readSystemScreenshotConflicts() : [];
+}
+
+function getGlobalShortcutStatus(): GlobalShortcutStatus {
+  const style = appState.preferences.globalShortcutStyle;
+  // The style may have changed while they were read.
+  const conflicts = style === 'command' ? systemScreenshotConflicts : [];
+  return { style, blocked: [...new Set([...blockedAccelerators, ...conflicts])] };
+}
+
+function broadcastGlobalShortcutStatus(): void {
+  sendToAllWindows('global-shortcut:status-updated', getGlobalShortcutStatus());
+}
+
+async function recheckGlobalShortcuts(): Promise<GlobalShortcutStatus> {
+  registerDockGlobalShortcuts();
+  await refreshSystemScreenshotConflicts();
+  broadcastGlobalShortcutStatus();
+  return getGlobalShortcutStatus();
+}
+
+export const globalShortcuts: GlobalShortcutService = {
+  registerDockGlobalShortcuts,
+  refreshSystemScreenshotConflicts,
+  broadcastGlobalShortcutStatus,
+};
+
+export function registerGlobalShortcutChannels(): void {
+  registerIpc('global-shortcut:get-status', async () => {
+    await refreshSystemScreenshotConflicts();
+    return getGlobalShortcutStatus();
+  });
+  registerIpc('global-shortcut:recheck', recheckGlobalShortcuts);
+  registerIpc('system:open-keyboard-shortcut-settings', () => openSystemSettings('keyboard'));
+}

@@ -1,0 +1,38 @@
+import { isMac } from '../../platform';
+import { runTool } from '../../programs/run-tool';
+
+/** The system's own screenshot shortcuts that ours of the "command" style collide with, by their number there. */
+const SCREENSHOT_HOTKEY_ACCELERATORS = new Map([
+  ['28', 'Command+Shift+3'],
+  ['30', 'Command+Shift+4'],
+  ['184', 'Command+Shift+5'],
+]);
+const TIME_LIMIT_MS = 4000;
+
+interface SymbolicHotKeys {
+  AppleSymbolicHotKeys?: Record<string, { enabled?: unknown }>;
+}
+
+/** A shortcut that the person never changed has no entry, and is on. */
+const isEnabled = (entry: { enabled?: unknown } | undefined) =>
+  entry === undefined || entry.enabled === true || entry.enabled === 1;
+
+/**
+ * Which of them are switched on. A registration can't tell: it succeeds, and a press then does both. While the settings
+ * can't be read, all count as on.
+ */
+export async function readSystemScreenshotConflicts(): Promise<string[]> {
+  if (!isMac()) return [];
+  try {
+    const signal = AbortSignal.timeout(TIME_LIMIT_MS);
+    const settings = await runTool('defaults', ['export', 'com.apple.symbolichotkeys', '-'], { signal });
+    const json = await runTool('plutil', ['-convert', 'json', '-o', '-', '-'], { signal, input: settings });
+    const hotKeys = (JSON.parse(json) as SymbolicHotKeys).AppleSymbolicHotKeys ?? {};
+    return [...SCREENSHOT_HOTKEY_ACCELERATORS].flatMap(([id, accelerator]) =>
+      isEnabled(hotKeys[id]) ? [accelerator] : [],
+    );
+  } catch (error) {
+    console.warn('[shortcuts] Failed to read system screenshot shortcuts:', error);
+    return [...SCREENSHOT_HOTKEY_ACCELERATORS.values()];
+  }
+}

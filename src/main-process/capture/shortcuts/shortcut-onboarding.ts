@@ -1,0 +1,55 @@
+import type { ShortcutOnboardingState } from '#contracts/capture/permissions';
+import { appState } from '../../app-state';
+import { services } from '../../services';
+import { updateAppPreferences } from '../../shell/preferences/preferences-service';
+import { readSystemScreenshotConflicts } from './screenshot-shortcut-conflicts';
+
+/** The choice of shortcuts is still to be made. */
+export function beginShortcutPrompt(): void {
+  const { shortcutOnboardingSeen, globalShortcutStyle, shortcutOnboardingStage } = appState.preferences;
+  if (shortcutOnboardingSeen || globalShortcutStyle === 'command' || shortcutOnboardingStage !== 'none') return;
+  updateAppPreferences({ shortcutOnboardingStage: 'prompt' });
+}
+
+export function getShortcutOnboardingState(): ShortcutOnboardingState {
+  const { globalShortcutStyle, shortcutOnboardingSeen } = appState.preferences;
+  // Whoever has the "command" style already has made the choice.
+  if (globalShortcutStyle === 'command' && !shortcutOnboardingSeen) dismissShortcutOnboarding();
+  const { shortcutOnboardingStage: stage, shortcutOnboardingSeen: isSeen } = appState.preferences;
+  return { shouldShow: stage === 'prompt' && !isSeen, stage };
+}
+
+export function dismissShortcutOnboarding() {
+  updateAppPreferences({ shortcutOnboardingSeen: true, shortcutOnboardingStage: 'none' });
+  return { ok: true as const, globalShortcutStyle: appState.preferences.globalShortcutStyle };
+}
+
+export const getShortcutOnboardingStatus = async () => ({ blocked: await readSystemScreenshotConflicts() });
+
+/** The style changes right away, for every step of the set-up is about the new shortcuts; the way back undoes it. */
+export function beginShortcutOnboarding() {
+  updateAppPreferences({
+    shortcutOnboardingSeen: true,
+    shortcutOnboardingStage: 'setup',
+    globalShortcutStyle: 'command',
+  });
+  services.globalShortcuts.registerDockGlobalShortcuts();
+  return getShortcutOnboardingStatus();
+}
+
+export function goBackInShortcutOnboarding(): void {
+  updateAppPreferences({
+    shortcutOnboardingSeen: false,
+    shortcutOnboardingStage: 'prompt',
+    globalShortcutStyle: 'option',
+  });
+  services.globalShortcuts.registerDockGlobalShortcuts();
+}
+
+export async function completeShortcutOnboarding() {
+  const blocked = await readSystemScreenshotConflicts();
+  if (blocked.length > 0) return { ok: false as const, blocked };
+  updateAppPreferences({ shortcutOnboardingStage: 'none', globalShortcutStyle: 'command', startAtLogin: true });
+  services.globalShortcuts.registerDockGlobalShortcuts();
+  return { ok: true as const, globalShortcutStyle: 'command' as const };
+}

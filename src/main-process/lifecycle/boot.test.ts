@@ -1,0 +1,205 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import { appState, appWindows } from '../app-state';
+import { openEditorWindow } from '../editing/editor-windows';
+import { crashReportStore } from '../shell/diagnostics/crash-reports';
+import type { UpdateClientListeners } from '../shell/updates/update-client';
+import { app, autoUpdater, BrowserWindow, globalShortcut, ipcMain } from '../testing/electron-double';
+import { providePartialServices } from '../testing/provide-partial-services';
+import { temporaryFolder } from '../testing/temporary-folder';
+import { bootAuthenticatedApp } from './boot';
+import { cancelQuit, continueQuit, installQuitHandlers } from './quit';
+
+/** What happened, in order. */
+const events = vi.hoisted(() => [] as string[]);
+const updateFeed = vi.hoisted(() => ({}) as { listeners: UpdateClientListeners });
+
+vi.mock('../shell/analytics/analytics', () => ({
+  initializeAnalyticsForVerifiedSession: () => events.push('open analytics'),
+  shutdownAnalytics: async () => events.push('close analytics'),
+  captureAnalyticsEvent: (_user: string, event: string) => events.push(event),
+}));
+vi.mock('../shell/updates/update-client', () => ({
+  createUpdateClient: (listeners: UpdateClientListeners) => {
+    updateFeed.listeners = listeners;
+    return {};
+  },
+}));
+
+const note = (event: string) => () => void events.push(event);
+const granted = { screenRecording: 'granted', accessibility: 'granted', microphone: 'granted', camera: 'granted' };
+let permissions = granted as Record<keyof typeof granted, 'granted' | 'denied'>;
+
+providePartialServices({
+  account: {
+    hasVerifiedActiveSession: () => true,
+    requireVerifiedActiveSession: () => {},
+    getVerifiedUserId: () => 'ada',
+    loadFreshestSession: () => null,
+  },
+  capturePreview: { warmCapturePreviewPool: note('warm the card') },
+  captureDock: {
+    startDockActivationTrace: () => {},
+    createDockWindow: ({ showOnReady } = {}) => {
+      events.push(showOnReady ? 'open the dock' : 'open the dock out of sight');
+      appWindows.dock ??= new BrowserWindow() as never;
+    },
+  },
+  desktopIcons: { restoreBeforeQuit: note('show the icons') },
+  editorRecovery: {
+    closeAllActiveCleanlySync: note('close recovery'),
+    endSession: () => false,
+    getLatestSummary: () => null,
+  },
+  globalShortcuts: { registerDockGlobalShortcuts: () => void globalShortcut.register('Alt+Shift+1', () => {}) },
+  permissions: { getPermissionStatuses: () => permissions, createPermissionsWindow: note('open onboarding') },
+  recordingsFolder: { cleanupRecordingsDir: async () => note('sweep recordings')() },
+  screenRecorder: { finishAbandonedRecording: async () => note('finish the recording')() },
+  sharing: {
+    resumePendingJobsOnLaunch: () => {
+      events.push('resume shares');
+      throw new Error('A share is damaged.');
+    },
+  },
+  shell: {
+    continueQuit,
+    isFullyAuthorized: () => true,
+    createStatusMenu: () => {
+      throw new Error('Unable to load the Lumarek menu bar icon');
+    },
+  },
+  transcripts: { cancelActiveTranscriptJob: async () => {}, terminateIdleTranscriptWorker: note('stop transcripts') },
+});
+installQuitHandlers();
+
+const statesInDock = () =>
+  (appWindows.dock as unknown as BrowserWindow).webContents.sent.splice(0).map(([, status]) => status);
+
+beforeEach(() => {
+  vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
+  for (const method of ['error', 'log'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  app.paths.userData = temporaryFolder();
+  events.length = 0;
+  permissions = granted as typeof permissions;
+  appState.preferences = {
+    ...createDefaultAppPreferences(false),
+    mediaPermissionsVerified: true,
+    shortcutOnboardingSeen: true,
+  };
+  appState.areRecoveryLeasesKnown = true;
+  appState.isAppQuitting = false;
+  globalShortcut.unregisterAll();
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+test('a missing permission leads to the onboarding alone, whatever becomes of the shares', () => {
+  permissions = { ...permissions, camera: 'denied' };
+  bootAuthenticatedApp();
+  expect(events).toEqual(['open analytics', 'resume shares', 'open onboarding']);
+});
+
+test('the application starts although its status icon is missing, and follows the updater once', () => {
+  bootAuthenticatedApp();
+  bootAuthenticatedApp();
+  expect(events.filter((event) => event === 'open the dock')).toHaveLength(2);
+  expect(globalShortcut.registered.size).toBe(1);
+
+  updateFeed.listeners.downloaded('2.0.0', undefined);
+  expect(statesInDock()).toEqual([{ state: 'restart-required', version: '2.0.0' }]);
+});
+
+test.each([
+  ['a launch at login', { startAtLogin: true, atLogin: true, later: false }, 'open the dock out of sight', false],
+  ['a launch by the user', { startAtLogin: true, atLogin: false, later: false }, 'open the dock', true],
+  ['a launch at login that nobody set', { startAtLogin: false, atLogin: true, later: false }, 'open the dock', true],
+  ['a sign-in later in the run', { startAtLogin: true, atLogin: true, later: true }, 'open the dock', true],
+])('%s', (_name, { startAtLogin, atLogin, later }, outcome, takesFocus) => {
+  appState.preferences.startAtLogin = startAtLogin;
+  appState.hasStarted = later;
+  app.wasOpenedAtLogin = atLogin;
+  bootAuthenticatedApp();
+  expect(events).toContain(outcome);
+  expect(appState.pendingDockActivationFocus).toBe(takesFocus);
+});
+
+test('a quit that the user takes back gives back what it had stopped', () => {
+  bootAuthenticatedApp();
+  updateFeed.listeners.downloaded('2.0.0', true);
+  statesInDock();
+  events.length = 0;
+  app.emit('before-quit');
+  expect(events).toEqual(['app_quit', 'close analytics', 'stop transcripts', 'sweep recordings', 'show the icons']);
+  expect(globalShortcut.registered.size).toBe(0);
+  const notice = readFileSync(path.join(app.paths.userData!, 'installed-update.json'), 'utf8');
+  expect(JSON.parse(notice)).toEqual({ version: '2.0.0', showUpdateNotes: true });
+  updateFeed.listeners.downloaded('2.0.1', true);
+  expect(statesInDock()).toEqual([]);
+
+  events.length = 0;
+  cancelQuit();
+  expect(appState.isAppQuitting).toBe(false);
+  expect(events).toEqual(['open analytics']);
+  expect(globalShortcut.registered.size).toBe(1);
+  updateFeed.listeners.downloaded('2.0.2', true);
+  expect(statesInDock()).toEqual([{ state: 'restart-required', version: '2.0.2' }]);
+});
+
+test('a quit goes on once the last editor has closed, and then marks the clean end', () => {
+  vi.spyOn(crashReportStore, 'markCleanExitSync').mockImplementation(note('mark the clean exit'));
+  app.asked.length = 0;
+  app.emit('window-all-closed');
+  expect(app.asked).toEqual([]);
+
+  app.emit('before-quit');
+  app.emit('window-all-closed');
+  expect(app.asked).toEqual([['quit']]);
+  events.length = 0;
+  app.emit('before-quit');
+  app.emit('will-quit');
+  expect(events).toEqual(['finish the recording', 'mark the clean exit', 'close recovery']);
+});
+
+test.each([
+  ['closes with it in a quit', true],
+  ['stays at any other time', false],
+])('a window that opens while an editor asks the user %s', async (_case, isQuitting) => {
+  const editor = openEditorWindow('recording', { isShownByPage: false, handleClosed: () => {} });
+  const page = (editor as unknown as BrowserWindow).webContents;
+  if (isQuitting) app.emit('before-quit');
+  editor.close();
+  const library = new BrowserWindow();
+
+  const token = page.sent.find(([channel]) => channel === 'editor:close-request')?.[1];
+  ipcMain.message(page, 'editor:close-decision', { token, confirmed: true });
+  await vi.waitFor(() => expect(editor.isDestroyed()).toBe(true));
+  expect(library.isDestroyed()).toBe(isQuitting);
+});
+
+test('a restart for an update counts as a quit while the windows close, and is left to the updater', () => {
+  app.asked.length = 0;
+  autoUpdater.emit('before-quit-for-update');
+  expect(appState.isAppQuitting).toBe(true);
+  app.emit('window-all-closed');
+  expect(app.asked).toEqual([]);
+
+  cancelQuit();
+  app.emit('before-quit');
+  app.emit('window-all-closed');
+  expect(app.asked).toEqual([['quit']]);
+});
+
+test.each([
+  ['nobody knows what recovery needs', false, false],
+  ['an editor plays one of them', true, true],
+])('a quit sweeps no recordings while %s', (_case, areRecoveryLeasesKnown, isEditorOpen) => {
+  appState.areRecoveryLeasesKnown = areRecoveryLeasesKnown;
+  appWindows.recordingEditor = isEditorOpen ? (new BrowserWindow() as never) : null;
+  app.emit('before-quit');
+  expect(events).not.toContain('sweep recordings');
+  appWindows.recordingEditor = null;
+});

@@ -1,0 +1,79 @@
+import { app } from 'electron';
+import { appState, appWindows, isLiveWindow } from '../app-state';
+import { isMac } from '../platform';
+import { services } from '../services';
+import { captureAnalyticsEvent, initializeAnalyticsForVerifiedSession } from '../shell/analytics/analytics';
+import { attemptEach } from '../shell/attempt';
+import { sendToPage } from '../shell/ipc/register-ipc';
+import { isPermissionGatePending } from '../shell/launch/authorization';
+import { flushPendingProjectOpen } from '../shell/launch/opened-projects';
+import { buildApplicationMenu } from '../shell/menus/application-menu';
+import { applyStartAtLoginPreference, applyStatusMenuPreference } from '../shell/preferences/preferences-service';
+import { initializeAppUpdater, onAppUpdateStatusChange } from '../shell/updates/app-updater';
+import { reinforceDockIcon } from '../shell/windows/dock-icon';
+
+let haveShareJobsResumed = false;
+let stopPushingUpdateStatus: (() => void) | null = null;
+
+/** Goes on with the shares that the last run left unfinished. */
+function resumePendingShareJobsOnce(): void {
+  if (haveShareJobsResumed) return;
+  haveShareJobsResumed = true;
+  services.sharing.resumePendingJobsOnLaunch();
+}
+
+export function pushUpdateStatusToDock(): void {
+  stopPushingUpdateStatus ??= onAppUpdateStatusChange((status) => {
+    if (isLiveWindow(appWindows.dock)) sendToPage(appWindows.dock.webContents, 'app:update-status', status);
+  });
+}
+
+export function stopPushingUpdateStatusToDock(): void {
+  stopPushingUpdateStatus?.();
+  stopPushingUpdateStatus = null;
+}
+
+/** Whoever signs in later in the same run is there, and wants to see the dock. */
+const isLaunchAtLogin = () =>
+  !appState.hasStarted && appState.preferences.startAtLogin && app.getLoginItemSettings().wasOpenedAtLogin;
+
+function openDock(): void {
+  // A launch at login leaves the focus where it is and the dock out of sight.
+  const isAskedFor = !isLaunchAtLogin();
+  if (isAskedFor) services.captureDock.startDockActivationTrace('launch');
+  appState.pendingDockActivationFocus = isMac() && isAskedFor;
+  services.captureDock.createDockWindow({ showOnReady: isAskedFor });
+}
+
+function reportLaunch(): void {
+  const userProperties = { shortcut_style: appState.preferences.globalShortcutStyle };
+  captureAnalyticsEvent(services.account.getVerifiedUserId(), 'app_launched', {}, userProperties);
+}
+
+/** Starts what a signed-in and onboarded user works with. It also runs again after the next sign-in. */
+function startMainApp(): void {
+  attemptEach('main app', {
+    'report the launch': reportLaunch,
+    'open the dock': openDock,
+    'show the status menu': applyStatusMenuPreference,
+    'set the login item': applyStartAtLoginPreference,
+    'register the shortcuts': () => services.globalShortcuts.registerDockGlobalShortcuts(),
+    'show the Dock icon': () => reinforceDockIcon('app-ready'),
+    'warm the preview card': () => services.capturePreview.warmCapturePreviewPool(),
+    'follow the updater': pushUpdateStatusToDock,
+    'start the updater': initializeAppUpdater,
+    'build the menu': buildApplicationMenu,
+    'open the waiting project': () => void flushPendingProjectOpen(),
+  });
+}
+
+/** Opens the onboarding window while something is missing there, and the main application otherwise. */
+export function bootAuthenticatedApp(): void {
+  services.account.requireVerifiedActiveSession();
+  attemptEach('boot', {
+    'open analytics': initializeAnalyticsForVerifiedSession,
+    'go on with the shares': resumePendingShareJobsOnce,
+  });
+  if (isPermissionGatePending()) services.permissions.createPermissionsWindow();
+  else startMainApp();
+}

@@ -1,0 +1,25 @@
+import { app, crashReporter } from 'electron';
+import { provideAreas } from '../provide-areas';
+import { startGpuDiagnostics } from '../shell/diagnostics/gpu-diagnostics';
+import { installLastResortErrorHandlers } from '../shell/diagnostics/last-resort-errors';
+import { registerSchemePrivileges } from '../shell/files/app-protocol';
+import { registerLinkScheme } from '../shell/launch/deep-links';
+import { confineEveryPage } from '../shell/windows/window-lifecycle';
+import { listenForOutsideRequests } from './outside-requests';
+import { installQuitHandlers } from './quit';
+import { startApplication } from './start-application';
+
+/** Everything that must stand before the platform is ready. Nothing here may wait. */
+export function loadApplication(): void {
+  // Before any page process exists, or its crashes leave no trace. Dumps stay on this machine.
+  crashReporter.start({ uploadToServer: false });
+  installLastResortErrorHandlers();
+  startGpuDiagnostics();
+  registerLinkScheme();
+  confineEveryPage();
+  listenForOutsideRequests();
+  provideAreas();
+  registerSchemePrivileges();
+  void app.whenReady().then(startApplication);
+  installQuitHandlers();
+}

@@ -1,0 +1,32 @@
+import path from 'node:path';
+import { app } from 'electron';
+import { appWindows, isLiveWindow } from '../app-state';
+import { findDeepLink, handleLumarekDeepLink } from '../shell/launch/deep-links';
+import { requestProjectOpen } from '../shell/launch/opened-projects';
+
+/** Answers links, project files and second launches, which can arrive before the application is ready. */
+export function listenForOutsideRequests(): void {
+  app.on('open-url', (event, url) => {
+    event.preventDefault();
+    handleLumarekDeepLink(url);
+  });
+
+  app.on('open-file', (event, filePath) => {
+    event.preventDefault();
+    requestProjectOpen(filePath);
+  });
+
+  app.on('second-instance', (_event, programArguments, workingFolder) => {
+    const link = findDeepLink(programArguments);
+    if (link) handleLumarekDeepLink(link);
+
+    // A project is a folder: shells complete its name with a slash, which this removes.
+    const paths = programArguments.map((argument) => path.resolve(workingFolder, argument));
+    const project = paths.find((each) => each.toLowerCase().endsWith('.lumarek'));
+    if (project) requestProjectOpen(project);
+
+    if (!isLiveWindow(appWindows.auth)) return;
+    if (!appWindows.auth.isVisible()) appWindows.auth.show();
+    appWindows.auth.focus();
+  });
+}

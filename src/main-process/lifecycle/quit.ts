@@ -1,0 +1,95 @@
+import { app, autoUpdater, BrowserWindow, globalShortcut } from 'electron';
+import { appState } from '../app-state';
+import { isMac } from '../platform';
+import { services } from '../services';
+import {
+  captureAnalyticsEvent,
+  initializeAnalyticsForVerifiedSession,
+  shutdownAnalytics,
+} from '../shell/analytics/analytics';
+import { attemptEach } from '../shell/attempt';
+import { crashReportStore } from '../shell/diagnostics/crash-reports';
+import { recordDownloadedUpdateForNextLaunch, stopAppUpdater } from '../shell/updates/app-updater';
+import { getPreferredEditorWindow } from '../shell/windows/active-editor-window';
+import { pushUpdateStatusToDock, stopPushingUpdateStatusToDock } from './boot';
+
+/** The system's updater ends the application itself, and starts the new release, once every window has closed. */
+let isRestartingForUpdate = false;
+
+function reportQuit(): void {
+  const { account } = services;
+  if (account.hasVerifiedActiveSession()) captureAnalyticsEvent(account.getVerifiedUserId(), 'app_quit');
+  void shutdownAnalytics();
+}
+
+function stopTranscripts(): void {
+  void services.transcripts.cancelActiveTranscriptJob();
+  services.transcripts.terminateIdleTranscriptWorker();
+}
+
+/** What runs here may still be called off by an editor: `cancelQuit` takes it up again. */
+function prepareToQuit(): void {
+  // The quit goes on by itself once an editor that had to be asked has closed.
+  if (appState.isAppQuitting) return;
+  appState.isAppQuitting = true;
+  attemptEach('quit', {
+    'report the quit': reportQuit,
+    'record the downloaded update': recordDownloadedUpdateForNextLaunch,
+    'stop the updater': () => {
+      stopPushingUpdateStatusToDock();
+      stopAppUpdater();
+    },
+    'unregister the shortcuts': () => globalShortcut.unregisterAll(),
+    'stop transcripts': stopTranscripts,
+    'clean the recordings folder': () => {
+      // An editor may stay open, and goes on playing its recording, however old that is.
+      const isNothingOpen = getPreferredEditorWindow() === null;
+      if (appState.areRecoveryLeasesKnown && isNothingOpen) void services.recordingsFolder.cleanupRecordingsDir();
+    },
+    'show the desktop icons': () => services.desktopIcons.restoreBeforeQuit(),
+  });
+}
+
+/** The user keeps an editor open: the application goes on as before the quit. */
+export function cancelQuit(): void {
+  if (!appState.isAppQuitting) return;
+  appState.isAppQuitting = false;
+  isRestartingForUpdate = false;
+  if (!services.account.hasVerifiedActiveSession()) return;
+  attemptEach('cancelled quit', {
+    'open analytics': initializeAnalyticsForVerifiedSession,
+    'follow the updater': pushUpdateStatusToDock,
+    'register the shortcuts': () => services.globalShortcuts.registerDockGlobalShortcuts(),
+  });
+}
+
+/**
+ * The quit goes on when the last window has closed. One that was opened while an editor asked the user would hold it
+ * up for good, and leave an application without shortcuts.
+ */
+export function continueQuit(): void {
+  for (const window of BrowserWindow.getAllWindows()) if (!window.isDestroyed()) window.close();
+}
+
+/** Every window has closed, so the quit can't be called off any more. The process ends right after this. */
+function finishQuit(): void {
+  attemptEach('quit', {
+    'finish the recording': () => void services.screenRecorder.finishAbandonedRecording(),
+    'mark the clean exit': () => crashReportStore.markCleanExitSync(),
+    'close the recovery sessions': () => services.editorRecovery.closeAllActiveCleanlySync(),
+  });
+}
+
+export function installQuitHandlers(): void {
+  app.on('before-quit', prepareToQuit);
+  // This quit closes the windows first, and is announced to the application only afterwards.
+  autoUpdater.on('before-quit-for-update', () => {
+    isRestartingForUpdate = true;
+    prepareToQuit();
+  });
+  app.on('will-quit', finishQuit);
+  app.on('window-all-closed', () => {
+    if (isRestartingForUpdate) return;
+    if (appState.isAppQuitting || !isMac()) app.quit();
+  });
+}

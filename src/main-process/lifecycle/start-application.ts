@@ -1,0 +1,106 @@
+import { app, screen } from 'electron';
+import { appState } from '../app-state';
+import { services } from '../services';
+import { startCrashReports } from '../shell/diagnostics/crash-reports';
+import { registerAppProtocolHandler } from '../shell/files/app-protocol';
+import { registerLocalFileProtocolHandlers } from '../shell/files/local-file-protocols';
+import { startLocalMediaServer } from '../shell/files/local-media-server';
+import { registerManagedAppRoots } from '../shell/files/managed-folders';
+import { sendToAllWindows } from '../shell/ipc/register-ipc';
+import { acceptActivations, handleActivation } from '../shell/launch/activation';
+import { findDeepLink, handleLumarekDeepLink } from '../shell/launch/deep-links';
+import { restoreSession } from '../shell/launch/restore-session';
+import { buildApplicationMenu } from '../shell/menus/application-menu';
+import { refreshStatusMenu } from '../shell/menus/status-menu';
+import { loadAppPreferences } from '../shell/preferences/preferences-service';
+import { initializeAppUpdater } from '../shell/updates/app-updater';
+import { reinforceDockIcon } from '../shell/windows/dock-icon';
+import { installPagePermissionHandlers } from '../shell/windows/window-lifecycle';
+import { background, backgroundSweep, essential, optional, runStartSteps, sweep } from './start-steps';
+
+const CACHE_EVICTION_INTERVAL_MS = 60 * 60 * 1000;
+
+async function openEditorRecovery(): Promise<void> {
+  const { editorRecovery } = services;
+  await editorRecovery.initialize();
+  appState.areRecoveryLeasesKnown = true;
+  editorRecovery.subscribe(() => {
+    sendToAllWindows('editor-recovery:status-changed', editorRecovery.getLatestSummary());
+    refreshStatusMenu();
+  });
+}
+
+async function openDerivedMedia(): Promise<void> {
+  const { derivedMedia } = services;
+  await derivedMedia.initialize();
+  setInterval(() => {
+    derivedMedia
+      .evictExpiredCache()
+      .catch((error) => console.error('[derived-media] failed to evict expired cache:', error));
+  }, CACHE_EVICTION_INTERVAL_MS).unref();
+}
+
+function followWindowsAndDisplays(): void {
+  app.on('browser-window-created', () => reinforceDockIcon('browser-window-created'));
+  screen.on('display-added', buildApplicationMenu);
+  screen.on('display-removed', (_event, display) => {
+    services.captureDock.handleDisplayRemoved(display);
+    buildApplicationMenu();
+  });
+}
+
+function followNativeRecorder(): void {
+  services.screenRecorder.setSCKStatusCallback((event) => {
+    services.cursorTracker.followRecorder(event);
+    services.annotationRecording.followRecorder(event);
+    services.screenRecorder.broadcastSCKStatus(event);
+  });
+}
+
+function servePages(): void {
+  registerAppProtocolHandler();
+  registerLocalFileProtocolHandlers();
+}
+
+function answerLaunchLink(): void {
+  const link = findDeepLink(process.argv);
+  if (link) handleLumarekDeepLink(link);
+}
+
+/**
+ * The order matters: recovery tells which files the sweeps must leave alone, and no window opens before pages can be
+ * served and their files are confined.
+ */
+const steps = [
+  essential('load the settings', loadAppPreferences),
+  optional('open editor recovery', openEditorRecovery),
+  optional('open the crash reports', startCrashReports),
+  optional('open the derived media', openDerivedMedia),
+  optional('open the working folders', registerManagedAppRoots),
+  essential('start the media server', startLocalMediaServer),
+  sweep('clean up interrupted saves', () => services.maintenance.sweepProjectSaveStaging()),
+  backgroundSweep('clean up old exports', () => services.maintenance.sweepStaleExportTempRoots()),
+  backgroundSweep('clean up old capture manifests', () => services.maintenance.sweepCaptureManifestStore()),
+  essential('guard the permissions of pages', installPagePermissionHandlers),
+  essential('follow windows and displays', followWindowsAndDisplays),
+  optional('open the folder of shared exports', () => services.sharing.ensureShareExportTempRoot()),
+  // Before the sign-in: a release that can no longer sign in can still be updated.
+  optional('start the updater', initializeAppUpdater),
+  essential('build the menu', buildApplicationMenu),
+  optional('show the desktop icons again', () => services.desktopIcons.restoreAfterCrash()),
+  optional('follow the screen recorder', followNativeRecorder),
+  essential('serve its pages', servePages),
+  optional('read the screen permission', () => services.permissions.captureScreenRecordingLaunchStatus()),
+  background('restore the session', restoreSession),
+  optional('answer the link of this launch', answerLaunchLink),
+  backgroundSweep('clean up old recordings', () => services.recordingsFolder.cleanupRecordingsDir()),
+  background('read the version of the system', () => services.screenRecorder.warmMacOSMajorVersion()),
+  background('ask for the native exporter', () => services.exports.getNativeExportCapabilities()),
+];
+
+/** Runs once, when the platform is ready. */
+export async function startApplication(): Promise<void> {
+  if (!(await runStartSteps(steps))) return;
+  app.on('activate', handleActivation);
+  acceptActivations();
+}

@@ -1,0 +1,59 @@
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import path from 'node:path';
+import { appState } from '../app-state';
+import { platform } from '../platform';
+import { type ProgramOutput, type RunOptions, runProgram } from './run-program';
+
+/** The application's own native programs, each for something that only the system's native interfaces can do. */
+export type HelperName =
+  | 'lumarek-cursor-type-helper'
+  | 'lumarek-desktop-wallpaper'
+  | 'lumarek-input-event-helper'
+  | 'lumarek-media-helper'
+  | 'lumarek-microphone-devices'
+  | 'lumarek-mouse-button-tracker'
+  | 'lumarek-ocr-helper'
+  | 'lumarek-sck-recorder'
+  | 'lumarek-screen-permission-helper'
+  | 'lumarek-window-bounds-helper';
+
+function getFileName(name: HelperName): string {
+  if (platform() !== 'win32') return name;
+  return name === 'lumarek-media-helper' ? `media-helper-win/${name}.exe` : `${name}.exe`;
+}
+
+export function getHelperPath(name: HelperName): string {
+  const folder = appState.isDev ? path.join(import.meta.dirname, 'native/.generated') : process.resourcesPath;
+  return path.join(folder, getFileName(name));
+}
+
+/** Asked at each use: a feature whose program is missing is off. */
+export const hasHelper = (name: HelperName): boolean => existsSync(getHelperPath(name));
+
+/** Runs a helper to its end and gives what it printed. Fails as `runProgram` does. */
+export function runHelper(
+  name: HelperName,
+  args: readonly string[] = [],
+  options: RunOptions = {},
+): Promise<ProgramOutput> {
+  return runProgram(getHelperPath(name), args, options);
+}
+
+/**
+ * Starts a helper that goes on working beside the application. What it prints as errors is logged behind the label in
+ * brackets. It can't bring the application down by ending or by not starting: listen for "error" and "exit" to know.
+ */
+export function spawnHelper(
+  name: HelperName,
+  args: readonly string[] = [],
+  logLabel: string = name,
+): ChildProcessWithoutNullStreams {
+  const helper = spawn(getHelperPath(name), args);
+  helper.on('error', () => {});
+  helper.stdin.on('error', () => {});
+  helper.stderr.setEncoding('utf8').on('data', (text: string) => {
+    if (text.trim()) console.error(`[${logLabel}] ${text.trim()}`);
+  });
+  return helper;
+}

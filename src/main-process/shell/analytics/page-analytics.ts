@@ -1,0 +1,60 @@
+import { app } from 'electron';
+import type { AnalyticsExceptionPayload, AnalyticsExceptionSource } from '#contracts/application/diagnostics';
+import { isJsonObject } from '#contracts/base/json';
+import type { AnalyticsProperties } from '#contracts/channels/analytics';
+import { services } from '../../services';
+import { registerIpcEvent } from '../ipc/register-ipc';
+import { captureAnalyticsEvent, captureAnalyticsException } from './analytics';
+import { redactExceptionText } from './redact-exception-text';
+
+const ANALYTICS_EVENT_NAME_PATTERN = /^[a-z][a-z0-9_]*$/;
+const EXCEPTION_SOURCES: readonly unknown[] = [
+  'renderer_crash',
+  'js_error',
+  'unhandled_rejection',
+] satisfies AnalyticsExceptionSource[];
+const MAX_EXCEPTION_NAME_LENGTH = 160;
+const MAX_EXCEPTION_MESSAGE_LENGTH = 4000;
+const MAX_EXCEPTION_STACK_LENGTH = 16_000;
+const MAX_COMPONENT_STACK_LENGTH = 8000;
+
+export const isValidAnalyticsEventName = (name: string): boolean => ANALYTICS_EVENT_NAME_PATTERN.test(name);
+
+/** Keeps the entries of a flat record: texts, numbers, booleans and null. */
+export function sanitizeAnalyticsProperties(value: unknown): AnalyticsProperties {
+  if (!isJsonObject(value)) return {};
+  const flat = Object.entries(value).filter(
+    ([, entry]) => entry === null || ['string', 'number', 'boolean'].includes(typeof entry),
+  );
+  return Object.fromEntries(flat) as AnalyticsProperties;
+}
+
+/** The report without anything that names a person, a place or a secret; null when it isn't one. */
+export function sanitizeAnalyticsException(value: unknown): AnalyticsExceptionPayload | null {
+  if (!isJsonObject(value) || !EXCEPTION_SOURCES.includes(value.source)) return null;
+  const redacted = (text: unknown, maxLength: number) =>
+    (typeof text === 'string' && redactExceptionText(text, maxLength)) || undefined;
+  const stack = redacted(value.stack, MAX_EXCEPTION_STACK_LENGTH);
+  const componentStack = redacted(value.componentStack, MAX_COMPONENT_STACK_LENGTH);
+  return {
+    source: value.source as AnalyticsExceptionSource,
+    name: redacted(value.name, MAX_EXCEPTION_NAME_LENGTH) ?? 'Error',
+    message: redacted(value.message, MAX_EXCEPTION_MESSAGE_LENGTH) ?? 'Unknown error',
+    ...(stack !== undefined && { stack }),
+    ...(componentStack !== undefined && { componentStack }),
+  };
+}
+
+/** Pages have no way to the analytics service but these two messages. */
+export function registerAnalyticsChannels(): void {
+  registerIpcEvent('analytics:capture', (_event, name, properties) => {
+    if (typeof name !== 'string' || !isValidAnalyticsEventName(name)) return;
+    if (!services.account.hasVerifiedActiveSession()) return;
+    captureAnalyticsEvent(services.account.getVerifiedUserId(), name, sanitizeAnalyticsProperties(properties));
+  });
+  registerIpcEvent('analytics:exception', (_event, report) => {
+    if (!services.account.hasVerifiedActiveSession()) return;
+    const payload = sanitizeAnalyticsException(report);
+    if (payload) captureAnalyticsException(services.account.getVerifiedUserId(), payload, app.getVersion());
+  });
+}

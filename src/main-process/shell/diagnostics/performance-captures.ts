@@ -1,0 +1,25 @@
+import type { WebContents } from 'electron';
+import { resetFileRangeMetrics } from '../files/file-range-metrics';
+import { onPageEnd } from '../ipc/on-page-end';
+import { attachPowerDiagnosisListeners, detachPowerDiagnosisListeners } from './power-state';
+
+/** The editor pages that measure their performance at the moment, each with what stops waiting for its end. */
+const capturingPages = new Map<WebContents, () => void>();
+
+export const hasActiveEditorPerformanceCapture = () => capturingPages.size > 0;
+
+export function setEditorPerformanceCaptureActive(page: WebContents, active: boolean): void {
+  if (active === capturingPages.has(page)) return;
+  if (!active) {
+    capturingPages.get(page)?.();
+    capturingPages.delete(page);
+    if (capturingPages.size === 0) detachPowerDiagnosisListeners();
+    return;
+  }
+  if (capturingPages.size === 0) {
+    resetFileRangeMetrics();
+    attachPowerDiagnosisListeners();
+  }
+  const endCapture = () => setEditorPerformanceCaptureActive(page, false);
+  capturingPages.set(page, onPageEnd(page, endCapture));
+}

@@ -1,0 +1,43 @@
+/** The file dialogs that pages ask for. They stand free, attached to no window. */
+import { dialog, type OpenDialogOptions, type SaveDialogOptions } from 'electron';
+import type { DirectoryPickerAnswer, OpenDialogAnswer, SaveDialogAnswer } from '#contracts/application/file-dialogs';
+import { isJsonObject } from '#contracts/base/json';
+import { sanitizeOptionalAbsoluteDirectory } from '../ipc/argument-validators';
+import { registerIpc } from '../ipc/register-ipc';
+import { registerOutputPath } from './managed-folders';
+
+const optionsOf = (value: unknown) => (isJsonObject(value) ? value : {});
+
+async function showOpenDialog(request: unknown): Promise<OpenDialogAnswer> {
+  const { filters } = optionsOf(request) as OpenDialogOptions;
+  const { canceled, filePaths } = await dialog.showOpenDialog({
+    properties: ['openFile'],
+    ...(filters && { filters }),
+  });
+  const [filePath] = filePaths;
+  return filePath === undefined ? { canceled } : { canceled, filePath };
+}
+
+async function showSaveDialog(request: unknown): Promise<SaveDialogAnswer> {
+  const answer = await dialog.showSaveDialog(optionsOf(request) as SaveDialogOptions);
+  // Before the answer: the page writes the file as soon as it has the path.
+  if (!answer.canceled && answer.filePath) await registerOutputPath(answer.filePath);
+  return answer;
+}
+
+async function showDirectoryPicker(request: unknown): Promise<DirectoryPickerAnswer> {
+  const options = optionsOf(request);
+  const defaultPath = sanitizeOptionalAbsoluteDirectory(options.defaultPath);
+  const { canceled, filePaths } = await dialog.showOpenDialog({
+    title: typeof options.title === 'string' ? options.title : 'Choose folder',
+    properties: ['openDirectory', 'createDirectory'],
+    ...(defaultPath && { defaultPath }),
+  });
+  return { canceled, filePath: filePaths[0] ?? null };
+}
+
+export function registerFileDialogHandlers(): void {
+  registerIpc('show-open-dialog', (_event, request) => showOpenDialog(request));
+  registerIpc('show-save-dialog', (_event, request) => showSaveDialog(request));
+  registerIpc('show-directory-picker', (_event, request) => showDirectoryPicker(request));
+}

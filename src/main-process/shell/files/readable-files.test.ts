@@ -1,0 +1,95 @@
+import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import type { DashboardReceipt } from '#contracts/library/dashboard';
+import { providePartialServices } from '../../testing/provide-partial-services';
+import { sharedTemporaryFolder } from '../../testing/temporary-folder';
+import { getTempAssetRoot } from './managed-folders';
+import { registerManagedRoot } from './managed-paths';
+import {
+  assertDashboardReceiptReadPath,
+  assertManagedPngReadPath,
+  copyIntoManagedTempIfNeeded,
+} from './readable-files';
+
+const home = sharedTemporaryFolder();
+const at = (...names: string[]) => path.join(home, ...names);
+let lookUps = 0;
+
+beforeAll(async () => {
+  process.env.TMPDIR = at('temporary');
+  for (const folder of ['root/folder.png', 'chosen', 'temporary']) mkdirSync(at(folder), { recursive: true });
+  for (const file of [
+    'root/shot.PNG',
+    'root/photo.jpg',
+    'chosen/film.mp4',
+    'chosen/neighbour.mp4',
+    'chosen/notes.txt',
+  ]) {
+    writeFileSync(at(file), file);
+  }
+  symlinkSync(at('root/photo.jpg'), at('root/disguised.png'));
+  symlinkSync(at('chosen/notes.txt'), at('chosen/disguised.mp4'));
+  mkdirSync(at('chosen/folder.mp4'));
+  await registerManagedRoot(at('root'));
+
+  providePartialServices({
+    receipts: {
+      ownsFile: (file) => file === at('chosen/film.mp4'),
+      list: (): DashboardReceipt[] => {
+        lookUps++;
+        return [];
+      },
+    },
+  });
+});
+
+test('a PNG is told by its real path and must be a file', async () => {
+  await expect(assertManagedPngReadPath(at('root/shot.PNG'), 'pngPath')).resolves.toBe(at('root/shot.PNG'));
+  await expect(assertManagedPngReadPath(at('root/disguised.png'), 'pngPath')).rejects.toThrow(
+    'pngPath must be a PNG file.',
+  );
+  await expect(assertManagedPngReadPath(at('root/folder.png'), 'pngPath')).rejects.toThrow('pngPath must be a file.');
+});
+
+test("a recent's own file is readable outside the roots, its neighbour is not", async () => {
+  await expect(assertDashboardReceiptReadPath(`${home}/chosen/./film.mp4`, 'assetPath')).resolves.toBe(
+    at('chosen/film.mp4'),
+  );
+  await expect(assertDashboardReceiptReadPath(at('chosen/neighbour.mp4'), 'assetPath')).rejects.toThrow(
+    'assetPath is outside managed readable roots.',
+  );
+  expect(lookUps).toBe(0);
+});
+
+test("a way back through a link leads to the recent's file, not to another of its name", async () => {
+  mkdirSync(at('private/inner'), { recursive: true });
+  writeFileSync(at('private/film.mp4'), 'private');
+  symlinkSync(at('private/inner'), at('chosen/link'));
+  await expect(assertDashboardReceiptReadPath(`${home}/chosen/link/../film.mp4`, 'filePath')).resolves.toBe(
+    at('chosen/film.mp4'),
+  );
+});
+
+test('a file that pages may read is used in place, a video elsewhere is copied', async () => {
+  await expect(copyIntoManagedTempIfNeeded(at('root/photo.jpg'), 'videoPath[0]')).resolves.toBe(at('root/photo.jpg'));
+
+  const copy = await copyIntoManagedTempIfNeeded(at('chosen/neighbour.mp4'), 'videoPath[0]');
+  expect(path.dirname(copy)).toBe(getTempAssetRoot());
+  expect(path.basename(copy)).toMatch(/^\d+-[0-9a-z]+-neighbour\.mp4$/);
+  expect(readFileSync(copy, 'utf8')).toBe('chosen/neighbour.mp4');
+});
+
+test.each(['notes.txt', 'disguised.mp4', 'folder.mp4'])('%s outside the roots is never copied', async (name) => {
+  await expect(copyIntoManagedTempIfNeeded(at('chosen', name), 'videoPath[0]')).rejects.toThrow(
+    'videoPath[0] must be a video file',
+  );
+});
+
+test("a recent's file that is gone fails with ENOENT, and the recents are looked through", async () => {
+  rmSync(at('chosen/film.mp4'));
+  await expect(assertDashboardReceiptReadPath(at('chosen/film.mp4'), 'assetPath')).rejects.toMatchObject({
+    code: 'ENOENT',
+  });
+  expect(lookUps).toBe(1);
+});

@@ -1,0 +1,90 @@
+/**
+ * Checks for the arguments that pages send. Each returns the cleaned value, with which the handler goes on, or
+ * fails with a message that begins with the argument's name as the page knows it.
+ */
+import { mkdirSync } from 'node:fs';
+import path from 'node:path';
+import { types } from 'node:util';
+import type { RecordingResolution } from '#contracts/application/preferences';
+import { PRESET_KINDS, type PresetKind } from '#contracts/application/presets';
+
+const MAX_TITLE_LENGTH = 120;
+const MAX_PROJECT_TITLE_LENGTH = 40;
+const RECORDING_RESOLUTIONS: readonly unknown[] = ['720p', '1080p', '1440p', '4k'] satisfies RecordingResolution[];
+
+export function assertNonEmptyString(value: unknown, label: string): string {
+  if (typeof value !== 'string') throw new Error(`${label} must be a string.`);
+  const text = value.trim();
+  if (!text) throw new Error(`${label} must not be empty.`);
+  return text;
+}
+
+/** The path is neither resolved nor confined: see `assertManagedReadPath` and `assertManagedWritePath`. */
+export function assertAbsolutePath(value: unknown, label: string): string {
+  const text = assertNonEmptyString(value, label);
+  if (!path.isAbsolute(text)) throw new Error(`${label} must be an absolute path.`);
+  return text;
+}
+
+export function assertSessionFileName(value: unknown, label: string): string {
+  const name = assertNonEmptyString(value, label);
+  if (/\.\.|[/\\]/.test(name)) throw new Error(`${label} must be a single workdir-relative file name.`);
+  return name;
+}
+
+export function assertBoundedTitle(value: unknown): string {
+  const title = typeof value === 'string' ? value.trim() : '';
+  if (!title) throw new Error('title must be a non-empty string.');
+  if (title.length > MAX_TITLE_LENGTH) throw new Error(`title must be at most ${MAX_TITLE_LENGTH} characters.`);
+  return title;
+}
+
+/** A title that names a file. */
+export function assertReceiptFileTitle(value: unknown): string {
+  const title = assertBoundedTitle(value);
+  if (/[/\\\0]/.test(title)) throw new Error('title must not contain "/" or "\\".');
+  return title;
+}
+
+export function assertProjectFileTitle(value: unknown): string {
+  const title = assertReceiptFileTitle(value);
+  if (title.length > MAX_PROJECT_TITLE_LENGTH) {
+    throw new Error(`title must be at most ${MAX_PROJECT_TITLE_LENGTH} characters.`);
+  }
+  return title;
+}
+
+export function assertArrayBufferLike(value: unknown, label: string): ArrayBuffer {
+  if (!types.isArrayBuffer(value)) throw new Error(`${label} must be an ArrayBuffer.`);
+  return value;
+}
+
+export function assertUint8ArrayLike(value: unknown, label: string): Uint8Array {
+  if (!types.isUint8Array(value)) throw new Error(`${label} must be a Uint8Array.`);
+  return value;
+}
+
+/** No page may choose where the library opens. */
+export function assertLibraryWindowTarget(value: unknown): undefined {
+  if (value !== undefined) throw new Error('Invalid library window target.');
+}
+
+export function assertPresetKind(value: unknown): PresetKind {
+  const kind = PRESET_KINDS.find((each) => each === value);
+  if (!kind) throw new Error('Unknown preset kind.');
+  return kind;
+}
+
+/** Nothing for a value that is no resolution; null is the user's "none". */
+export function normalizeRecordingResolution(value: unknown): RecordingResolution | null | undefined {
+  return value === null || RECORDING_RESOLUTIONS.includes(value) ? (value as RecordingResolution | null) : undefined;
+}
+
+export function sanitizeOptionalAbsoluteDirectory(value: unknown): string | null {
+  const text = typeof value === 'string' ? value.trim() : '';
+  return path.isAbsolute(text) ? text : null;
+}
+
+export function ensureDir(dirPath: string): void {
+  mkdirSync(dirPath, { recursive: true });
+}

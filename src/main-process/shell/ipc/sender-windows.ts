@@ -1,0 +1,26 @@
+import type { BrowserWindow, WebContents } from 'electron';
+import { appWindows, isLiveWindow } from '../../app-state';
+import { services } from '../../services';
+
+/** Whether a call came from the page of this window, as it is now. */
+export const isSenderOf = (window: BrowserWindow | null, sender: WebContents): boolean =>
+  isLiveWindow(window) && window.webContents === sender;
+
+export const isDockWindowSender = (sender: WebContents) => isSenderOf(appWindows.dock, sender);
+export const isAuthWindowSender = (sender: WebContents) => isSenderOf(appWindows.auth, sender);
+export const isPermissionsWindowSender = (sender: WebContents) => isSenderOf(appWindows.permissions, sender);
+export const isActiveCaptureEditorSender = (sender: WebContents) => isSenderOf(appWindows.captureEditor, sender);
+export const isActiveCapturePreviewSender = (sender: WebContents) => isSenderOf(appWindows.capturePreview, sender);
+
+/** A button of the preview card counts only for the screenshot that the card shows now. */
+export function isCurrentCapturePreviewAction(sender: WebContents, payload: unknown): payload is { token: number } {
+  if (!isActiveCapturePreviewSender(sender) || typeof payload !== 'object' || payload === null) return false;
+  return 'token' in payload && payload.token === services.capturePreview.capturePreviewGeneration;
+}
+
+/** The manifest of the open capture editor session, for that editor's page alone. */
+export function getActiveCaptureManifestPath(sender: WebContents): string {
+  const manifestPath = isActiveCaptureEditorSender(sender) ? services.editorWindows.captureManifestPath : null;
+  if (!manifestPath) throw new Error('No active capture editor session.');
+  return manifestPath;
+}

@@ -1,0 +1,77 @@
+import path from 'node:path';
+import { app, Menu, type MenuItemConstructorOptions, nativeImage, Tray } from 'electron';
+import type { DockShortcutCommand } from '#contracts/capture/dock';
+import { isMac } from '../../platform';
+import { services } from '../../services';
+import { getPageFolder } from '../files/app-protocol';
+
+let statusTray: Tray | null = null;
+
+const separator: MenuItemConstructorOptions = { type: 'separator' };
+
+const dockCommand = (label: string, command: DockShortcutCommand): MenuItemConstructorOptions => ({
+  label,
+  click: () => services.captureDock.sendDockShortcutCommand(command),
+});
+
+function buildStatusMenu(): Menu {
+  const recoverable = services.editorRecovery.getLatestSummary();
+  const continueEditing: MenuItemConstructorOptions[] = recoverable
+    ? [
+        {
+          label: 'Continue Editing',
+          click: () => void services.editorWindows.continueRecoverySession(recoverable.sessionId),
+        },
+        separator,
+      ]
+    : [];
+  return Menu.buildFromTemplate([
+    ...continueEditing,
+    dockCommand('Open dock', 'open-picker-dock'),
+    separator,
+    dockCommand('Record display', 'record-display'),
+    dockCommand('Record window', 'record-window'),
+    dockCommand('Record area', 'record-area-select'),
+    separator,
+    dockCommand('Capture display', 'capture-display'),
+    dockCommand('Capture window', 'capture-window'),
+    dockCommand('Capture area', 'capture-area-select'),
+    separator,
+    dockCommand('Open project', 'open-project'),
+    separator,
+    { label: 'Dashboard', click: () => services.editorWindows.createLibraryWindow() },
+    separator,
+    dockCommand('Settings', 'open-settings'),
+    dockCommand('Account', 'open-account'),
+    separator,
+    { label: 'Quit app', role: 'quit' },
+  ]);
+}
+
+function createStatusMenuIcon() {
+  const iconPath = path.join(getPageFolder(), 'lumarek-logoTemplate.png');
+  const icon = nativeImage.createFromPath(iconPath);
+  if (icon.isEmpty()) throw new Error(`Unable to load the Lumarek menu bar icon at ${iconPath}`);
+  icon.setTemplateImage(true);
+  return icon;
+}
+
+/** Creates the status icon if there is none, and gives it a fresh menu. Clicking the icon opens it. */
+export function createStatusMenu(): void {
+  if (!isMac()) return;
+  if (!statusTray) {
+    statusTray = new Tray(createStatusMenuIcon());
+    statusTray.setToolTip(app.name);
+  }
+  refreshStatusMenu();
+}
+
+/** Never creates the icon: whether it is shown is up to the preferences and the sign-in. */
+export function refreshStatusMenu(): void {
+  statusTray?.setContextMenu(buildStatusMenu());
+}
+
+export function removeStatusMenu(): void {
+  statusTray?.destroy();
+  statusTray = null;
+}

@@ -1,0 +1,98 @@
+import { readFileSync } from 'node:fs';
+import {
+  type AppPreferences,
+  createDefaultAppPreferences,
+  normalizeAppPreferences,
+} from '#contracts/application/preferences';
+import { isJsonObject } from '#contracts/base/json';
+import { setAsideCorruptFile } from '../files/set-aside-corrupt-file';
+import { writeFileAtomicSync } from '../files/write-file-atomic';
+
+const PREFERENCES_DOCUMENT_VERSION = 1.2;
+
+/** Ids of settings that were taken over from the pages' own storage: each is imported once. */
+export type LegacyImports = Record<string, true>;
+
+interface PreferencesDocument {
+  version: number;
+  values: AppPreferences;
+  legacyImports: LegacyImports;
+}
+
+export interface LoadedPreferences extends PreferencesDocument {
+  /** Where the file of the last run lies now, which could not be read. */
+  damagedFilePath?: string | null;
+}
+
+export class FuturePreferencesVersionError extends Error {
+  override readonly name = 'FuturePreferencesVersionError';
+
+  constructor(readonly version: number) {
+    super(`Preferences version ${version} is newer than supported version ${PREFERENCES_DOCUMENT_VERSION}.`);
+  }
+}
+
+/** Reads a document of this version or an older one, or a bare record of values from before documents had one. */
+function decodePreferencesDocument(text: string, isDev: boolean): { document: PreferencesDocument; migrated: boolean } {
+  const parsed: unknown = JSON.parse(text);
+  const versioned = isJsonObject(parsed) && typeof parsed.version === 'number' ? parsed : null;
+  const storedVersion = versioned?.version as number | undefined;
+  if (storedVersion !== undefined && storedVersion > PREFERENCES_DOCUMENT_VERSION) {
+    throw new FuturePreferencesVersionError(storedVersion);
+  }
+
+  const migrated = storedVersion !== PREFERENCES_DOCUMENT_VERSION;
+  const values = normalizeAppPreferences(versioned ? versioned.values : parsed, isDev);
+  if (migrated) values.askBeforeClosingUnsavedRecordings = true;
+  return {
+    document: {
+      version: PREFERENCES_DOCUMENT_VERSION,
+      values,
+      legacyImports: readLegacyImports(versioned?.legacyImports),
+    },
+    migrated,
+  };
+}
+
+export function readLegacyImports(value: unknown): LegacyImports {
+  return Object.fromEntries(Object.keys(isJsonObject(value) ? value : {}).map((importId) => [importId, true]));
+}
+
+/**
+ * Reads the preferences file. A file that cannot be read is set aside and replaced by the defaults; one that a
+ * newer version wrote is left alone and refused.
+ */
+export function loadPreferencesState(filePath: string, isDev: boolean): LoadedPreferences {
+  const defaults: PreferencesDocument = {
+    version: PREFERENCES_DOCUMENT_VERSION,
+    values: createDefaultAppPreferences(isDev),
+    legacyImports: {},
+  };
+  let decoded: ReturnType<typeof decodePreferencesDocument>;
+  try {
+    decoded = decodePreferencesDocument(readFileSync(filePath, 'utf8'), isDev);
+  } catch (error) {
+    if (error instanceof FuturePreferencesVersionError) throw error;
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return defaults;
+    console.error(`[preferences] Setting aside "${filePath}", which cannot be read:`, error);
+    const damagedFilePath = setAsideCorruptFile(filePath);
+    savePreferencesFile(filePath, defaults.values);
+    return { ...defaults, damagedFilePath };
+  }
+
+  const { document, migrated } = decoded;
+  if (migrated) {
+    try {
+      savePreferencesFile(filePath, document.values, document.legacyImports);
+    } catch (error) {
+      // The old file is valid still: it is migrated again at the next start.
+      console.error('[preferences] Failed to save the migrated preferences:', error);
+    }
+  }
+  return document;
+}
+
+export function savePreferencesFile(filePath: string, values: AppPreferences, legacyImports: LegacyImports = {}): void {
+  const document: PreferencesDocument = { version: PREFERENCES_DOCUMENT_VERSION, values, legacyImports };
+  writeFileAtomicSync(filePath, `${JSON.stringify(document, null, 2)}\n`);
+}

@@ -1,0 +1,67 @@
+import { app, type WebContents } from 'electron';
+import type { PresetCacheSnapshot } from '#contracts/application/presets';
+import { isJsonObject } from '#contracts/base/json';
+import { services } from '../../services';
+import { assertPresetKind } from '../ipc/argument-validators';
+import { registerIpc, sendToOtherWindows } from '../ipc/register-ipc';
+import { isRevision, PresetCacheStore } from './preset-cache-store';
+
+let activePresetCacheStore: PresetCacheStore | null = null;
+
+/** The store of the signed-in account: it follows a change of account. */
+function getActivePresetCacheStore(): PresetCacheStore {
+  const userId = services.account.getVerifiedUserId();
+  if (activePresetCacheStore?.userId !== userId) {
+    activePresetCacheStore = new PresetCacheStore(app.getPath('userData'), userId);
+  }
+  return activePresetCacheStore;
+}
+
+/** Call it when the account's file was deleted: what memory still holds must not be written again. */
+export function dropActivePresetCacheStore(): void {
+  activePresetCacheStore = null;
+}
+
+/** The writing page is left out: a push could overtake its reply and undo what it has edited since. */
+function broadcastPresetCacheChanged(snapshot: PresetCacheSnapshot, writer: WebContents): void {
+  sendToOtherWindows(writer, 'preset-cache:updated', snapshot);
+}
+
+export function registerPresetCacheService(): void {
+  registerIpc('preset-cache:get', (_event, kind) => getActivePresetCacheStore().get(assertPresetKind(kind)));
+
+  registerIpc(
+    'preset-cache:replace',
+    (event, kindArgument, baseRevision, records, localUpdatedAtMs, startupPresetId) => {
+      const kind = assertPresetKind(kindArgument);
+      if (!isRevision(baseRevision)) throw new Error('Preset cache base revision must be a non-negative integer.');
+      if (!Array.isArray(records)) throw new Error('Preset cache records must be an array.');
+      const result = getActivePresetCacheStore().replace(
+        kind,
+        baseRevision,
+        records,
+        typeof localUpdatedAtMs === 'number' ? localUpdatedAtMs : null,
+        typeof startupPresetId === 'string' ? startupPresetId : undefined,
+      );
+      if (result.ok) broadcastPresetCacheChanged(result.snapshot, event.sender);
+      return result;
+    },
+  );
+
+  registerIpc('preset-cache:import-legacy', (event, entry) => {
+    if (!isJsonObject(entry)) throw new Error('Legacy preset import must be an object.');
+    const { importId, records, localUpdatedAtMs, startupPresetId } = entry;
+    if (typeof importId !== 'string' || !importId.trim())
+      throw new Error('Legacy preset import requires an import id.');
+    const kind = assertPresetKind(entry.kind);
+    const result = getActivePresetCacheStore().importLegacy({
+      importId,
+      kind,
+      records: Array.isArray(records) ? records : undefined,
+      localUpdatedAtMs: typeof localUpdatedAtMs === 'number' ? localUpdatedAtMs : null,
+      startupPresetId: typeof startupPresetId === 'string' ? startupPresetId : undefined,
+    });
+    broadcastPresetCacheChanged(result.snapshot, event.sender);
+    return result;
+  });
+}

@@ -1,0 +1,205 @@
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { app } from 'electron';
+import type { AppUpdateStatus } from '#contracts/application/app-update';
+import { messageOf } from '#contracts/base/message-of';
+import { services } from '../../services';
+import { captureAnalyticsEvent } from '../analytics/analytics';
+import { registerIpc } from '../ipc/register-ipc';
+import { isDockWindowSender } from '../ipc/sender-windows';
+import { isFullyAuthorized } from '../launch/authorization';
+import { createUpdateClient, type UpdateClient } from './update-client';
+import { askToDownload, askToRestart, showUpdateError, showUpToDate } from './update-dialogs';
+
+const UPDATE_CHECK_COOLDOWN_MS = 20 * 60 * 1000;
+
+/** Written before a release is installed, and read by its first start. */
+interface InstalledUpdateNotice {
+  version: string;
+  showUpdateNotes: boolean;
+}
+
+let client: UpdateClient | null = null;
+let status: AppUpdateStatus = { state: 'idle' };
+let downloadedNotice: InstalledUpdateNotice | null = null;
+let isCheckInFlight = false;
+let lastCheckAtMs = 0;
+/** The running check was asked for from the menu, and answers in a dialog. */
+let isCheckInteractive = false;
+/** The running download was confirmed in a dialog, and ends in one. */
+let isDownloadInteractive = false;
+const listeners = new Set<(status: AppUpdateStatus) => void>();
+
+const getNoticePath = () => path.join(app.getPath('userData'), 'installed-update.json');
+
+export function onAppUpdateStatusChange(listener: (status: AppUpdateStatus) => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+function setStatus(next: AppUpdateStatus): void {
+  status = next;
+  for (const listener of listeners) listener(status);
+}
+
+/** The updater also runs before a sign-in: its events belong to the user of the stored session, if there is one. */
+function trackUpdateStage(stage: 'check_failed' | 'available' | 'downloaded' | 'restart_confirmed'): void {
+  try {
+    const session = services.account.loadFreshestSession();
+    if (session?.access_status !== 'active' || !session.user_id) return;
+    captureAnalyticsEvent(session.user_id, 'app_update_event', { stage });
+  } catch {
+    // A session that can't be unlocked counts as none.
+  }
+}
+
+/** A failure is reported twice, by the client's event and by the failed request: the user sees it once. */
+function tellInteractiveUserOfError(): void {
+  if (!isCheckInteractive && !isDownloadInteractive) return;
+  isCheckInteractive = false;
+  isDownloadInteractive = false;
+  void showUpdateError();
+}
+
+async function downloadUpdate(): Promise<void> {
+  try {
+    await client?.download();
+  } catch (error) {
+    console.warn('[updater] update download failed:', messageOf(error));
+    tellInteractiveUserOfError();
+  }
+}
+
+async function offerDownload(version: string): Promise<void> {
+  if (!(await askToDownload(version))) return;
+  isDownloadInteractive = true;
+  await downloadUpdate();
+}
+
+async function offerRestart(version: string): Promise<void> {
+  if (!(await askToRestart(version))) return;
+  trackUpdateStage('restart_confirmed');
+  restartToInstallAppUpdate();
+}
+
+function handleAvailable(version: string): void {
+  console.log(`[updater] update available: version ${version}`);
+  trackUpdateStage('available');
+  if (isCheckInteractive) {
+    isCheckInteractive = false;
+    void offerDownload(version);
+  } else {
+    void downloadUpdate();
+  }
+}
+
+function handleNotAvailable(): void {
+  if (!isCheckInteractive) return;
+  isCheckInteractive = false;
+  void showUpToDate();
+}
+
+function handleDownloaded(version: string, showUpdateNotes: unknown): void {
+  downloadedNotice = { version, showUpdateNotes: showUpdateNotes !== false };
+  setStatus({ state: 'restart-required', version });
+  console.log(`[updater] version ${version} will install when the app quits`);
+  trackUpdateStage('downloaded');
+  if (!isDownloadInteractive) return;
+  isDownloadInteractive = false;
+  void offerRestart(version);
+}
+
+function handleFailure(message: string): void {
+  console.warn('[updater] update check failed:', message);
+  trackUpdateStage('check_failed');
+  tellInteractiveUserOfError();
+}
+
+/** Tells whether this is the first start of a release that the updater installed. */
+function consumeInstalledUpdateNotice(): void {
+  try {
+    if (!existsSync(getNoticePath())) return;
+    const notice = JSON.parse(readFileSync(getNoticePath(), 'utf8')) as Partial<InstalledUpdateNotice> | null;
+    rmSync(getNoticePath());
+    if (notice?.version !== app.getVersion()) return;
+    setStatus({ state: 'updated', version: notice.version, showUpdateNotes: notice.showUpdateNotes !== false });
+  } catch (error) {
+    console.warn('[updater] could not read installed-update notice:', error);
+  }
+}
+
+/** Does nothing in a development build, which has no release to replace, and when it already ran. */
+export function initializeAppUpdater(): void {
+  if (client || !app.isPackaged || process.env.LUMAREK_DISABLE_AUTO_UPDATES === '1') return;
+  client = createUpdateClient({
+    failed: handleFailure,
+    available: handleAvailable,
+    notAvailable: handleNotAvailable,
+    downloaded: handleDownloaded,
+  });
+  consumeInstalledUpdateNotice();
+}
+
+async function checkFeed(updateClient: UpdateClient): Promise<void> {
+  try {
+    await updateClient.check();
+  } catch (error) {
+    console.warn('[updater] update check failed:', messageOf(error));
+    tellInteractiveUserOfError();
+  } finally {
+    isCheckInFlight = false;
+  }
+}
+
+export function checkForAppUpdates({ force = false, interactive = false } = {}): boolean {
+  if (!client || isCheckInFlight) return false;
+  if (interactive && status.state === 'restart-required') {
+    void offerRestart(status.version);
+    return true;
+  }
+  if (!force && Date.now() - lastCheckAtMs < UPDATE_CHECK_COOLDOWN_MS) return false;
+  isCheckInFlight = true;
+  isCheckInteractive = interactive;
+  lastCheckAtMs = Date.now();
+  void checkFeed(client);
+  return true;
+}
+
+/** The downloaded release is installed at any quit, so every quit leaves the notice for its first start. */
+export function recordDownloadedUpdateForNextLaunch(): void {
+  if (status.state !== 'restart-required' || !downloadedNotice) return;
+  try {
+    writeFileSync(getNoticePath(), JSON.stringify(downloadedNotice));
+  } catch (error) {
+    console.warn('[updater] could not persist installed-update notice:', error);
+  }
+}
+
+export function restartToInstallAppUpdate(): boolean {
+  if (!client || status.state !== 'restart-required') return false;
+  recordDownloadedUpdateForNextLaunch();
+  try {
+    client.installAndRestart();
+    return true;
+  } catch (error) {
+    console.warn('[updater] could not restart to install update:', error);
+    return false;
+  }
+}
+
+/** No dialog of the updater opens once the application quits. */
+export function stopAppUpdater(): void {
+  isCheckInFlight = false;
+  isCheckInteractive = false;
+  isDownloadInteractive = false;
+}
+
+/** Only the dock shows updates, and only it may restart the application for one. */
+export function registerAppUpdateChannels(): void {
+  registerIpc('app:update-status', ({ sender }) => (isDockWindowSender(sender) ? status : { state: 'idle' as const }));
+  registerIpc('app:update-restart', ({ sender }) => {
+    if (!isDockWindowSender(sender) || !isFullyAuthorized()) return false;
+    captureAnalyticsEvent(services.account.getVerifiedUserId(), 'app_update_event', { stage: 'restart_confirmed' });
+    return restartToInstallAppUpdate();
+  });
+}

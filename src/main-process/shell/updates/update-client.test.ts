@@ -1,0 +1,117 @@
+import { createHash, generateKeyPairSync, type KeyObject, sign } from 'node:crypto';
+import { EventEmitter, once } from 'node:events';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import http from 'node:http';
+import Module from 'node:module';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../../testing/temporary-folder';
+import { createUpdateClient } from './update-client';
+
+const RELEASE = Buffer.from('a new release');
+const { publicKey, privateKey } = generateKeyPairSync('ed25519');
+
+/** The system's own updater: it fetches, and so installs, whatever it is pointed to. */
+class SystemUpdater extends EventEmitter {
+  readonly asked: string[] = [];
+  private feedUrl = '';
+  private headers: Record<string, string> = {};
+
+  setFeedURL({ url, headers }: { url: string; headers: Record<string, string> }) {
+    this.feedUrl = url;
+    this.headers = headers;
+  }
+  async checkForUpdates() {
+    const { url } = (await (await fetch(this.feedUrl, { headers: this.headers })).json()) as { url: string };
+    this.asked.push(`staged ${await (await fetch(url)).text()}`);
+    this.emit('update-downloaded');
+  }
+  quitAndInstall() {
+    this.asked.push('restarted');
+  }
+}
+
+let systemUpdater: SystemUpdater;
+let server: http.Server;
+const loadModule = (Module as unknown as { _load: (...args: unknown[]) => unknown })._load;
+const resourcesPath = Object.getOwnPropertyDescriptor(process, 'resourcesPath');
+
+/** A feed with one release, signed with this key, and an application that was installed with ours. */
+async function publishRelease(signingKey: KeyObject): Promise<void> {
+  const hash = (name: string) => createHash(name).update(RELEASE);
+  const signature = sign(null, Buffer.from(`2.0.0\n${hash('sha256').digest('hex')}`), signingKey).toString('base64');
+  const feed = {
+    version: '2.0.0',
+    files: [{ url: 'Lumarek.zip', sha512: hash('sha512').digest('base64'), signature }],
+  };
+  server = http.createServer((request, response) =>
+    response.end(request.url?.startsWith('/latest') ? JSON.stringify({ ...feed, showUpdateNotes: false }) : RELEASE),
+  );
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+
+  const folder = temporaryFolder();
+  vi.stubEnv('XDG_CACHE_HOME', path.join(folder, 'cache'));
+  Object.defineProperty(process, 'resourcesPath', { value: folder, configurable: true });
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  writeFileSync(
+    path.join(folder, 'app-update.yml'),
+    JSON.stringify({ provider: 'generic', url, updaterCacheDirName: 'updates' }),
+  );
+  writeFileSync(path.join(folder, 'update-public-key.pem'), publicKey.export({ type: 'spki', format: 'pem' }));
+  mkdirSync(path.join(folder, 'userData'));
+
+  const app = Object.assign(new EventEmitter(), {
+    isPackaged: true,
+    whenReady: async () => {},
+    getVersion: () => '1.0.0',
+    getName: () => 'Lumarek',
+    getPath: (name: string) => path.join(folder, name),
+  });
+  const runtime = {
+    app,
+    autoUpdater: systemUpdater,
+    session: { fromPartition: () => null },
+    net: { request: (options: http.RequestOptions) => http.request(options) },
+  };
+  // The library is a package of its own: it asks Node.js for the runtime, not the test runner.
+  (Module as unknown as { _load: typeof loadModule })._load = (name, ...rest) =>
+    name === 'electron' ? runtime : loadModule(name, ...rest);
+}
+
+const listeners = { failed: vi.fn(), available: vi.fn(), notAvailable: vi.fn(), downloaded: vi.fn() };
+
+beforeEach(() => {
+  systemUpdater = new SystemUpdater();
+});
+afterEach(() => {
+  (Module as unknown as { _load: typeof loadModule })._load = loadModule;
+  if (resourcesPath) Object.defineProperty(process, 'resourcesPath', resourcesPath);
+  else Reflect.deleteProperty(process, 'resourcesPath');
+  server.close();
+  vi.unstubAllEnvs();
+  vi.clearAllMocks();
+});
+
+test('a release of ours is downloaded on request, and ready for the next quit', async () => {
+  await publishRelease(privateKey);
+  const client = createUpdateClient(listeners);
+  await client.check();
+  expect(listeners.available).toHaveBeenCalledWith('2.0.0');
+  expect(listeners.downloaded).not.toHaveBeenCalled();
+  await client.download();
+  expect(listeners.downloaded).toHaveBeenCalledWith('2.0.0', false);
+  client.installAndRestart();
+  expect(systemUpdater.asked).toEqual(['staged a new release', 'restarted']);
+});
+
+test('a release that someone else has signed never reaches the installer', async () => {
+  await publishRelease(generateKeyPairSync('ed25519').privateKey);
+  const client = createUpdateClient(listeners);
+  await client.check();
+  await expect(client.download()).rejects.toThrow('not signed with the key of this application');
+  expect(listeners.failed).toHaveBeenCalledOnce();
+  expect(listeners.downloaded).not.toHaveBeenCalled();
+  expect(systemUpdater.asked).toEqual([]);
+});

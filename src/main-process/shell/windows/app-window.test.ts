@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { BrowserWindow, dialog } from '../../testing/electron-double';
+import { createAppWindow } from './app-window';
+
+const open = () => createAppWindow({ route: '/library', title: 'Dashboard' }) as unknown as BrowserWindow;
+const settled = () => new Promise(setImmediate);
+
+beforeEach(() => vi.spyOn(console, 'error').mockImplementation(() => {}));
+afterEach(() => vi.restoreAllMocks());
+
+test('a window whose page was lost closes, so that the next request opens a new one', async () => {
+  const window = open();
+  await settled();
+  window.webContents.emit('render-process-gone', {}, { reason: 'killed', exitCode: 9 });
+  expect(window.isDestroyed()).toBe(true);
+  expect(dialog.errorBoxes).toEqual([]);
+});
+
+test('a page that crashes while it loads is told to its owner and to the user', () => {
+  vi.spyOn(BrowserWindow.prototype, 'loadURL').mockReturnValue(new Promise(() => {}));
+  const onPageLost = vi.fn();
+  const window = createAppWindow({ route: '/', title: 'Recording Editor', onPageLost });
+  const details = { reason: 'crashed', exitCode: 5 };
+  window.webContents.emit('render-process-gone', {} as never, details as never);
+  expect(onPageLost).toHaveBeenCalledExactlyOnceWith(window, details);
+  expect(window.isDestroyed()).toBe(true);
+  expect(dialog.errorBoxes.splice(0).map(([title]) => title)).toEqual(['Couldn’t open “Recording Editor”']);
+});
+
+test('a page that never loads is told to the user, once for all windows of the moment', async () => {
+  vi.spyOn(BrowserWindow.prototype, 'loadURL').mockRejectedValue(new Error('ERR_FILE_NOT_FOUND'));
+  // Later than the quiet after the window before.
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 30_000);
+  const windows = [open(), open()];
+  await settled();
+  expect(windows.map((window) => window.isDestroyed())).toEqual([true, true]);
+  expect(dialog.errorBoxes.map(([title]) => title)).toEqual(['Couldn’t open “Dashboard”']);
+
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+  open();
+  await settled();
+  expect(dialog.errorBoxes).toHaveLength(2);
+});

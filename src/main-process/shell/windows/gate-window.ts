@@ -1,0 +1,52 @@
+import { app, type BrowserWindow, type Rectangle, screen } from 'electron';
+import type { TrustedWindowRole } from '#contracts/channels/define';
+import { isLiveWindow } from '../../app-state';
+import { createAppWindow, seeThrough } from './app-window';
+
+const GATE_WIDTH = 500;
+const GATE_HEIGHT = 600;
+
+function getCentredBounds(width = GATE_WIDTH, height = GATE_HEIGHT): Rectangle {
+  const { workArea } = screen.getPrimaryDisplay();
+  return {
+    x: Math.round(workArea.x + (workArea.width - width) / 2),
+    y: Math.round(workArea.y + (workArea.height - height) / 2),
+    width,
+    height,
+  };
+}
+
+/** Gives the window the size that its page measured. A length that is none leaves the usual one. */
+export function fitGateWindow(window: BrowserWindow, width: unknown, height: unknown): void {
+  const read = (length: unknown, usual: number) =>
+    Number.isFinite(length) && Number(length) > 0 ? Math.round(Number(length)) : usual;
+  window.setBounds(getCentredBounds(read(width, GATE_WIDTH), read(height, GATE_HEIGHT)), false);
+}
+
+/** Brings the open window of a gate back to its place in front; false when there is none. */
+export function bringGateForward(window: BrowserWindow | null): boolean {
+  if (!isLiveWindow(window)) return false;
+  window.setBounds(getCentredBounds());
+  if (!window.isVisible()) window.show();
+  window.focus();
+  return true;
+}
+
+/** Opens a window that stands before the main application: it comes up in front of whatever the user looks at. */
+export function openGateWindow(route: string, role: TrustedWindowRole, title: string): BrowserWindow {
+  const window = createAppWindow({
+    route,
+    role,
+    title,
+    ...getCentredBounds(),
+    ...seeThrough,
+    movable: false,
+    fullscreenable: false,
+    maximizable: false,
+  });
+  window.once('ready-to-show', () => {
+    window.show();
+    app.focus({ steal: true });
+  });
+  return window;
+}

@@ -1,0 +1,36 @@
+import { BrowserWindow, type Display, type MenuItemConstructorOptions, screen } from 'electron';
+import { appWindows, isLiveWindow } from '../../app-state';
+import { services } from '../../services';
+import { getPreferredEditorWindow } from './active-editor-window';
+
+const nameOf = (display: Display, index: number) =>
+  display.internal ? 'Built-in Display' : display.label?.trim() || `Display ${index + 1}`;
+
+/** The dock or the editor that has the focus, else the visible dock, else the editor used last. */
+function getMoveToDisplayTargetWindow(): BrowserWindow | null {
+  const { dock, recordingEditor, captureEditor } = appWindows;
+  const focused = BrowserWindow.getFocusedWindow();
+  if (focused && [dock, recordingEditor, captureEditor].includes(focused)) return focused;
+  if (isLiveWindow(dock) && dock.isVisible()) return dock;
+  return getPreferredEditorWindow();
+}
+
+function moveWindowToDisplay(window: BrowserWindow, display: Display): void {
+  if (window === appWindows.dock) services.captureDock.moveDockToDisplay(display);
+  else window.setBounds(display.workArea);
+}
+
+export function buildMoveToDisplayMenuItem(): MenuItemConstructorOptions {
+  const displays = screen.getAllDisplays();
+  if (displays.length < 2) return { label: 'Move to Display', enabled: false };
+  return {
+    label: 'Move to Display',
+    submenu: displays.map((display, index) => ({
+      label: nameOf(display, index),
+      click() {
+        const window = getMoveToDisplayTargetWindow();
+        if (window) moveWindowToDisplay(window, display);
+      },
+    })),
+  };
+}

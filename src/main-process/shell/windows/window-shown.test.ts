@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { type BrowserWindow, ipcMain } from '../../testing/electron-double';
+import { createAppWindow } from './app-window';
+import { registerWindowShown } from './window-shown';
+
+test('a page hears when its window is shown or hidden, and may ask', async () => {
+  registerWindowShown();
+  const window = createAppWindow({ route: '/dock', title: 'Lumarek' }) as unknown as BrowserWindow;
+  const page = window.webContents;
+  const isShown = () => ipcMain.request(page, 'window:is-shown');
+
+  expect(await isShown()).toBe(false);
+  for (const [act, shown] of [
+    [window.showInactive, true],
+    [window.minimize, false],
+    [window.restore, true],
+    [window.hide, false],
+  ] as const) {
+    act();
+    expect(page.sent.pop()).toEqual(['window:shown-change', shown]);
+    expect(await isShown()).toBe(shown);
+  }
+});

@@ -1,0 +1,107 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { SUPABASE_STORAGE_KEY } from '#contracts/account/account';
+import { type BridgeAnswers, installFakePageBridge } from '../testing/fake-page-bridge';
+
+const session = (number: number, lifeSeconds: number) => ({
+  access_token: `access-${number}`,
+  refresh_token: `refresh-${number}`,
+  token_type: 'bearer',
+  expires_in: lifeSeconds,
+  expires_at: Math.round(Date.now() / 1000) + lifeSeconds,
+  user: { id: 'ada' },
+});
+
+/** A window that is signed in, with a backend that rotates its tokens or refuses to. */
+async function openPage({ status = 200, lifeSeconds = 3600, answers = {} as BridgeAnswers } = {}) {
+  const stored = new Map([[SUPABASE_STORAGE_KEY, JSON.stringify(session(1, lifeSeconds))]]);
+  const askBackend = vi.fn(async () => Response.json(status === 200 ? session(2, 3600) : {}, { status }));
+  vi.stubGlobal('fetch', askBackend);
+  // The client wants one to exist, and never opens it here.
+  vi.stubGlobal('WebSocket', class {});
+  const main = installFakePageBridge({
+    authStorageGet: (key) => stored.get(key) ?? null,
+    authStorageSet: (key, value) => void stored.set(key, value),
+    authStorageRemove: (key) => void stored.delete(key),
+    authLockAcquire: () => ({ ok: true, token: 'lock' }),
+    authLockRelease: () => {},
+    authRefreshRegister: () => true,
+    ...answers,
+  });
+  vi.resetModules();
+  const { initializeShareTokenRefreshBridge } = await import('./share-token-refresh');
+  initializeShareTokenRefreshBridge();
+  /** What the page tells the main process about a request to refresh the session. */
+  const refresh = async () => {
+    const answers = () => main.callsOf('completeShareTokenRefresh');
+    const nudgeId = `n${answers().length + 1}`;
+    main.push('share:token-refresh-requested', { nudgeId });
+    await expect.poll(() => answers().at(-1)?.[0]).toBe(nudgeId);
+    return answers().at(-1)?.[1];
+  };
+  return {
+    main,
+    refresh,
+    askBackend,
+    accessToken: () => JSON.parse(stored.get(SUPABASE_STORAGE_KEY)!).access_token,
+  };
+}
+
+const configure = () => {
+  vi.stubEnv('VITE_SUPABASE_URL', 'https://backend.test');
+  vi.stubEnv('VITE_SUPABASE_PUBLISHABLE_KEY', 'key');
+};
+
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
+});
+
+test('a page refreshes the session that all windows share, under their lock, before it says so', async () => {
+  configure();
+  const removeItem = vi.fn();
+  vi.stubGlobal('localStorage', { removeItem });
+  const { main, refresh, accessToken } = await openPage();
+  expect(await refresh()).toBe(true);
+  expect(accessToken()).toBe('access-2');
+  // An older version may have left a copy of the session in the page.
+  expect(removeItem).toHaveBeenCalledWith(SUPABASE_STORAGE_KEY);
+
+  const steps = main.calls.map(({ member }) => member).filter((member) => /Lock|Set|complete/.test(member));
+  const written = steps.lastIndexOf('authStorageSet');
+  expect(steps.slice(0, written).lastIndexOf('authLockAcquire')).toBeGreaterThan(
+    steps.slice(0, written).lastIndexOf('authLockRelease'),
+  );
+  expect(steps.at(-1)).toBe('completeShareTokenRefresh');
+});
+
+test('a refresh that does not work is reported as that', async () => {
+  expect(await (await openPage()).refresh()).toBe(false);
+  configure();
+  expect(await (await openPage({ status: 400 })).refresh()).toBe(false);
+
+  let isBusy = false;
+  const busy = await openPage({
+    answers: { authLockAcquire: () => (isBusy ? { ok: false, reason: 'busy' } : { ok: true, token: 'lock' }) },
+  });
+  expect(await busy.refresh()).toBe(true);
+  isBusy = true;
+  expect(await busy.refresh()).toBe(false);
+  isBusy = false;
+  expect(await busy.refresh()).toBe(true);
+  expect(busy.askBackend).toHaveBeenCalledTimes(2);
+});
+
+test('a page refreshes by itself only when the main process has chosen it', async () => {
+  configure();
+  // Still good for a call, but old enough for whoever looks after it.
+  const { main, accessToken, askBackend } = await openPage({ lifeSeconds: 110 });
+  const { getSupabaseClient } = await import('./supabase-client');
+  expect(getSupabaseClient()).toBe(getSupabaseClient());
+  await expect.poll(() => main.callsOf('authRefreshRegister')).toHaveLength(1);
+  await getSupabaseClient().auth.getSession();
+  expect(askBackend).not.toHaveBeenCalled();
+
+  main.push('auth:refresh-owner', true);
+  await expect.poll(accessToken).toBe('access-2');
+  main.push('auth:refresh-owner', false);
+});

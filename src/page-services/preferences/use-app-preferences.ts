@@ -1,0 +1,15 @@
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import type { AppPreferences } from '#contracts/application/preferences';
+import { createPreferencesEditor, type PreferencesEditor } from './preferences-editor';
+
+export interface EditablePreferences extends Pick<PreferencesEditor, 'updatePreferences' | 'flushPreferences'> {
+  preferences: AppPreferences;
+}
+
+/** The preferences for a screen that shows and changes them. */
+export function useAppPreferences(): EditablePreferences {
+  const [editor] = useState(createPreferencesEditor);
+  const preferences = useSyncExternalStore(editor.subscribe, editor.getPreferences);
+  useEffect(() => editor.start(), [editor]);
+  return { preferences, updatePreferences: editor.updatePreferences, flushPreferences: editor.flushPreferences };
+}

@@ -1,0 +1,96 @@
+import type { PresetKind } from '#contracts/application/presets';
+import {
+  decidePresetReconciliation,
+  listUserPresets,
+  maxRemoteUpdatedAtMs,
+  type RemotePreset,
+  replaceUserPresets,
+  type StoredRemotePreset,
+} from './remote-presets';
+
+/** Signing in and coming online bring no news of their own: the window asks again when it is used. */
+const RECHECK_MS = 30_000;
+
+export interface RemotePresetSyncOptions {
+  kind: PresetKind;
+  getLocalUpdatedAtMs: () => number | null;
+  /** Replaces the editor's list. */
+  applyRemote: (presets: StoredRemotePreset[]) => void;
+  /** The editor's list as it is now. */
+  currentPresets: () => RemotePreset[];
+}
+
+/** Keeps one kind of an editor's presets and the backend's in step: once compared, every change goes there. */
+export class RemotePresetSync {
+  private phase: 'new' | 'comparing' | 'compared' = 'new';
+  /** The backend lacks a change. */
+  private isPushDue = false;
+  private isPushing = false;
+  private lastRecheckMs = Number.NEGATIVE_INFINITY;
+
+  constructor(private readonly options: RemotePresetSyncOptions) {}
+
+  /** Gives the function that stops it. */
+  start(): () => void {
+    let isStopped = false;
+    const compare = () => void this.compare(() => isStopped);
+    const recheck = () => {
+      const now = performance.now();
+      if (now - this.lastRecheckMs < RECHECK_MS) return;
+      this.lastRecheckMs = now;
+      if (this.phase !== 'compared') compare();
+      else void this.sendDue();
+    };
+    addEventListener('focus', recheck);
+    addEventListener('online', recheck);
+    compare();
+    return () => {
+      isStopped = true;
+      removeEventListener('focus', recheck);
+      removeEventListener('online', recheck);
+    };
+  }
+
+  /** The editor's list has changed. */
+  readonly push = (): void => {
+    this.isPushDue = true;
+    if (this.phase === 'compared') void this.sendDue();
+  };
+
+  private async compare(isStopped: () => boolean): Promise<void> {
+    if (this.phase !== 'new') return;
+    this.phase = 'comparing';
+    const { kind, getLocalUpdatedAtMs, applyRemote, currentPresets } = this.options;
+    const remote = await listUserPresets(kind);
+    if (!remote.ok || isStopped()) {
+      this.phase = 'new';
+      return;
+    }
+    const decision = decidePresetReconciliation({
+      remoteCount: remote.value.length,
+      localCount: currentPresets().length,
+      remoteUpdatedAtMs: maxRemoteUpdatedAtMs(remote.value),
+      localUpdatedAtMs: getLocalUpdatedAtMs(),
+    });
+    this.phase = 'compared';
+    if (decision === 'apply-remote') {
+      applyRemote(remote.value);
+      this.isPushDue = false;
+    }
+    if (decision === 'push-local') this.isPushDue = true;
+    await this.sendDue();
+  }
+
+  /** One list after the other: the backend keeps the one that arrives last. */
+  private async sendDue(): Promise<void> {
+    if (this.isPushing) return;
+    this.isPushing = true;
+    let isReached = true;
+    while (this.isPushDue && isReached) {
+      this.isPushDue = false;
+      isReached = (await replaceUserPresets(this.options.kind, this.options.currentPresets())).ok;
+      if (!isReached) this.isPushDue = true;
+    }
+    this.isPushing = false;
+  }
+}

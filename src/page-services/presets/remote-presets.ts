@@ -1,0 +1,90 @@
+import type { PresetKind } from '#contracts/application/presets';
+
+/** A preset as the backend keeps it, so that it follows the person from machine to machine. */
+export interface RemotePreset {
+  /** The preset's id in its editor. */
+  clientId: string;
+  name: string;
+  /** The editor alone knows what it means. */
+  payload: unknown;
+}
+
+export interface StoredRemotePreset extends RemotePreset {
+  updatedAt: string;
+}
+
+export type RemoteResult<Value = void> =
+  { ok: true; value: Value } | { ok: false; reason: 'unauthenticated' | 'error' };
+
+const SCHEMA_VERSION = 1;
+
+/** The backend's client is large: a page loads it once it has something to ask. */
+async function ask<Value>(
+  question: (
+    client: typeof import('../account/supabase-client'),
+    userId: string,
+  ) => PromiseLike<{ data: Value; error: unknown }>,
+): Promise<RemoteResult<Value>> {
+  try {
+    const client = await import('../account/supabase-client');
+    const userId = await client.getCurrentUserId();
+    if (!userId) return { ok: false, reason: 'unauthenticated' };
+    const { data, error } = await question(client, userId);
+    return error ? { ok: false, reason: 'error' } : { ok: true, value: data };
+  } catch {
+    return { ok: false, reason: 'error' };
+  }
+}
+
+/** In the order that the person sees. */
+export async function listUserPresets(kind: PresetKind): Promise<RemoteResult<StoredRemotePreset[]>> {
+  const result = await ask(({ getSupabaseClient }, userId) =>
+    getSupabaseClient()
+      .from('user_presets')
+      .select('client_id, name, payload, updated_at')
+      .eq('user_id', userId)
+      .eq('kind', kind)
+      .order('sort_order', { ascending: true }),
+  );
+  if (!result.ok) return result;
+  const rows = result.value ?? [];
+  return {
+    ok: true,
+    value: rows.map(({ client_id, name, payload, updated_at }) => ({
+      clientId: client_id,
+      name,
+      payload,
+      updatedAt: updated_at,
+    })),
+  };
+}
+
+/** From then on, the person has exactly these presets of the kind, in this order. */
+export const replaceUserPresets = (kind: PresetKind, presets: RemotePreset[]): Promise<RemoteResult> =>
+  ask(({ getSupabaseClient }) =>
+    getSupabaseClient().rpc('replace_user_presets', {
+      p_kind: kind,
+      p_presets: presets.map((preset) => ({ ...preset, schemaVersion: SCHEMA_VERSION })),
+    }),
+  );
+
+/** When the newest of them was stored; null if none says so. */
+export function maxRemoteUpdatedAtMs(presets: StoredRemotePreset[]): number | null {
+  const times = presets.map(({ updatedAt }) => Date.parse(updatedAt)).filter(Number.isFinite);
+  return times.length > 0 ? Math.max(...times) : null;
+}
+
+interface PresetLists {
+  remoteCount: number;
+  localCount: number;
+  remoteUpdatedAtMs: number | null;
+  localUpdatedAtMs: number | null;
+}
+
+/** The newer list wins; an empty one of the backend never does. */
+export function decidePresetReconciliation(lists: PresetLists): 'apply-remote' | 'push-local' | 'none' {
+  const { remoteCount, localCount, remoteUpdatedAtMs, localUpdatedAtMs } = lists;
+  const isRemoteNewer = localUpdatedAtMs === null || (remoteUpdatedAtMs ?? 0) > localUpdatedAtMs;
+  if (remoteCount > 0 && isRemoteNewer) return 'apply-remote';
+  return localCount > 0 ? 'push-local' : 'none';
+}

@@ -1,0 +1,45 @@
+import type { PresetCacheReplacement, PresetCacheSnapshot, PresetKind } from '#contracts/application/presets';
+import { onStoredByOtherPage, readStoredDocument, writeStoredDocument } from '../page-storage';
+import { DEFAULT_STARTUP_PRESET_ID } from './legacy-presets';
+
+/** The presets of a page that is open outside the application: one document an account in the page's own storage. */
+
+const DOCUMENT_KEY = 'lumarek.preset-cache.document';
+
+async function documentKey(): Promise<string> {
+  // The backend's client is large, and pages of the application don't need it for this.
+  const { getCurrentUserId } = await import('../account/supabase-client');
+  return `${DOCUMENT_KEY}:${(await getCurrentUserId()) ?? 'anonymous'}`;
+}
+
+const readCollections = (key: string) =>
+  (readStoredDocument(key, 'collections') ?? {}) as Partial<Record<PresetKind, PresetCacheSnapshot>>;
+
+const emptyCollection = (kind: PresetKind): PresetCacheSnapshot => ({
+  kind,
+  revision: 0,
+  records: [],
+  localUpdatedAtMs: null,
+  startupPresetId: DEFAULT_STARTUP_PRESET_ID,
+});
+
+export async function readStoredPresets(kind: PresetKind): Promise<PresetCacheSnapshot> {
+  return readCollections(await documentKey())[kind] ?? emptyCollection(kind);
+}
+
+/** Stores the collection as the revision after its own, unless another page has stored that already. */
+export async function replaceStoredPresets(collection: PresetCacheSnapshot): Promise<PresetCacheReplacement> {
+  const key = await documentKey();
+  const { kind, revision } = collection;
+  const collections = readCollections(key);
+  const current = collections[kind] ?? emptyCollection(kind);
+  if (current.revision !== revision) return { ok: false, reason: 'conflict', snapshot: current };
+  const snapshot = { ...collection, revision: revision + 1 };
+  writeStoredDocument(key, 'collections', { ...collections, [kind]: snapshot });
+  return { ok: true, snapshot };
+}
+
+export const subscribeStoredPresets = (
+  kind: PresetKind,
+  listener: (snapshot: PresetCacheSnapshot) => void,
+): (() => void) => onStoredByOtherPage(DOCUMENT_KEY, () => readStoredPresets(kind).then(listener));

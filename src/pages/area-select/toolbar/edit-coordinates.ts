@@ -1,0 +1,44 @@
+import type { DisplayRectangle } from '#contracts/base/geometry';
+import { clamp } from '#render-model/base/numbers';
+import { AREA_SELECTION_MIN_SIZE, toDisplayRect, toOverlayRect } from '../area-geometry';
+import type { AreaOverlay, CoordinateName } from '../area-overlay-store';
+
+interface Limits {
+  min: number;
+  max: number;
+}
+
+/** What a coordinate of the area may be while the others stay, in points of the display. */
+export function limitsOf(overlay: AreaOverlay, area: DisplayRectangle): Record<CoordinateName, Limits> {
+  const { display } = overlay.state;
+  const pixels = overlay.pixelsPerPoint;
+  return {
+    x: { min: 0, max: display.width - area.width },
+    y: { min: 0, max: display.height - area.height },
+    width: { min: AREA_SELECTION_MIN_SIZE / pixels.width, max: display.width - area.x },
+    height: { min: AREA_SELECTION_MIN_SIZE / pixels.height, max: display.height - area.y },
+  };
+}
+
+/** Changes nothing for a text that doesn't begin with a number. */
+function applyCoordinate(overlay: AreaOverlay, name: CoordinateName, text: string): void {
+  const value = Number.parseInt(text, 10);
+  const { selection } = overlay.state;
+  if (Number.isNaN(value) || !selection) return;
+  const area = toDisplayRect(selection, overlay.pixelsPerPoint);
+  const { min, max } = limitsOf(overlay, area)[name];
+  overlay.commit(toOverlayRect({ ...area, [name]: clamp(value, min, max) }, overlay.pixelsPerPoint));
+}
+
+export function typeCoordinate(overlay: AreaOverlay, name: CoordinateName, text: string): void {
+  overlay.update({ typed: { name, text } });
+  applyCoordinate(overlay, name, text);
+}
+
+/** From then on, the field shows the selection's value again. */
+export function leaveCoordinate(overlay: AreaOverlay, name: CoordinateName): void {
+  const { typed } = overlay.state;
+  if (typed?.name !== name) return;
+  overlay.update({ typed: null });
+  applyCoordinate(overlay, name, typed.text);
+}

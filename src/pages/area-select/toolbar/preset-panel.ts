@@ -1,0 +1,37 @@
+import type { AreaOverlay } from '../area-overlay-store';
+
+type PresetPanelKind = 'list' | 'name';
+
+/** What hangs below the button for stored areas: their list, or the field that names a new one. */
+export interface PresetPanel {
+  kind: PresetPanelKind;
+  isLeaving: boolean;
+  /** Comes once this one has left. */
+  next: PresetPanelKind | null;
+}
+
+export const LEAVE_MS: Record<PresetPanelKind, number> = { list: 160, name: 140 };
+
+const openPresetPanel = (overlay: AreaOverlay, kind: PresetPanelKind): void =>
+  overlay.update({ presetPanel: { kind, isLeaving: false, next: null } });
+
+export function closePresetPanel(overlay: AreaOverlay, next: PresetPanelKind | null = null): void {
+  const { presetPanel } = overlay.state;
+  if (presetPanel && !presetPanel.isLeaving) {
+    overlay.update({ presetPanel: { kind: presetPanel.kind, isLeaving: true, next } });
+  }
+}
+
+export function endLeaving(overlay: AreaOverlay): void {
+  const next = overlay.state.presetPanel?.next;
+  if (next) openPresetPanel(overlay, next);
+  else overlay.update({ presetPanel: null });
+}
+
+export function pressPresetButton(overlay: AreaOverlay, hasPresets: boolean): void {
+  const { presetPanel } = overlay.state;
+  // An empty list isn't shown.
+  const isOpen = presetPanel && !presetPanel.isLeaving && (presetPanel.kind === 'name' || hasPresets);
+  if (!isOpen) openPresetPanel(overlay, hasPresets ? 'list' : 'name');
+  else closePresetPanel(overlay, presetPanel.kind === 'name' && hasPresets ? 'list' : null);
+}

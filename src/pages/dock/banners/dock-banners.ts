@@ -1,0 +1,79 @@
+import type { AppUpdateStatus } from '#contracts/application/app-update';
+import { followNews } from '#page-services/follow-news';
+import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
+import type { DockState } from '../dock-state';
+import type { Dock } from '../dock-store';
+import { quietly } from '../quietly';
+
+/** How long the news of an installed update stays in view. */
+const UPDATED_MS = 15_000;
+
+function bannerOf(status: AppUpdateStatus): DockState['updateBanner'] {
+  if (status.state === 'restart-required') return 'restart-required';
+  return status.state === 'updated' && status.showUpdateNotes ? 'updated' : null;
+}
+
+const hasRoomForBanner = (state: Readonly<DockState>) =>
+  state.dockOnScreen &&
+  state.dockState === 'idle' &&
+  !state.settingsOpen &&
+  !state.accountOpen &&
+  !state.areaDrawingActive;
+
+/** Lost work comes before an update. */
+export const isUpdateNoticeShown = (state: Readonly<DockState>): boolean =>
+  state.updateBanner !== null && state.recoverySummary === null && state.view === 'controls' && hasRoomForBanner(state);
+
+export const isRecoveryPromptShown = (state: Readonly<DockState>): boolean =>
+  state.recoverySummary !== null && state.view !== 'recording' && hasRoomForBanner(state);
+
+export function followBanners(dock: Dock): (() => void)[] {
+  const bridge = offeredBridge();
+  return [
+    followNews(bridge.getAppUpdateStatus, bridge.onAppUpdateStatusChange, (status) =>
+      dock.update({ updateBanner: bannerOf(status) }),
+    ),
+    followNews(bridge.getEditorRecoveryStatus, bridge.onEditorRecoveryStatusChange, (recoverySummary) =>
+      dock.update({ recoverySummary }),
+    ),
+    followNews(bridge.getCrashReportStatus, bridge.onCrashReportStatusChange, ({ available }) =>
+      dock.update({ crashReportAvailable: available }),
+    ),
+    dock.watch(
+      ({ updateBanner, dockOnScreen }) => [updateBanner === 'updated' && dockOnScreen],
+      (isInView) => {
+        if (!isInView) return;
+        const end = setTimeout(() => dismissUpdateNotice(dock), UPDATED_MS);
+        return () => clearTimeout(end);
+      },
+    ),
+  ];
+}
+
+export const dismissUpdateNotice = (dock: Dock): void => dock.update({ updateBanner: null });
+
+/** Gives the session that is offered and takes the offer back. */
+function takeRecoverySession(dock: Dock): string | undefined {
+  const sessionId = dock.state.recoverySummary?.sessionId;
+  dock.update({ recoverySummary: null });
+  return sessionId;
+}
+
+/** Reopens the lost editor. If that fails, it is offered again. */
+export async function continueEditing(dock: Dock): Promise<void> {
+  const sessionId = takeRecoverySession(dock);
+  if (!sessionId) return;
+  const bridge = getPageBridge();
+  const isReopened = await bridge.continueEditorRecovery(sessionId).catch(() => false);
+  if (!isReopened) dock.update({ recoverySummary: await bridge.getEditorRecoveryStatus().catch(() => null) });
+}
+
+export function discardRecovery(dock: Dock): void {
+  const sessionId = takeRecoverySession(dock);
+  if (sessionId) void quietly(getPageBridge().discardEditorRecovery(sessionId));
+}
+
+export function dismissCrashReport(dock: Dock): void {
+  dock.update({ crashReportAvailable: false });
+  void quietly(getPageBridge().dismissCrashReport());
+}

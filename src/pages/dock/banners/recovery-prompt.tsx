@@ -1,0 +1,21 @@
+import type { ComponentProps } from 'react';
+import { BinIcon } from '#shared/dock-bar/icons/dock-icons.tsx';
+import { BannerAction, BannerDismissal, BannerText, DockBanner } from './dock-banner';
+
+export interface RecoveryPromptProps extends Pick<ComponentProps<'section'>, 'ref' | 'onPointerEnter'> {
+  onContinue: () => void;
+  onDiscard: () => void;
+}
+
+/** An editor was lost with its work, which can be opened again. */
+export const RecoveryPrompt = ({ onContinue, onDiscard, ...banner }: RecoveryPromptProps) => (
+  <DockBanner aria-label="Recovery" {...banner}>
+    <BannerText>
+      <BannerDismissal aria-label="Discard Recovery" title="Discard Recovery" onClick={onDiscard}>
+        <BinIcon size={13} />
+      </BannerDismissal>
+      Editor closed unexpectedly
+    </BannerText>
+    <BannerAction onClick={onContinue}>Continue Editing</BannerAction>
+  </DockBanner>
+);

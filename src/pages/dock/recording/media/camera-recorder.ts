@@ -1,0 +1,57 @@
+import { stopTracks } from '#page-services/media/stop-tracks';
+import type { Dock } from '../../dock-store';
+import { recordRecorderDuration } from '../performance-run';
+import { forgetWarmCamera, hasLiveVideo, settleCamera, warmCamera } from './camera';
+import { ScreenMediaRecorder } from './screen-media-recorder';
+
+const CAMERA_FRAME_RATE = 30;
+
+/** A recording is worth more than its camera, so it goes on, and the person hears of it while there is time to act. */
+function tellOfLostCamera(dock: Dock, message: string): void {
+  dock.update({ recordingNotice: { title: 'Recording without the camera', message } });
+}
+
+/** Opens the camera that a recording wants. Gives null if it can't. */
+export async function prepareCamera(dock: Dock, cameraId: string): Promise<MediaStream | null> {
+  try {
+    const stream = await warmCamera(dock, cameraId);
+    if (stream) {
+      await settleCamera(dock, stream);
+      return stream;
+    }
+  } catch (error) {
+    console.warn('Failed to warm camera before recording, continuing without camera:', error);
+    tellOfLostCamera(dock, 'The camera could not be opened. Another application may be using it.');
+  }
+  dock.fields.cameraArming = false;
+  return null;
+}
+
+/** Tells of a camera that ends before its recording: it was unplugged, or its film can't be written. */
+async function watchCameraRecorder(dock: Dock, recorder: ScreenMediaRecorder): Promise<void> {
+  await recorder.ended;
+  if (dock.fields.cameraRecorder !== recorder || dock.state.stopping) return;
+  tellOfLostCamera(dock, `${recorder.problem} What the camera has filmed until now is kept.`);
+}
+
+/** Starts to record the camera. Without a picture from it the recording goes on alone. */
+export function armCameraRecorder(dock: Dock, stream: MediaStream): void {
+  const { fields } = dock;
+  const startMs = performance.now();
+  let success = false;
+  try {
+    if (!hasLiveVideo(stream)) throw new Error('Selected camera is not delivering video.');
+    const recorder = new ScreenMediaRecorder(stream, { kind: 'camera', frameRate: CAMERA_FRAME_RATE });
+    recorder.start();
+    fields.cameraRecorder = recorder;
+    if (fields.warmCamera?.stream === stream) forgetWarmCamera(dock);
+    void watchCameraRecorder(dock, recorder);
+    success = true;
+  } catch (error) {
+    console.warn('Failed to arm camera recorder, continuing without camera:', error);
+    stopTracks(stream);
+    tellOfLostCamera(dock, 'The camera delivers no picture.');
+  }
+  fields.cameraArming = false;
+  recordRecorderDuration(dock, 'record-camera-start', startMs, { hasCamera: true, success });
+}

@@ -1,0 +1,179 @@
+import { stopTracks } from '#page-services/media/stop-tracks';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { updateAppPreferences } from '#page-services/preferences/preferences-store';
+import type { WarmCamera } from '../../dock-fields';
+import type { DockState } from '../../dock-state';
+import type { Dock } from '../../dock-store';
+import { quietly } from '../../quietly';
+import { recordRecorderDuration } from '../performance-run';
+import { HiddenVideo } from './hidden-video';
+import { probeCameraSettle, waitForVideoReady } from './video-frames';
+
+const CAMERA_FRAME_RATE = 30;
+/** A camera has found its rhythm by then. */
+const SETTLED_AFTER_MS = 2500;
+/** How long the camera stays open for somebody who does nothing. */
+const IDLE_RELEASE_MS = 180_000;
+const PICKER_RELEASE_MS = 15_000;
+
+export const hasLiveVideo = (stream: MediaStream): boolean =>
+  stream.getVideoTracks().some(({ readyState }) => readyState === 'live');
+
+/** Opens the camera for as long as it is the dock's warm one. Gives null when it no longer is. */
+async function openCamera(dock: Dock, camera: WarmCamera): Promise<MediaStream | null> {
+  const startMs = performance.now();
+  let success = false;
+  try {
+    const stream = await navigator.mediaDevices.getUserMedia({
+      audio: false,
+      video: { deviceId: { exact: camera.deviceId }, frameRate: { ideal: CAMERA_FRAME_RATE, max: CAMERA_FRAME_RATE } },
+    });
+    await waitForVideoReady(stream);
+    if (dock.fields.warmCamera !== camera) {
+      stopTracks(stream);
+      return null;
+    }
+    camera.stream = stream;
+    camera.viewer = new HiddenVideo(stream);
+    camera.readyAtMs = performance.now();
+    success = true;
+    return stream;
+  } catch (error) {
+    if (dock.fields.warmCamera === camera) dock.fields.warmCamera = null;
+    throw error;
+  } finally {
+    if (dock.fields.performanceRun) {
+      const details = { hasCamera: true, success, source: 'record-start' };
+      recordRecorderDuration(dock, 'record-camera-warmup', startMs, details);
+    }
+  }
+}
+
+/** Leaves the open camera to whoever has its stream. */
+export function forgetWarmCamera({ fields }: Dock): void {
+  fields.warmCamera?.viewer?.end();
+  fields.warmCamera = null;
+}
+
+function closeWarmCamera(dock: Dock): void {
+  stopTracks(dock.fields.warmCamera?.stream);
+  forgetWarmCamera(dock);
+}
+
+/**
+ * A camera takes long to open and its first pictures are poor, so it is opened before a recording needs it. Gives null
+ * when another camera was wanted, or none, before it was open.
+ */
+export async function warmCamera(dock: Dock, deviceId: string): Promise<MediaStream | null> {
+  const { warmCamera: warm } = dock.fields;
+  if (warm?.deviceId === deviceId && (!warm.stream || hasLiveVideo(warm.stream))) return warm.opened;
+  closeWarmCamera(dock);
+  const camera: WarmCamera = { deviceId, opened: Promise.resolve(null), stream: null, readyAtMs: 0, viewer: null };
+  dock.fields.warmCamera = camera;
+  camera.opened = openCamera(dock, camera);
+  return camera.opened;
+}
+
+/** Lets go of the open camera, or only of the given one. A start that is taking it over keeps it. */
+export function releaseWarmCamera(dock: Dock, deviceId?: string): void {
+  const { cameraArming, warmCamera: warm } = dock.fields;
+  if (!cameraArming && (deviceId === undefined || deviceId === warm?.deviceId)) closeWarmCamera(dock);
+}
+
+/** The dock is hidden, too, while the person picks what to record. */
+function isNearRecording(state: Readonly<DockState>): boolean {
+  const { view, intent, dockOnScreen, sourcePickerOpen, countdownActive, dockState } = state;
+  if (view !== 'controls' || intent !== 'record') return false;
+  return countdownActive || (dockState === 'idle' && (dockOnScreen || sourcePickerOpen));
+}
+
+/** Keeps the chosen camera open while a recording may be near. Gives the function that ends this. */
+export function keepCameraWarm(dock: Dock): () => void {
+  const stopWatching = dock.watch(
+    (state) => [state.selectedCameraId, isNearRecording(state), state.countdownActive],
+    (cameraId, isNear, isCounting) => {
+      if (!isNear || cameraId === null || dock.fields.cameraArming) {
+        releaseWarmCamera(dock);
+        return;
+      }
+      let isCurrent = true;
+      warmCamera(dock, cameraId).catch((error) => {
+        if (isCurrent) console.warn('Failed to prewarm selected camera in the dock:', error);
+      });
+      const timer = isCounting ? undefined : setTimeout(() => releaseWarmCamera(dock), IDLE_RELEASE_MS);
+      return () => {
+        isCurrent = false;
+        clearTimeout(timer);
+      };
+    },
+  );
+  return () => {
+    stopWatching();
+    clearTimeout(dock.fields.pickerWarmTimer);
+    releaseWarmCamera(dock);
+  };
+}
+
+export function warmSelectedCamera(dock: Dock): void {
+  const { selectedCameraId, dockOnScreen } = dock.state;
+  if (selectedCameraId === null || !dockOnScreen || !isNearRecording(dock.state) || dock.fields.cameraArming) return;
+  warmCamera(dock, selectedCameraId).catch((error) =>
+    console.warn('Failed to prewarm selected camera from recorder intent:', error),
+  );
+}
+
+/** Opens the camera that is the likeliest choice in the menu that has just opened. */
+export function warmCameraForPicker(dock: Dock): void {
+  const { selectedCameraId, prefetchedCameraDevices, appPreferences } = dock.state;
+  if (selectedCameraId !== null) return;
+  const devices = prefetchedCameraDevices ?? [];
+  const likeliest = devices.find(({ id }) => id === appPreferences?.lastCameraDeviceId) ?? devices[0];
+  if (!likeliest) return;
+  warmCamera(dock, likeliest.id).catch((error) =>
+    console.warn('Failed to speculatively warm camera on picker open:', error),
+  );
+  clearTimeout(dock.fields.pickerWarmTimer);
+  dock.fields.pickerWarmTimer = setTimeout(() => {
+    if (dock.state.selectedCameraId === null) releaseWarmCamera(dock, likeliest.id);
+  }, PICKER_RELEASE_MS);
+}
+
+/** Waits until the camera delivers its pictures in a steady rhythm. */
+export async function settleCamera(dock: Dock, stream: MediaStream): Promise<void> {
+  const startMs = performance.now();
+  const { warmCamera: warm } = dock.fields;
+  const streamAgeMs = warm?.stream === stream ? Math.round(startMs - warm.readyAtMs) : 0;
+  const record = (details: Record<string, unknown>) =>
+    recordRecorderDuration(dock, 'record-camera-settle', startMs, { hasCamera: true, streamAgeMs, ...details });
+  if (streamAgeMs >= SETTLED_AFTER_MS) {
+    record({ skipped: true });
+    return;
+  }
+  const { medianIntervalMs, ...result } = await probeCameraSettle(stream, SETTLED_AFTER_MS);
+  record({ skipped: false, ...result, medianIntervalMs: medianIntervalMs && Math.round(medianIntervalMs) });
+}
+
+export function selectCamera(dock: Dock, cameraId: string | null): void {
+  dock.update({ selectedCameraId: cameraId });
+  void quietly(updateAppPreferences({ lastCameraDeviceId: cameraId }));
+}
+
+const isNearOrInRecording = (state: Readonly<DockState>) =>
+  isNearRecording(state) || state.pendingRecordingBar || state.dockState !== 'idle';
+
+/**
+ * Shows the chosen camera in its bubble for a person who wants that. It goes with the controls for recordings: nothing
+ * else could turn the camera off. Gives the function that ends this.
+ */
+export function followCameraBubble(dock: Dock): () => void {
+  if (!hasPageBridge()) return () => {};
+  const bridge = getPageBridge();
+  const stopWatching = dock.watch(
+    (state) => [state.showCameraPreviewEnabled && isNearOrInRecording(state) ? state.selectedCameraId : null],
+    (cameraId) => void quietly(cameraId === null ? bridge.hideCameraPreview() : bridge.showCameraPreview(cameraId)),
+  );
+  return () => {
+    stopWatching();
+    void quietly(bridge.hideCameraPreview());
+  };
+}

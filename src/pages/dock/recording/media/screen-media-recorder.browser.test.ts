@@ -1,0 +1,77 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { openTestStream } from '../../testing/open-recording-dock';
+import { ScreenMediaRecorder } from './screen-media-recorder';
+
+const PAUSE_MS = 2000;
+const HOUR_MS = 60 * 60 * 1000;
+const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+function keepRecording(appended: (chunk: ArrayBuffer) => void) {
+  return installFakePageBridge({
+    recordingStreamBegin: () => 'token',
+    recordingStreamAppend: (_token, chunk) => appended(chunk),
+    recordingStreamFinish: () => ({ videoPath: '/tmp/film', filePath: '/tmp/film' }),
+  });
+}
+
+async function lengthOf(film: Blob): Promise<number> {
+  const video = document.createElement('video');
+  video.src = URL.createObjectURL(film);
+  await new Promise((resolve, reject) => {
+    video.onloadedmetadata = resolve;
+    video.onerror = () => reject(video.error);
+  });
+  URL.revokeObjectURL(video.src);
+  return video.duration;
+}
+
+test('a film is on disk but for its last moments, and is as long as it was recorded', async () => {
+  const chunks: ArrayBuffer[] = [];
+  keepRecording((chunk) => chunks.push(chunk));
+  const recorder = new ScreenMediaRecorder(openTestStream(), { kind: 'screen', frameRate: 30 });
+  recorder.start();
+  await vi.waitFor(() => expect(chunks.length).toBeGreaterThan(1), 10_000);
+  recorder.pause();
+  const pausedAt = recorder.activeDurationMs;
+  await sleep(PAUSE_MS);
+  expect(recorder.activeDurationMs).toBe(pausedAt);
+  recorder.resume();
+  await sleep(500);
+  await recorder.stop();
+  expect(await recorder.file!.finish()).toBe('/tmp/film');
+  const seconds = await lengthOf(new Blob(chunks, { type: recorder.mimeType }));
+  // A busy machine may miss the first and the last pictures.
+  expect(Math.abs(seconds * 1000 - recorder.activeDurationMs)).toBeLessThan(PAUSE_MS / 2);
+});
+
+test('a film counts from its first picture, though the machine has slept and the browser reports its start late', async () => {
+  keepRecording(() => {});
+  const origin = vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(performance.timeOrigin - HOUR_MS);
+  onTestFinished(() => origin.mockRestore());
+  const start = vi.spyOn(MediaRecorder.prototype, 'start');
+  const recorder = new ScreenMediaRecorder(openTestStream(), { kind: 'camera', frameRate: 30 });
+  recorder.start();
+  const browserRecorder = start.mock.contexts[0] as MediaRecorder;
+  start.mockRestore();
+  await vi.waitFor(() => expect(recorder.firstFrameEpochMs).not.toBeNull(), 10_000);
+  await sleep(400);
+  browserRecorder.dispatchEvent(new Event('start'));
+  expect(Math.abs(recorder.firstFrameEpochMs! + recorder.activeDurationMs - Date.now())).toBeLessThan(100);
+  expect(recorder.activeDurationMs).toBeLessThan(HOUR_MS);
+  await recorder.stop();
+});
+
+test('a recorder whose film can not be written ends, and keeps what was written', async () => {
+  let writes = 0;
+  const main = keepRecording(() => {
+    writes += 1;
+    if (writes > 1) throw new Error('ENOSPC');
+  });
+  const recorder = new ScreenMediaRecorder(openTestStream(), { kind: 'screen', frameRate: 30 });
+  recorder.start();
+  await recorder.ended;
+  expect(recorder.file!.failure?.message).toBe('ENOSPC');
+  expect(await recorder.file!.finish()).toBe('/tmp/film');
+  expect(main.callsOf('recordingStreamAppend')).toHaveLength(2);
+});

@@ -1,0 +1,62 @@
+import type { ComponentType } from 'react';
+import { CheckIcon, type DockIconProps } from '../icons/dock-icons';
+import { DockMenu } from '../menus/dock-menu';
+import styles from './device-picker.module.css';
+
+/** A camera or microphone that can be chosen. */
+export interface DockDeviceOption {
+  id: string;
+  /** May be empty. */
+  label: string;
+}
+
+const ROW_HEIGHT = 44;
+const ROW_GAP = 4;
+const MAX_VISIBLE_ROWS = 3;
+
+export interface DevicePickerProps {
+  /** "Camera" or "Microphone". */
+  kind: string;
+  Icon: ComponentType<DockIconProps>;
+  /** For no device. */
+  NoneIcon: ComponentType<DockIconProps>;
+  devices: DockDeviceOption[];
+  isLoading: boolean;
+  selectedId: string | null;
+  onSelect: (id: string | null) => void;
+}
+
+/** The devices of one kind, and none of them. */
+export function DevicePicker({ kind, Icon, NoneIcon, devices, isLoading, selectedId, onSelect }: DevicePickerProps) {
+  const rows = [
+    { id: null, label: `No ${kind}`, RowIcon: NoneIcon },
+    ...(isLoading ? [] : devices).map(({ id, label }, index) => ({
+      id,
+      label: label || `${kind} ${index + 1}`,
+      RowIcon: Icon,
+    })),
+  ];
+  const visibleRows = isLoading ? 2 : Math.min(rows.length, MAX_VISIBLE_ROWS);
+  const height = ROW_HEIGHT * visibleRows + ROW_GAP * (visibleRows - 1);
+
+  return (
+    <DockMenu className={styles.picker} aria-label={kind} aria-busy={isLoading} style={{ height }}>
+      {rows.map(({ id, label, RowIcon }) => (
+        <button
+          key={id}
+          type="button"
+          role="menuitemradio"
+          className={styles.row}
+          aria-checked={id === selectedId}
+          title={label}
+          onClick={() => id !== selectedId && onSelect(id)}
+        >
+          <RowIcon size={20} />
+          <span className={styles.label}>{label}</span>
+          {id === selectedId && <CheckIcon size={16} />}
+        </button>
+      ))}
+      {isLoading && <div className={styles.placeholder} />}
+    </DockMenu>
+  );
+}

@@ -1,0 +1,142 @@
+import type { RecordingResolution } from '#contracts/application/preferences';
+import type { DisplayInfo } from '#contracts/capture/screen-sources';
+import type { ActionRow, SettingRow, SettingsGroup } from './settings-menu';
+
+export type FrameRate = 30 | 60;
+
+export interface DockSettings {
+  fps: FrameRate;
+  recordingResolution: RecordingResolution;
+  /** Null starts at once. */
+  countInSeconds: number | null;
+  showCameraPreviewEnabled: boolean;
+  /** Off hides the icons in recordings and screenshots. */
+  showDesktopIcons: boolean;
+  showAreaGrid: boolean;
+  onFpsChange: (fps: FrameRate) => void;
+  onRecordingResolutionChange: (resolution: RecordingResolution) => void;
+  onCountInSecondsChange: (seconds: number | null) => void;
+  onShowCameraPreviewChange: (show: boolean) => void;
+  onShowDesktopIconsChange: (show: boolean) => void;
+  onShowAreaGridChange: (show: boolean) => void;
+  onUploadVideo: () => void;
+  onOpenProject: () => void;
+  onOpenSettings?: (() => void) | undefined;
+  onOpenAccount?: (() => void) | undefined;
+  showSettingsAlert?: boolean;
+  crashReportAvailable?: boolean;
+  onOpenCrashReport?: (() => void) | undefined;
+  onDismissCrashReport?: (() => void) | undefined;
+}
+
+const resolutions: { value: RecordingResolution; label: string; width: number }[] = [
+  { value: '720p', label: '720p', width: 1280 },
+  { value: '1080p', label: '1080p', width: 1920 },
+  { value: '1440p', label: '1440p', width: 2560 },
+  { value: '4k', label: '4K', width: 3840 },
+];
+
+/** The pixels along the longest edge of all displays. Null without a display. */
+export function largestDisplayWidth(displays: DisplayInfo[]): number | null {
+  const edges = displays.map(({ width, height, scaleFactor }) => Math.round(Math.max(width, height) * scaleFactor));
+  return edges.length > 0 ? Math.max(...edges) : null;
+}
+
+const choiceRow = <Value>(
+  label: string,
+  options: { value: Value; label: string; isDisabled?: boolean }[],
+  current: Value,
+  onChange: (value: Value) => void,
+): SettingRow => ({
+  label,
+  value: options.find(({ value }) => value === current)?.label ?? '',
+  choices: options.map(({ value, ...option }) => ({
+    ...option,
+    isSelected: value === current,
+    choose: () => onChange(value),
+  })),
+});
+
+const yesNoRow = (label: string, current: boolean, onChange: (value: boolean) => void): SettingRow =>
+  choiceRow(
+    label,
+    [
+      { value: true, label: 'Yes' },
+      { value: false, label: 'No' },
+    ],
+    current,
+    onChange,
+  );
+
+/** A resolution is of use if some display has more pixels than the one before it. */
+const resolutionRow = (
+  { recordingResolution, onRecordingResolutionChange }: DockSettings,
+  displayWidth: number | null,
+): SettingRow =>
+  choiceRow(
+    'Resolution',
+    resolutions.map(({ value, label }, index) => ({
+      value,
+      label,
+      isDisabled: displayWidth !== null && displayWidth <= (resolutions[index - 1]?.width ?? 0),
+    })),
+    recordingResolution,
+    onRecordingResolutionChange,
+  );
+
+const frameRateRow = ({ fps, onFpsChange }: DockSettings): SettingRow =>
+  choiceRow<FrameRate>(
+    'Frame rate',
+    [
+      { value: 30, label: '30 FPS' },
+      { value: 60, label: '60 FPS' },
+    ],
+    fps,
+    onFpsChange,
+  );
+
+const countInRow = ({ countInSeconds, onCountInSecondsChange }: DockSettings): SettingRow =>
+  choiceRow<number | null>(
+    'Count-in time',
+    [{ value: null, label: 'None' }, ...[1, 2, 3, 4, 5].map((seconds) => ({ value: seconds, label: `${seconds}s` }))],
+    countInSeconds,
+    onCountInSecondsChange,
+  );
+
+function crashReportRows(settings: DockSettings): ActionRow[] {
+  const { crashReportAvailable, onOpenCrashReport, onDismissCrashReport } = settings;
+  if (!crashReportAvailable || !onOpenCrashReport || !onDismissCrashReport) return [];
+  const dismissal = { name: 'Dismiss Crash Report', dismiss: onDismissCrashReport };
+  return [{ label: 'Crash Report…', act: onOpenCrashReport, dismissal }];
+}
+
+const applicationRows = ({ onOpenSettings, onOpenAccount, showSettingsAlert = false }: DockSettings): ActionRow[] => [
+  { label: 'Settings', act: onOpenSettings, hasAlert: showSettingsAlert },
+  { label: 'Account', act: onOpenAccount },
+];
+
+const desktopIconsRow = ({ showDesktopIcons, onShowDesktopIconsChange }: DockSettings) =>
+  yesNoRow('Show desktop icons', showDesktopIcons, onShowDesktopIconsChange);
+const areaGridRow = ({ showAreaGrid, onShowAreaGridChange }: DockSettings) =>
+  yesNoRow('Show area grid', showAreaGrid, onShowAreaGridChange);
+
+export const recordSettings = (settings: DockSettings, displayWidth: number | null): SettingsGroup[] => [
+  [resolutionRow(settings, displayWidth), frameRateRow(settings), countInRow(settings)],
+  [
+    desktopIconsRow(settings),
+    yesNoRow('Show camera preview', settings.showCameraPreviewEnabled, settings.onShowCameraPreviewChange),
+    areaGridRow(settings),
+  ],
+  [
+    { label: 'Upload Video', act: settings.onUploadVideo },
+    { label: 'Open Project', act: settings.onOpenProject },
+    ...crashReportRows(settings),
+  ],
+  applicationRows(settings),
+];
+
+export const captureSettings = (settings: DockSettings): SettingsGroup[] => [
+  [desktopIconsRow(settings), areaGridRow(settings)],
+  [{ label: 'Open Project', act: settings.onOpenProject }, ...crashReportRows(settings)],
+  applicationRows(settings),
+];

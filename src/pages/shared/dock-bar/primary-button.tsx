@@ -1,0 +1,77 @@
+import { type RefObject, useRef, useState } from 'react';
+import type { DockIntent } from '#contracts/capture/dock';
+import { DockButton } from './dock-button';
+import { CaptureIcon, RecordIcon, StopIcon } from './icons/dock-icons';
+import styles from './primary-button.module.css';
+import type { DockView } from './record-capture-dock-shell';
+import { useMeasuredWidth } from './use-measured-width';
+
+const intentNames: Record<DockIntent, string> = { record: 'Record', capture: 'Capture' };
+
+const COUNTING_WIDTH = 72;
+const STOP_WIDTH = 44;
+/** The icon, its gap and the padding around both. */
+const WIDTH_BESIDE_LABEL = 58;
+
+/** In whole pixels. Before it is measured, it is as wide as it usually comes out. */
+const useLabelWidth = (label: RefObject<HTMLElement | null>, usualWidth: number): number =>
+  Math.ceil(useMeasuredWidth(label) ?? usualWidth);
+
+export interface PrimaryButtonProps {
+  view: DockView;
+  /** The one that the button names. */
+  intent: DockIntent;
+  /** The seconds left, while the button counts them. */
+  countdown: number | null;
+  disabled: boolean;
+  onClick: () => void;
+}
+
+/** The bar's last button: it starts what the bar is for, counts the seconds until then, and stops a recording. */
+export function PrimaryButton({ view, intent, countdown, disabled, onClick }: PrimaryButtonProps) {
+  const recordLabel = useRef<HTMLSpanElement>(null);
+  const captureLabel = useRef<HTMLSpanElement>(null);
+  const labelWidths = { record: useLabelWidth(recordLabel, 43), capture: useLabelWidth(captureLabel, 50) };
+
+  // The number stays on the button while its face fades.
+  const [lastCountdown, setLastCountdown] = useState(countdown);
+  if (countdown !== null && countdown !== lastCountdown) setLastCountdown(countdown);
+
+  const face = view === 'recording' ? 'stop' : countdown === null ? 'intent' : 'countdown';
+  const widths = { stop: STOP_WIDTH, countdown: COUNTING_WIDTH, intent: labelWidths[intent] + WIDTH_BESIDE_LABEL };
+  const names = { stop: 'Stop recording', countdown: 'Cancel recording countdown', intent: intentNames[intent] };
+  const layer = (name: typeof face) => ({ className: styles.layer, 'data-shown': name === face ? '' : undefined });
+
+  return (
+    <DockButton
+      className={styles.button}
+      data-view={view}
+      aria-label={names[face]}
+      disabled={disabled}
+      style={{ width: widths[face] }}
+      onClick={onClick}
+    >
+      <span {...layer('intent')}>
+        <span className={styles.icons} data-intent={intent}>
+          <RecordIcon size={20} />
+          <CaptureIcon size={20} />
+        </span>
+        <span className={styles.labels} data-intent={intent} style={{ width: labelWidths[intent] }}>
+          <span ref={recordLabel}>{intentNames.record}</span>
+          <span ref={captureLabel}>{intentNames.capture}</span>
+        </span>
+      </span>
+      <span {...layer('countdown')}>
+        <svg aria-hidden width="16" height="16" viewBox="0 0 16 16" className={styles.ring}>
+          <circle cx="8" cy="8" r="7" className={styles.track} />
+          {/* Each second has a ring of its own, which starts full. */}
+          <circle key={lastCountdown} cx="8" cy="8" r="7" className={styles.rest} />
+        </svg>
+        <span className={styles.seconds}>{lastCountdown}</span>
+      </span>
+      <span {...layer('stop')}>
+        <StopIcon size={18} />
+      </span>
+    </DockButton>
+  );
+}

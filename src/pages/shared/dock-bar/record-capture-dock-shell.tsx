@@ -1,0 +1,154 @@
+import { useEffect, useRef, useState } from 'react';
+import type { DockIntent } from '#contracts/capture/dock';
+import type { CaptureMode } from '#contracts/capture/screenshot';
+import { ControlsSlots } from './controls-slots';
+import { type DockDevices, useDockDevices } from './devices/use-dock-devices';
+import { DockButton } from './dock-button';
+import { DockCollapsible } from './dock-collapsible';
+import { DockDragHandle } from './dock-drag-handle';
+import { DrawingColorPalette } from './drawing-color-palette';
+import { CloseIcon } from './icons/dock-icons';
+import { DockPopover } from './menus/dock-popover';
+import type { DockSettings } from './menus/settings-groups';
+import { useDockPopover } from './menus/use-dock-popover';
+import { DashboardSlot, RecordChoice } from './picker-slots';
+import { PrimaryButton } from './primary-button';
+import styles from './record-capture-dock-shell.module.css';
+import { RecordingControls, type RecordingControlsProps } from './recording-controls';
+import { RowTooltip, type RowTooltipText } from './row-tooltip';
+import { useCaptureModeKeys } from './use-capture-mode-keys';
+import { useRowTooltips } from './use-row-tooltips';
+
+/** The mode picker, the controls of recordings or screenshots, or the bar of a running recording. */
+export type DockView = 'picker' | 'controls' | 'recording';
+
+export interface RecordCaptureDockShellProps extends DockDevices, DockSettings, RecordingControlsProps {
+  view?: DockView;
+  /** What the controls are for. */
+  intent: DockIntent;
+  onSelectIntent?: (intent: DockIntent) => void;
+  captureMode: CaptureMode;
+  /** Also called for the mode that is chosen already. */
+  onCaptureModeChange: (mode: CaptureMode) => void;
+  /** Whether the keys D, W and A choose the mode. */
+  captureModeShortcutsEnabled?: boolean;
+  onPrimaryAction: () => Promise<void>;
+  onClose: () => void;
+  /** Without it, the dashboard's button is disabled. */
+  onOpenLibrary?: (() => void) | undefined;
+  /** The whole seconds left until the start; null while nothing is counted. */
+  countdown?: number | null;
+  onCountdownCancel?: () => void;
+  onStop?: () => void;
+  /** Six hexadecimal digits after a "#". */
+  drawingColor?: string;
+  /** Without it, no colours are offered. */
+  onDrawingColorChange?: (color: string) => void;
+  /** Changes show without their motion. */
+  instant?: boolean;
+  /** The bar fades away. */
+  dissolving?: boolean;
+  /** A popover has appeared, or the last one has gone. */
+  onPickerOpenChange?: (isOpen: boolean) => void;
+}
+
+const barTooltips: Record<string, RowTooltipText> = {
+  close: { label: 'Close', shortcut: 'ESC', shortcutWidth: 36 },
+  'full-screen': { label: 'Display', shortcut: 'D' },
+  window: { label: 'Window', shortcut: 'W' },
+  area: { label: 'Area', shortcut: 'A' },
+  microphone: { label: 'Microphone recording requires macOS 15+' },
+  dashboard: { label: 'Open dashboard' },
+};
+
+const recordingTooltips = (isPaused: boolean): Record<string, RowTooltipText> => ({
+  delete: { label: 'Delete' },
+  replay: { label: 'Replay' },
+  pause: { label: isPaused ? 'Resume' : 'Pause' },
+  draw: { label: 'Draw', shortcut: '⌥D', shortcutWidth: 34 },
+});
+
+/** Does what the primary button says. The caller tells the person of a start that fails. */
+async function pressPrimaryButton(
+  { view, countdown, onStop, onCountdownCancel, onSelectIntent, onPrimaryAction }: RecordCaptureDockShellProps,
+  setStarting: (isStarting: boolean) => void,
+): Promise<void> {
+  if (view === 'recording') return onStop?.();
+  if (countdown != null) return onCountdownCancel?.();
+  if (view === 'picker') return onSelectIntent?.('capture');
+  setStarting(true);
+  try {
+    await onPrimaryAction();
+  } finally {
+    setStarting(false);
+  }
+}
+
+/** The dock's bar. It shows what it is given and reports every choice; what happens then is up to its page. */
+export function RecordCaptureDockShell(props: RecordCaptureDockShellProps) {
+  const { view = 'controls', intent, countdown = null, instant = false, dissolving = false } = props;
+  const { onSelectIntent, onClose, onPickerOpenChange, onDrawingColorChange } = props;
+
+  const bar = useRef<HTMLDivElement>(null);
+  const tooltips = useRowTooltips(bar);
+  const groupTooltips = useRowTooltips(bar);
+  const [isStarting, setStarting] = useState(false);
+  const devices = useDockDevices(props, isStarting);
+  const isStill = instant || dissolving;
+  const popover = useDockPopover({ row: bar, view, intent, isStill, onClosedAtOnce: tooltips.clear });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change is told
+  useEffect(() => onPickerOpenChange?.(popover.shown !== null), [popover.shown]);
+
+  useCaptureModeKeys(props.captureModeShortcutsEnabled ?? true, (mode) => {
+    if (view === 'controls') props.onCaptureModeChange(mode);
+    return view === 'controls';
+  });
+
+  const close = () => {
+    popover.closeAtOnce();
+    onClose();
+  };
+  const start = (isNowStarting: boolean) => {
+    if (isNowStarting) devices.stopMeasuring();
+    setStarting(isNowStarting);
+  };
+  const isCounting = view !== 'recording' && countdown !== null;
+  const durationMs = view === 'recording' ? 500 : 380;
+  return (
+    <div className={styles.dock} data-instant={instant ? '' : undefined} data-dissolving={dissolving ? '' : undefined}>
+      <div ref={bar} className={styles.bar} data-end={isCounting ? 'wide' : view}>
+        <DockCollapsible expanded={view !== 'recording'} gap={2} durationMs={durationMs}>
+          <DockButton aria-label="Close" onClick={close} {...tooltips.anchor('close')}>
+            <CloseIcon size={32} className={styles.close!} />
+          </DockButton>
+          <DockDragHandle />
+        </DockCollapsible>
+        <ControlsSlots props={props} devices={devices} popover={popover} tooltips={tooltips} durationMs={durationMs} />
+        <DockCollapsible expanded={view === 'recording'} gap={0} durationMs={durationMs}>
+          <RecordingControls {...props} isShown={view === 'recording'} tooltips={groupTooltips} />
+        </DockCollapsible>
+        <RecordChoice isShown={view === 'picker'} durationMs={durationMs} onSelect={() => onSelectIntent?.('record')} />
+        <PrimaryButton
+          view={view}
+          intent={view === 'picker' ? 'capture' : intent}
+          countdown={isCounting ? countdown : null}
+          disabled={props.recordingControlsDisabled === true && !isCounting}
+          onClick={() => pressPrimaryButton(props, start)}
+        />
+        <DashboardSlot {...props} isShown={view === 'picker'} tooltips={tooltips} />
+      </div>
+      <RowTooltip tooltips={tooltips} texts={barTooltips} />
+      {/* The pen's colours take their place. */}
+      {!props.isDrawing && <RowTooltip tooltips={groupTooltips} texts={recordingTooltips(props.isPaused ?? false)} />}
+      <DockPopover popover={popover} intent={intent} devices={devices} settings={props} />
+      {onDrawingColorChange && (
+        <DrawingColorPalette
+          isDrawing={props.isDrawing ?? false}
+          drawingColor={props.drawingColor ?? '#FF0000'}
+          onDrawingColorChange={onDrawingColorChange}
+        />
+      )}
+    </div>
+  );
+}

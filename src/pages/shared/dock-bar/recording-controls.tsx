@@ -1,0 +1,125 @@
+import { useEffect, useState } from 'react';
+import { DockButton } from './dock-button';
+import { DockCollapsible } from './dock-collapsible';
+import { DockDivider } from './dock-divider';
+import {
+  BinIcon,
+  EditIcon,
+  ExpandedDotsIcon,
+  MoreDotsIcon,
+  PauseIcon,
+  RestartIcon,
+  ResumeIcon,
+} from './icons/dock-icons';
+import styles from './recording-controls.module.css';
+import type { RowTooltips } from './use-row-tooltips';
+
+/** The buttons travel under the pointer while their group opens: a second click on "More" must not pause. */
+const PAUSE_GUARD_MS = 400;
+
+export interface RecordingControlsProps {
+  elapsedMs?: number;
+  isPaused?: boolean;
+  canPause?: boolean;
+  /** The recording starts or stops. */
+  recordingControlsDisabled?: boolean;
+  onPause?: () => void;
+  onResume?: () => void;
+  onRestart?: () => void;
+  onDiscard?: () => void;
+  isDrawing?: boolean;
+  /** Starts and ends drawing on the screen. */
+  onEdit?: () => void;
+}
+
+/** Minutes and seconds; an hour is 60:00. */
+function formatElapsedTime(elapsedMs: number): string {
+  const seconds = Math.floor(Math.max(0, elapsedMs) / 1000);
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+}
+
+export function RecordingControls({
+  isShown,
+  tooltips,
+  elapsedMs = 0,
+  isPaused = false,
+  canPause = true,
+  recordingControlsDisabled = false,
+  isDrawing = false,
+  onPause,
+  onResume,
+  onRestart,
+  onDiscard,
+  onEdit,
+}: RecordingControlsProps & { isShown: boolean; tooltips: RowTooltips }) {
+  const [isOpen, setOpen] = useState(false);
+  const [isPauseGuarded, setPauseGuarded] = useState(false);
+  // Every recording starts with few buttons.
+  if (isOpen && !isShown) setOpen(false);
+
+  useEffect(() => {
+    if (!isPauseGuarded) return;
+    const end = setTimeout(setPauseGuarded, PAUSE_GUARD_MS, false);
+    return () => clearTimeout(end);
+  }, [isPauseGuarded]);
+
+  const toggle = () => {
+    setPauseGuarded(!isOpen);
+    setOpen(!isOpen);
+  };
+
+  return (
+    <>
+      <DockCollapsible expanded={isOpen}>
+        <DockButton
+          aria-label="Delete"
+          disabled={recordingControlsDisabled}
+          onClick={onDiscard}
+          {...tooltips.anchor('delete')}
+        >
+          <BinIcon size={18} />
+        </DockButton>
+        <DockButton
+          aria-label="Replay"
+          disabled={recordingControlsDisabled}
+          onClick={onRestart}
+          {...tooltips.anchor('replay')}
+        >
+          <RestartIcon size={18} />
+        </DockButton>
+        <DockButton
+          aria-label={isPaused ? 'Resume' : 'Pause'}
+          disabled={recordingControlsDisabled || !canPause || isPauseGuarded}
+          onClick={isPaused ? onResume : onPause}
+          {...tooltips.anchor('pause')}
+        >
+          {isPaused ? <ResumeIcon size={18} /> : <PauseIcon size={18} />}
+        </DockButton>
+        <DockDivider />
+        <DockButton
+          aria-label="Draw"
+          aria-pressed={isDrawing}
+          isActive={isDrawing}
+          disabled={recordingControlsDisabled}
+          onClick={onEdit}
+          {...tooltips.anchor('draw')}
+        >
+          <EditIcon size={18} />
+        </DockButton>
+        <DockDivider />
+      </DockCollapsible>
+      <DockButton
+        aria-label="More controls"
+        aria-expanded={isOpen}
+        disabled={recordingControlsDisabled}
+        onClick={toggle}
+      >
+        {isOpen ? <ExpandedDotsIcon size={22} /> : <MoreDotsIcon size={22} />}
+      </DockButton>
+      <span className={styles.time} role="timer" aria-label="Recorded time">
+        {formatElapsedTime(elapsedMs)}
+      </span>
+      <DockDivider />
+    </>
+  );
+}

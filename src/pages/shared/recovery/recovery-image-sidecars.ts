@@ -1,0 +1,63 @@
+import { readBoundedResponseArrayBuffer } from '#export-engine/sources/read-bounded-response';
+import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
+import { getPageBridge } from '#page-services/page-bridge';
+
+const MAX_IMAGE_BYTES = 64 * 1024 * 1024;
+const imageKeys = new Set(['src', 'backgroundUploadUrl', 'wallpaperUploadUrl']);
+const extensions: Record<string, string> = {
+  'image/jpeg': 'jpg',
+  'image/webp': 'webp',
+  'image/gif': 'gif',
+  'image/avif': 'avif',
+  'image/bmp': 'bmp',
+  'image/svg+xml': 'svg',
+};
+
+/** The file address of each image that was stored or is being stored, by the address it had in the page. */
+export type RecoverySidecarCache = Map<string, Promise<string>>;
+
+const livesInPage = (address: string) => address.startsWith('blob:') || address.startsWith('data:image/');
+
+function extensionOf({ headers }: Response): string {
+  const [type = ''] = (headers.get('content-type') ?? '').split(';');
+  return extensions[type.trim().toLowerCase()] ?? 'png';
+}
+
+async function storeImage(address: string, sessionId: string): Promise<string> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error('Recovery image is unavailable.');
+  const data = await readBoundedResponseArrayBuffer(response, { maxBytes: MAX_IMAGE_BYTES, label: 'Recovery image' });
+  const sidecar = { sessionId, data, extension: extensionOf(response) };
+  const { filePath } = await getPageBridge().writeEditorRecoverySidecar(sidecar);
+  return toLocalAssetUrl(filePath);
+}
+
+/**
+ * Gives a copy of an editor's state in which each image that only the page's memory holds is a file of the recovery
+ * session, so that it can be shown after a crash. The editor keeps the cache as long as the session.
+ */
+export async function persistRecoveryImageSidecars<State>(
+  state: State,
+  sessionId: string,
+  cache: RecoverySidecarCache,
+): Promise<State> {
+  const store = (address: string) => {
+    const known = cache.get(address);
+    if (known) return known;
+    const storing = storeImage(address, sessionId);
+    cache.set(address, storing);
+    // The next checkpoint tries again.
+    storing.catch(() => cache.delete(address));
+    return storing;
+  };
+  const copy = async (value: unknown): Promise<unknown> => {
+    if (Array.isArray(value)) return Promise.all(value.map(copy));
+    if (typeof value !== 'object' || value === null) return value;
+    const entries = Object.entries(value).map(async ([key, entry]) => {
+      const isPageImage = typeof entry === 'string' && imageKeys.has(key) && livesInPage(entry);
+      return [key, await (isPageImage ? store(entry) : copy(entry))];
+    });
+    return Object.fromEntries(await Promise.all(entries));
+  };
+  return copy(state) as Promise<State>;
+}

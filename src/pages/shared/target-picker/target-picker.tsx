@@ -1,0 +1,108 @@
+import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import type { GlobalRectangle, Point } from '#contracts/base/geometry';
+import { followNews } from '#page-services/follow-news';
+import { offeredBridge } from '#page-services/page-bridge';
+import { ScreenNote } from '#ui-kit/layout/screen-note.tsx';
+import { contains, overlap, placeInOverlay } from './picker-geometry';
+import styles from './target-picker.module.css';
+import { usePickerTargets } from './use-picker-targets';
+
+export interface PickerTarget extends GlobalRectangle {
+  id: number;
+}
+
+export interface TargetPickerProps<Target extends PickerTarget> {
+  /** Gives what can be picked, the frontmost first. It is asked at each opening of the window. */
+  loadTargets: () => Promise<readonly Target[]>;
+  /** The last list serves until the new one is there. Otherwise nothing can be picked meanwhile. */
+  keepsList?: boolean;
+  /** What is written in the middle of the highlighted target. */
+  children: (target: Target) => ReactNode;
+  /** What screen readers call a target. */
+  nameOf: (target: Target) => string;
+  instruction: string;
+  /** Takes the place of the instruction until there is a list. */
+  loading?: ReactNode;
+  /** How long the highlight takes to come into view. */
+  fadeMs: number;
+  onPick: (target: Target) => void;
+  onCancel: () => void;
+}
+
+const pointOf = ({ screenX, screenY }: MouseEvent): Point => ({ x: screenX, y: screenY });
+
+/**
+ * Fills the transparent window over one display and lets a person point at something on it: by the mouse, or by Tab and
+ * Enter. Whoever shows it hides the window once something is picked.
+ */
+export function TargetPicker<Target extends PickerTarget>(props: TargetPickerProps<Target>) {
+  const { loadTargets, keepsList = false, children, nameOf, instruction, loading, fadeMs, onPick, onCancel } = props;
+  const [pointer, setPointer] = useState<Point | null>(null);
+  const [focused, setFocused] = useState<Target | null>(null);
+  const [overlay, setOverlay] = useState<GlobalRectangle | null>(null);
+  const aimAt = (point: Point | null) => {
+    // Enter would pick what is no longer highlighted.
+    (document.activeElement as HTMLElement | null)?.blur();
+    setFocused(null);
+    setPointer(point);
+  };
+  const { targets, isLoading } = usePickerTargets({ loadTargets, keepsList, onAim: aimAt });
+
+  useEffect(() => followNews(offeredBridge().getOverlayBounds, offeredBridge().onOverlayBounds, setOverlay), []);
+  const cancel = useEffectEvent(onCancel);
+  useEffect(() => {
+    const handleKey = ({ key }: KeyboardEvent) => key === 'Escape' && cancel();
+    addEventListener('keydown', handleKey);
+    return () => removeEventListener('keydown', handleKey);
+  }, []);
+
+  const findAt = (point: Point) => (isLoading ? undefined : targets.find((target) => contains(target, point)));
+  const isHere = pointer && overlay && contains(overlay, pointer);
+  const target = focused ?? (isHere ? findAt(pointer) : undefined);
+
+  const pick = (event: MouseEvent) => {
+    const picked = findAt(pointOf(event));
+    if (picked) onPick(picked);
+  };
+
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the buttons below it do the same by the keyboard */}
+      <div
+        role="presentation"
+        className={styles.layer}
+        data-loading={isLoading ? '' : undefined}
+        onMouseMove={(event) => aimAt(pointOf(event))}
+        onMouseLeave={() => aimAt(null)}
+        onClick={pick}
+      >
+        {target && overlay ? (
+          <div className={styles.target} style={placeInOverlay(target, overlay)}>
+            <div key={target.id} className={styles.highlight} style={{ animationDuration: `${fadeMs}ms` }}>
+              <ScreenNote className={styles.label}>{children(target)}</ScreenNote>
+            </div>
+          </div>
+        ) : (
+          <ScreenNote className={styles.instruction}>{(isLoading && loading) || instruction}</ScreenNote>
+        )}
+        <ScreenNote className={styles.hint}>Press ESC to cancel</ScreenNote>
+      </div>
+      {overlay && !isLoading && (
+        <div className={styles.choices}>
+          {targets
+            .filter((each) => overlap(each, overlay))
+            .map((each) => (
+              <button
+                key={each.id}
+                type="button"
+                aria-label={nameOf(each)}
+                onFocus={() => setFocused(each)}
+                onBlur={() => setFocused(null)}
+                onClick={() => onPick(each)}
+              />
+            ))}
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,51 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { Point } from '#contracts/base/geometry';
+import { logError } from '#page-services/diagnostics/error-log';
+import { createLatestWins } from '#page-services/latest-wins';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { onWindowShownChange } from '#page-services/window/window-shown';
+
+interface PickerTargetsOptions<Target> {
+  loadTargets: () => Promise<readonly Target[]>;
+  /** The last list serves until the new one is there. */
+  keepsList: boolean;
+  /** Each opening begins with where the pointer is already; null forgets what was aimed at before. */
+  onAim: (cursor: Point | null) => void;
+}
+
+/** What there is to pick. The window is kept between its uses, so this is read again at each opening. */
+export function usePickerTargets<Target>({ loadTargets, keepsList, onAim }: PickerTargetsOptions<Target>) {
+  const [targets, setTargets] = useState<readonly Target[]>([]);
+  const [isLoading, setLoading] = useState(true);
+
+  const load = useEffectEvent(async (isCurrent: () => boolean) => {
+    if (!keepsList) setLoading(true);
+    getPageBridge()
+      .getCursorPoint()
+      .then(onAim, () => {});
+    try {
+      const next = await loadTargets();
+      if (isCurrent()) setTargets(next);
+    } catch (error) {
+      logError('picker.load', error);
+    }
+    if (isCurrent()) setLoading(false);
+  });
+  const forgetAim = useEffectEvent(() => onAim(null));
+
+  useEffect(() => {
+    if (!hasPageBridge()) return;
+    const loads = createLatestWins();
+    void load(loads.begin());
+    const unsubscribe = onWindowShownChange((isShown) => {
+      forgetAim();
+      if (isShown) void load(loads.begin());
+    });
+    return () => {
+      unsubscribe();
+      loads.cancel();
+    };
+  }, []);
+
+  return { targets, isLoading };
+}

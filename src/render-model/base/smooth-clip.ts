@@ -1,0 +1,127 @@
+import type { Rectangle } from '#contracts/base/geometry';
+import type { DrawingContext } from './canvas';
+import { addRoundedRectangle, hasArea } from './rounded-rectangle';
+import { createReusableSurface, type ReusableSurface, type ScratchSurface } from './scratch-canvas';
+
+/** Whole pixels of a canvas. */
+interface PixelBox {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+/** A square around one corner, and where it lies among the kept ones. */
+interface Corner extends PixelBox {
+  keptLeft: number;
+  keptTop: number;
+}
+
+/** One for each rectangle that is being drawn in: they can lie in each other. */
+const surfaces: ReusableSurface[] = [];
+let depth = 0;
+
+const hasSmoothClips = ({ canvas }: DrawingContext): boolean =>
+  typeof HTMLCanvasElement !== 'undefined' && canvas instanceof HTMLCanvasElement;
+
+const findPixels = (context: DrawingContext, { x, y, width, height }: Rectangle): PixelBox => {
+  const { a, d, e, f } = context.getTransform();
+  return {
+    left: Math.floor(x * a + e),
+    top: Math.floor(y * d + f),
+    right: Math.ceil((x + width) * a + e),
+    bottom: Math.ceil((y + height) * d + f),
+  };
+};
+
+const clipToPixels = (context: DrawingContext, { left, top, right, bottom }: PixelBox): void => {
+  const transform = context.getTransform();
+  context.setTransform(1, 0, 0, 1, 0, 0);
+  context.beginPath();
+  context.rect(left, top, right - left, bottom - top);
+  context.clip();
+  context.setTransform(transform);
+};
+
+/** The corners of a rectangle that lie on the canvas. */
+const findCorners = (context: DrawingContext, box: PixelBox, side: number): Corner[] => {
+  const { width, height } = context.canvas;
+  const corners = [false, true].flatMap((isBottom) =>
+    [false, true].map((isRight) => {
+      const left = isRight ? box.right - side : box.left;
+      const top = isBottom ? box.bottom - side : box.top;
+      const kept = { keptLeft: isRight ? side : 0, keptTop: isBottom ? side : 0 };
+      return { left, top, right: left + side, bottom: top + side, ...kept };
+    }),
+  );
+  return corners.filter(({ left, top, right, bottom }) => right > 0 && bottom > 0 && left < width && top < height);
+};
+
+/** Copies what lies in the corners outside the outline. */
+const keepCorner = (from: DrawingContext, to: DrawingContext, outline: Path2D, corner: Corner): void => {
+  const { a, d, e, f } = from.getTransform();
+  const [shiftX, shiftY] = [corner.keptLeft - corner.left, corner.keptTop - corner.top];
+  const side = corner.right - corner.left;
+  to.save();
+  to.beginPath();
+  to.rect(corner.keptLeft, corner.keptTop, side, side);
+  to.clip();
+  to.drawImage(from.canvas, shiftX, shiftY);
+  to.setTransform(a, 0, 0, d, e + shiftX, f + shiftY);
+  to.globalCompositeOperation = 'destination-out';
+  to.fill(outline);
+  to.restore();
+};
+
+/** Cuts off what was drawn outside the outline and adds what was there before, each pixel by its share. */
+const putCornerBack = (context: DrawingContext, { canvas }: ScratchSurface, outline: Path2D, corner: Corner): void => {
+  const side = corner.right - corner.left;
+  context.save();
+  clipToPixels(context, corner);
+  context.globalAlpha = 1;
+  context.filter = 'none';
+  context.fillStyle = '#000000';
+  context.globalCompositeOperation = 'destination-in';
+  context.fill(outline);
+  context.setTransform(1, 0, 0, 1, 0, 0);
+  context.globalCompositeOperation = 'lighter';
+  context.drawImage(canvas, corner.keptLeft, corner.keptTop, side, side, corner.left, corner.top, side, side);
+  context.restore();
+};
+
+/** Draws into a rectangle with round corners, whose edges are smooth on every canvas. */
+export const drawInRoundedRectangle = (
+  context: DrawingContext,
+  rectangle: Rectangle,
+  borderRadius: number,
+  draw: () => void,
+): void => {
+  const radius = Math.min(borderRadius, rectangle.width / 2, rectangle.height / 2);
+  if (!hasArea(rectangle) || !(radius > 0)) {
+    draw();
+    return;
+  }
+  const outline = new Path2D();
+  addRoundedRectangle(outline, rectangle, radius);
+  context.save();
+  if (hasSmoothClips(context)) {
+    context.clip(outline);
+    draw();
+    context.restore();
+    return;
+  }
+
+  // An offscreen canvas clips at whole pixels, which shows as jagged corners.
+  const box = findPixels(context, rectangle);
+  const side = Math.ceil(radius * context.getTransform().a) + 1;
+  const corners = findCorners(context, box, side);
+  surfaces[depth] ??= createReusableSurface({ keepsLargest: true });
+  const kept = corners.length > 0 ? surfaces[depth]!.take(2 * side, 2 * side) : null;
+  if (kept) for (const corner of corners) keepCorner(context, kept.context, outline, corner);
+  clipToPixels(context, box);
+  depth++;
+  draw();
+  depth--;
+  context.restore();
+  if (kept) for (const corner of corners) putCornerBack(context, kept, outline, corner);
+};

@@ -1,0 +1,141 @@
+import type { Point } from '#contracts/base/geometry';
+import type { CursorSettings } from '#contracts/project/cursor-settings';
+import { type DrawingContext, getTransformScale } from '../base/canvas';
+import { createReusableSurface } from '../base/scratch-canvas';
+import { type CameraProjection, projectCanvasPointThroughCamera } from '../zoom/camera-projection';
+import {
+  buildCursorGlyphSvg,
+  type CursorGlyph,
+  drawCursorGlyph,
+  getCursorGlyph,
+  prepareCursorGlyphs,
+} from './cursor-glyphs';
+import { CURSOR_BASE_SIZE_PX } from './cursor-settings';
+import { GLYPH_BOX } from './cursor-shapes';
+import { computeCursorSwayRotation } from './cursor-sway';
+import { drawVectorCursor } from './cursor-vector-glyphs';
+
+/** A glyph unit is this share of the cursor's size. */
+const UNITS_PER_SIZE = 20;
+/** Room for the shadow around a glyph's box, in glyph units. */
+const SHADOW_ROOM = 10;
+
+let isPrepared = false;
+
+/** Makes the glyphs ready once, ahead of the first frame. */
+export const preloadSmoothCursorAssets = (): void => {
+  if (isPrepared) return;
+  isPrepared = true;
+  prepareCursorGlyphs();
+};
+
+const previewUrls = new Map<string, string>();
+
+/** The arrow of a style as a picture, for the buttons that choose one. */
+export const getCursorPreviewDataUrl = (style: string): string => {
+  let url = previewUrls.get(style);
+  if (!url) {
+    url = `data:image/svg+xml;base64,${btoa(buildCursorGlyphSvg(getCursorGlyph(style)))}`;
+    previewUrls.set(style, url);
+  }
+  return url;
+};
+
+const fadeSurface = createReusableSurface({ keepsLargest: true });
+
+/** Draws a glyph that fades as one picture: coat by coat, the outline would shine through the shape. */
+const drawFadedGlyph = (context: DrawingContext, glyph: CursorGlyph): void => {
+  const scale = getTransformScale(context);
+  const sidePx = Math.ceil((GLYPH_BOX + 2 * SHADOW_ROOM) * scale);
+  const surface = fadeSurface.take(sidePx, sidePx);
+  if (!surface) {
+    drawCursorGlyph(context, glyph);
+    return;
+  }
+  const left = glyph.shape.hotspot.x + SHADOW_ROOM;
+  const top = glyph.shape.hotspot.y + SHADOW_ROOM;
+  surface.context.setTransform(scale, 0, 0, scale, left * scale, top * scale);
+  drawCursorGlyph(surface.context, glyph);
+  context.drawImage(surface.canvas, 0, 0, sidePx, sidePx, -left, -top, sidePx / scale, sidePx / scale);
+};
+
+/** Draws the glyph of a cursor type with its hotspot on a point. */
+export const drawSmoothCursorAsset = (
+  context: DrawingContext,
+  x: number,
+  y: number,
+  size: number,
+  style: string,
+  cursorType = 'default',
+): true => {
+  const glyph = getCursorGlyph(style, cursorType);
+  const scale = size / UNITS_PER_SIZE;
+  context.save();
+  context.translate(x, y);
+  context.scale(scale, scale);
+  if (context.globalAlpha > 0.999) drawCursorGlyph(context, glyph);
+  else drawFadedGlyph(context, glyph);
+  context.restore();
+  return true;
+};
+
+/**
+ * Draws one cursor with its hotspot on a point. `swayPoint` is where the cursor's own motion is read, when that isn't
+ * the point itself.
+ */
+export const drawCursor = (
+  context: DrawingContext,
+  x: number,
+  y: number,
+  settings: CursorSettings,
+  _pressed: boolean,
+  cursorType: string | undefined,
+  opacity = 1,
+  scale = 1,
+  timeMs = Number.NaN,
+  swayPoint: Point = { x, y },
+  precomputedRotation?: number,
+): void => {
+  if (!(opacity > 0 && scale > 0 && Number.isFinite(x) && Number.isFinite(y))) return;
+  const size = CURSOR_BASE_SIZE_PX * settings.size * scale;
+  const rotation =
+    precomputedRotation ?? computeCursorSwayRotation(context, swayPoint.x, swayPoint.y, timeMs, settings);
+  context.save();
+  context.globalAlpha *= opacity;
+  context.translate(x, y);
+  if (Math.abs(rotation) > 1e-4) context.rotate(rotation);
+  if (settings.mode === 'smooth') drawSmoothCursorAsset(context, 0, 0, size, settings.style, cursorType);
+  else drawVectorCursor(context, size, cursorType);
+  context.restore();
+};
+
+export interface CursorDrawOptions {
+  cursorSettings: CursorSettings;
+  pressed: boolean;
+  cursorType?: string;
+  opacity?: number;
+  scale?: number;
+  /** Drives the sway. */
+  timeMs?: number;
+  /** For a cursor that is drawn several times in one frame: `computeCursorSwayRotation`, asked once. */
+  precomputedRotation?: number;
+}
+
+/** Draws the cursor where the camera shows its point of the canvas, grown like everything around it. */
+export const drawProjectedCursorOverlay = (
+  context: DrawingContext,
+  x: number,
+  y: number,
+  camera: CameraProjection,
+  options: CursorDrawOptions,
+): Point => {
+  const { cursorSettings, pressed, cursorType, opacity, scale, timeMs, precomputedRotation } = options;
+  const projected = projectCanvasPointThroughCamera(x, y, camera);
+  context.save();
+  context.translate(projected.x, projected.y);
+  context.scale(camera.zoom, camera.zoom);
+  const sway = { x, y };
+  drawCursor(context, 0, 0, cursorSettings, pressed, cursorType, opacity, scale, timeMs, sway, precomputedRotation);
+  context.restore();
+  return projected;
+};

@@ -1,0 +1,84 @@
+import type { OutputTimeMs, RecordingTimeMs } from '#contracts/base/time-axes';
+import type { CursorSettings } from '#contracts/project/cursor-settings';
+import { easeCursorLoopMotion } from '../base/easing';
+import { clamp, isFiniteNumber, lerp } from '../base/numbers';
+import { distanceBetween, mix } from '../base/vectors';
+import { fadeIdleCursor } from './cursor-fades';
+import type { CursorFrameState } from './cursor-frame-state';
+
+/** A way this long, in fractions of the frame, takes the longest glide. */
+const LONG_WAY = 0.35;
+const SHORTEST_GLIDE_MS = 300;
+const LONGEST_GLIDE_MS = 700;
+
+/**
+ * Lets the end effects of the cursor count from the end of the finished video, and says which moment of the track they
+ * take up.
+ */
+export interface CursorEndEffectTiming {
+  currentTimeMs: OutputTimeMs;
+  /** When the last segment ends. */
+  endTimeMs: OutputTimeMs;
+  loopStartTimeMs: OutputTimeMs;
+  loopStartCursorTimeMs: RecordingTimeMs;
+  freezeStartTimeMs: OutputTimeMs;
+  freezeStartCursorTimeMs: RecordingTimeMs;
+}
+
+const timingKeys = [
+  'currentTimeMs',
+  'endTimeMs',
+  'loopStartTimeMs',
+  'loopStartCursorTimeMs',
+  'freezeStartTimeMs',
+  'freezeStartCursorTimeMs',
+] as const;
+
+interface EndEffectInput {
+  timeMs: RecordingTimeMs;
+  firstTimeMs: RecordingTimeMs;
+  lastTimeMs: RecordingTimeMs;
+  loopTargetTimeMs: RecordingTimeMs | undefined;
+  timing: CursorEndEffectTiming | undefined;
+  settings: CursorSettings;
+  readTrack: (timeMs: RecordingTimeMs) => CursorFrameState;
+}
+
+/** The cursor while it glides back to its start or stands still at the end; null before either. */
+export const getCursorEndEffect = (input: EndEffectInput): CursorFrameState | null => {
+  const { timeMs, firstTimeMs, lastTimeMs, settings, readTrack } = input;
+  const timing = timingKeys.every((key) => isFiniteNumber(input.timing?.[key])) ? input.timing : undefined;
+  const now: number = timing?.currentTimeMs ?? timeMs;
+  const end = timing ? Math.max(firstTimeMs, timing.endTimeMs) : (lastTimeMs as number);
+  const countBack = (seconds: number): number => Math.max(firstTimeMs, end - 1000 * seconds);
+
+  const rest = (state: CursorFrameState, sinceMs: number): CursorFrameState =>
+    settings.hideWhenIdle
+      ? fadeIdleCursor(state, now, sinceMs + 1000 * settings.hideWhenIdleSeconds)
+      : { ...state, visible: true };
+
+  const loopStart = timing?.loopStartTimeMs ?? countBack(settings.loopSeconds);
+  if (settings.loopCursorPosition && now >= loopStart) {
+    const from = readTrack(timing?.loopStartCursorTimeMs ?? loopStart);
+    const target = isFiniteNumber(input.loopTargetTimeMs) ? input.loopTargetTimeMs : firstTimeMs;
+    const to = readTrack(clamp(target, firstTimeMs, lastTimeMs));
+    const way = Math.min(1, distanceBetween(from, to) / LONG_WAY);
+    const arrival = Math.min(end, loopStart + lerp(SHORTEST_GLIDE_MS, LONGEST_GLIDE_MS, way));
+    if (now >= arrival) return rest(to, arrival);
+    const share = easeCursorLoopMotion((now - loopStart) / (arrival - loopStart));
+    return {
+      ...mix(from, to, share),
+      pressed: false,
+      visible: true,
+      cursorType: to.cursorType,
+      opacity: 1,
+      scale: 1,
+    };
+  }
+
+  const freezeStart = timing?.freezeStartTimeMs ?? countBack(settings.freezeSeconds);
+  if (settings.freezeAtEnd && now >= freezeStart) {
+    return rest(readTrack(timing?.freezeStartCursorTimeMs ?? freezeStart), freezeStart);
+  }
+  return null;
+};

@@ -1,0 +1,92 @@
+import type { RecordingTimeMs } from '#contracts/base/time-axes';
+import type { CursorData } from '#contracts/capture/cursor-data';
+import type { CursorSettings } from '#contracts/project/cursor-settings';
+import { easeOutCubic } from '../base/easing';
+import { rememberFor } from '../base/remember';
+import { type CursorFrameState, GONE_SCALE } from './cursor-frame-state';
+import { getCursorPositions } from './cursor-track';
+
+const IDLE_FADE_MS = 220;
+const BOUNDARY_FADE_MS = 200;
+/** A smaller move is a tremor of a resting hand. */
+const MOVE_DISTANCE = 0.0005;
+
+/** Fades the cursor out from a moment on. */
+export const fadeIdleCursor = (state: CursorFrameState, timeMs: number, startMs: number): CursorFrameState => {
+  if (!(timeMs > startMs)) return state;
+  const share = Math.min(1, (timeMs - startMs) / IDLE_FADE_MS);
+  const gone = easeOutCubic(share);
+  return { ...state, visible: share < 1, opacity: 1 - gone, scale: 1 - (1 - GONE_SCALE) * gone };
+};
+
+/** For each sample the index of the last one, up to it, that moved or changed. */
+const getLastActivity = rememberFor((cursorData: CursorData): Uint32Array => {
+  const positions = getCursorPositions(cursorData);
+  const lastActivity = new Uint32Array(positions.length);
+  for (let index = 1; index < positions.length; index++) {
+    const before = positions[index - 1]!;
+    const sample = positions[index]!;
+    const isActive =
+      Math.abs(sample.x - before.x) > MOVE_DISTANCE ||
+      Math.abs(sample.y - before.y) > MOVE_DISTANCE ||
+      !sample.pressed !== !before.pressed ||
+      (sample.cursorType ?? 'default') !== (before.cursorType ?? 'default');
+    lastActivity[index] = isActive ? index : lastActivity[index - 1]!;
+  }
+  return lastActivity;
+});
+
+/** Fades out a cursor that has rested since a sample, as far as the settings ask for it. */
+export const fadeRestingCursor = (
+  state: CursorFrameState,
+  cursorData: CursorData,
+  sampleIndex: number,
+  timeMs: RecordingTimeMs,
+  settings: CursorSettings,
+): CursorFrameState => {
+  if (!settings.hideWhenIdle && !settings.hideWhenTyping) return state;
+  const restingSince = getCursorPositions(cursorData)[getLastActivity(cursorData)[sampleIndex]!]!.timestamp;
+  const faded = [state];
+  if (settings.hideWhenTyping && state.cursorType === 'text') {
+    faded.push(fadeIdleCursor(state, timeMs, restingSince + 1000 * settings.hideWhenTypingSeconds));
+  }
+  if (settings.hideWhenIdle) {
+    faded.push(fadeIdleCursor(state, timeMs, restingSince + 1000 * settings.hideWhenIdleSeconds));
+  }
+  return faded.reduce((faintest, candidate) => (candidate.opacity < faintest.opacity ? candidate : faintest));
+};
+
+interface BoundaryCrossing {
+  timestamp: RecordingTimeMs;
+  entered: boolean;
+}
+
+const getBoundaryCrossings = rememberFor((cursorData: CursorData): BoundaryCrossing[] => {
+  const crossings: BoundaryCrossing[] = [];
+  let inside = true;
+  for (const { timestamp, outsideBounds } of getCursorPositions(cursorData)) {
+    const entered = outsideBounds !== true;
+    if (entered !== inside) crossings.push({ timestamp, entered });
+    inside = entered;
+  }
+  return crossings;
+});
+
+/** Fades the cursor where it leaves the captured area or comes back. */
+export const fadeCursorAtBoundary = (
+  state: CursorFrameState,
+  cursorData: CursorData,
+  timeMs: RecordingTimeMs,
+): CursorFrameState => {
+  const crossing = getBoundaryCrossings(cursorData).findLast(({ timestamp }) => timestamp <= timeMs);
+  if (!crossing) return state;
+  const share = easeOutCubic((timeMs - crossing.timestamp) / BOUNDARY_FADE_MS);
+  const presence = crossing.entered ? share : 1 - share;
+  if (presence >= 1) return state;
+  return {
+    ...state,
+    visible: state.visible && presence > 0.001,
+    opacity: state.opacity * presence,
+    scale: state.scale * (GONE_SCALE + (1 - GONE_SCALE) * presence),
+  };
+};

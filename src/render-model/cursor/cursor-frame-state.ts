@@ -1,0 +1,24 @@
+import type { Point } from '#contracts/base/geometry';
+
+/** The cursor in one frame, in fractions of the captured rectangle. */
+export interface CursorFrameState extends Point {
+  pressed: boolean;
+  visible: boolean;
+  cursorType: string;
+  opacity: number;
+  /** 1 is its normal size. */
+  scale: number;
+}
+
+/** A cursor that goes shrinks to this. */
+export const GONE_SCALE = 0.88;
+
+export const HIDDEN_CURSOR: Readonly<CursorFrameState> = {
+  x: 0.5,
+  y: 0.5,
+  pressed: false,
+  visible: false,
+  cursorType: 'default',
+  opacity: 0,
+  scale: 1,
+};

@@ -1,0 +1,166 @@
+import type { Point } from '#contracts/base/geometry';
+import type { CursorStyle } from '#contracts/project/cursor-settings';
+import { type DrawingContext, getTransformScale } from '../base/canvas';
+import { type CursorGlyphKey, type CursorShape, cursorShapes, GLYPH_BOX, softArrow } from './cursor-shapes';
+
+/** One coat of a glyph: the shape grown by some units, in one colour. */
+interface Coat {
+  grow: number;
+  color: string;
+}
+
+interface GlyphShadow {
+  blur: number;
+  offsetY: number;
+  color: string;
+}
+
+interface GlyphStyle {
+  color: string;
+  /** Begins at the hotspot and casts the shadow. */
+  outline: Coat;
+  /** Sets the outline off from a background of its own colour. */
+  rim?: Coat;
+  shadow?: GlyphShadow;
+  shapes?: Partial<Record<CursorGlyphKey, CursorShape>>;
+}
+
+const dark = {
+  color: '#0B0B0D',
+  outline: { grow: 1.05, color: '#FFFFFF' },
+  rim: { grow: 1.35, color: 'rgba(0, 0, 0, 0.28)' },
+};
+
+const glyphStyles: Readonly<Record<CursorStyle, GlyphStyle>> = {
+  default: { ...dark, shadow: { blur: 1.2, offsetY: 0.5, color: 'rgba(0, 0, 0, 0.3)' } },
+  shadow: { ...dark, shadow: { blur: 4.5, offsetY: 2.4, color: 'rgba(0, 0, 0, 0.5)' } },
+  soft: {
+    color: '#FFFFFF',
+    outline: { grow: 0.55, color: '#7C869B' },
+    shadow: { blur: 3.2, offsetY: 1.3, color: 'rgba(28, 36, 58, 0.45)' },
+    shapes: { default: softArrow },
+  },
+  contrast: {
+    color: '#FFFFFF',
+    outline: { grow: 1.45, color: '#000000' },
+    rim: { grow: 2, color: '#FFFFFF' },
+  },
+};
+
+const getCoats = ({ color, outline, rim }: GlyphStyle): Coat[] => [...(rim ? [rim] : []), outline, { grow: 0, color }];
+
+const DETAIL_WIDTH = 0.75;
+
+/** Cursor types that share the glyph of another. */
+const glyphKeys = new Map<string, CursorGlyphKey>([
+  ['all-scroll', 'move'],
+  ['col-resize', 'ew-resize'],
+  ['ne-resize', 'nesw-resize'],
+  ['sw-resize', 'nesw-resize'],
+  ['nw-resize', 'nwse-resize'],
+  ['se-resize', 'nwse-resize'],
+]);
+
+/** A cursor as it is drawn: its shape in one style. */
+export interface CursorGlyph {
+  shape: CursorShape;
+  style: GlyphStyle;
+}
+
+const isGlyphKey = (type: string): type is CursorGlyphKey => Object.hasOwn(cursorShapes, type);
+
+/** The glyph of a recorded cursor type. What has none of its own gets the arrow, an unknown style the default one. */
+export const getCursorGlyph = (styleId: string, cursorType = 'default'): CursorGlyph => {
+  const style = Object.hasOwn(glyphStyles, styleId) ? glyphStyles[styleId as CursorStyle] : glyphStyles.default;
+  const key = isGlyphKey(cursorType) ? cursorType : (glyphKeys.get(cursorType) ?? 'default');
+  return { style, shape: style.shapes?.[key] ?? cursorShapes[key] };
+};
+
+/** How far the shape lies from its hotspot, so that its outline begins there. */
+const getInset = ({ shape, style }: CursorGlyph): Point => {
+  const reach = shape.penWidth / 2 + style.outline.grow;
+  return { x: (shape.inset?.x ?? 0) * reach, y: (shape.inset?.y ?? 0) * reach };
+};
+
+/** Thin lines would drown in a full outline. */
+const getPenWidth = ({ penWidth, isOpen }: CursorShape, { grow }: Coat): number =>
+  penWidth + 2 * grow * (isOpen ? 0.75 : 1);
+
+const paths = new Map<string, Path2D>();
+
+const getPath = (data: string): Path2D => {
+  let path = paths.get(data);
+  if (!path) {
+    path = new Path2D(data);
+    paths.set(data, path);
+  }
+  return path;
+};
+
+const castShadow = (context: DrawingContext, { color, blur, offsetY }: GlyphShadow): void => {
+  // A canvas measures its shadows in its own pixels, whatever the transform.
+  const scale = getTransformScale(context);
+  context.shadowColor = color;
+  context.shadowBlur = blur * scale;
+  context.shadowOffsetY = offsetY * scale;
+};
+
+/** Draws a glyph with its hotspot on the origin, in glyph units. */
+export const drawCursorGlyph = (context: DrawingContext, glyph: CursorGlyph): void => {
+  const { shape, style } = glyph;
+  const inset = getInset(glyph);
+  const path = getPath(shape.path);
+  context.save();
+  context.rotate(((shape.rotation ?? 0) * Math.PI) / 180);
+  context.translate(inset.x, inset.y);
+  context.lineJoin = 'round';
+  context.lineCap = 'round';
+  for (const coat of getCoats(style)) {
+    if (style.shadow && coat === style.outline) castShadow(context, style.shadow);
+    context.strokeStyle = coat.color;
+    context.lineWidth = getPenWidth(shape, coat);
+    context.stroke(path);
+    context.shadowColor = 'transparent';
+    if (shape.isOpen) continue;
+    context.fillStyle = coat.color;
+    context.fill(path);
+  }
+  if (shape.details) {
+    context.strokeStyle = style.outline.color;
+    context.lineWidth = DETAIL_WIDTH;
+    context.stroke(getPath(shape.details));
+  }
+  context.restore();
+};
+
+/** The same glyph as a picture for pages. */
+export const buildCursorGlyphSvg = (glyph: CursorGlyph): string => {
+  const { shape, style } = glyph;
+  const inset = getInset(glyph);
+  const { hotspot, rotation = 0 } = shape;
+  const place = `translate(${hotspot.x} ${hotspot.y}) rotate(${rotation}) translate(${inset.x} ${inset.y})`;
+  const coats = getCoats(style).map(
+    (coat) =>
+      `<path d="${shape.path}" fill="${shape.isOpen ? 'none' : coat.color}" stroke="${coat.color}" stroke-width="${getPenWidth(shape, coat)}"/>`,
+  );
+  const details = shape.details
+    ? `<path d="${shape.details}" fill="none" stroke="${style.outline.color}" stroke-width="${DETAIL_WIDTH}"/>`
+    : '';
+  const { blur = 0, offsetY = 0, color = 'none' } = style.shadow ?? {};
+  const shadow = style.shadow
+    ? `<filter id="shadow" x="-50%" y="-50%" width="200%" height="200%"><feDropShadow dx="0" dy="${offsetY}" stdDeviation="${blur / 2}" flood-color="${color}"/></filter>`
+    : '';
+  return (
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${GLYPH_BOX}" height="${GLYPH_BOX}" viewBox="0 0 ${GLYPH_BOX} ${GLYPH_BOX}">` +
+    `${shadow}<g${shadow && ' filter="url(#shadow)"'}><g transform="${place}" stroke-linejoin="round" stroke-linecap="round">` +
+    `${coats.join('')}${details}</g></g></svg>`
+  );
+};
+
+/** Parses every shape, so that no frame has to. */
+export const prepareCursorGlyphs = (): void => {
+  for (const { path, details } of [...Object.values(cursorShapes), softArrow]) {
+    getPath(path);
+    if (details) getPath(details);
+  }
+};

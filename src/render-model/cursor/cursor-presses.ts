@@ -1,0 +1,49 @@
+import type { RecordingTimeMs } from '#contracts/base/time-axes';
+import type { CursorData } from '#contracts/capture/cursor-data';
+import { easeOutCubic } from '../base/easing';
+import { rememberFor } from '../base/remember';
+import { findLastAtOrBefore, getCursorPositions } from './cursor-track';
+
+const PRESS_MS = 80;
+const RELEASE_MS = 200;
+/** The share of the release at which the cursor is largest. */
+const BOUNCE_SHARE = 0.7;
+const PRESSED_SCALE = 0.92;
+const BOUNCE_SCALE = 1.02;
+
+interface PressIndex {
+  starts: RecordingTimeMs[];
+  ends: RecordingTimeMs[];
+  /** For each release, the sample just before it. */
+  lastHeldBeforeEnds: RecordingTimeMs[];
+}
+
+export const getPressIndex = rememberFor((cursorData: CursorData): PressIndex => {
+  const positions = getCursorPositions(cursorData);
+  const index: PressIndex = { starts: [], ends: [], lastHeldBeforeEnds: [] };
+  for (let current = 1; current < positions.length; current++) {
+    const before = positions[current - 1]!;
+    const sample = positions[current]!;
+    if (!before.pressed === !sample.pressed) continue;
+    if (sample.pressed) {
+      index.starts.push(sample.timestamp);
+    } else {
+      index.ends.push(sample.timestamp);
+      index.lastHeldBeforeEnds.push(before.timestamp);
+    }
+  }
+  return index;
+});
+
+/** How much a click shrinks the cursor, and its release swells it, at a moment. */
+export const getClickScale = (cursorData: CursorData, time: RecordingTimeMs): number => {
+  const { starts, ends } = getPressIndex(cursorData);
+  const pressedAt = starts[findLastAtOrBefore(starts, time)] ?? -1;
+  const releasedAt = ends[findLastAtOrBefore(ends, time)] ?? -1;
+  if (pressedAt > releasedAt) return 1 - (1 - PRESSED_SCALE) * easeOutCubic((time - pressedAt) / PRESS_MS);
+  const share = (time - releasedAt) / RELEASE_MS;
+  if (!(releasedAt > pressedAt && share < 1)) return 1;
+  return share < BOUNCE_SHARE
+    ? PRESSED_SCALE + (BOUNCE_SCALE - PRESSED_SCALE) * easeOutCubic(share / BOUNCE_SHARE)
+    : BOUNCE_SCALE - (BOUNCE_SCALE - 1) * easeOutCubic((share - BOUNCE_SHARE) / (1 - BOUNCE_SHARE));
+};

@@ -1,0 +1,239 @@
+import type { Point } from '#contracts/base/geometry';
+import type { RecordingTimeMs } from '#contracts/base/time-axes';
+import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
+import type { CursorSettings, CursorSpringPreset } from '#contracts/project/cursor-settings';
+import { rememberFor } from '../base/remember';
+import { planSpringStep, type SpringConfig, type SpringStep } from '../base/spring';
+import { alignment, difference, distanceBetween, lengthOf } from '../base/vectors';
+import { getPressIndex } from './cursor-presses';
+import { SPRING_PRESETS } from './cursor-settings';
+import {
+  type CursorPath,
+  CursorPathReader,
+  findCutBetween,
+  findLastAtOrBefore,
+  getCursorPath,
+  getCursorPositions,
+  getDiscontinuityTimestamps,
+  setCursorPath,
+  toCursorPath,
+} from './cursor-track';
+
+const STEP_MS = 16.67;
+const PRESSED_SPRING: SpringConfig = { stiffness: 1000, damping: 40, mass: 1 };
+const SNAP_SPRING: SpringConfig = { stiffness: 530, damping: 40, mass: 1 };
+
+/** A sample between two steps back and forth, this short and close in time, is a tremor. */
+const JITTER_GAP_MS = 100;
+const JITTER_DISTANCE = 0.015;
+const THIN_GAP_MS = 16;
+const THIN_DISTANCE = 1 / 1920;
+
+/** After a release followed by a quick move, the cursor heads for where the move goes. */
+const RELEASE_MS = 180;
+const RELEASE_START_SHARE = 0.18;
+const RELEASE_LOOK_AHEAD_MS = 140;
+const RELEASE_DISTANCE = 0.035;
+/** Before a press it heads for where the press will be, hurrying at the end. */
+const PRESS_LOOK_AHEAD_MS = 500;
+const PRESS_HURRY_MS = 175;
+
+/** Each takes megabytes for a long recording, and a slider that is dragged asks for dozens. */
+const MAX_REMEMBERED_TRACKS = 3;
+
+const dropJitter = (positions: readonly CursorPoint[]): readonly CursorPoint[] =>
+  positions.filter((sample, index) => {
+    const before = positions[index - 1];
+    const after = positions[index + 1];
+    if (!before || !after) return true;
+    if (sample.timestamp - before.timestamp > JITTER_GAP_MS || after.timestamp - sample.timestamp > JITTER_GAP_MS) {
+      return true;
+    }
+    const [way, wayOn] = [difference(sample, before), difference(after, sample)];
+    const turnsBack = alignment(way, wayOn) < 0;
+    return !turnsBack || lengthOf(way) >= JITTER_DISTANCE || lengthOf(wayOn) >= JITTER_DISTANCE;
+  });
+
+const thinOut = (positions: readonly CursorPoint[]): CursorPoint[] => {
+  const kept: CursorPoint[] = [];
+  for (const sample of positions) {
+    const last = kept.at(-1);
+    const repeats =
+      last && sample.timestamp - last.timestamp < THIN_GAP_MS && distanceBetween(sample, last) < THIN_DISTANCE;
+    if (!repeats) kept.push(sample);
+  }
+  return kept;
+};
+
+/** What the spring follows: the track without tremors and repetitions. */
+const getSteadyPath = rememberFor((cursorData: CursorData): CursorPath => {
+  const steady = thinOut(dropJitter(getCursorPositions(cursorData)));
+  return toCursorPath(steady, getDiscontinuityTimestamps(cursorData));
+});
+
+/** Less smoothing makes the preset's spring faster; how much it swings stays the same. */
+const scaleSpring = ({ stiffness, damping, mass }: SpringConfig, smoothing: number): SpringConfig => {
+  const factor = 1 + (1 - smoothing) * 19;
+  return { stiffness: stiffness * factor, damping: damping * Math.sqrt(factor), mass };
+};
+
+interface Aim {
+  target: Point;
+  spring: SpringStep;
+}
+
+/** Says at each step where the cursor is heading and how hard. Steps are asked for in the order of time. */
+const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: SpringStep) => {
+  const positions = getCursorPositions(cursorData);
+  const rawTimes = getCursorPath(cursorData).times;
+  const { starts, ends, lastHeldBeforeEnds } = getPressIndex(cursorData);
+  const { cuts } = steady;
+  const lastTime = steady.times.at(-1)!;
+  const pressedSpring = planSpringStep(PRESSED_SPRING, STEP_MS / 1000);
+  const snapSpring = planSpringStep(SNAP_SPRING, STEP_MS / 1000);
+  const here = new CursorPathReader(steady);
+  const elsewhere = new CursorPathReader(steady);
+  let rawIndex = 0;
+  let startIndex = 0;
+  let endIndex = 0;
+
+  const isHeld = (time: number): boolean => {
+    rawIndex = findLastAtOrBefore(rawTimes, time, Math.max(0, rawIndex));
+    const before = Math.max(0, rawIndex);
+    const cut = findCutBetween(cuts, rawTimes[before]!, rawTimes[before + 1] ?? 0);
+    return Boolean(positions[cut !== undefined && time >= cut ? before + 1 : before]!.pressed);
+  };
+
+  const findRelease = (time: number, windowStart: number): number | undefined => {
+    endIndex = findLastAtOrBefore(ends, time, Math.max(0, endIndex));
+    for (let index = endIndex; index >= 0 && ends[index]! >= windowStart; index--) {
+      if (findCutBetween(cuts, lastHeldBeforeEnds[index]!, ends[index]!) === undefined) return ends[index];
+    }
+    return undefined;
+  };
+
+  return (time: number): Aim => {
+    if (isHeld(time)) return { target: here.read(time), spring: pressedSpring };
+    const cutIndex = findLastAtOrBefore(cuts, time);
+    const windowEnd = cuts[cutIndex + 1] ?? Number.POSITIVE_INFINITY;
+
+    const release = findRelease(time, cuts[cutIndex] ?? 0);
+    if (release !== undefined && time - release <= RELEASE_MS && time - release >= RELEASE_MS * RELEASE_START_SHARE) {
+      const from = elsewhere.read(release);
+      const to = elsewhere.read(Math.min(lastTime, windowEnd, release + RELEASE_LOOK_AHEAD_MS), 'backward');
+      if (distanceBetween(from, to) >= RELEASE_DISTANCE) return { target: to, spring: snapSpring };
+    }
+
+    startIndex = findLastAtOrBefore(starts, time, Math.max(0, startIndex));
+    const press = starts[startIndex + 1];
+    if (press !== undefined && press < windowEnd && press <= time + PRESS_LOOK_AHEAD_MS) {
+      return { target: elsewhere.read(press), spring: press - time <= PRESS_HURRY_MS ? snapSpring : defaultSpring };
+    }
+    return { target: here.read(time), spring: defaultSpring };
+  };
+};
+
+/** One coordinate of the smoothed cursor. */
+class SpringAxis {
+  private velocity = 0;
+
+  constructor(public position: number) {}
+
+  jump(position: number): void {
+    this.position = position;
+    this.velocity = 0;
+  }
+
+  step(target: number, spring: SpringStep): void {
+    const distance = this.position - target;
+    const next = spring.distanceFromDistance * distance + spring.distanceFromVelocity * this.velocity;
+    this.velocity = spring.velocityFromDistance * distance + spring.velocityFromVelocity * this.velocity;
+    this.position = target + next;
+    if (Math.abs(next) < 1e-5 && Math.abs(this.velocity) < 1e-4) this.jump(target);
+  }
+}
+
+const simulate = (cursorData: CursorData, spring: SpringConfig): CursorPath | null => {
+  const steady = getSteadyPath(cursorData);
+  const { cuts } = steady;
+  const firstTime = steady.times[0];
+  const lastTime = steady.times.at(-1);
+  if (firstTime === undefined || lastTime === undefined) return null;
+
+  const count = Math.floor((lastTime - firstTime) / STEP_MS) + 2;
+  const [times, xs, ys] = [new Float64Array(count), new Float64Array(count), new Float64Array(count)];
+  const aimAt = planAims(cursorData, steady, planSpringStep(spring, STEP_MS / 1000));
+  const cutReader = new CursorPathReader(steady);
+  const x = new SpringAxis(steady.xs[0]!);
+  const y = new SpringAxis(steady.ys[0]!);
+  for (let step = 0; step < count; step++) {
+    const time = firstTime + step * STEP_MS;
+    const cut = findCutBetween(cuts, time - STEP_MS, time);
+    if (cut !== undefined) {
+      const landing = cutReader.read(cut);
+      x.jump(landing.x);
+      y.jump(landing.y);
+    }
+    const aim = aimAt(time);
+    x.step(aim.target.x, aim.spring);
+    y.step(aim.target.y, aim.spring);
+    times[step] = Math.min(time, lastTime);
+    xs[step] = x.position;
+    ys[step] = y.position;
+  }
+  return { times, xs, ys, cuts };
+};
+
+/** The track with smoothed samples. They are made when somebody reads them: drawing goes by the path. */
+const replacePositions = (cursorData: CursorData, path: CursorPath): CursorData => {
+  let positions: CursorPoint[] | undefined;
+  const smoothed: CursorData = {
+    ...cursorData,
+    get positions() {
+      positions ??= Array.from(path.times, (timestamp, index) => ({
+        x: path.xs[index]!,
+        y: path.ys[index]!,
+        timestamp: timestamp as RecordingTimeMs,
+      }));
+      return positions;
+    },
+  };
+  setCursorPath(smoothed, path);
+  return smoothed;
+};
+
+interface SmoothedTrack {
+  path: CursorPath;
+  cursorData: CursorData;
+}
+
+const smoothedTracks = rememberFor((_: CursorData) => new Map<string, SmoothedTrack | null>());
+
+/** The smoothed track, or null for a track that has nothing to smooth. */
+export const getSmoothedTrack = (
+  cursorData: CursorData,
+  { springPreset, smoothing }: Pick<CursorSettings, 'springPreset' | 'smoothing'>,
+): SmoothedTrack | null => {
+  const preset = Object.hasOwn(SPRING_PRESETS, springPreset) ? (springPreset as CursorSpringPreset) : 'smooth';
+  const key = `${preset} ${smoothing}`;
+  const remembered = smoothedTracks(cursorData);
+  let track = remembered.get(key);
+  if (track === undefined) {
+    const path = simulate(cursorData, scaleSpring(SPRING_PRESETS[preset], smoothing));
+    track = path && { path, cursorData: replacePositions(cursorData, path) };
+  }
+  // The keys stand in the order of use, so that the first is the one to forget.
+  remembered.delete(key);
+  remembered.set(key, track);
+  if (remembered.size > MAX_REMEMBERED_TRACKS) remembered.delete(remembered.keys().next().value!);
+  return track;
+};
+
+/** The track as the viewer sees it: the same record with smoothed positions, or the track itself without smoothing. */
+export const buildSpringSmoothedCursorData = (
+  cursorData: CursorData,
+  settings: Pick<CursorSettings, 'mode' | 'smoothing' | 'springPreset'>,
+): CursorData => {
+  if (!(settings.smoothing > 0) || settings.mode === 'disable') return cursorData;
+  return getSmoothedTrack(cursorData, settings)?.cursorData ?? cursorData;
+};

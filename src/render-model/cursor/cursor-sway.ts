@@ -1,0 +1,50 @@
+import type { CursorSettings } from '#contracts/project/cursor-settings';
+import type { DrawingContext } from '../base/canvas';
+import { clamp } from '../base/numbers';
+
+const MOST_TILT = Math.PI / 10;
+/** A longer pause between two frames says nothing about the speed. */
+const LONGEST_FRAME_MS = 160;
+const DECAY = 0.78;
+const INERTIA = 0.76;
+const TILT_PER_SPEED = 1.1;
+
+interface Sway {
+  x: number;
+  y: number;
+  timeMs: number;
+  rotation: number;
+}
+
+/** The preview and each export sway on their own. */
+const sways = new WeakMap<DrawingContext, Sway>();
+
+const tilt = (sway: Sway, x: number, y: number, timeMs: number, strength: number): number => {
+  const elapsed = timeMs - sway.timeMs;
+  if (!(elapsed > 0 && elapsed <= LONGEST_FRAME_MS && strength > 0)) return DECAY * sway.rotation;
+  const [dx, dy] = [x - sway.x, y - sway.y];
+  const sideways = Math.abs(dx) >= 0.45 * Math.abs(dy) ? dx : 0.65 * dx;
+  const wanted = (sideways * TILT_PER_SPEED * clamp(strength, 0.2, 1)) / elapsed;
+  return INERTIA * sway.rotation + (1 - INERTIA) * clamp(wanted, -MOST_TILT, MOST_TILT);
+};
+
+/** How far the cursor tilts in radians, clockwise when it moves right. Each call is one frame of the context. */
+export const computeCursorSwayRotation = (
+  context: DrawingContext,
+  x: number,
+  y: number,
+  timeMs: number,
+  { swayEnabled, swayStrength }: Pick<CursorSettings, 'swayEnabled' | 'swayStrength'>,
+): number => {
+  if (!swayEnabled) {
+    sways.delete(context);
+    return 0;
+  }
+  if (!Number.isFinite(timeMs)) return 0;
+  const last = sways.get(context);
+  let rotation = last ? tilt(last, x, y, timeMs, swayStrength) : 0;
+  if (swayStrength <= 0.001) rotation *= DECAY;
+  if (Math.abs(rotation) < 1e-4) rotation = 0;
+  sways.set(context, { x, y, timeMs, rotation });
+  return rotation;
+};

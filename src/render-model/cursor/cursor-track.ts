@@ -1,0 +1,131 @@
+import type { Point } from '#contracts/base/geometry';
+import type { RecordingTimeMs } from '#contracts/base/time-axes';
+import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
+import { isFiniteNumber } from '../base/numbers';
+import { rememberFor } from '../base/remember';
+
+/** Positions over time. Flat arrays: a track of one hour has more than 200,000 samples and is read all the time. */
+export interface CursorPath {
+  readonly times: Float64Array;
+  readonly xs: Float64Array;
+  readonly ys: Float64Array;
+  /** Moments at which the track jumps, ascending. */
+  readonly cuts: readonly RecordingTimeMs[];
+}
+
+/** More than any recording takes, and what a broken time stamp must not get past: simulations run over the whole track. */
+const LONGEST_TRACK_MS = 24 * 60 * 60 * 1000;
+
+const isUsable = ({ x, y, timestamp }: CursorPoint): boolean =>
+  isFiniteNumber(x) && isFiniteNumber(y) && isFiniteNumber(timestamp) && Math.abs(timestamp) <= LONGEST_TRACK_MS;
+
+/** The samples of a track in the order of time, without those that a damaged file has left without a place or time. */
+export const getCursorPositions = rememberFor(({ positions }: CursorData): readonly CursorPoint[] => {
+  const samples = positions ?? [];
+  const isSound = samples.every(
+    (sample, index) => isUsable(sample) && !(index > 0 && sample.timestamp < samples[index - 1]!.timestamp),
+  );
+  return isSound ? samples : samples.filter(isUsable).sort((a, b) => a.timestamp - b.timestamp);
+});
+
+/** When the track jumps: at resumed pauses and joined recordings. */
+export const getDiscontinuityTimestamps = rememberFor(
+  ({ discontinuityTimestamps }: CursorData): readonly RecordingTimeMs[] =>
+    [...new Set(discontinuityTimestamps)].filter((time) => isFiniteNumber(time) && time >= 0).sort((a, b) => a - b),
+);
+
+export const toCursorPath = (positions: readonly CursorPoint[], cuts: readonly RecordingTimeMs[]): CursorPath => {
+  const count = positions.length;
+  const path = { times: new Float64Array(count), xs: new Float64Array(count), ys: new Float64Array(count), cuts };
+  for (let index = 0; index < count; index++) {
+    const sample = positions[index]!;
+    path.times[index] = sample.timestamp;
+    path.xs[index] = sample.x;
+    path.ys[index] = sample.y;
+  }
+  return path;
+};
+
+const builtPaths = new WeakMap<CursorData, CursorPath>();
+
+/** Says which path a track was made from, so that it needn't be read back from the samples. */
+export const setCursorPath = (cursorData: CursorData, path: CursorPath): void => {
+  builtPaths.set(cursorData, path);
+};
+
+export const getCursorPath = (cursorData: CursorData): CursorPath => {
+  let path = builtPaths.get(cursorData);
+  if (!path) {
+    path = toCursorPath(getCursorPositions(cursorData), getDiscontinuityTimestamps(cursorData));
+    builtPaths.set(cursorData, path);
+  }
+  return path;
+};
+
+/**
+ * The index of the last time that isn't after the given one, or -1. Frames and simulations ask for times close to the
+ * last one, so the search starts at the index found before.
+ */
+export const findLastAtOrBefore = (times: ArrayLike<number>, time: number, near = 0): number => {
+  let lowest = 0;
+  let highest = times.length;
+  if (near >= 0 && near < highest && times[near]! <= time) {
+    if (near + 1 === highest || times[near + 1]! > time) return near;
+    if (near + 2 === highest || times[near + 2]! > time) return near + 1;
+    lowest = near + 2;
+  }
+  while (lowest < highest) {
+    const middle = (lowest + highest) >>> 1;
+    if (times[middle]! <= time) lowest = middle + 1;
+    else highest = middle;
+  }
+  return lowest - 1;
+};
+
+/** The first cut after one time and not after another. */
+export const findCutBetween = (
+  cuts: readonly RecordingTimeMs[],
+  after: number,
+  upTo: number,
+): RecordingTimeMs | undefined => {
+  if (cuts.length === 0 || upTo <= after) return undefined;
+  const cut = cuts[findLastAtOrBefore(cuts, after) + 1];
+  return cut !== undefined && cut <= upTo ? cut : undefined;
+};
+
+/** Which side of a jump counts at the very moment of the jump. */
+export type ReadingDirection = 'forward' | 'backward';
+
+/** Reads a path at times that lie close together, such as those of a simulation. */
+export class CursorPathReader {
+  private index = 0;
+
+  constructor(private readonly path: CursorPath) {}
+
+  /** The position at a time: between two samples, unless the track jumps there. */
+  read(time: number, direction: ReadingDirection = 'forward'): Point {
+    const { times, xs, ys, cuts } = this.path;
+    if (times.length === 0) return { x: 0.5, y: 0.5 };
+    const found = findLastAtOrBefore(times, time, this.index);
+    const before = Math.max(0, found);
+    this.index = before;
+    const after = before + 1;
+    const atJump = direction === 'backward' && before > 0 && times[before] === time;
+    if (atJump && findCutBetween(cuts, times[before - 1]!, time) === time) return this.at(before - 1);
+    if (found < 0 || after >= times.length) return this.at(before);
+
+    const start = times[before]!;
+    const end = times[after]!;
+    const cut = findCutBetween(cuts, start, end);
+    if (cut !== undefined) return this.at(time > cut || (time === cut && direction === 'forward') ? after : before);
+    const share = (time - start) / (end - start);
+    return { x: xs[before]! + (xs[after]! - xs[before]!) * share, y: ys[before]! + (ys[after]! - ys[before]!) * share };
+  }
+
+  private at(index: number): Point {
+    return { x: this.path.xs[index]!, y: this.path.ys[index]! };
+  }
+}
+
+/** The position at one moment. */
+export const readCursorPath = (path: CursorPath, time: number): Point => new CursorPathReader(path).read(time);

@@ -1,0 +1,43 @@
+import type { Size } from '#contracts/base/geometry';
+
+export const EXPORT_RESOLUTIONS = ['720p', '1080p', '1440p', '4k'] as const;
+export type ExportResolution = (typeof EXPORT_RESOLUTIONS)[number];
+/** From the least compression to the most, which is for uploads. */
+export type ExportCompression = 'minimal' | 'socials' | 'web' | 'share';
+
+const longSidePx: Record<ExportResolution, number> = { '720p': 1280, '1080p': 1920, '1440p': 2560, '4k': 3840 };
+
+/** Megabits a second at 30 frames a second. */
+const bitrates: Record<ExportResolution, Record<ExportCompression, number>> = {
+  '720p': { minimal: 10, socials: 7, web: 5, share: 3 },
+  '1080p': { minimal: 20, socials: 14, web: 10, share: 6 },
+  '1440p': { minimal: 30, socials: 21, web: 15, share: 9 },
+  '4k': { minimal: 56, socials: 39, web: 28, share: 17 },
+};
+
+const upTo = (highest: ExportResolution): ExportResolution[] =>
+  EXPORT_RESOLUTIONS.slice(0, EXPORT_RESOLUTIONS.indexOf(highest) + 1);
+
+/** The nearest resolution; the smaller one when two are as near. */
+export const resolveExportResolutionForDimensions = (width: number, height: number): ExportResolution => {
+  const distanceTo = (resolution: ExportResolution) => Math.abs(Math.max(width, height) - longSidePx[resolution]);
+  return EXPORT_RESOLUTIONS.reduce((nearest, resolution) =>
+    distanceTo(resolution) < distanceTo(nearest) ? resolution : nearest,
+  );
+};
+
+/** The resolutions that a source may be exported at: none above the one nearest to its own size. */
+export const getExportResolutionsForSourceDimensions = (
+  dimensions?: Size | null,
+  { maximumResolution }: { maximumResolution?: ExportResolution | null | undefined } = {},
+): ExportResolution[] => {
+  if (maximumResolution) return upTo(maximumResolution);
+  if (!dimensions || !(dimensions.width > 0 && dimensions.height > 0)) return [...EXPORT_RESOLUTIONS];
+  return upTo(resolveExportResolutionForDimensions(dimensions.width, dimensions.height));
+};
+
+export const getExportVideoBitrateMbps = (
+  resolution: ExportResolution,
+  compression: ExportCompression,
+  frameRate: number,
+): number => Math.round((bitrates[resolution][compression] * Math.max(1, frameRate) * 100) / 30) / 100;

@@ -1,0 +1,150 @@
+import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { type DrawingContext, getTransformScale } from '../base/canvas';
+import { growRectangle, hasArea } from '../base/rounded-rectangle';
+import { createReusableSurface, type ScratchSurface } from '../base/scratch-canvas';
+import { drawWallpaperBackground } from '../wallpaper/wallpaper-background';
+import type { CameraProjection } from '../zoom/camera-projection';
+import { DEFAULT_SHADOW_SIZE, drawFrameShadow, shadowLayersForSize } from './shadow-geometry';
+
+/** Paddings and corners up to this are none. */
+const NONE = 0.0001;
+
+/** A framed video or screenshot on its canvas. Lengths are pixels of the canvas before the camera's zoom. */
+export interface FrameView {
+  canvas: Size;
+  camera: CameraProjection;
+  frame: Rectangle;
+  borderRadius: number;
+  padding: number;
+  /** Pass the same record while nothing changes: what is drawn for it is kept. */
+  settings: ProjectSettings;
+  /** The size of a pixel of the project's reference canvas. */
+  layoutScale: number;
+  /** The decoded picture of the background; null for a colour or gradient. */
+  wallpaper?: CanvasImageSource | null;
+  /** False for a background that lies on a layer of its own. */
+  hasBackground?: boolean;
+}
+
+export const applyCamera = (context: DrawingContext, { centerX, centerY, zoom }: CameraProjection, canvas: Size) => {
+  context.translate(canvas.width / 2, canvas.height / 2);
+  context.scale(zoom, zoom);
+  context.translate(-centerX, -centerY);
+};
+
+/** True when nothing but the video itself is in view. */
+const isCoveredByVideo = ({ canvas, camera, frame, borderRadius }: FrameView): boolean => {
+  const inner = growRectangle(frame, -Math.max(0, borderRadius));
+  const reachX = canvas.width / 2 / camera.zoom;
+  const reachY = canvas.height / 2 / camera.zoom;
+  return (
+    camera.centerX - reachX >= inner.x &&
+    camera.centerX + reachX <= inner.x + inner.width &&
+    camera.centerY - reachY >= inner.y &&
+    camera.centerY + reachY <= inner.y + inner.height
+  );
+};
+
+type Fingerprint = readonly unknown[];
+
+const isSame = (a: Fingerprint | null, b: Fingerprint): boolean =>
+  Boolean(a?.every((value, index) => Object.is(value, b[index])));
+
+/**
+ * Draws what lies behind a video: background and shadow. Both cost more than all the rest of a frame, so the shadow is
+ * kept while it has the same shape, and the whole picture while nothing moves. Keep one for each canvas that is drawn on.
+ */
+export class FrameBackdrop {
+  readonly #shadow = createReusableSurface();
+  #shadowPrint: Fingerprint | null = null;
+  #shadowSurface: ScratchSurface | null = null;
+  readonly #still = createReusableSurface();
+  #stillSurface: ScratchSurface | null = null;
+  #lastPrint: Fingerprint | null = null;
+
+  draw(context: DrawingContext, view: FrameView): void {
+    if (isCoveredByVideo(view)) return;
+    const print = this.#describe(context, view);
+    if (!isSame(this.#lastPrint, print)) {
+      this.#lastPrint = print;
+      this.#stillSurface = null;
+      this.#drawAfresh(context, view);
+      return;
+    }
+    this.#stillSurface ??= this.#drawStill(context, view);
+    if (!this.#stillSurface) {
+      this.#drawAfresh(context, view);
+      return;
+    }
+    context.save();
+    context.setTransform(1, 0, 0, 1, 0, 0);
+    context.drawImage(this.#stillSurface.canvas, 0, 0);
+    context.restore();
+  }
+
+  #describe(
+    context: DrawingContext,
+    { canvas, camera, frame, borderRadius, padding, ...view }: FrameView,
+  ): Fingerprint {
+    const { a, b, c, d, e, f } = context.getTransform();
+    return [
+      ...[a, b, c, d, e, f, context.canvas.width, context.canvas.height, canvas.width, canvas.height],
+      ...[camera.centerX, camera.centerY, camera.zoom, frame.x, frame.y, frame.width, frame.height],
+      ...[borderRadius, padding, view.layoutScale, view.hasBackground, view.wallpaper],
+      ...[view.settings.background, view.settings.video.shadow],
+    ];
+  }
+
+  #drawStill(context: DrawingContext, view: FrameView): ScratchSurface | null {
+    const surface = this.#still.take(context.canvas.width, context.canvas.height);
+    if (!surface) return null;
+    surface.context.setTransform(context.getTransform());
+    this.#drawAfresh(surface.context, view);
+    return surface;
+  }
+
+  #drawAfresh(context: DrawingContext, view: FrameView): void {
+    const { canvas, camera, settings, wallpaper, hasBackground = true } = view;
+    // Before the camera's zoom, so that the kept shadow serves a whole zoom.
+    const deviceScale = getTransformScale(context);
+    context.save();
+    applyCamera(context, camera, canvas);
+    if (hasBackground) {
+      drawWallpaperBackground(context, settings.background, canvas.width, canvas.height, wallpaper);
+    }
+    this.#drawShadow(context, view, deviceScale);
+    context.restore();
+  }
+
+  #drawShadow(context: DrawingContext, view: FrameView, deviceScale: number): void {
+    const { frame, borderRadius, padding, settings, layoutScale } = view;
+    const { shadow } = settings.video;
+    // Around a video that fills the canvas, it would only show as a faint edge.
+    if (!shadow.enabled || !hasArea(frame) || !(padding > NONE || borderRadius > NONE)) return;
+    const room = Math.max(
+      ...shadowLayersForSize(shadow.size ?? DEFAULT_SHADOW_SIZE).map(({ blur, offsetY }) => 1.5 * blur + offsetY),
+    );
+    const margin = Math.ceil(room * layoutScale * deviceScale) / deviceScale;
+    const print = [frame.width, frame.height, borderRadius, shadow, layoutScale, deviceScale];
+    if (!isSame(this.#shadowPrint, print)) {
+      this.#shadowPrint = print;
+      this.#shadowSurface = this.#shadow.take(
+        Math.ceil((frame.width + 2 * margin) * deviceScale),
+        Math.ceil((frame.height + 2 * margin) * deviceScale),
+      );
+      if (this.#shadowSurface) {
+        const { context: shadowContext } = this.#shadowSurface;
+        shadowContext.scale(deviceScale, deviceScale);
+        drawFrameShadow(shadowContext, { ...frame, x: margin, y: margin }, borderRadius, shadow, layoutScale);
+      }
+    }
+    if (!this.#shadowSurface) {
+      drawFrameShadow(context, frame, borderRadius, shadow, layoutScale);
+      return;
+    }
+    const { canvas } = this.#shadowSurface;
+    const [width, height] = [canvas.width / deviceScale, canvas.height / deviceScale];
+    context.drawImage(canvas, frame.x - margin, frame.y - margin, width, height);
+  }
+}

@@ -1,0 +1,98 @@
+import type { Rectangle } from '#contracts/base/geometry';
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { BlurOverlay, ImageOverlay, TextOverlay } from '#contracts/project/overlays';
+import type { FrameStroke } from '#contracts/project/project-settings';
+import type { DrawingContext } from '../base/canvas';
+import { hexToRgba } from '../base/colors';
+import { addRoundedRectangle, growRectangle, hasArea } from '../base/rounded-rectangle';
+import { drawInRoundedRectangle } from '../base/smooth-clip';
+import { applyBlurOverlaysToCanvas } from '../overlays/blur-overlay-render';
+import { applyImageOverlaysToCanvasWithSources } from '../overlays/image-overlay-render';
+import { applyTextOverlaysToCanvas } from '../text/text-overlay-render';
+import { applyCamera, type FrameBackdrop, type FrameView } from './frame-backdrop';
+
+export interface FramedVideo extends FrameView {
+  source: CanvasImageSource;
+  /** The part of the source that fills the frame, in its pixels. */
+  sourceRect: Rectangle;
+  time: VideoTime;
+  blurOverlays?: readonly BlurOverlay[];
+  imageOverlays?: readonly ImageOverlay[];
+  images?: ReadonlyMap<string, CanvasImageSource>;
+  textOverlays?: readonly TextOverlay[];
+  forceVisibleTextOverlayId?: string | null;
+  /** Draws on the video, over its blurred areas and under the pictures: a recording's pen strokes. */
+  drawOnVideo?: (context: DrawingContext) => void;
+}
+
+/** Draws the line around a frame. Its radius is that of the frame. */
+export const drawFrameStroke = (
+  context: DrawingContext,
+  frame: Rectangle,
+  borderRadius: number,
+  { enabled, width, color, opacity = 100, position = 'outside' }: FrameStroke,
+  layoutScale: number,
+): void => {
+  const lineWidth = width * layoutScale;
+  if (!enabled || !(lineWidth > 0) || !hasArea(frame)) return;
+  const reach = position === 'inside' ? -lineWidth / 2 : lineWidth / 2;
+  context.save();
+  context.strokeStyle = hexToRgba(color, opacity, '#000000');
+  context.lineWidth = lineWidth;
+  context.beginPath();
+  addRoundedRectangle(context, growRectangle(frame, reach), borderRadius > 0 ? borderRadius + reach : 0);
+  context.stroke();
+  context.restore();
+};
+
+const drawContent = (context: DrawingContext, video: FramedVideo): void => {
+  const { frame, source, sourceRect, time, blurOverlays = [], imageOverlays = [], images, drawOnVideo } = video;
+  const area = [sourceRect.x, sourceRect.y, sourceRect.width, sourceRect.height] as const;
+  context.drawImage(source, ...area, frame.x, frame.y, frame.width, frame.height);
+  const destination = { destX: frame.x, destY: frame.y, destWidth: frame.width, destHeight: frame.height };
+  applyBlurOverlaysToCanvas({
+    ctx: context,
+    source,
+    overlays: blurOverlays,
+    time,
+    sourceX: sourceRect.x,
+    sourceY: sourceRect.y,
+    sourceWidth: sourceRect.width,
+    sourceHeight: sourceRect.height,
+    ...destination,
+  });
+  drawOnVideo?.(context);
+  if (!images) return;
+  applyImageOverlaysToCanvasWithSources({
+    ctx: context,
+    overlays: imageOverlays,
+    sources: images,
+    time,
+    ...destination,
+  });
+};
+
+/**
+ * Draws a frame of a recording as far as the zoom camera shows it: what lies behind the video, the video and everything
+ * on it. Cursor, camera bubble, motion blur and captions come after it, in that order.
+ */
+export const drawFramedVideo = (context: DrawingContext, backdrop: FrameBackdrop, video: FramedVideo): void => {
+  const { frame, borderRadius, sourceRect, time, settings, layoutScale, textOverlays = [] } = video;
+  backdrop.draw(context, video);
+  if (!hasArea(frame) || !hasArea(sourceRect)) return;
+  context.save();
+  applyCamera(context, video.camera, video.canvas);
+  drawInRoundedRectangle(context, frame, borderRadius, () => drawContent(context, video));
+  drawFrameStroke(context, frame, borderRadius, settings.video.stroke, layoutScale);
+  applyTextOverlaysToCanvas({
+    ctx: context,
+    overlays: textOverlays,
+    time,
+    destX: frame.x,
+    destY: frame.y,
+    destWidth: frame.width,
+    destHeight: frame.height,
+    forceVisibleOverlayId: video.forceVisibleTextOverlayId,
+  });
+  context.restore();
+};

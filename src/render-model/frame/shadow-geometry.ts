@@ -1,0 +1,64 @@
+import type { Rectangle } from '#contracts/base/geometry';
+import type { FrameShadow } from '#contracts/project/project-settings';
+import { type DrawingContext, getTransformScale } from '../base/canvas';
+import { hexToRgba, normalizeHexColor } from '../base/colors';
+import { clamp } from '../base/numbers';
+import { fillRoundedRectangle, growRectangle, hasArea } from '../base/rounded-rectangle';
+
+export const SHADOW_SIZE_MIN = 0;
+export const SHADOW_SIZE_MAX = 100;
+export const DEFAULT_SHADOW_SIZE = 50;
+
+const DEFAULT_OPACITY = 50;
+const DEFAULT_COLOR = '#000000';
+
+/** One of the soft shadows that lie under a frame. Lengths are layout pixels. */
+export interface ShadowLayer {
+  blur: number;
+  offsetY: number;
+  /** How far the shadow's shape reaches beyond the frame; negative values shrink it. */
+  spread: number;
+  /** The share of the user's opacity. */
+  opacityMultiplier: number;
+}
+
+/** The shadows under a frame, innermost first. */
+export const shadowLayersForSize = (size: number): ShadowLayer[] => {
+  const blur = 10 + clamp(size, SHADOW_SIZE_MIN, SHADOW_SIZE_MAX) * 0.36;
+  const offsetY = (blur * 4) / 7;
+  return [
+    { blur, offsetY, spread: -0.2 * blur, opacityMultiplier: 0.9 },
+    { blur: 3 * blur, offsetY: 0.9 * offsetY, spread: -0.32 * blur, opacityMultiplier: 0.25 },
+    { blur: 4.5 * blur, offsetY: 0.72 * offsetY, spread: -1.71 * blur, opacityMultiplier: 0.07 },
+  ];
+};
+
+/** The layer's opacity in percent. Low opacities rise faster than the setting. */
+export const shadowLayerOpacity = (opacity: number, { opacityMultiplier }: ShadowLayer): number =>
+  100 * (clamp(opacity, 0, 100) / 100) ** 0.7 * opacityMultiplier;
+
+/** Draws a frame's shadow; the frame itself goes over it. `layoutScale` is the size of a layout pixel here. */
+export const drawFrameShadow = (
+  context: DrawingContext,
+  frame: Rectangle,
+  borderRadius: number,
+  shadow: FrameShadow,
+  layoutScale: number,
+): void => {
+  if (!shadow.enabled || !hasArea(frame) || !(layoutScale > 0)) return;
+  const color = normalizeHexColor(shadow.color, DEFAULT_COLOR);
+  // A canvas measures its shadows in its own pixels, whatever the transform.
+  const shadowScale = layoutScale * getTransformScale(context);
+  context.save();
+  context.fillStyle = color;
+  for (const layer of shadowLayersForSize(shadow.size ?? DEFAULT_SHADOW_SIZE)) {
+    const spread = layer.spread * layoutScale;
+    const shape = growRectangle(frame, spread);
+    if (!hasArea(shape)) continue;
+    context.shadowColor = hexToRgba(color, shadowLayerOpacity(shadow.opacity ?? DEFAULT_OPACITY, layer));
+    context.shadowBlur = layer.blur * shadowScale;
+    context.shadowOffsetY = layer.offsetY * shadowScale;
+    fillRoundedRectangle(context, shape, borderRadius + spread);
+  }
+  context.restore();
+};

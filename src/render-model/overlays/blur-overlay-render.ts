@@ -1,0 +1,145 @@
+import type { Rectangle } from '#contracts/base/geometry';
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { BlurOverlay } from '#contracts/project/overlays';
+import type { DrawingContext } from '../base/canvas';
+import { clamp, isFiniteNumber } from '../base/numbers';
+import { rememberFor } from '../base/remember';
+import { hasArea, placeInside } from '../base/rounded-rectangle';
+import { createReusableSurface, type ReusableSurface, type ScratchSurface } from '../base/scratch-canvas';
+import { drawInRoundedRectangle } from '../base/smooth-clip';
+import { getOverlayFadeOpacity, hasBegun, hasEnded, isActiveAt } from './overlay-time';
+
+const INVISIBLE = 0.0001;
+const DEFAULT_CELL_PX = 14;
+const SMALLEST_CELL_PX = 4;
+const MOST_SCRATCHES = 12;
+const BACKWARDS_TOLERANCE_SECONDS = 0.0001;
+
+export const getBlurOverlayOpacity = (overlay: BlurOverlay, time: VideoTime): number =>
+  getOverlayFadeOpacity(overlay, time, overlay.animationStyle);
+
+export const getActiveBlurOverlaysAtTime = (overlays: readonly BlurOverlay[], time: VideoTime): BlurOverlay[] =>
+  overlays.filter((overlay) => isActiveAt(overlay, time) && getBlurOverlayOpacity(overlay, time) > INVISIBLE);
+
+/** Walks through a list while time goes on, so that a frame looks only at the overlays around it. */
+class OverlayWalk {
+  readonly #ordered: readonly BlurOverlay[];
+  #next = 0;
+  #begun: BlurOverlay[] = [];
+  #reached = Number.NEGATIVE_INFINITY;
+
+  constructor(overlays: readonly BlurOverlay[]) {
+    // One start that is no number would stop the walk, and leave what lies behind it unprotected.
+    this.#ordered = overlays
+      .filter(({ startTime }) => !Number.isNaN(Number(startTime)))
+      .sort((a, b) => a.startTime - b.startTime);
+  }
+
+  /** The overlays that have begun and not ended, in the order of their starts. */
+  moveTo(time: VideoTime): readonly BlurOverlay[] {
+    if (time < this.#reached - BACKWARDS_TOLERANCE_SECONDS) {
+      this.#next = 0;
+      this.#begun = [];
+      this.#reached = time;
+    }
+    this.#reached = Math.max(this.#reached, time);
+    while (this.#next < this.#ordered.length && hasBegun(this.#ordered[this.#next]!, time)) {
+      this.#begun.push(this.#ordered[this.#next++]!);
+    }
+    if (this.#begun.some((overlay) => hasEnded(overlay, time))) {
+      this.#begun = this.#begun.filter((overlay) => !hasEnded(overlay, time));
+    }
+    return this.#begun;
+  }
+}
+
+/** One small canvas for each mosaic size in use; the one that was used longest ago goes first. */
+class MosaicScratches {
+  readonly #surfaces = new Map<string, ReusableSurface>();
+
+  take(columns: number, rows: number): ScratchSurface | null {
+    const key = `${columns}x${rows}`;
+    const surface = this.#surfaces.get(key) ?? createReusableSurface();
+    this.#surfaces.delete(key);
+    this.#surfaces.set(key, surface);
+    if (this.#surfaces.size > MOST_SCRATCHES) this.#surfaces.delete(this.#surfaces.keys().next().value!);
+    return surface.take(columns, rows);
+  }
+}
+
+const getListCache = rememberFor((overlays: readonly BlurOverlay[]) => ({
+  walk: new OverlayWalk(overlays),
+  scratches: new MosaicScratches(),
+}));
+
+const drawMosaic = (
+  context: DrawingContext,
+  scratches: MosaicScratches,
+  source: CanvasImageSource,
+  from: Rectangle,
+  to: Rectangle,
+  { cell, radius, opacity }: { cell: number; radius: number; opacity: number },
+): void => {
+  const columns = Math.max(1, Math.round(to.width / cell));
+  const rows = Math.max(1, Math.round(to.height / cell));
+  const scratch = scratches.take(columns, rows);
+  if (!scratch) return;
+  // Each cell gets its mean colour: single samples would flicker with every move of what lies below.
+  scratch.context.imageSmoothingQuality = 'medium';
+  scratch.context.drawImage(source, from.x, from.y, from.width, from.height, 0, 0, columns, rows);
+  context.save();
+  context.imageSmoothingEnabled = false;
+  context.globalAlpha *= opacity;
+  drawInRoundedRectangle(context, to, radius, () => context.drawImage(scratch.canvas, to.x, to.y, to.width, to.height));
+  context.restore();
+};
+
+/** Hides parts of the video behind a mosaic of its own picture: what is drawn on top later stays sharp. */
+export const applyBlurOverlaysToCanvas = ({
+  ctx: context,
+  source,
+  overlays,
+  time,
+  sourceX,
+  sourceY,
+  sourceWidth,
+  sourceHeight,
+  destX,
+  destY,
+  destWidth,
+  destHeight,
+  useOverlayRenderScale = false,
+}: {
+  ctx: DrawingContext;
+  source: CanvasImageSource;
+  /** Pass the same list for each frame: what is worked out for it is kept. */
+  overlays: readonly BlurOverlay[];
+  time: VideoTime;
+  /** The part of the source that fills the destination. */
+  sourceX: number;
+  sourceY: number;
+  sourceWidth: number;
+  sourceHeight: number;
+  destX: number;
+  destY: number;
+  destWidth: number;
+  destHeight: number;
+  useOverlayRenderScale?: boolean;
+}): void => {
+  const sourceArea = { x: sourceX, y: sourceY, width: sourceWidth, height: sourceHeight };
+  const destination = { x: destX, y: destY, width: destWidth, height: destHeight };
+  if (overlays.length === 0 || Number.isNaN(time) || !hasArea(sourceArea) || !hasArea(destination)) return;
+  const { walk, scratches } = getListCache(overlays);
+  for (const overlay of walk.moveTo(time)) {
+    const opacity = getBlurOverlayOpacity(overlay, time);
+    if (!(opacity > INVISIBLE) || !hasArea(overlay)) continue;
+    const { pixelSize, cornerRadius, renderScale } = overlay;
+    const scale = useOverlayRenderScale && isFiniteNumber(renderScale) ? clamp(renderScale, 0.01, 64) : 1;
+    const cell = (isFiniteNumber(pixelSize) ? pixelSize : DEFAULT_CELL_PX) * scale;
+    drawMosaic(context, scratches, source, placeInside(sourceArea, overlay), placeInside(destination, overlay), {
+      cell: Math.max(SMALLEST_CELL_PX, Math.round(cell)),
+      radius: isFiniteNumber(cornerRadius) ? Math.max(0, Math.round(cornerRadius)) : 0,
+      opacity,
+    });
+  }
+};

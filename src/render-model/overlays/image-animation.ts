@@ -1,0 +1,76 @@
+import type { StoredImageAnimationSettings } from '#contracts/project/animation-settings';
+import { isFiniteNumber } from '../base/numbers';
+import {
+  type AnimationRenderState,
+  chooseFainter,
+  type EntranceSettings,
+  type EntranceType,
+  getEntranceState,
+  resolveEntranceSettings,
+} from './entrance-animation';
+
+export type ImageAnimationType = Exclude<EntranceType, 'stagger'>;
+
+export interface ImageAnimationSettings extends EntranceSettings {
+  type: ImageAnimationType;
+}
+
+const still: EntranceSettings = {
+  delay: 0,
+  duration: 0.4,
+  blur: 0,
+  offsetY: 0,
+  scaleFrom: 1,
+  shakeIntensity: 10,
+  shakeFrequency: 4,
+};
+
+const presets: Readonly<Record<ImageAnimationType, EntranceSettings>> = {
+  none: still,
+  fade: { ...still, offsetY: 12 },
+  blur: { ...still, duration: 0.45, blur: 12, offsetY: 24 },
+  shake: { ...still, duration: 0.5 },
+  scale: { ...still, offsetY: 12, scaleFrom: 0.92 },
+};
+
+export const normalizeImageAnimationType = (name: string | null | undefined): ImageAnimationType =>
+  name && Object.hasOwn(presets, name) ? (name as ImageAnimationType) : 'none';
+
+type StoredSettings = StoredImageAnimationSettings | null | undefined;
+
+export const resolveImageAnimationSettings = (
+  name: string | null | undefined,
+  settings?: StoredSettings,
+  legacyDuration?: number | null,
+): ImageAnimationSettings => {
+  const type = normalizeImageAnimationType(name);
+  return { type, ...resolveEntranceSettings(presets[type], settings, legacyDuration) };
+};
+
+/** The state of a picture some seconds after its start and before its end. An endless one has no exit. */
+export const getBidirectionalImageAnimationRenderState = (
+  name: string | null | undefined,
+  stored: StoredSettings,
+  elapsed: number,
+  remaining: number,
+  legacyDuration?: number | null,
+  skipEntrance = false,
+): AnimationRenderState => {
+  const settings = resolveImageAnimationSettings(name, stored, legacyDuration);
+  const entrance = getEntranceState(skipEntrance ? { ...settings, type: 'none' } : settings, elapsed);
+  if (!isFiniteNumber(remaining) || remaining >= settings.duration) return entrance;
+  const length = elapsed + remaining;
+  // Without an entrance, a picture shorter than its exit still begins in full.
+  const isStretched = skipEntrance && length > 0 && length < settings.duration;
+  const exitTime = isStretched ? (remaining / length) * settings.duration : remaining;
+  return chooseFainter(entrance, getEntranceState({ ...settings, delay: 0 }, exitTime));
+};
+
+/** The state of a picture on a title card, whose entrance is always played. */
+export const getFillerImageAnimationRenderState = (
+  name: string | null | undefined,
+  stored: StoredSettings,
+  elapsed: number,
+  remaining: number,
+  legacyDuration?: number | null,
+): AnimationRenderState => getBidirectionalImageAnimationRenderState(name, stored, elapsed, remaining, legacyDuration);

@@ -1,0 +1,71 @@
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { ImageOverlay } from '#contracts/project/overlays';
+import type { DrawingContext } from '../base/canvas';
+import { getCachedImage } from '../base/image-cache';
+import { hasArea, placeInside } from '../base/rounded-rectangle';
+import { getBidirectionalImageAnimationRenderState } from './image-animation';
+import { drawCroppedImage } from './image-crop';
+import { isActiveAt, OVERLAY_FIRST_FRAME_EPSILON_SECONDS } from './overlay-time';
+
+const LEAST_BLUR_PX = 0.01;
+
+export const getActiveImageOverlaysAtTime = (overlays: readonly ImageOverlay[], time: VideoTime): ImageOverlay[] =>
+  overlays.filter((overlay) => isActiveAt(overlay, time));
+
+interface ImageOverlayDrawing {
+  ctx: DrawingContext;
+  overlays: readonly ImageOverlay[];
+  time: VideoTime;
+  destX: number;
+  destY: number;
+  destWidth: number;
+  destHeight: number;
+}
+
+const drawOverlays = (
+  { ctx: context, overlays, time, destX, destY, destWidth, destHeight }: ImageOverlayDrawing,
+  getPicture: (src: string) => CanvasImageSource | null | undefined,
+): void => {
+  const destination = { x: destX, y: destY, width: destWidth, height: destHeight };
+  if (!hasArea(destination)) return;
+  for (const overlay of getActiveImageOverlaysAtTime(overlays, time)) {
+    const picture = overlay.src ? getPicture(overlay.src) : null;
+    const box = placeInside(destination, overlay);
+    if (!picture || !hasArea(box)) continue;
+    const { opacity, translateX, translateY, scale, blur } = getBidirectionalImageAnimationRenderState(
+      overlay.animation,
+      overlay.animationSettings,
+      Math.max(0, time - overlay.startTime),
+      Math.max(0, overlay.endTime - time),
+      overlay.animationDuration,
+      overlay.startTime <= OVERLAY_FIRST_FRAME_EPSILON_SECONDS,
+    );
+    if (!(opacity > 0 && scale > 0)) continue;
+    context.save();
+    context.globalAlpha *= opacity;
+    if (blur > LEAST_BLUR_PX) context.filter = `blur(${blur}px)`;
+    context.translate(box.x + box.width / 2 + translateX, box.y + box.height / 2 + translateY);
+    context.scale(scale, scale);
+    drawCroppedImage(context, picture, overlay.crop, -box.width / 2, -box.height / 2, box.width, box.height);
+    context.restore();
+  }
+};
+
+/** Draws with pictures that the page loads itself. One that is missing is skipped until it arrives. */
+export const applyImageOverlaysToCanvas = ({
+  onImageLoaded,
+  ...drawing
+}: ImageOverlayDrawing & { onImageLoaded?: (() => void) | undefined }): void =>
+  drawOverlays(drawing, (src) => getCachedImage(src, onImageLoaded));
+
+export const applyImageOverlaysToCanvasWithSources = ({
+  sources,
+  ...drawing
+}: ImageOverlayDrawing & { sources: ReadonlyMap<string, CanvasImageSource> }): void =>
+  drawOverlays(drawing, (src) => sources.get(src));
+
+export const applyImageOverlaysToCanvasWithBitmaps = ({
+  bitmaps,
+  ...drawing
+}: ImageOverlayDrawing & { bitmaps: ReadonlyMap<string, ImageBitmap> }): void =>
+  drawOverlays(drawing, (src) => bitmaps.get(src));

@@ -1,0 +1,31 @@
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { Overlay } from '#contracts/project/overlays';
+import { clamp } from '../base/numbers';
+
+/** Overlays that start no later than this are there from the first frame, without an entrance. */
+export const OVERLAY_FIRST_FRAME_EPSILON_SECONDS = 1e-6;
+
+const ACTIVE_TOLERANCE_SECONDS = 0.0001;
+const LONGEST_FADE_SECONDS = 0.2;
+
+type Span = Pick<Overlay, 'startTime' | 'endTime'>;
+
+export const hasBegun = ({ startTime }: Span, time: VideoTime): boolean => startTime - ACTIVE_TOLERANCE_SECONDS <= time;
+/** True also for an end that is no number. */
+export const hasEnded = ({ endTime }: Span, time: VideoTime): boolean => !(endTime + ACTIVE_TOLERANCE_SECONDS >= time);
+
+export const isActiveAt = (overlay: Span, time: VideoTime): boolean =>
+  hasBegun(overlay, time) && !hasEnded(overlay, time);
+
+/** How far an overlay has faded in or out. Only the style "fade" fades. */
+export const getOverlayFadeOpacity = (
+  { startTime, endTime }: Span,
+  time: VideoTime,
+  animationStyle: string | null | undefined,
+): number => {
+  if (animationStyle !== 'fade') return 1;
+  const ramp = Math.min(LONGEST_FADE_SECONDS, Math.max(0, endTime - startTime) / 2);
+  if (!(ramp > 0)) return 1;
+  const fadeIn = startTime <= OVERLAY_FIRST_FRAME_EPSILON_SECONDS ? 1 : clamp((time - startTime) / ramp, 0, 1);
+  return Math.min(fadeIn, clamp((endTime - time) / ramp, 0, 1));
+};

@@ -1,0 +1,93 @@
+import { containsBounds, getBoundsHeight, getBoundsWidth, type PixelBounds } from '../base/pixel-bounds';
+import { type Color, colorsMatch, getDominantBorderColor, type ScreenshotPixels } from './screenshot-pixels';
+
+/** The strip between a solid edge and the gradient inside it that may be blended. */
+const STRIP_MARGIN = 3;
+const SHORTEST_GRADIENT_SIDE = 8;
+
+/** What a screenshot's background looks like without its content. */
+export interface BackgroundModel {
+  colorAt(x: number, y: number): Color;
+  bounds: PixelBounds;
+  isGradient: boolean;
+}
+
+const mixColors = (from: Color, to: Color, share: number): Color => [
+  from[0] + (to[0] - from[0]) * share,
+  from[1] + (to[1] - from[1]) * share,
+  from[2] + (to[2] - from[2]) * share,
+];
+
+/** A smooth mix of the four corner colours, when the whole border of the rectangle agrees with it. */
+const fitGradient = (pixels: ScreenshotPixels, bounds: PixelBounds): BackgroundModel | null => {
+  const { left, top, right, bottom } = bounds;
+  const topLeft = pixels.blockColor(left, top);
+  const topRight = pixels.blockColor(right - 2, top);
+  const bottomLeft = pixels.blockColor(left, bottom - 2);
+  const bottomRight = pixels.blockColor(right - 2, bottom - 2);
+  const colorAt = (x: number, y: number): Color => {
+    const across = (x - left) / (right - left);
+    return mixColors(
+      mixColors(topLeft, topRight, across),
+      mixColors(bottomLeft, bottomRight, across),
+      (y - top) / (bottom - top),
+    );
+  };
+  const agrees = (x: number, y: number) => pixels.matches(x, y, colorAt(x, y));
+  for (let x = left; x <= right; x++) if (!agrees(x, top) || !agrees(x, bottom)) return null;
+  for (let y = top; y <= bottom; y++) if (!agrees(left, y) || !agrees(right, y)) return null;
+  const isGradient = [topRight, bottomLeft, bottomRight].some((corner) => !colorsMatch(corner, topLeft));
+  return { colorAt, bounds, isGradient };
+};
+
+/** What is left of the picture when solid strips of a colour are taken off its edges. */
+const peelEdges = (pixels: ScreenshotPixels, color: Color): PixelBounds => {
+  let { left, top, right, bottom } = pixels.bounds;
+  const isColumnSolid = (x: number) => {
+    for (let y = top; y <= bottom; y++) if (!pixels.matches(x, y, color)) return false;
+    return true;
+  };
+  const isRowSolid = (y: number) => {
+    for (let x = left; x <= right; x++) if (!pixels.matches(x, y, color)) return false;
+    return true;
+  };
+  while (left < right && isColumnSolid(left)) left++;
+  while (left < right && isColumnSolid(right)) right--;
+  while (top < bottom && isRowSolid(top)) top++;
+  while (top < bottom && isRowSolid(bottom)) bottom--;
+  return { left, top, right, bottom };
+};
+
+/** A gradient between solid strips along one or two edges. `content` must lie inside it. */
+const findFramedGradient = (
+  pixels: ScreenshotPixels,
+  stripColor: Color,
+  content: PixelBounds | null,
+): BackgroundModel | null => {
+  const whole = pixels.bounds;
+  const peeled = peelEdges(pixels, stripColor);
+  const sides = ['left', 'top', 'right', 'bottom'] as const;
+  const keptSides = sides.filter((side) => peeled[side] === whole[side]).length;
+  if (keptSides !== 2 && keptSides !== 3) return null;
+  const inner: PixelBounds = {
+    left: peeled.left && peeled.left + STRIP_MARGIN,
+    top: peeled.top && peeled.top + STRIP_MARGIN,
+    right: peeled.right === whole.right ? whole.right : peeled.right - STRIP_MARGIN,
+    bottom: peeled.bottom === whole.bottom ? whole.bottom : peeled.bottom - STRIP_MARGIN,
+  };
+  const [width, height] = [getBoundsWidth(inner), getBoundsHeight(inner)];
+  if (Math.min(width, height) < SHORTEST_GRADIENT_SIDE) return null;
+  if (width * height < (pixels.width * pixels.height) / 2) return null;
+  if (content && !containsBounds(inner, content)) return null;
+  const model = fitGradient(pixels, inner);
+  return model?.isGradient ? model : null;
+};
+
+export const modelBackground = (pixels: ScreenshotPixels, content: PixelBounds | null): BackgroundModel => {
+  const whole = fitGradient(pixels, pixels.bounds);
+  if (whole) return whole;
+  const color = getDominantBorderColor(pixels, pixels.bounds);
+  return (
+    findFramedGradient(pixels, color, content) ?? { colorAt: () => color, bounds: pixels.bounds, isGradient: false }
+  );
+};

@@ -1,0 +1,118 @@
+import type { SubtitlePreset, SubtitleWord } from '#contracts/project/subtitles';
+import type { DrawingContext } from '../base/canvas';
+import { isFiniteNumber } from '../base/numbers';
+
+const REFERENCE_HEIGHT = 1080;
+const MOST_LAYOUTS = 16;
+
+/** A caption style in the pixels of one frame. */
+export interface SubtitleMetrics {
+  /** The size of a reference pixel. */
+  scale: number;
+  font: string;
+  fontSize: number;
+  lineDistance: number;
+  outlineWidth: number;
+  widestLine: number;
+  letterSpacing: number;
+}
+
+/** Times are left out: a word can move in time while its layout is kept. */
+export interface PlacedWord {
+  index: number;
+  text: string;
+  width: number;
+}
+
+export interface SubtitleLayout {
+  lines: { words: PlacedWord[]; width: number }[];
+  spaceWidth: number;
+  ascent: number;
+  descent: number;
+}
+
+const layouts = new Map<string, SubtitleLayout>();
+
+export const getSubtitleMetrics = (preset: SubtitlePreset, frameHeight: number): SubtitleMetrics => {
+  const scale = frameHeight / REFERENCE_HEIGHT;
+  const fontSize = Math.round(preset.fontSize * scale);
+  const family = preset.fontFamily ? `"${preset.fontFamily.replace(/["\\]/g, '')}", ` : '';
+  return {
+    scale,
+    font: `${preset.fontWeight ?? 700} ${fontSize}px ${family}Inter, Arial, sans-serif`,
+    fontSize,
+    lineDistance: fontSize * preset.lineHeight,
+    outlineWidth: Math.max(1, Math.round(preset.strokeWidth * scale)),
+    widestLine: preset.maxWidth * scale,
+    letterSpacing: fontSize * preset.letterSpacing,
+  };
+};
+
+/** The width of a text with the spacing after each of its characters. */
+export const measureSpacedText = (context: DrawingContext, text: string, letterSpacing: number): number => {
+  if (letterSpacing === 0) return context.measureText(text).width;
+  let width = 0;
+  for (const character of text) width += context.measureText(character).width + letterSpacing;
+  return width;
+};
+
+const sumWidths = (words: readonly PlacedWord[], spaceWidth: number): number =>
+  words.reduce((sum, { width }) => sum + width, Math.max(0, words.length - 1) * spaceWidth);
+
+/** Where the second line begins: the most even split whose lines both fit, else the middle. */
+const findSplit = (words: readonly PlacedWord[], spaceWidth: number, widestLine: number): number => {
+  let best = { split: Math.ceil(words.length / 2), difference: Number.POSITIVE_INFINITY };
+  for (let split = 1; split < words.length; split++) {
+    const first = sumWidths(words.slice(0, split), spaceWidth);
+    const second = sumWidths(words.slice(split), spaceWidth);
+    const difference = Math.abs(first - second);
+    if (Math.max(first, second) <= widestLine && difference < best.difference) best = { split, difference };
+  }
+  return best.split;
+};
+
+const layOut = (
+  context: DrawingContext,
+  words: readonly SubtitleWord[],
+  { widestLine, letterSpacing, fontSize }: SubtitleMetrics,
+  uppercase: boolean,
+  spaceWidth: number,
+): SubtitleLayout => {
+  const placed = words.map((word, index): PlacedWord => {
+    const text = uppercase ? word.text.toUpperCase() : word.text;
+    return { index, text, width: measureSpacedText(context, text, letterSpacing) };
+  });
+  const split = sumWidths(placed, spaceWidth) <= widestLine ? 0 : findSplit(placed, spaceWidth, widestLine);
+  const lines = split > 0 ? [placed.slice(0, split), placed.slice(split)] : [placed];
+  const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText('Ay');
+  return {
+    spaceWidth,
+    // The spacing after the last character is no part of the line.
+    lines: lines
+      .filter((line) => line.length > 0)
+      .map((line) => ({ words: line, width: sumWidths(line, spaceWidth) - letterSpacing })),
+    ascent: isFiniteNumber(fontBoundingBoxAscent) ? fontBoundingBoxAscent : 0.8 * fontSize,
+    descent: isFiniteNumber(fontBoundingBoxDescent) ? fontBoundingBoxDescent : 0.2 * fontSize,
+  };
+};
+
+/** Lays a caption's words out in one or two lines. The context has its font already. */
+export const getSubtitleLayout = (
+  context: DrawingContext,
+  words: readonly SubtitleWord[],
+  metrics: SubtitleMetrics,
+  uppercase: boolean,
+): SubtitleLayout => {
+  const { font, widestLine, letterSpacing } = metrics;
+  // It differs once the font has arrived.
+  const spaceWidth = measureSpacedText(context, ' ', letterSpacing);
+  const texts = words.flatMap(({ id, text }) => [id, text]);
+  const key = JSON.stringify([font, widestLine, spaceWidth, letterSpacing, uppercase, ...texts]);
+  let layout = layouts.get(key);
+  if (!layout) {
+    layout = layOut(context, words, metrics, uppercase, spaceWidth);
+    layouts.set(key, layout);
+    if (layouts.size > MOST_LAYOUTS) layouts.delete(layouts.keys().next().value!);
+  }
+  return layout;
+};

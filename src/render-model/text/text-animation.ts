@@ -1,0 +1,115 @@
+import type { StoredTextAnimationSettings, TextAnimationUnit } from '#contracts/project/animation-settings';
+import { clamp, isFiniteNumber } from '../base/numbers';
+import {
+  type AnimationRenderState,
+  chooseFainter,
+  type EntranceSettings,
+  type EntranceType,
+  getEntranceState,
+  resolveEntranceSettings,
+} from '../overlays/entrance-animation';
+
+export type TextAnimationType = EntranceType;
+
+export interface TextAnimationSettings extends EntranceSettings {
+  type: TextAnimationType;
+  /** What a stagger reveals one after the other, each `stagger` seconds later than the one before. */
+  unit: TextAnimationUnit;
+  stagger: number;
+}
+
+const still: EntranceSettings & { stagger: number } = {
+  delay: 0,
+  duration: 0.4,
+  blur: 0,
+  offsetY: 0,
+  stagger: 0.04,
+  scaleFrom: 1,
+  shakeIntensity: 8,
+  shakeFrequency: 4,
+};
+
+const presets: Readonly<Record<TextAnimationType, typeof still>> = {
+  none: still,
+  fade: { ...still, offsetY: 24 },
+  blur: { ...still, duration: 0.45, blur: 12, offsetY: 24 },
+  shake: { ...still, duration: 0.5, shakeIntensity: 10 },
+  scale: { ...still, offsetY: 12, scaleFrom: 0.92 },
+  stagger: { ...still, blur: 8, offsetY: 18, stagger: 0.05 },
+};
+
+/** Names of older projects. */
+const legacyPresets: Readonly<Record<string, typeof still>> = {
+  'fade-in': { ...presets.fade, offsetY: 0 },
+  'slide-in': { ...presets.fade, offsetY: 36 },
+};
+
+export const normalizeTextAnimationType = (name: string | null | undefined): TextAnimationType => {
+  if (!name) return 'none';
+  if (Object.hasOwn(legacyPresets, name)) return 'fade';
+  return Object.hasOwn(presets, name) ? (name as TextAnimationType) : 'none';
+};
+
+type StoredSettings = StoredTextAnimationSettings | null | undefined;
+
+export const resolveTextAnimationSettings = (
+  name: string | null | undefined,
+  settings?: StoredSettings,
+  legacyDuration?: number | null,
+): TextAnimationSettings => {
+  const type = normalizeTextAnimationType(name);
+  const preset = (type === 'fade' && legacyPresets[name ?? '']) || presets[type];
+  const stagger = settings?.stagger;
+  return {
+    type,
+    ...resolveEntranceSettings(preset, settings, legacyDuration),
+    unit: settings?.unit === 'character' ? 'character' : 'word',
+    stagger: clamp(isFiniteNumber(stagger) ? stagger : preset.stagger, 0.01, 0.5),
+  };
+};
+
+/** A word, a character or what lies between them. The ones to animate are neither whitespace nor a line break. */
+export interface TextAnimationSegment {
+  key: string;
+  text: string;
+  isWhitespace: boolean;
+  isLineBreak: boolean;
+}
+
+export const splitTextForAnimation = (text: string, unit: TextAnimationUnit): TextAnimationSegment[] => {
+  const pieces = unit === 'character' ? [...text] : (text.match(/\n|[^\S\n]+|\S+/g) ?? []);
+  const prefix = unit === 'character' ? 'char' : 'word';
+  return pieces.map((piece, index) => {
+    const isLineBreak = piece === '\n';
+    return { key: `${prefix}-${index}`, text: piece, isWhitespace: !isLineBreak && !piece.trim(), isLineBreak };
+  });
+};
+
+/** The state of one word or character; any type but "stagger" moves them all together. */
+export const getFillerTextAnimationStateForSegment = (
+  name: string | null | undefined,
+  stored: StoredSettings,
+  elapsed: number,
+  remaining: number,
+  index: number,
+  segmentCount: number,
+  legacyDuration?: number | null,
+): AnimationRenderState => {
+  const settings = resolveTextAnimationSettings(name, stored, legacyDuration);
+  const stagger = settings.type === 'stagger' ? settings.stagger : 0;
+  const entrance = getEntranceState(settings, elapsed - index * stagger);
+  const length = settings.duration + Math.max(0, segmentCount - 1) * stagger;
+  if (!isFiniteNumber(remaining) || remaining >= length) return entrance;
+  return chooseFainter(entrance, getEntranceState({ ...settings, delay: 0 }, remaining - index * stagger));
+};
+
+/** The state of a title card's whole text, some seconds after the card's start and before its end. */
+export const getFillerTextAnimationRenderState = (
+  name: string | null | undefined,
+  stored: StoredSettings,
+  elapsed: number,
+  remaining: number,
+  segmentCount: number,
+  legacyDuration?: number | null,
+): AnimationRenderState =>
+  getFillerTextAnimationStateForSegment(name, stored, elapsed, remaining, 0, segmentCount, legacyDuration);

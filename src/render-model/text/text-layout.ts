@@ -1,0 +1,162 @@
+import type { HorizontalAlignment, VerticalAlignment } from '#contracts/base/geometry';
+import { createScratchCanvas, type DrawingContext, getDrawingContext } from '../base/canvas';
+import { clamp, isFiniteNumber } from '../base/numbers';
+import { DEFAULT_TEXT_FONT_FAMILY } from './text-fonts';
+
+export const MIN_TEXT_FONT_SIZE = 12;
+export const MAX_TEXT_FONT_SIZE = 240;
+export const TEXT_FONT_SIZE_OPTIONS: readonly number[] = [16, 20, 24, 32, 40, 48, 56, 64, 72, 84, 96];
+export const TEXT_FONT_WEIGHT_OPTIONS: readonly { label: string; value: number }[] = [
+  { label: 'Thin', value: 100 },
+  { label: 'Light', value: 300 },
+  { label: 'Regular', value: 400 },
+  { label: 'Medium', value: 500 },
+  { label: 'Semibold', value: 600 },
+  { label: 'Bold', value: 700 },
+  { label: 'Black', value: 900 },
+];
+
+/** The mean width of a character in font sizes, where nothing can measure it. */
+const ESTIMATED_CHARACTER_WIDTH = 0.56;
+
+export interface TextBlockLayout {
+  /** As a canvas takes it. */
+  font: string;
+  fontFamily: string;
+  fontWeight: number;
+  fontSize: number;
+  lines: string[];
+  lineWidths: number[];
+  lineHeight: number;
+  /** From the top of a line to its baseline. */
+  baselineOffset: number;
+  blockHeight: number;
+  naturalWidth: number;
+}
+
+export const normalizeTextAlign = (value: unknown): HorizontalAlignment =>
+  value === 'left' || value === 'right' ? value : 'center';
+
+export const normalizeTextVerticalAlignment = (value: unknown): VerticalAlignment =>
+  value === 'top' || value === 'bottom' ? value : 'middle';
+
+/** The family's name without quotes. Families that the editors don't offer are kept. */
+export const normalizeTextFontFamilyName = (value: string | null | undefined): string =>
+  (value?.trim() || DEFAULT_TEXT_FONT_FAMILY).replace(/['"]/g, '');
+
+export const normalizeTextFontSize = (value: number | null | undefined, fallback: number): number => {
+  const size = Math.round(value ?? fallback);
+  return isFiniteNumber(size) ? clamp(size, MIN_TEXT_FONT_SIZE, MAX_TEXT_FONT_SIZE) : fallback;
+};
+
+export const normalizeTextFontWeight = (value: number | null | undefined, fallback = 400): number => {
+  const weight = Math.round(value ?? fallback);
+  return TEXT_FONT_WEIGHT_OPTIONS.some((option) => option.value === weight) ? weight : fallback;
+};
+
+export const normalizeTextOpacity = (value: number | null | undefined, fallback = 100): number => {
+  const opacity = Math.round(value ?? fallback);
+  return isFiniteNumber(opacity) ? clamp(opacity, 0, 100) : fallback;
+};
+
+let sharedMeasurer: DrawingContext | null | undefined;
+
+/** The one context that measures text in this page or worker. */
+const getMeasurer = (): DrawingContext | null => {
+  if (sharedMeasurer === undefined) {
+    const canvas = createScratchCanvas(1, 1);
+    sharedMeasurer = canvas && getDrawingContext(canvas);
+  }
+  return sharedMeasurer;
+};
+
+const buildFont = (family: string, weight: number, size: number): string => {
+  const families =
+    family === DEFAULT_TEXT_FONT_FAMILY
+      ? '"Inter Variable", Inter, Arial, sans-serif'
+      : `"${family.replace(/["\\]/g, '')}", Arial, sans-serif`;
+  return `${weight} ${size}px ${families}`;
+};
+
+type MeasureWidth = (text: string) => number;
+
+/** Cuts a word that is wider than a line between its characters. */
+const breakWord = (word: string, wrapWidth: number, measureWidth: MeasureWidth): string[] => {
+  if (measureWidth(word) <= wrapWidth) return [word];
+  const pieces: string[] = [];
+  let piece = '';
+  for (const character of word) {
+    if (piece && measureWidth(piece + character) > wrapWidth) {
+      pieces.push(piece);
+      piece = character;
+    } else {
+      piece += character;
+    }
+  }
+  return [...pieces, piece];
+};
+
+const wrapParagraph = (paragraph: string, wrapWidth: number, measureWidth: MeasureWidth): string[] => {
+  const pieces = (paragraph.match(/\s+|\S+/g) ?? []).flatMap((word) => breakWord(word, wrapWidth, measureWidth));
+  const lines: string[] = [];
+  let line = '';
+  for (const piece of pieces) {
+    if (line && measureWidth(line + piece) > wrapWidth) {
+      lines.push(line);
+      line = piece;
+    } else {
+      line += piece;
+    }
+  }
+  return [...lines, line];
+};
+
+const measureLine = (measurer: DrawingContext | null, fontSize: number): { ascent: number; descent: number } => {
+  const metrics = measurer?.measureText('Hg');
+  const ascent = metrics?.fontBoundingBoxAscent ?? Number.NaN;
+  const descent = metrics?.fontBoundingBoxDescent ?? Number.NaN;
+  return ascent + descent > 0 && isFiniteNumber(ascent + descent)
+    ? { ascent, descent }
+    : { ascent: 0.8 * fontSize, descent: 0.2 * fontSize };
+};
+
+/** Measures and wraps a text for a canvas. Size and width are in that canvas's pixels. */
+export const layoutTextBlock = ({
+  text,
+  fontFamily,
+  fontWeight,
+  fontSize,
+  wrapWidth,
+  scale = 1,
+}: {
+  text: string;
+  fontFamily: string;
+  fontWeight: number;
+  fontSize: number;
+  wrapWidth: number;
+  /** The scale at which the canvas is drawn: it widens the least distance between lines. */
+  scale?: number;
+}): TextBlockLayout => {
+  const font = buildFont(fontFamily, fontWeight, fontSize);
+  const measurer = getMeasurer();
+  if (measurer) measurer.font = font;
+  const measureWidth: MeasureWidth = (line) =>
+    measurer ? measurer.measureText(line).width : line.length * fontSize * ESTIMATED_CHARACTER_WIDTH;
+
+  const lines = text.split(/\r?\n/).flatMap((paragraph) => wrapParagraph(paragraph, wrapWidth, measureWidth));
+  const lineWidths = lines.map(measureWidth);
+  const lineHeight = Math.max(Math.round(1.2 * fontSize), fontSize + 4 * scale);
+  const { ascent, descent } = measureLine(measurer, fontSize);
+  return {
+    font,
+    fontFamily,
+    fontWeight,
+    fontSize,
+    lines,
+    lineWidths,
+    lineHeight,
+    baselineOffset: (lineHeight - (ascent + descent)) / 2 + ascent,
+    blockHeight: lines.length * lineHeight,
+    naturalWidth: Math.max(0, ...lineWidths),
+  };
+};

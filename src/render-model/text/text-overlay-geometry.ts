@@ -1,0 +1,49 @@
+import type { HorizontalAlignment, Point, Rectangle, VerticalAlignment } from '#contracts/base/geometry';
+import type { TextOverlay } from '#contracts/project/overlays';
+import { clamp } from '../base/numbers';
+import { getTextOverlayLayout, TEXT_OVERLAY_REFERENCE_HEIGHT } from './text-overlay-style';
+
+const SAME_SIZE = 0.0005;
+/** The margin at the frame's edges, as a fraction of the frame. */
+const EDGE_MARGIN = 0.04;
+
+/** The overlay with its box fitted to its text, about the same centre; the same record when it fits. */
+export const normalizeTextOverlayGeometry = <Fitted extends TextOverlay>(
+  overlay: Fitted,
+  aspectRatio: number,
+): Fitted => {
+  const referenceWidth = clamp(TEXT_OVERLAY_REFERENCE_HEIGHT * aspectRatio, 1, Number.MAX_SAFE_INTEGER);
+  const { boxWidth, boxHeight } = getTextOverlayLayout(overlay, referenceWidth, TEXT_OVERLAY_REFERENCE_HEIGHT);
+  const width = Math.min(1, boxWidth / referenceWidth);
+  const height = Math.min(1, boxHeight / TEXT_OVERLAY_REFERENCE_HEIGHT);
+  if (Math.abs(width - overlay.width) < SAME_SIZE && Math.abs(height - overlay.height) < SAME_SIZE) return overlay;
+  return {
+    ...overlay,
+    x: overlay.x + (overlay.width - width) / 2,
+    y: overlay.y + (overlay.height - height) / 2,
+    width,
+    height,
+  };
+};
+
+/** Where a box lies when it is aligned to one side or the middle of the frame. */
+export const alignTextOverlayOrigin = (
+  { x, y, width, height }: Rectangle,
+  alignment: HorizontalAlignment | VerticalAlignment,
+): Point => {
+  const place = (start: number, size: number) => clamp(start, 0, Math.max(0, 1 - size));
+  switch (alignment) {
+    case 'top':
+      return { x, y: place(EDGE_MARGIN, height) };
+    case 'middle':
+      return { x, y: place((1 - height) / 2, height) };
+    case 'bottom':
+      return { x, y: place(1 - EDGE_MARGIN - height, height) };
+    case 'left':
+      return { x: place(EDGE_MARGIN, width), y };
+    case 'center':
+      return { x: place((1 - width) / 2, width), y };
+    case 'right':
+      return { x: place(1 - EDGE_MARGIN - width, width), y };
+  }
+};

@@ -1,0 +1,68 @@
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { easeSplitPaddingMotion } from '../base/easing';
+import { isFiniteNumber, lerp } from '../base/numbers';
+import { sortByStartTime } from './segment-sources';
+
+const TOUCH_TOLERANCE_SECONDS = 0.02;
+const LONGEST_RAMP_SECONDS = 0.75;
+const SAME_VALUE = 0.0001;
+
+type PaddingById = Readonly<Record<string, number | null | undefined>>;
+
+const isJoined = (before: VideoSegment, segment: VideoSegment): boolean =>
+  Math.abs(before.endTime - segment.startTime) <= TOUCH_TOLERANCE_SECONDS ||
+  (Boolean(before.splitBoundaryRight) && before.splitBoundaryRight === segment.splitBoundaryLeft);
+
+/** The value of the segment at a time, easing in from the one before it. Never below 0, though the curve dips. */
+const getSegmentValueAtTime = (
+  segments: readonly VideoSegment[],
+  time: VideoTime,
+  fallback: number,
+  getValue: (segment: VideoSegment) => number,
+): number => {
+  const ordered = sortByStartTime(segments);
+  const index = ordered.findIndex(
+    ({ startTime, endTime }) =>
+      time >= startTime - TOUCH_TOLERANCE_SECONDS && time <= endTime + TOUCH_TOLERANCE_SECONDS,
+  );
+  const segment = ordered[index];
+  if (!segment) return fallback;
+  const value = getValue(segment);
+  const before = ordered[index - 1];
+  if (!before || !isJoined(before, segment)) return value;
+  const from = getValue(before);
+  const ramp = Math.min(LONGEST_RAMP_SECONDS, segment.endTime - segment.startTime);
+  if (Math.abs(from - value) < SAME_VALUE || !(ramp > 0)) return value;
+  return Math.max(0, lerp(from, value, easeSplitPaddingMotion((time - segment.startTime) / ramp)));
+};
+
+export const getSegmentPaddingAtTime = ({
+  segments,
+  segmentPaddingById,
+  defaultPadding,
+  time,
+}: {
+  segments: readonly VideoSegment[];
+  segmentPaddingById: PaddingById;
+  defaultPadding: number;
+  time: VideoTime;
+}): number =>
+  getSegmentValueAtTime(segments, time, defaultPadding, ({ id }) => segmentPaddingById[id] ?? defaultPadding);
+
+/** A segment shown from edge to edge has square corners. */
+export const getSegmentBorderRadiusAtTime = ({
+  segments,
+  segmentPaddingById,
+  defaultBorderRadius,
+  time,
+}: {
+  segments: readonly VideoSegment[];
+  segmentPaddingById: PaddingById;
+  defaultBorderRadius: number;
+  time: VideoTime;
+}): number =>
+  getSegmentValueAtTime(segments, time, defaultBorderRadius, ({ id }) => {
+    const padding = segmentPaddingById[id];
+    return isFiniteNumber(padding) && Math.abs(padding) <= SAME_VALUE ? 0 : defaultBorderRadius;
+  });

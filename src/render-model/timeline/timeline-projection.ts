@@ -1,0 +1,156 @@
+import type { OutputTime, OutputTimeMs, RecordingTime, SourceTime, VideoTime } from '#contracts/base/time-axes';
+import type { CursorSettings } from '#contracts/project/cursor-settings';
+import type { FillerBlock } from '#contracts/project/filler-block';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { clamp, isFiniteNumber } from '../base/numbers';
+import type { CursorEndEffectTiming } from '../cursor/cursor-end-effects';
+import {
+  getSegmentSourceEndTime,
+  getSegmentSourceLength,
+  getSegmentSourceStartTime,
+  getSegmentSourceTimelineStartTime,
+  sortByStartTime,
+} from './segment-sources';
+
+const LOWEST_SPEED = 0.0001;
+/** Strokes and cuts are stamped apart: a moment on the seam belongs to both segments. */
+const EFFECT_TOLERANCE_SECONDS = 0.000001;
+
+/** Where one segment lies on each clock. */
+export interface ExportTimelineProjectionEntry {
+  segment: VideoSegment;
+  /** Its place in the order of play, the slot of the title cards before it. */
+  sequenceIndex: number;
+  outputStartTime: OutputTime;
+  outputEndTime: OutputTime;
+  sourceStartTime: SourceTime;
+  sourceEndTime: SourceTime;
+  effectSourceStartTime: RecordingTime;
+  effectSourceEndTime: RecordingTime;
+  speed: number;
+}
+
+/** One moment of a segment on each clock. */
+export interface ExportFrameTiming {
+  mediaSourceTime: SourceTime;
+  effectSourceTime: RecordingTime;
+  sequenceTime: VideoTime;
+  outputTime: OutputTime;
+}
+
+const effectiveSpeed = ({ speed }: VideoSegment): number =>
+  Math.max(LOWEST_SPEED, isFiniteNumber(speed) && speed !== 0 ? speed : 1);
+
+const sumFillersBySlot = (fillers: readonly FillerBlock[]): Map<number, number> => {
+  const seconds = new Map<number, number>();
+  for (const { sequenceIndex, duration } of fillers) {
+    const length = isFiniteNumber(duration) ? Math.max(0, duration) : 0;
+    seconds.set(sequenceIndex, (seconds.get(sequenceIndex) ?? 0) + length);
+  }
+  return seconds;
+};
+
+/** Lays the segments end to end, each after the title cards of its slot. */
+export const buildExportTimelineProjection = (
+  segments: readonly VideoSegment[],
+  fillers: readonly FillerBlock[] = [],
+): ExportTimelineProjectionEntry[] => {
+  const fillerSeconds = sumFillersBySlot(fillers);
+  let elapsed = 0;
+  return sortByStartTime(segments).map((segment, sequenceIndex) => {
+    const speed = effectiveSpeed(segment);
+    const length = getSegmentSourceLength(segment);
+    const outputStartTime = elapsed + (fillerSeconds.get(sequenceIndex) ?? 0);
+    elapsed = outputStartTime + length / speed;
+    const effectSourceStartTime = getSegmentSourceTimelineStartTime(segment);
+    return {
+      segment,
+      sequenceIndex,
+      outputStartTime,
+      outputEndTime: elapsed,
+      sourceStartTime: getSegmentSourceStartTime(segment),
+      sourceEndTime: getSegmentSourceEndTime(segment),
+      effectSourceStartTime,
+      effectSourceEndTime: effectSourceStartTime + length,
+      speed,
+    };
+  });
+};
+
+const sourceLength = ({ sourceStartTime, sourceEndTime }: ExportTimelineProjectionEntry): number =>
+  Math.max(0, sourceEndTime - sourceStartTime) || 0;
+
+/** The four times of a moment, counted in seconds of the finished video from the segment's start. */
+export const getExportFrameTiming = (
+  entry: ExportTimelineProjectionEntry,
+  secondsIntoSegment: number,
+): ExportFrameTiming => {
+  const advance = clamp(secondsIntoSegment * entry.speed, 0, sourceLength(entry));
+  return {
+    mediaSourceTime: entry.sourceStartTime + advance,
+    effectSourceTime: entry.effectSourceStartTime + advance,
+    sequenceTime: entry.segment.startTime + advance,
+    outputTime: entry.outputStartTime + Math.max(0, secondsIntoSegment),
+  };
+};
+
+const toOutputTime = (entry: ExportTimelineProjectionEntry, secondsIntoSource: number): OutputTime =>
+  entry.outputStartTime + clamp(secondsIntoSource, 0, sourceLength(entry)) / entry.speed;
+
+/** When a moment of the recording shows: once for every segment that plays it, never when it was cut. */
+export const projectEffectTimeToOutputTimes = (
+  time: RecordingTime,
+  entries: readonly ExportTimelineProjectionEntry[],
+): OutputTime[] =>
+  entries
+    .filter(
+      ({ effectSourceStartTime, effectSourceEndTime }) =>
+        time >= effectSourceStartTime - EFFECT_TOLERANCE_SECONDS &&
+        time <= effectSourceEndTime + EFFECT_TOLERANCE_SECONDS,
+    )
+    .map((entry) => toOutputTime(entry, time - entry.effectSourceStartTime));
+
+export const projectSequenceTimeToOutputTime = (
+  time: VideoTime,
+  entries: readonly ExportTimelineProjectionEntry[],
+): OutputTime | null => {
+  const entry = entries.find(({ segment }) => time >= segment.startTime && time <= segment.endTime);
+  return entry ? toOutputTime(entry, time - entry.segment.startTime) : null;
+};
+
+/** The moment of the recording that shows at a moment of the finished video; a title card holds the one before it. */
+const projectOutputTimeToEffectTime = (
+  time: OutputTime,
+  [first, ...rest]: readonly [ExportTimelineProjectionEntry, ...ExportTimelineProjectionEntry[]],
+): RecordingTime => {
+  if (time <= first.outputStartTime) return first.effectSourceStartTime;
+  let passed = first;
+  for (const entry of [first, ...rest]) {
+    if (time < entry.outputStartTime) break;
+    if (time <= entry.outputEndTime) return getExportFrameTiming(entry, time - entry.outputStartTime).effectSourceTime;
+    passed = entry;
+  }
+  return passed.effectSourceEndTime;
+};
+
+/** Lets the cursor's loop and freeze count back from the end of the finished video. */
+export const getCursorEndEffectTiming = (
+  entries: readonly ExportTimelineProjectionEntry[],
+  currentTimeMs: OutputTimeMs,
+  { loopSeconds, freezeSeconds }: Pick<CursorSettings, 'loopSeconds' | 'freezeSeconds'>,
+): CursorEndEffectTiming | undefined => {
+  const [first, ...rest] = entries;
+  const last = entries.at(-1);
+  if (!first || !last) return undefined;
+  const endTimeMs = 1000 * last.outputEndTime;
+  const loopStartTimeMs = Math.max(0, endTimeMs - 1000 * loopSeconds);
+  const freezeStartTimeMs = Math.max(0, endTimeMs - 1000 * freezeSeconds);
+  return {
+    currentTimeMs,
+    endTimeMs,
+    loopStartTimeMs,
+    loopStartCursorTimeMs: 1000 * projectOutputTimeToEffectTime(loopStartTimeMs / 1000, [first, ...rest]),
+    freezeStartTimeMs,
+    freezeStartCursorTimeMs: 1000 * projectOutputTimeToEffectTime(freezeStartTimeMs / 1000, [first, ...rest]),
+  };
+};

@@ -1,0 +1,241 @@
+import type { BackgroundSettings } from '#contracts/project/background-settings';
+import { BitmapCache } from '../base/bitmap-cache';
+import type { RenderReply, RenderRequest } from './wallpaper-background.worker';
+import { wallpaperEffectsCacheKey } from './wallpaper-effects';
+import { reportWallpaperError } from './wallpaper-errors';
+import { getWallpaperImage, UNDECODABLE_WALLPAPER } from './wallpaper-images';
+
+const MOST_CACHED_BYTES = 96 * 1024 * 1024;
+/** Renders for these slots run even when nobody waits for them any more. */
+const EXPORT_SLOT_PREFIX = 'export:';
+const RENDER_FAILED = 'Wallpaper effects could not be rendered.';
+
+export interface WallpaperRasterRequest {
+  /** The surface that shows the raster. Only what it asked for last is rendered. */
+  slot: string;
+  key: string;
+  background: BackgroundSettings;
+  width: number;
+  height: number;
+  wallpaper: HTMLImageElement | null;
+  /** Give the slot's last raster until the new one is ready. */
+  allowStaleFallback?: boolean;
+  onReady?: () => void;
+  onError?: (message: string) => void;
+}
+
+/** One render, for the performance diagnosis of the editors. */
+export interface WallpaperRasterSample {
+  metric: 'wallpaper-background-build';
+  durationMs?: number;
+  details: { cache: 'miss'; outcome: 'ready' | 'error'; width?: number; height?: number };
+}
+
+interface RenderJob {
+  request: WallpaperRasterRequest;
+  slots: Set<string>;
+  onReady: Set<() => void>;
+  onError: Set<(message: string) => void>;
+  startedAt: number;
+}
+
+const rasters = new BitmapCache(MOST_CACHED_BYTES);
+const jobs = new Map<string, RenderJob>();
+const currentKeys = new Map<string, string>();
+const readyKeys = new Map<string, string>();
+let worker: Worker | null = null;
+let isBusy = false;
+let recordSample: (sample: WallpaperRasterSample) => void = () => {};
+
+export const observeWallpaperRasters = (record: (sample: WallpaperRasterSample) => void): void => {
+  recordSample = record;
+};
+
+/** Names a finished raster: two requests with the same key get the same picture. */
+export const wallpaperBackgroundRasterKey = (
+  background: BackgroundSettings,
+  width: number,
+  height: number,
+  source: string | null | undefined,
+): string => {
+  const { gradientStops, wallpaperTransform: transform } = background;
+  return [
+    source ?? '',
+    background.type,
+    background.color,
+    background.secondaryColor,
+    background.gradientAngle,
+    gradientStops?.map(({ color, position }) => `${color}:${position}`).join('|'),
+    transform ? `${transform.scale}:${transform.focalX}:${transform.focalY}` : '',
+    wallpaperEffectsCacheKey(background.effects),
+    Math.round(width),
+    Math.round(height),
+  ].join('~');
+};
+
+const toPixels = (length: number): number => Math.max(1, Math.round(length));
+
+const failJob = (job: RenderJob | undefined, message: string): void => {
+  reportWallpaperError(message);
+  for (const callback of job?.onError ?? []) callback(message);
+};
+
+const finishJob = (key: string): RenderJob | undefined => {
+  const job = jobs.get(key);
+  jobs.delete(key);
+  isBusy = false;
+  return job;
+};
+
+const receiveReply = ({ data: reply }: MessageEvent<RenderReply>): void => {
+  const job = finishJob(reply.key);
+  if (reply.type === 'rendered') {
+    const { width, height } = reply.bitmap;
+    rasters.add(reply.key, reply.bitmap);
+    recordSample({
+      metric: 'wallpaper-background-build',
+      ...(job && { durationMs: performance.now() - job.startedAt }),
+      details: { cache: 'miss', outcome: 'ready', width, height },
+    });
+    for (const slot of job?.slots ?? []) if (currentKeys.get(slot) === reply.key) readyKeys.set(slot, reply.key);
+    for (const callback of job?.onReady ?? []) callback();
+  } else {
+    recordSample({ metric: 'wallpaper-background-build', details: { cache: 'miss', outcome: 'error' } });
+    failJob(job, reply.message || RENDER_FAILED);
+  }
+  startNextJob();
+};
+
+const receiveFailure = ({ message }: ErrorEvent): void => {
+  const failed = [...jobs.values()];
+  jobs.clear();
+  isBusy = false;
+  const text = message || 'Wallpaper effects worker failed.';
+  reportWallpaperError(text);
+  for (const job of failed) for (const callback of job.onError) callback(text);
+};
+
+const getWorker = (): Worker => {
+  if (!worker) {
+    worker = new Worker(new URL('./wallpaper-background.worker.ts', import.meta.url), { type: 'module' });
+    worker.onmessage = receiveReply;
+    worker.onerror = receiveFailure;
+  }
+  return worker;
+};
+
+const runJob = async (key: string, { request }: RenderJob): Promise<void> => {
+  let wallpaper: ImageBitmap | null = null;
+  try {
+    wallpaper = request.wallpaper && (await createImageBitmap(request.wallpaper));
+    const message: RenderRequest = {
+      type: 'render',
+      key,
+      width: toPixels(request.width),
+      height: toPixels(request.height),
+      background: request.background,
+      wallpaper,
+    };
+    getWorker().postMessage(message, wallpaper ? [wallpaper] : []);
+  } catch (error) {
+    wallpaper?.close();
+    failJob(finishJob(key), (error instanceof Error && error.message) || RENDER_FAILED);
+    startNextJob();
+  }
+};
+
+const isWanted = (key: string, { slots }: RenderJob): boolean =>
+  [...slots].some((slot) => slot.startsWith(EXPORT_SLOT_PREFIX) || currentKeys.get(slot) === key);
+
+/** Starts the job that has waited longest, and forgets those that nobody wants any more. */
+const startNextJob = (): void => {
+  if (isBusy) return;
+  for (const [key, job] of jobs) {
+    if (isWanted(key, job)) {
+      isBusy = true;
+      void runJob(key, job);
+      return;
+    }
+    jobs.delete(key);
+  }
+};
+
+/**
+ * The finished background, if it is there; otherwise it is rendered in the worker and `onReady` tells when to ask again.
+ * The raster stays the cache's: draw it at once and never close it.
+ */
+export const requestWallpaperBackgroundRaster = (request: WallpaperRasterRequest): ImageBitmap | null => {
+  const { slot, key, allowStaleFallback = true, onReady, onError } = request;
+  currentKeys.set(slot, key);
+  const raster = rasters.get(key);
+  if (raster) return raster;
+
+  const lastReadyKey = readyKeys.get(slot);
+  const fallback = allowStaleFallback && lastReadyKey ? rasters.get(lastReadyKey) : null;
+  const known = jobs.get(key);
+  const job = known ?? {
+    request,
+    slots: new Set<string>(),
+    onReady: new Set<() => void>(),
+    onError: new Set<(message: string) => void>(),
+    startedAt: performance.now(),
+  };
+  job.slots.add(slot);
+  if (onReady) job.onReady.add(onReady);
+  if (onError) job.onError.add(onError);
+  if (!known) {
+    jobs.set(key, job);
+    startNextJob();
+  }
+  return fallback;
+};
+
+const loadWallpaper = (url: string): Promise<HTMLImageElement> =>
+  new Promise((resolve, reject) => {
+    const takeImage = () => {
+      const loaded = getWallpaperImage(url);
+      if (loaded) resolve(loaded);
+      else reject(new Error(UNDECODABLE_WALLPAPER));
+    };
+    const image = getWallpaperImage(url, takeImage, reject);
+    if (image) resolve(image);
+  });
+
+const renderRaster = (request: Omit<WallpaperRasterRequest, 'slot'>): Promise<ImageBitmap> =>
+  new Promise((resolve, reject) => {
+    const { key } = request;
+    requestWallpaperBackgroundRaster({
+      ...request,
+      slot: EXPORT_SLOT_PREFIX + key,
+      onReady: () => {
+        const raster = rasters.get(key);
+        if (raster) resolve(raster);
+        else reject(new Error('Wallpaper effects completed without an output bitmap.'));
+      },
+      onError: (message) => reject(new Error(message)),
+    });
+    const cached = rasters.get(key);
+    if (cached) resolve(cached);
+  });
+
+/** The finished background as a PNG file. */
+export const renderWallpaperBackgroundToBlob = async ({
+  background,
+  width,
+  height,
+  wallpaperUrl,
+}: {
+  background: BackgroundSettings;
+  width: number;
+  height: number;
+  wallpaperUrl?: string | null;
+}): Promise<Blob> => {
+  const wallpaper = wallpaperUrl ? await loadWallpaper(wallpaperUrl) : null;
+  const key = wallpaperBackgroundRasterKey(background, width, height, wallpaperUrl);
+  const raster = await renderRaster({ key, background, width, height, wallpaper });
+  const canvas = new OffscreenCanvas(toPixels(width), toPixels(height));
+  const context = canvas.getContext('2d', { alpha: false });
+  if (!context) throw new Error('Wallpaper export canvas is unavailable.');
+  context.drawImage(raster, 0, 0);
+  return canvas.convertToBlob({ type: 'image/png' });
+};

@@ -1,0 +1,27 @@
+import type { BackgroundSettings } from '#contracts/project/background-settings';
+import { CUSTOM_WALLPAPERS, MAC_WALLPAPERS } from '#contracts/project/wallpaper-catalogue';
+
+export { CUSTOM_WALLPAPERS, MAC_WALLPAPERS };
+
+export const getWallpaperFullUrl = (id: string): string | null =>
+  [...MAC_WALLPAPERS, ...CUSTOM_WALLPAPERS].find((entry) => entry.id === id)?.full ?? null;
+
+/** True for the files that the import of the system's desktop wallpaper makes. */
+export const isDesktopWallpaperAssetUrl = (url: string | null | undefined): boolean =>
+  /(^|[/-])desktop-wallpaper\.(png|jpe?g|webp)([?#].*)?$/is.test(url ?? '');
+
+/** True when the uploaded picture is the system's desktop wallpaper, which is always shown whole. */
+export const isDesktopWallpaperBackground = ({
+  wallpaperUploadUrl,
+  wallpaperUploadSource,
+}: Pick<BackgroundSettings, 'wallpaperUploadUrl' | 'wallpaperUploadSource'>): boolean => {
+  if (!wallpaperUploadUrl) return false;
+  return wallpaperUploadSource ? wallpaperUploadSource === 'desktop' : isDesktopWallpaperAssetUrl(wallpaperUploadUrl);
+};
+
+/** The address of the picture that a background shows, or null for a colour or gradient. */
+export const getBackgroundPictureUrl = ({
+  wallpaperUploadUrl,
+  wallpaperId,
+}: Pick<BackgroundSettings, 'wallpaperUploadUrl' | 'wallpaperId'>): string | null =>
+  wallpaperUploadUrl || (wallpaperId ? getWallpaperFullUrl(wallpaperId) : null);

@@ -1,0 +1,108 @@
+import type { Point } from '#contracts/base/geometry';
+import type { RecordingTimeMs } from '#contracts/base/time-axes';
+import type { CursorData } from '#contracts/capture/cursor-data';
+import { rememberFor } from '../base/remember';
+import { alignment, difference, lengthOf } from '../base/vectors';
+import { findLastAtOrBefore, getCursorPositions } from '../cursor/cursor-track';
+import { smoothstep } from './auto-zoom-view';
+
+/** How long before and after a click the camera is drawn to it. */
+const AHEAD_MS = 1200;
+const BEHIND_MS = 400;
+
+export interface Click extends Point {
+  time: RecordingTimeMs;
+}
+
+/** A stretch of the track without jumps. */
+export interface Span {
+  start: RecordingTimeMs;
+  end: RecordingTimeMs;
+}
+
+const getClicks = rememberFor((cursorData: CursorData): readonly Click[] => {
+  const positions = getCursorPositions(cursorData);
+  return positions
+    .filter((sample, index) => sample.pressed && !positions[index - 1]?.pressed)
+    .map(({ x, y, timestamp }) => ({ x, y, time: timestamp }));
+});
+
+export interface ClickPull {
+  click: Click | null;
+  /** 0 to 1. */
+  strength: number;
+}
+
+const NO_PULL: ClickPull = { click: null, strength: 0 };
+
+/** What a camera that follows the cursor asks about the clicks in its window. */
+export class ClickSchedule {
+  private readonly clicks: readonly Click[];
+  private readonly times: readonly number[];
+  private index = 0;
+
+  constructor(clickData: CursorData, window: Span) {
+    this.clicks = getClicks(clickData).filter(({ time }) => time >= window.start && time <= window.end);
+    this.times = this.clicks.map(({ time }) => time);
+  }
+
+  private indexAt(time: RecordingTimeMs): number {
+    this.index = Math.max(0, findLastAtOrBefore(this.times, time, this.index));
+    return this.times[this.index]! <= time ? this.index : -1;
+  }
+
+  /** Milliseconds since the last click of the span, or infinity. */
+  elapsedSinceClick(time: RecordingTimeMs, span: Span): number {
+    const last = this.clicks[this.indexAt(time)];
+    return last && last.time >= span.start ? time - last.time : Number.POSITIVE_INFINITY;
+  }
+
+  findUpcoming(
+    time: RecordingTimeMs,
+    withinMs: number,
+    span: Span,
+    accepts: (click: Click) => boolean,
+  ): Click | undefined {
+    for (let index = this.indexAt(time) + 1; index < this.clicks.length; index++) {
+      const click = this.clicks[index]!;
+      if (click.time > time + withinMs || click.time >= span.end) return undefined;
+      if (click.time >= span.start && accepts(click)) return click;
+    }
+    return undefined;
+  }
+
+  /** The click that draws the camera most. */
+  findStrongestPull(
+    time: RecordingTimeMs,
+    span: Span,
+    {
+      cursor,
+      heading,
+      isInView,
+      wayTo,
+    }: { cursor: Point; heading: Point; isInView: (point: Point) => boolean; wayTo: (click: Click) => number },
+  ): ClickPull {
+    let strongest = NO_PULL;
+    let first = this.indexAt(time);
+    while (first >= 0 && this.clicks[first]!.time >= time - BEHIND_MS) first--;
+    for (let index = first + 1; index < this.clicks.length; index++) {
+      const click = this.clicks[index]!;
+      const until = click.time - time;
+      if (until > AHEAD_MS || click.time >= span.end) break;
+      if (click.time < span.start || (until > 0 && isInView(click))) continue;
+
+      const way = difference(click, cursor);
+      const aimed = lengthOf(way) < 0.045 || lengthOf(heading) < 0.014 ? 0 : smoothstep(alignment(way, heading) / 0.34);
+      const isReachable = until <= Math.max(420, 380 + 1300 * wayTo(click));
+      const gate = until <= 0 ? 1 : Math.max(aimed, isReachable ? 1 : 0);
+      const nearness = until <= 900 ? 1 : 1 - smoothstep(until / AHEAD_MS);
+      const fade = until <= 0 ? 1 - smoothstep(-until / BEHIND_MS) : 1;
+      const strength = Math.max(nearness, aimed) * fade * gate;
+      const wins =
+        strength > strongest.strength ||
+        (strength === strongest.strength && until > 0 && strongest.click !== null && strongest.click.time <= time);
+      if (gate > 0 && wins) strongest = { click, strength };
+    }
+    return strongest;
+  }
+}

@@ -1,0 +1,88 @@
+import type { Point } from '#contracts/base/geometry';
+import type { RecordingTimeMs } from '#contracts/base/time-axes';
+import { alignment, difference, distanceBetween, lengthOf, mix } from '../base/vectors';
+import { type CursorPath, CursorPathReader } from '../cursor/cursor-track';
+import type { Span } from './auto-zoom-clicks';
+import { smoothstep } from './auto-zoom-view';
+
+/** Looks around a moment of the track, never out of the stretch in which its motion means anything. */
+class TrackWindow {
+  private readonly readers = new Map<number, CursorPathReader>();
+
+  constructor(private readonly path: CursorPath) {}
+
+  /** The position some milliseconds before or after a moment. Each distance has a reader that moves along with time. */
+  at(time: RecordingTimeMs, offsetMs: number, { start, end }: Span): Point {
+    let reader = this.readers.get(offsetMs);
+    if (!reader) {
+      reader = new CursorPathReader(this.path);
+      this.readers.set(offsetMs, reader);
+    }
+    return offsetMs > 0
+      ? reader.read(Math.min(end, time + offsetMs), 'backward')
+      : reader.read(Math.max(start, time + offsetMs));
+  }
+}
+
+/** What the cursor is up to at a moment. */
+export interface CursorIntent {
+  /** Where it came from, as a direction. */
+  heading: Point;
+  /** It hasn't moved for a moment. */
+  isResting: boolean;
+  /** How much it is on its way somewhere, and how much in a hurry, 0 to 1. */
+  activity: number;
+  burst: number;
+  /** Where it will be soon, where later, and where it will come to rest. */
+  near: Point;
+  far: Point;
+  settle: Point;
+  /** How far it still goes after half a second. */
+  lateTravel: number;
+}
+
+export class IntentReader {
+  private readonly track: TrackWindow;
+  private readonly launchTrack: TrackWindow;
+
+  constructor(path: CursorPath, launchPath: CursorPath) {
+    this.track = new TrackWindow(path);
+    this.launchTrack = new TrackWindow(launchPath);
+  }
+
+  read(cursor: Point, time: RecordingTimeMs, span: Span): CursorIntent {
+    const at = (offsetMs: number) => this.track.at(time, offsetMs, span);
+    const near = at(340);
+    const afterwards = at(520);
+    const far = at(1250);
+    const heading = difference(cursor, at(-400));
+    const isSteady = lengthOf(heading) > 0.012;
+    const steadiness = isSteady ? smoothstep(alignment(heading, difference(far, cursor)) / 0.82) : 0;
+    const travel = Math.max(distanceBetween(cursor, at(-520)), distanceBetween(at(360), cursor));
+    return {
+      heading,
+      isResting: distanceBetween(cursor, at(-160)) < 0.012,
+      activity: steadiness * smoothstep((travel - 0.014) / 0.046),
+      burst: steadiness * smoothstep((distanceBetween(near, cursor) - 0.16) / 0.22),
+      near,
+      far,
+      settle: mix(afterwards, far, 0.5),
+      lateTravel: distanceBetween(far, afterwards),
+    };
+  }
+
+  /** How surely a long straight move is just setting off, 0 to 1. */
+  readLaunch(time: RecordingTimeMs, span: Span): number {
+    const at = (offsetMs: number) => this.launchTrack.at(time, offsetMs, span);
+    const lately = at(-120);
+    const now = at(0);
+    if (distanceBetween(lately, now) < 0.012 || distanceBetween(at(-240), lately) > 0.009) return 0;
+    const middle = at(170);
+    const end = at(340);
+    const firstLeg = difference(middle, now);
+    const secondLeg = difference(end, middle);
+    if (lengthOf(firstLeg) < 0.025 || lengthOf(secondLeg) < 0.025) return 0;
+    const reach = smoothstep((distanceBetween(end, now) - 0.16) / 0.22);
+    return reach * smoothstep(alignment(firstLeg, secondLeg) / 0.56);
+  }
+}

@@ -1,0 +1,122 @@
+import type { Point } from '#contracts/base/geometry';
+import { clamp, isFiniteNumber, lerp } from '../base/numbers';
+
+export const MAX_ZOOM_LEVEL = 2.5;
+export const DEFAULT_ZOOM_TRANSITION_SECONDS = 1;
+export const DEFAULT_AUTO_ZOOM_SNAP_TO_VIDEO_EDGE = false;
+export const MAX_AUTO_ZOOM_EDGE_PADDING_PX = 80;
+
+/** Insets are whole multiples of this. */
+const INSET_STEP_PX = 4;
+
+export const clampZoomLevel = (level: number): number => (isFiniteNumber(level) ? clamp(level, 1, MAX_ZOOM_LEVEL) : 1);
+
+/** Keeps a centre, in fractions of the video, where the view at this level stays inside the video. */
+export const boundCenterForLevel = ({ x, y }: Point, level: number): Point => {
+  const margin = level > 1 ? Math.min(0.5, 1 / (2 * level)) : 0;
+  const bound = (value: number) => (isFiniteNumber(value) ? clamp(value, margin, 1 - margin) : 0.5);
+  return { x: bound(x), y: bound(y) };
+};
+
+/** How far a view's edge must stay inside the video so that its rounded corners are out of sight. */
+export const getRoundedCornerSafeInset = (cornerRadiusPx: number): number =>
+  cornerRadiusPx > 0 && isFiniteNumber(cornerRadiusPx)
+    ? INSET_STEP_PX * Math.floor((cornerRadiusPx * (1 - Math.SQRT1_2)) / INSET_STEP_PX)
+    : 0;
+
+/** Zoom points, presets and zoom states say it alike. */
+interface EdgeSettings {
+  snapToVideoEdge?: boolean;
+  snapToVideoEdgePadding?: number | null;
+}
+
+export const resolveAutoZoomSnapToVideoEdge = (settings?: EdgeSettings | null): boolean =>
+  settings?.snapToVideoEdge ?? DEFAULT_AUTO_ZOOM_SNAP_TO_VIDEO_EDGE;
+
+/** Positive padding moves the view's edge into the video, negative padding lets its surroundings in. */
+export const resolveAutoZoomEdgePaddingPx = (
+  settings: EdgeSettings | null | undefined,
+  cornerRadiusPx: number,
+): number => {
+  const inset = getRoundedCornerSafeInset(cornerRadiusPx);
+  const padding = settings?.snapToVideoEdgePadding;
+  return isFiniteNumber(padding) ? clamp(padding, -MAX_AUTO_ZOOM_EDGE_PADDING_PX, inset) : inset;
+};
+
+interface AxisFrame {
+  canvasSize: number;
+  videoStart: number;
+  drawSize: number;
+  /** A fraction of the drawn video. */
+  center: number;
+}
+
+const clampToVideo = ({ videoStart, drawSize, center }: AxisFrame, zoom: number): number => {
+  const half = drawSize / Math.max(2 * zoom, 1);
+  const [lowest, highest] = [videoStart + half, videoStart + drawSize - half];
+  return lowest <= highest ? clamp(videoStart + center * drawSize, lowest, highest) : videoStart + drawSize / 2;
+};
+
+const snapToEdge = (
+  { canvasSize, videoStart, drawSize, center }: AxisFrame,
+  zoom: number,
+  edgePaddingPx: number,
+): number => {
+  const middle = videoStart + drawSize / 2;
+  const room = drawSize / 2 - canvasSize / Math.max(2 * zoom, 1);
+  const padding = edgePaddingPx > 0 ? clamp(edgePaddingPx, 0, Math.max(0, room)) : edgePaddingPx;
+  const reach = Math.max(0, room - padding);
+  return clamp(videoStart + center * drawSize, middle - reach, middle + reach);
+};
+
+/** Where the camera looks, in canvas pixels. `blend` lets the snap grow in as the zoom settles. */
+export const clampZoomCenterToVideoFrame = (view: {
+  canvasWidth: number;
+  canvasHeight: number;
+  videoX: number;
+  videoY: number;
+  drawWidth: number;
+  drawHeight: number;
+  zoom: number;
+  centerX: number;
+  centerY: number;
+  snapToVideoEdge: boolean;
+  edgePaddingPx: number;
+  blend: number;
+}): { centerX: number; centerY: number } => {
+  const clampAxis = (axis: AxisFrame): number => {
+    const plain = clampToVideo(axis, view.zoom);
+    if (!view.snapToVideoEdge) return plain;
+    return lerp(plain, snapToEdge(axis, view.zoom, view.edgePaddingPx), clamp(view.blend, 0, 1));
+  };
+  return {
+    centerX: clampAxis({
+      canvasSize: view.canvasWidth,
+      videoStart: view.videoX,
+      drawSize: view.drawWidth,
+      center: view.centerX,
+    }),
+    centerY: clampAxis({
+      canvasSize: view.canvasHeight,
+      videoStart: view.videoY,
+      drawSize: view.drawHeight,
+      center: view.centerY,
+    }),
+  };
+};
+
+/** The centre at which the view's near edge lies `backgroundPx` inside the video's. */
+export const getVideoEdgeAlignedRelativeCenter = ({
+  viewportSize,
+  drawSize,
+  zoom,
+  backgroundPx,
+}: {
+  viewportSize: number;
+  drawSize: number;
+  zoom: number;
+  backgroundPx: number;
+}): number => {
+  const size = Math.max(drawSize, 1);
+  return viewportSize / Math.max(2 * zoom * size, 1) + backgroundPx / size;
+};

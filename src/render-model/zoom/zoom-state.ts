@@ -1,0 +1,167 @@
+import type { Point } from '#contracts/base/geometry';
+import type { RecordingTime } from '#contracts/base/time-axes';
+import type { CursorData } from '#contracts/capture/cursor-data';
+import type { CursorSettings } from '#contracts/project/cursor-settings';
+import type { ZoomMode, ZoomPoint, ZoomPositionMode } from '#contracts/project/zoom-point';
+import { easeZoomConnectedMotion, easeZoomInMotion, easeZoomOutMotion } from '../base/easing';
+import { lerp } from '../base/numbers';
+import { mix } from '../base/vectors';
+import { buildSpringSmoothedCursorData } from '../cursor/cursor-smoothing';
+import { resolveAutoZoomCenter } from './auto-zoom-follow';
+import { CONNECTED_ZOOM_MAX_GAP_SECONDS, CONNECTED_ZOOM_MIN_DURATION_SECONDS } from './camera-tuning';
+import { INSTANT_SECONDS, type PlannedZoom, planZooms } from './zoom-plan';
+import { boundCenterForLevel } from './zoom-settings';
+
+/** Where the camera looks in one frame, as the export sends it to its worker. */
+export interface ZoomStatePayload {
+  zoomLevel: number;
+  /** Fractions of the drawn video. */
+  centerX: number;
+  centerY: number;
+  /** How far the zoom has settled, 0 to 1. */
+  cameraOverlayBlend: number;
+  zoomPositionMode: ZoomPositionMode | null;
+  zoomMode: ZoomMode | null;
+  snapToVideoEdge: boolean;
+  snapToVideoEdgePadding: number | null;
+}
+
+export interface ZoomState extends ZoomStatePayload {
+  /** The move is eased already and needs no camera spring on top. */
+  isTransitioning: boolean;
+}
+
+/** Whether the camera may travel straight from the end of one zoom to the start of the next. */
+export type CanConnectZooms = (previousEndTime: RecordingTime, nextStartTime: RecordingTime) => boolean;
+
+interface View {
+  center: Point;
+  level: number;
+}
+
+const REST: View = { center: { x: 0.5, y: 0.5 }, level: 1 };
+
+const describe = (
+  { center, level }: View,
+  cameraOverlayBlend: number,
+  point: ZoomPoint | null,
+  isTransitioning: boolean,
+): ZoomState => {
+  const bounded = boundCenterForLevel(center, level);
+  const isAuto = point?.mode === 'auto';
+  return {
+    zoomLevel: level,
+    centerX: bounded.x,
+    centerY: bounded.y,
+    cameraOverlayBlend,
+    zoomPositionMode: point && !isAuto ? (point.zoomPositionMode ?? 'precise') : null,
+    zoomMode: point?.mode ?? null,
+    snapToVideoEdge: isAuto && Boolean(point.snapToVideoEdge),
+    snapToVideoEdgePadding: (isAuto ? point.snapToVideoEdgePadding : null) ?? null,
+    isTransitioning,
+  };
+};
+
+const move = (from: View, to: View, share: number): View => {
+  const start = boundCenterForLevel(from.center, from.level);
+  const end = boundCenterForLevel(to.center, to.level);
+  return { center: mix(start, end, share), level: lerp(from.level, to.level, share) };
+};
+
+/** What the zooms of one call have in common. */
+class ZoomLookup {
+  constructor(
+    private readonly cursorData: CursorData | null | undefined,
+    private readonly toTrackTime: (time: RecordingTime) => RecordingTime,
+    private readonly prefersReducedMotion: boolean,
+    private readonly canConnect: CanConnectZooms | undefined,
+    private readonly cursorSettings: CursorSettings | undefined,
+  ) {}
+
+  /** What a zoom shows at a moment: an auto zoom follows the cursor. */
+  private viewAt({ point, level }: PlannedZoom, time: RecordingTime): View {
+    if (point.mode !== 'auto' || !this.cursorData) return { center: { x: point.centerX, y: point.centerY }, level };
+    const center = resolveAutoZoomCenter(
+      this.cursorSettings ? buildSpringSmoothedCursorData(this.cursorData, this.cursorSettings) : this.cursorData,
+      1000 * this.toTrackTime(time),
+      level,
+      1000 * this.toTrackTime(point.startTime),
+      1000 * this.toTrackTime(point.endTime),
+      this.cursorData,
+      this.cursorData,
+      !this.prefersReducedMotion,
+    );
+    return { center, level };
+  }
+
+  private steady(zoom: PlannedZoom, time: RecordingTime): ZoomState {
+    return describe(this.viewAt(zoom, time), zoom.level > 1 ? 1 : 0, zoom.point, false);
+  }
+
+  private zoomIn(zoom: PlannedZoom, previous: PlannedZoom | undefined, time: RecordingTime): ZoomState {
+    const { point, easeIn, inEnd } = zoom;
+    const held = previous?.point.holdZoom ? previous : undefined;
+    const connected = held && this.connect(held, zoom, time);
+    if (connected) return connected;
+    const share = easeZoomInMotion((time - point.startTime) / easeIn);
+    const target = this.viewAt(zoom, lerp(point.startTime, inEnd, share));
+    const origin = held ? this.viewAt(held, held.point.endTime) : REST;
+    return describe(move(origin, target, share), zoom.level > 1 ? share : 0, point, true);
+  }
+
+  private zoomOut(zoom: PlannedZoom, time: RecordingTime): ZoomState {
+    const share = easeZoomOutMotion((time - zoom.outStart) / zoom.easeOut);
+    const held = this.viewAt(zoom, zoom.outStart);
+    return describe(move(held, REST, share), zoom.level > 1 ? 1 - share : 0, zoom.point, true);
+  }
+
+  /** The way straight from a held zoom to the next, or null when they're too far apart or mustn't be connected. */
+  private connect(from: PlannedZoom, to: PlannedZoom, time: RecordingTime): ZoomState | null {
+    const start = from.point.endTime;
+    const end = to.inEnd;
+    const gap = to.point.startTime - start;
+    if (this.prefersReducedMotion || gap < 0 || gap > CONNECTED_ZOOM_MAX_GAP_SECONDS) return null;
+    if (end - start < CONNECTED_ZOOM_MIN_DURATION_SECONDS || time < start || time > end) return null;
+    if (this.canConnect && !this.canConnect(start, to.point.startTime)) return null;
+    const share = easeZoomConnectedMotion((time - start) / (end - start));
+    const view = move(this.viewAt(from, start), this.viewAt(to, end), share);
+    return describe(view, view.level > 1 ? 1 : 0, to.point, true);
+  }
+
+  find(zooms: readonly PlannedZoom[], time: RecordingTime): ZoomState {
+    for (let index = 0; index < zooms.length; index++) {
+      const zoom = zooms[index]!;
+      const { point, easeIn, easeOut, inEnd, outStart } = zoom;
+      if (time < point.startTime) break;
+      if (time <= point.endTime) {
+        if (this.prefersReducedMotion) return this.steady(zoom, time);
+        if (time < inEnd && easeIn > INSTANT_SECONDS) return this.zoomIn(zoom, zooms[index - 1], time);
+        if (time >= inEnd && time <= outStart) return this.steady(zoom, time);
+        if (time > outStart && easeOut > INSTANT_SECONDS) return this.zoomOut(zoom, time);
+      } else if (point.holdZoom) {
+        const next = zooms[index + 1];
+        if (!next) return this.steady(zoom, point.endTime);
+        if (time < next.point.startTime) return this.connect(zoom, next, time) ?? this.steady(zoom, point.endTime);
+      }
+    }
+    return describe(REST, 0, null, false);
+  }
+}
+
+/**
+ * Where the camera looks at a moment of the recording. The same list of zoom points must be passed for each frame: its
+ * plan is kept with it.
+ */
+export const getZoomStateAtTime = (
+  zoomPoints: readonly ZoomPoint[],
+  time: RecordingTime,
+  cursorData?: CursorData | null,
+  timeMapper: (time: RecordingTime) => RecordingTime = (same) => same,
+  prefersReducedMotion = false,
+  canConnect?: CanConnectZooms,
+  cursorSettings?: CursorSettings,
+): ZoomState =>
+  new ZoomLookup(cursorData, timeMapper, prefersReducedMotion, canConnect, cursorSettings).find(
+    planZooms(zoomPoints),
+    time,
+  );

@@ -1,0 +1,47 @@
+import type { LucideIcon } from 'lucide-react';
+import {
+  AlignBottomIcon,
+  AlignLeftIcon,
+  AlignMiddleHIcon,
+  AlignMiddleVIcon,
+  AlignRightIcon,
+  AlignTopIcon,
+} from '../icons/editor-icons';
+import { Tooltip } from '../menus/tooltip';
+import styles from './capture-align-buttons.module.css';
+
+export type AlignAxis = 'vertical' | 'horizontal';
+export type AlignPosition = 'start' | 'center' | 'end';
+
+const buttons: readonly { key: string; axis: AlignAxis; position: AlignPosition; icon: LucideIcon }[] = [
+  { key: 'top', axis: 'vertical', position: 'start', icon: AlignTopIcon },
+  { key: 'middle', axis: 'vertical', position: 'center', icon: AlignMiddleVIcon },
+  { key: 'bottom', axis: 'vertical', position: 'end', icon: AlignBottomIcon },
+  { key: 'left', axis: 'horizontal', position: 'start', icon: AlignLeftIcon },
+  { key: 'center', axis: 'horizontal', position: 'center', icon: AlignMiddleHIcon },
+  { key: 'right', axis: 'horizontal', position: 'end', icon: AlignRightIcon },
+];
+
+export interface CaptureAlignButtonsProps {
+  onAlign: (axis: AlignAxis, position: AlignPosition) => void;
+}
+
+/** Aligns the selected layers within the picture. */
+export function CaptureAlignButtons({ onAlign }: CaptureAlignButtonsProps) {
+  return (
+    <div className={styles.row}>
+      {buttons.map(({ key, axis, position, icon: Icon }) => (
+        <Tooltip key={key} text={`Align ${key}`}>
+          <button
+            type="button"
+            className={styles.button}
+            aria-label={`Align ${key}`}
+            onClick={() => onAlign(axis, position)}
+          >
+            <Icon size={20} />
+          </button>
+        </Tooltip>
+      ))}
+    </div>
+  );
+}

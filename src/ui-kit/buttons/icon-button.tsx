@@ -1,0 +1,40 @@
+import { clsx } from 'clsx';
+import type { ComponentProps, CSSProperties } from 'react';
+import { Tooltip } from '../menus/tooltip';
+import styles from './icon-button.module.css';
+
+export interface IconButtonProps extends ComponentProps<'button'> {
+  /** "plain" shows a ground only under the pointer, "overlay" always has one. */
+  tone?: 'plain' | 'overlay';
+  /** Width and height in page pixels. */
+  size?: number;
+  radius?: CSSProperties['borderRadius'];
+  /** How strongly the icon is drawn while the pointer is elsewhere. */
+  chromeOpacity?: number;
+}
+
+/** A square button that shows one icon. Its `title` is its tooltip and, without an `aria-label`, its name. */
+export function IconButton({
+  tone = 'plain',
+  size = 36,
+  radius,
+  chromeOpacity = 1,
+  title,
+  className,
+  style,
+  ...rest
+}: IconButtonProps) {
+  const look = { width: size, height: size, borderRadius: radius, '--chrome-opacity': chromeOpacity, ...style };
+  return (
+    <Tooltip text={title}>
+      <button
+        type="button"
+        className={clsx(styles.button, className)}
+        data-tone={tone}
+        aria-label={title}
+        style={look}
+        {...rest}
+      />
+    </Tooltip>
+  );
+}

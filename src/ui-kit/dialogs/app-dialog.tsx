@@ -1,0 +1,79 @@
+import { Dialog } from '@base-ui/react/dialog';
+import { clsx } from 'clsx';
+import { X } from 'lucide-react';
+import type { CSSProperties, ReactNode } from 'react';
+import { Button, type ButtonProps } from '../buttons/button';
+import { IconButton } from '../buttons/icon-button';
+import { stacking } from '../stacking';
+import styles from './app-dialog.module.css';
+
+export interface AppDialogProps {
+  title: ReactNode;
+  description?: ReactNode;
+  /** A further line, drawn more quietly. */
+  detail?: ReactNode;
+  width?: CSSProperties['width'];
+  /** The buttons, the one to press last. */
+  footer?: ReactNode;
+  /** Called when the person closes the dialog by Escape, by its cross or by a press beside it. Without it none of these work. */
+  onClose?: (() => void) | undefined;
+  showCloseButton?: boolean;
+  /** A question that wants an answer: announced as an alert, and a press beside it doesn't close it. */
+  isAlert?: boolean;
+  /** A transparent window goes without: it would be shaded as a whole. */
+  hasBackdrop?: boolean;
+  zIndex?: number | undefined;
+  /** The positioned element that the dialog covers, in place of the window; nothing shows while it is null. */
+  container?: HTMLElement | null | undefined;
+  children?: ReactNode;
+}
+
+/** A dialog over the window, shown as long as it is rendered. */
+export function AppDialog({
+  title,
+  description,
+  detail,
+  width = 400,
+  footer,
+  onClose,
+  showCloseButton = onClose !== undefined,
+  isAlert = false,
+  hasBackdrop = true,
+  zIndex = stacking.dialogOverPicker,
+  container,
+  children,
+}: AppDialogProps) {
+  const layer = clsx(container && styles.contained);
+  return (
+    <Dialog.Root open onOpenChange={(open) => !open && onClose?.()} disablePointerDismissal={isAlert}>
+      <Dialog.Portal container={container} className={styles.portal}>
+        {hasBackdrop && <Dialog.Backdrop forceRender className={clsx(styles.backdrop, layer)} style={{ zIndex }} />}
+        <Dialog.Viewport className={clsx(styles.viewport, layer)} style={{ zIndex }}>
+          <Dialog.Popup className={styles.dialog} role={isAlert ? 'alertdialog' : 'dialog'} style={{ width }}>
+            <Dialog.Title className={styles.title}>{title}</Dialog.Title>
+            {description && <Dialog.Description className={styles.description}>{description}</Dialog.Description>}
+            {detail && <p className={styles.detail}>{detail}</p>}
+            {children && <div className={styles.body}>{children}</div>}
+            {footer && <div className={styles.footer}>{footer}</div>}
+            {showCloseButton && (
+              <IconButton
+                aria-label="Close"
+                className={styles.close}
+                size={28}
+                chromeOpacity={0.6}
+                onClick={() => onClose?.()}
+              >
+                <X size={16} />
+              </IconButton>
+            )}
+          </Dialog.Popup>
+        </Dialog.Viewport>
+      </Dialog.Portal>
+    </Dialog.Root>
+  );
+}
+
+/** A button of a dialog's footer. */
+export function AppDialogButton(props: ButtonProps) {
+  return <Button {...props} />;
+}

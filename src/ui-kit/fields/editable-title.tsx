@@ -1,0 +1,116 @@
+import { clsx } from 'clsx';
+import { type CSSProperties, type KeyboardEvent, type SyntheticEvent, useRef, useState } from 'react';
+import { Tooltip } from '../menus/tooltip';
+import styles from './editable-title.module.css';
+
+export interface EditableTitleProps {
+  value: string;
+  onSave: (title: string) => Promise<{ ok: boolean; message?: string }>;
+  /** Tells one item from another: a new name under the same key is a renaming. */
+  identityKey?: string;
+  editable?: boolean;
+  maxLength?: number;
+  className?: string | undefined;
+  /** Its `flex` and `minWidth` size the outer box, the rest styles the text. */
+  style?: CSSProperties;
+}
+
+const stopPropagation = (event: SyntheticEvent) => event.stopPropagation();
+
+function selectAll(input: HTMLInputElement | null) {
+  input?.focus();
+  input?.select();
+}
+
+/** A title that is renamed by a double click. */
+export function EditableTitle({
+  value,
+  onSave,
+  identityKey = 'default',
+  editable = true,
+  maxLength = 40,
+  className,
+  style: { flex, minWidth, ...textStyle } = {},
+}: EditableTitleProps) {
+  const [isEditing, setIsEditing] = useState(false);
+  const [text, setText] = useState('');
+  /** Saved and shown, until the owner's value catches up. */
+  const [pendingTitle, setPendingTitle] = useState<string | null>(null);
+  const [isSweeping, setIsSweeping] = useState(false);
+  const isCommitted = useRef(false);
+
+  const [seen, setSeen] = useState({ identityKey, value });
+  if (seen.identityKey !== identityKey || seen.value !== value) {
+    const isSameItem = seen.identityKey === identityKey;
+    setSeen({ identityKey, value });
+    setPendingTitle(null);
+    setIsSweeping(isSameItem);
+    // What was being typed belongs to the item that is gone.
+    if (!isSameItem) setIsEditing(false);
+  }
+
+  const shownTitle = pendingTitle ?? value;
+
+  const startEditing = (event: SyntheticEvent) => {
+    event.stopPropagation();
+    isCommitted.current = false;
+    setText(shownTitle);
+    setIsEditing(true);
+  };
+
+  const commit = async () => {
+    if (isCommitted.current) return;
+    isCommitted.current = true;
+    setIsEditing(false);
+    const title = text.trim();
+    if (title === '' || title === shownTitle) return;
+    setPendingTitle(title);
+    setIsSweeping(true);
+    const result = await onSave(title);
+    if (result.ok) return;
+    setPendingTitle((pending) => (pending === title ? null : pending));
+    window.alert(result.message ?? "Couldn't rename.");
+  };
+
+  const handleKey = (event: KeyboardEvent) => {
+    event.stopPropagation();
+    // Enter and Escape also end the composing of a character.
+    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    event.preventDefault();
+    if (event.key === 'Enter') return commit();
+    isCommitted.current = true;
+    setIsEditing(false);
+  };
+
+  return (
+    <span className={styles.box} style={{ flex, minWidth }}>
+      {isEditing ? (
+        <input
+          ref={selectAll}
+          className={clsx(styles.text, styles.input, className)}
+          style={textStyle}
+          aria-label="Name"
+          value={text}
+          maxLength={maxLength}
+          onChange={({ target }) => setText(target.value)}
+          onKeyDown={handleKey}
+          onBlur={commit}
+          onClick={stopPropagation}
+          onDoubleClick={stopPropagation}
+        />
+      ) : (
+        <Tooltip text={editable && 'Double-click to rename'}>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: the menus of the items offer renaming to the keyboard */}
+          <span
+            className={clsx(styles.text, isSweeping && styles.sweep, className)}
+            style={textStyle}
+            onDoubleClick={editable ? startEditing : undefined}
+            onAnimationEnd={() => setIsSweeping(false)}
+          >
+            {shownTitle}
+          </span>
+        </Tooltip>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,59 @@
+import { ChevronDown, SlidersHorizontal } from 'lucide-react';
+import { type MouseEvent, useRef } from 'react';
+import { IconButton } from '../buttons/icon-button';
+import { PanelSurface } from '../layout/panel-surface';
+import { type FieldOption, OptionList } from '../menus/option-list';
+import styles from './select-field.module.css';
+
+export interface SelectFieldProps<Value extends string | number> {
+  value: Value | undefined;
+  options: readonly FieldOption<Value>[];
+  onChange: (value: Value) => void;
+  disabled?: boolean;
+}
+
+/** A choice on one line. */
+export function SelectField<Value extends string | number>({
+  value,
+  options,
+  onChange,
+  disabled = false,
+}: SelectFieldProps<Value>) {
+  const label = options.find((option) => String(option.value) === String(value))?.label ?? '';
+  return (
+    <PanelSurface className={styles.field} data-disabled={disabled ? '' : undefined}>
+      <span className={styles.text}>{label}</span>
+      <ChevronDown size={14} className={styles.chevron} />
+      <OptionList name={label} options={options} value={value} onChange={onChange} disabled={disabled} />
+    </PanelSurface>
+  );
+}
+
+export interface SelectFieldWithActionProps<Value extends string | number> extends SelectFieldProps<Value> {
+  /** Gets the place of the whole field in the window, to open something beside it. */
+  onActionClick?: ((fieldRectangle: DOMRect, click: MouseEvent) => void) | undefined;
+  showAction?: boolean;
+}
+
+/** The same with a button at its end that opens the settings of what was chosen. */
+export function SelectFieldWithAction<Value extends string | number>({
+  onActionClick,
+  showAction = false,
+  ...field
+}: SelectFieldWithActionProps<Value>) {
+  const rowRef = useRef<HTMLDivElement>(null);
+  return (
+    <div ref={rowRef} className={styles.row}>
+      <SelectField {...field} />
+      {showAction && onActionClick && (
+        <IconButton
+          tone="overlay"
+          title="Open animation settings"
+          onClick={(click) => rowRef.current && onActionClick(rowRef.current.getBoundingClientRect(), click)}
+        >
+          <SlidersHorizontal size={16} />
+        </IconButton>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,54 @@
+import { clsx } from 'clsx';
+import type { ComponentProps, CSSProperties, ReactNode } from 'react';
+import { stacking } from '../stacking';
+import styles from './editor-shell.module.css';
+
+export interface EditorShellProps {
+  /** Laid over the top of the window. It lets clicks through: its parts that hold controls take pointer events back. */
+  topBar?: ReactNode;
+  leftSidebar?: ReactNode;
+  canvas?: ReactNode;
+  rightSidebar?: ReactNode;
+  bottomBar?: ReactNode;
+  rootProps?: ComponentProps<'div'> & { [attribute: `data-${string}`]: unknown };
+  rootStyle?: CSSProperties;
+  rootClassName?: string | undefined;
+  rootBefore?: ReactNode;
+  rootAfter?: ReactNode;
+}
+
+/** The frame of an editor window: bars above and below, a sidebar on either side, the canvas between them. */
+export function EditorShell({
+  topBar,
+  leftSidebar,
+  canvas,
+  rightSidebar,
+  bottomBar,
+  rootProps,
+  rootStyle,
+  rootClassName,
+  rootBefore,
+  rootAfter,
+}: EditorShellProps) {
+  return (
+    <div
+      {...rootProps}
+      className={clsx(styles.root, rootProps?.className, rootClassName)}
+      style={{ ...rootProps?.style, ...rootStyle }}
+    >
+      {rootBefore}
+      {topBar !== undefined && (
+        <header className={styles.topBar} style={{ zIndex: stacking.topBar }}>
+          {topBar}
+        </header>
+      )}
+      <div className={styles.row}>
+        {leftSidebar !== undefined && <aside className={clsx(styles.sidebar, styles.left)}>{leftSidebar}</aside>}
+        {canvas !== undefined && <div className={styles.canvas}>{canvas}</div>}
+        {rightSidebar !== undefined && <aside className={clsx(styles.sidebar, styles.right)}>{rightSidebar}</aside>}
+      </div>
+      {bottomBar}
+      {rootAfter}
+    </div>
+  );
+}

@@ -1,0 +1,195 @@
+import { Menu } from '@base-ui/react/menu';
+import { Check, ChevronRight } from 'lucide-react';
+import { Fragment, type ReactNode, useEffect, useRef, useState } from 'react';
+import { CONTACT_URL, FEEDBACK_URL, openExternalLink } from '#page-services/window/external-links';
+import { AlertDot } from '../icons/alert-dot';
+import { PanelSurface } from '../layout/panel-surface';
+import { stacking } from '../stacking';
+import { AppMenuButton, type AppMenuMode } from './app-menu-button';
+import styles from './app-menu-dropdown.module.css';
+
+export interface AppMenuItem {
+  id: string;
+  label: string;
+  onSelect: () => void;
+  disabled?: boolean;
+  /** Read in the Preferences submenu only. */
+  checked?: boolean;
+}
+
+/** Groups of items, with a line between them. */
+export type AppSubmenu = readonly (readonly AppMenuItem[])[];
+
+export interface AppMenuDropdownProps {
+  subApp: AppMenuMode;
+  fileGroups: AppSubmenu;
+  editGroups: AppSubmenu;
+  preferencesGroups?: AppSubmenu | undefined;
+  onOpenSettings?: (() => void) | undefined;
+  onOpenAccount?: (() => void) | undefined;
+  onOpenLibrary?: (() => void) | undefined;
+  showSettingsAlert?: boolean;
+}
+
+type SubmenuName = 'File' | 'Edit' | 'Preferences';
+
+const SUBMENU_CLOSE_DELAY_MS = 200;
+
+/** Which submenu is open. It outlives the pointer by a moment, so that the way into it needn't be exact. */
+function useOpenSubmenu() {
+  const [openSubmenu, setOpenSubmenu] = useState<SubmenuName | null>(null);
+  const closeTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(closeTimer.current), []);
+
+  const show = (name: SubmenuName | null) => {
+    clearTimeout(closeTimer.current);
+    setOpenSubmenu(name);
+  };
+  const closeSoon = () => {
+    clearTimeout(closeTimer.current);
+    closeTimer.current = setTimeout(setOpenSubmenu, SUBMENU_CLOSE_DELAY_MS, null);
+  };
+  return { openSubmenu, show, closeSoon };
+}
+
+/** The menu behind the product button of an editor. */
+export function AppMenuDropdown({
+  subApp,
+  fileGroups,
+  editGroups,
+  preferencesGroups,
+  onOpenSettings,
+  onOpenAccount,
+  onOpenLibrary,
+  showSettingsAlert = false,
+}: AppMenuDropdownProps) {
+  const { openSubmenu, show, closeSoon } = useOpenSubmenu();
+  const submenu = (name: SubmenuName) => ({
+    name,
+    isOpen: openSubmenu === name,
+    onShow: () => show(name),
+    onLeave: closeSoon,
+  });
+
+  return (
+    <Menu.Root modal={false} onOpenChange={() => show(null)}>
+      <Menu.Trigger render={<AppMenuButton app={subApp} showAlert={showSettingsAlert} />} />
+      <Menu.Portal>
+        <Menu.Positioner align="end" sideOffset={10} style={{ zIndex: stacking.appMenu }}>
+          <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.menu}>
+            <Submenu {...submenu('File')}>
+              <Groups groups={fileGroups} render={(item) => <ActionItem key={item.id} item={item} />} />
+            </Submenu>
+            <Submenu {...submenu('Edit')}>
+              <Groups groups={editGroups} render={(item) => <ActionItem key={item.id} item={item} />} />
+            </Submenu>
+            {preferencesGroups && (
+              <Submenu {...submenu('Preferences')}>
+                <Groups groups={preferencesGroups} render={(item) => <PreferenceItem key={item.id} item={item} />} />
+              </Submenu>
+            )}
+            <Menu.Separator className={styles.separator} />
+            <LinkItem label="Contact" url={CONTACT_URL} />
+            <LinkItem label="Feedback" url={FEEDBACK_URL} />
+            <Menu.Separator className={styles.separator} />
+            <Menu.Item className={styles.item} onClick={() => onOpenSettings?.()}>
+              <span className={styles.label}>
+                Settings
+                {showSettingsAlert && <AlertDot ringColor="var(--surface-floating)" />}
+              </span>
+            </Menu.Item>
+            <Menu.Item className={styles.item} disabled={!onOpenAccount} onClick={() => onOpenAccount?.()}>
+              Account
+            </Menu.Item>
+            <Menu.Item className={styles.item} disabled={!onOpenLibrary} onClick={() => onOpenLibrary?.()}>
+              Dashboard
+            </Menu.Item>
+          </Menu.Popup>
+        </Menu.Positioner>
+      </Menu.Portal>
+    </Menu.Root>
+  );
+}
+
+interface SubmenuProps {
+  name: SubmenuName;
+  isOpen: boolean;
+  onShow: () => void;
+  onLeave: () => void;
+  children: ReactNode;
+}
+
+function Submenu({ name, isOpen, onShow, onLeave, children }: SubmenuProps) {
+  return (
+    // The submenu counts as inside: React passes its events on to here.
+    <div
+      role="none"
+      className={styles.entry}
+      onPointerEnter={onShow}
+      onPointerLeave={onLeave}
+      onFocus={onShow}
+      // While the pointer is between two items, the menu itself has the focus: that is no way out.
+      onBlur={({ relatedTarget }) => relatedTarget?.role !== 'menu' && onLeave()}
+    >
+      <Menu.SubmenuRoot open={isOpen} closeParentOnEsc onOpenChange={(open) => open && onShow()}>
+        <Menu.SubmenuTrigger className={styles.item} openOnHover={false}>
+          {name}
+          <ChevronRight size={14} className={styles.mark} />
+          {isOpen && <span className={styles.bridge} />}
+        </Menu.SubmenuTrigger>
+        <Menu.Portal>
+          <Menu.Positioner sideOffset={20} style={{ zIndex: stacking.appMenu }}>
+            <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.submenu}>
+              {children}
+            </Menu.Popup>
+          </Menu.Positioner>
+        </Menu.Portal>
+      </Menu.SubmenuRoot>
+    </div>
+  );
+}
+
+function Groups({ groups, render }: { groups: AppSubmenu; render: (item: AppMenuItem) => ReactNode }) {
+  return groups
+    .filter((group) => group.length > 0)
+    .map((group, index) => (
+      <Fragment key={group[0]?.id ?? index}>
+        {index > 0 && <Menu.Separator className={styles.separator} />}
+        {group.map(render)}
+      </Fragment>
+    ));
+}
+
+function ActionItem({ item }: { item: AppMenuItem }) {
+  return (
+    <Menu.Item className={styles.item} disabled={item.disabled ?? false} onClick={() => item.onSelect()}>
+      {item.label}
+    </Menu.Item>
+  );
+}
+
+/** Leaves the menu open, so that several can be switched in a row. */
+function PreferenceItem({ item }: { item: AppMenuItem }) {
+  return (
+    <Menu.CheckboxItem
+      className={styles.item}
+      checked={item.checked ?? false}
+      disabled={item.disabled ?? false}
+      onClick={() => item.onSelect()}
+    >
+      <span className={styles.preference}>{item.label}</span>
+      <Menu.CheckboxItemIndicator className={styles.mark}>
+        <Check size={14} />
+      </Menu.CheckboxItemIndicator>
+    </Menu.CheckboxItem>
+  );
+}
+
+function LinkItem({ label, url }: { label: string; url: string }) {
+  return (
+    <Menu.Item className={styles.item} onClick={() => openExternalLink(url)}>
+      {label}
+      <ChevronRight size={14} className={styles.mark} />
+    </Menu.Item>
+  );
+}

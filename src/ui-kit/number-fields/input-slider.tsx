@@ -1,0 +1,115 @@
+import { type PointerEvent, useState } from 'react';
+import { clamp } from '#render-model/base/numbers';
+import { FieldGroup } from '../fields/field-group';
+import { PanelSurface } from '../layout/panel-surface';
+import styles from './input-slider.module.css';
+import { NumberBox } from './number-box';
+import { roundToStep } from './number-steps';
+import { useNumberEditing } from './use-number-editing';
+
+export interface InputSliderProps {
+  label?: string | undefined;
+  value: number;
+  onChange: (value: number) => void;
+  min?: number;
+  max?: number;
+  unit?: string;
+  step?: number;
+  /** How many digits after the point may be typed; any number when absent. */
+  maxDecimalPlaces?: number | undefined;
+}
+
+/** The free space at either end of the track. */
+const TRACK_INSET_PX = 3;
+/** How much of the fill shows at the lowest value, so that there is something to take hold of. */
+const SMALLEST_FILL_PX = 16;
+
+function readTypedNumber(text: string, maxDecimalPlaces: number | undefined): number | null {
+  const trimmed = text.trim();
+  if (trimmed === '') return null;
+  if (maxDecimalPlaces !== undefined) {
+    const [, whole, decimals = ''] = /^[+-]?(\d*)(?:\.(\d*))?$/.exec(trimmed) ?? [];
+    if (whole === undefined || whole + decimals === '' || decimals.length > maxDecimalPlaces) return null;
+  }
+  const typed = Number(trimmed);
+  return Number.isNaN(typed) ? null : typed;
+}
+
+/** A number that is typed, stepped or dragged. */
+export function InputSlider({
+  label,
+  value,
+  onChange,
+  min = 0,
+  max = 200,
+  unit = 'px',
+  step = 1,
+  maxDecimalPlaces,
+}: InputSliderProps) {
+  const [isDragging, setIsDragging] = useState(false);
+  const settleOnStep = (raw: number) => clamp(roundToStep(raw, step), min, max);
+
+  const editing = useNumberEditing({
+    value,
+    onChange,
+    read: (text) => readTypedNumber(text, maxDecimalPlaces),
+    settle: (typed) => clamp(typed, min, max),
+    step: (from, direction) => settleOnStep(from + direction * step),
+    filter: (text, before) => {
+      const decimals = text.split('.').slice(1).join('.');
+      return maxDecimalPlaces !== undefined && decimals.length > maxDecimalPlaces ? before : text;
+    },
+  });
+
+  const reportValueUnder = ({ currentTarget, clientX }: PointerEvent<HTMLElement>) => {
+    const track = currentTarget.getBoundingClientRect();
+    const usableWidth = track.width - 2 * TRACK_INSET_PX;
+    const offset = clamp(clientX - track.left - TRACK_INSET_PX, 0, usableWidth);
+    onChange(settleOnStep(min + (offset / usableWidth) * (max - min)));
+  };
+
+  const fraction = max > min ? (value - min) / (max - min) : 0;
+
+  return (
+    <FieldGroup label={label}>
+      <div className={styles.row}>
+        <NumberBox
+          editing={editing}
+          className={styles.box}
+          name={label ?? unit}
+          value={value}
+          min={min}
+          max={max}
+          unit={unit}
+          inputMode="decimal"
+          onStep={(direction) => {
+            editing.focus('stepping');
+            editing.stepBy(direction);
+          }}
+        />
+        <PanelSurface
+          className={styles.track}
+          data-dragging={isDragging ? '' : undefined}
+          // The box beside it keeps the focus, so that arrow keys go on from where the drag ended.
+          onMouseDown={(event) => event.preventDefault()}
+          onPointerDown={(event) => {
+            if (event.button !== 0) return;
+            event.currentTarget.setPointerCapture(event.pointerId);
+            setIsDragging(true);
+            editing.focus('stepping');
+            reportValueUnder(event);
+          }}
+          onPointerMove={(event) => isDragging && reportValueUnder(event)}
+          onLostPointerCapture={() => setIsDragging(false)}
+        >
+          <div
+            className={styles.fill}
+            style={{ width: `calc(${fraction * 100}% + ${(1 - fraction) * SMALLEST_FILL_PX}px)` }}
+          >
+            <div className={styles.grip} />
+          </div>
+        </PanelSurface>
+      </div>
+    </FieldGroup>
+  );
+}

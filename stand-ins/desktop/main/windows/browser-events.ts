@@ -1,0 +1,17 @@
+import type { Browser } from '../../chromium/browser';
+import { desktop } from '../../desktop-state';
+import { BrowserWindow } from './browser-window';
+
+const windowOf = (targetId: string) =>
+  BrowserWindow.getAllWindows().find(({ webContents }) => webContents.view.targetId === targetId);
+
+desktop.on('watched', () => {
+  for (const window of BrowserWindow.getAllWindows()) window.updateStreaming();
+});
+
+/** Tells each window what the browser reports about its page. */
+export function followBrowser(browser: Browser): void {
+  browser.on('crashed', (targetId, status, exitCode) => windowOf(targetId)?.webContents.processGone(status, exitCode));
+  browser.on('closed', (targetId) => windowOf(targetId)?.destroy());
+  browser.on('opened', (openerId, url) => windowOf(openerId)?.webContents.openedWindow(url));
+}

@@ -1,0 +1,64 @@
+/** Dialogs that a page opens by itself: messages of its scripts, and choosers of its file fields. */
+import { stat } from 'node:fs/promises';
+import path from 'node:path';
+import type { Protocol } from 'devtools-protocol';
+import type { PageConnection } from '../../bridge/page-connection';
+import type { PageView } from '../../chromium/page-view';
+import { desktop } from '../../desktop-state';
+
+export async function answerPageDialog(
+  windowId: number,
+  view: PageView,
+  { type, message, defaultPrompt = '' }: Protocol.Page.JavascriptDialogOpeningEvent,
+): Promise<void> {
+  // A page that wants to keep its window is not asked about here: the window's `close` event decides.
+  if (type === 'beforeunload') return view.answerDialog(true);
+  const base = { id: desktop.nextId(), windowId, title: '', message, defaultText: defaultPrompt };
+  const answer = await desktop.ask({ kind: 'page', type, ...base }).catch((error: Error) => {
+    console.error(error);
+    return { accepted: false };
+  });
+  const isAccepted = 'accepted' in answer && answer.accepted;
+  await view.answerDialog(isAccepted, 'text' in answer ? answer.text : undefined);
+}
+
+/** Tells the page the paths of the files that it is about to get: a browser never does. */
+export async function announceFiles(connection: PageConnection, paths: string[]): Promise<void> {
+  const files = await Promise.all(
+    paths.map(async (file) => {
+      const { size, mtimeMs } = await stat(file);
+      return { path: file, name: path.basename(file), size, lastModified: Math.trunc(mtimeMs) };
+    }),
+  );
+  await connection.announceFiles(files);
+}
+
+export async function chooseFiles(
+  windowId: number,
+  view: PageView,
+  connection: PageConnection,
+  { mode, backendNodeId }: Protocol.Page.FileChooserOpenedEvent,
+): Promise<void> {
+  if (backendNodeId === undefined) return;
+  try {
+    const answer = await desktop.ask({
+      kind: 'open',
+      id: desktop.nextId(),
+      windowId,
+      title: '',
+      defaultPath: '',
+      buttonLabel: '',
+      filters: [],
+      picksFiles: true,
+      picksFolders: false,
+      picksMany: mode === 'selectMultiple',
+      showsHiddenFiles: false,
+    });
+    const paths = 'paths' in answer ? answer.paths : [];
+    if (paths.length === 0) return;
+    await announceFiles(connection, paths);
+    await view.setInputFiles(paths, backendNodeId);
+  } catch (error) {
+    console.error('A page got no files:', error);
+  }
+}

@@ -1,0 +1,58 @@
+import type { PageView } from '../../chromium/page-view';
+import type { KeyInput, Point, PointerInput, Rectangle } from '../../desktop-records';
+import { desktop, type WindowContent } from '../../desktop-state';
+import { displayOf } from '../screen';
+import type { BrowserWindow } from './browser-window';
+
+/** A page stands still while a dialog of its own scripts is open: it has handled the input that led there. */
+function orDialog<Result>(view: PageView, handled: Promise<Result>, result: Result): Promise<Result> {
+  let settle = () => {};
+  const opened = new Promise<Result>((resolve) => {
+    settle = () => resolve(result);
+    view.once('dialogOpened', settle);
+  });
+  return Promise.race([handled, opened]).finally(() => view.off('dialogOpened', settle));
+}
+
+/** A pulled edge stops at the smallest size, and a title bar at the menu bar, under which nobody could grip it. */
+function withinReach(window: BrowserWindow, asked: Rectangle): Rectangle {
+  const before = window.getBounds();
+  const [minWidth = 0, minHeight = 0] = window.getMinimumSize();
+  const top = window.record.buttonsAt ? displayOf(asked).workArea.y : -Infinity;
+  const [right, bottom] = [asked.x + asked.width, asked.y + asked.height];
+  const bounds = { ...asked, y: Math.max(top, asked.y) };
+  if (right === before.x + before.width) {
+    bounds.x = Math.min(bounds.x, right - minWidth);
+    bounds.width = right - bounds.x;
+  }
+  if (bottom === before.y + before.height) {
+    bounds.y = Math.min(bounds.y, bottom - minHeight);
+    bounds.height = bottom - bounds.y;
+  }
+  return bounds;
+}
+
+/** What the desktop can do with a window: everything that a person does to one. */
+export function windowContent(window: BrowserWindow): WindowContent {
+  const { view } = window.webContents;
+  return {
+    pointer: (input: PointerInput) => orDialog(view, view.pointer(input), undefined),
+    key: (input: KeyInput) => orDialog(view, window.webContents.pressKey(input), true),
+    dropFiles: async (paths: string[], at: Point) => {
+      await window.webContents.announceFiles(paths);
+      await view.dropFiles(paths, at);
+    },
+    takePicture: () => view.takePicture(),
+    inspect: (command, params) => view.inspect(command, params),
+    focus: () => {
+      const isPanel = window.options.type === 'panel';
+      if (!isPanel) desktop.patch('application', { isActive: true });
+      window.restore();
+      window.focus();
+    },
+    close: () => window.close(),
+    minimize: () => window.minimize(),
+    zoom: () => (window.isMaximized() ? window.unmaximize() : window.maximize()),
+    setBounds: (bounds) => window.setBounds(withinReach(window, bounds)),
+  };
+}
