@@ -23,7 +23,7 @@ export default defineConfig({
           environment: 'node',
           globalSetup: 'scripts/test-folder.mjs',
           ...patience,
-          include: ['{src,stand-ins,roads,scripts}/**/*.test.ts'],
+          include: ['{src,stand-ins,e2e,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
         },
       },

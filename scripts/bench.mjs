@@ -1,6 +1,6 @@
 // Measures ratios within one run, so that they mean the same on every machine: `npm run bench [NAME ...]`.
 import { build } from './build.mjs';
-import { namesIn, runFile } from './run-files.mjs';
+import { programsIn, runFile } from './run-files.mjs';
 import { setUp } from './set-up.mjs';
 
 const LIMIT_MS = 300_000;
@@ -10,8 +10,8 @@ await build();
 
 const table = [];
 // One after another: they would disturb each other.
-for (const name of namesIn('roads/bench', process.argv.slice(2))) {
-  const { result, errors } = await runFile(`roads/bench/${name}.ts`, LIMIT_MS);
+for (const { name, file } of programsIn(['e2e/bench'], process.argv.slice(2))) {
+  const { result, errors } = await runFile(file, LIMIT_MS);
   if (!result) console.error(errors);
   for (const { name: what, ratio, limit } of result?.rows ?? [{ name, ratio: Number.NaN, limit: 0 }]) {
     table.push({ bench: what, ratio: Number(ratio.toFixed(3)), limit, ok: ratio <= limit });

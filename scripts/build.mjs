@@ -64,8 +64,8 @@ const buildApplicationPrograms = () =>
     }),
     bundle({
       ...forNode,
-      entryPoints: [inRoot('roads/support/sign-in.ts')],
-      outdir: inRoot('dist/roads'),
+      entryPoints: [inRoot('e2e/support/sign-in.ts')],
+      outdir: inRoot('dist/e2e'),
       format: 'cjs',
       splitting: false,
       outExtension: { '.js': '.cjs' },
@@ -116,7 +116,7 @@ const pageSources = [
   'vite.config.ts',
   'stand-ins/cloud/build-settings.json',
 ];
-const programSources = [...sharedSources, 'src/main-process', 'src/bridges', 'stand-ins', 'roads/support'];
+const programSources = [...sharedSources, 'src/main-process', 'src/bridges', 'stand-ins', 'e2e/support'];
 
 const toolSources = ['scripts/build-tools.mjs', 'stand-ins', 'package-lock.json'];
 

@@ -6,17 +6,24 @@ const root = path.resolve(import.meta.dirname, '..');
 
 const CLEAN_UP_MS = 15_000;
 
-/** The names of the TypeScript programs in a folder; ends this one when a wanted name isn't there. */
-export function namesIn(folder, wanted) {
-  const names = readdirSync(path.join(root, folder))
-    .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'))
-    .map((file) => path.basename(file, '.ts'));
-  const unknown = wanted.find((name) => !names.includes(name));
-  if (unknown) {
-    console.error(`There is no "${folder}/${unknown}.ts". There are: ${names.join(', ')}.`);
-    process.exit(1);
-  }
-  return wanted.length > 0 ? wanted : names;
+/**
+ * The TypeScript programs that lie directly in these folders, each with its name and file: all of them, or the wanted
+ * ones. A wanted name may also be a folder's. Ends this process when one isn't there.
+ */
+export function programsIn(folders, wanted) {
+  const programs = folders.flatMap((folder) =>
+    readdirSync(path.join(root, folder))
+      .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'))
+      .map((file) => ({ name: path.basename(file, '.ts'), subject: path.basename(folder), file: `${folder}/${file}` })),
+  );
+  if (wanted.length === 0) return programs;
+  return wanted.flatMap((word) => {
+    const named = programs.filter(({ name }) => name === word);
+    const found = named.length > 0 ? named : programs.filter(({ subject }) => subject === word);
+    if (found.length > 0) return found;
+    console.error(`There is no "${word}". There are: ${programs.map(({ name }) => name).join(', ')}.`);
+    return process.exit(1);
+  });
 }
 
 /** Runs one program and gives what its last line says in JSON; its errors go to this terminal when it has failed. */

@@ -9,7 +9,7 @@ const steps = [
   // One after the other: each fills the machine.
   ['npx', ['vitest', 'run', '--project', 'node']],
   ['npx', ['vitest', 'run', '--project', 'browser']],
-  ['npm', ['run', 'road']],
+  ['npm', ['run', 'e2e']],
 ];
 
 for (const [command, args] of steps) {

@@ -39,7 +39,7 @@ export async function runOnRealRuntime(
     [
       `--host-resolver-rules=${environment.LUMAREK_BROWSER_HOSTS}`,
       '--require',
-      path.join(root, 'dist/roads/sign-in.cjs'),
+      path.join(root, 'dist/e2e/sign-in.cjs'),
       root,
       ...files,
     ],

@@ -39,7 +39,7 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
       path.join(dist, 'stand-ins/desktop/run.js'),
       ...options.displays.map((display) => `--display=${display}`),
       '--lifeline=4',
-      `--require=${path.join(dist, 'roads/sign-in.cjs')}`,
+      `--require=${path.join(dist, 'e2e/sign-in.cjs')}`,
       ...(options.runtimeOptions ?? []),
       projectFolder(),
       ...(options.arguments ?? []),

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
-import { playFilm } from '../film';
+import { playVideo } from '../video';
 import { ToolBench } from './testing/tool-bench';
 
 const bench = new ToolBench({ width: 320, height: 200 });
@@ -29,10 +29,10 @@ test('a camera recording is stretched to the time that it took', async () => {
     await execute('ffmpeg', ['-v', 'error', ...source, ...encoder, inputPath]);
     await normalize(inputPath, outputPath, seconds);
 
-    const film = await playFilm(outputPath);
-    expect(film.frames).toHaveLength(25);
-    expect(Math.abs(film.seconds - Number(seconds))).toBeLessThan(0.001);
-    const last = film.frames.at(-1)!.seconds;
+    const video = await playVideo(outputPath);
+    expect(video.frames).toHaveLength(25);
+    expect(Math.abs(video.seconds - Number(seconds))).toBeLessThan(0.001);
+    const last = video.frames.at(-1)!.seconds;
     expect(Math.abs(last - (Number(seconds) * 24) / 25)).toBeLessThan(0.005);
   }
 });
@@ -46,7 +46,7 @@ test('a refusal says what was wrong and leaves no file', async () => {
   expect(existsSync(outputPath)).toBe(false);
 });
 
-test('a film that the disk has no room for is a failure, and not half a film', async () => {
+test('a video that the disk has no room for is a failure, and not half a video', async () => {
   const inputPath = path.join(bench.folder, 'camera-17.mp4');
   const disk = path.join(bench.folder, 'small-disk');
   mkdirSync(disk);
@@ -55,7 +55,7 @@ test('a film that the disk has no room for is a failure, and not half a film', a
   ]);
   // Only a process with mounts of its own may mount a small disk.
   const script = `mount -t tmpfs -o size=16k tmpfs "$1" &&
-    "$2" normalize-camera --input-path "$3" --output-path "$1/film.mp4" --wall-duration 1.1`;
+    "$2" normalize-camera --input-path "$3" --output-path "$1/video.mp4" --wall-duration 1.1`;
   const words = ['sh', disk, bench.programPath('lumarek-media-helper'), inputPath];
   const normalizing = execute('unshare', ['--map-root-user', '--mount', 'sh', '-c', script, ...words], {
     env: bench.environment,

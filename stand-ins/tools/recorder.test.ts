@@ -5,8 +5,8 @@ import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
-import { type Film, playFilm } from '../film';
 import { exitOf, startProgram } from '../start-program';
+import { playVideo, type Video } from '../video';
 import { ToolBench, until } from './testing/tool-bench';
 
 interface Line {
@@ -63,7 +63,7 @@ const isBlue = ({ red, blue }: { red: number; blue: number }) => blue > red;
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** The time between key frames, in frames. */
-const longestDistance = ({ keyFrameIndices, frames }: Film) =>
+const longestDistance = ({ keyFrameIndices, frames }: Video) =>
   Math.max(...[...keyFrameIndices, frames.length].map((index, at, all) => index - (all[at - 1] ?? 0)));
 
 /** The boxes at the top level of an MP4 file, by their names. */
@@ -74,14 +74,14 @@ function readBoxes(filePath: string): string[] {
   return names;
 }
 
-/** A film that somebody may still be writing, once it lasts that long. */
-const waitForFilm = (filePath: string, seconds: number) =>
+/** A video that somebody may still be writing, once it lasts that long. */
+const waitForVideo = (filePath: string, seconds: number) =>
   until(`"${filePath}" to last ${seconds} s`, async () => {
-    const film = await playFilm(filePath).catch(() => null);
-    return film && film.seconds >= seconds && film;
+    const video = await playVideo(filePath).catch(() => null);
+    return video && video.seconds >= seconds && video;
   });
 
-/** Ends the programs that write a film, as nothing can prevent. */
+/** Ends the programs that write a video, as nothing can prevent. */
 function killWriters(filePath: string): void {
   for (const id of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
     try {
@@ -120,23 +120,23 @@ test('a display is recorded in true time, and a pause leaves no gap', async () =
   expect(readdirSync(recorder.folder)).toEqual(['sck-17.mp4']);
   expect(readBoxes(filePath).slice(0, 2)).toEqual(['ftyp', 'moov']);
   expect(readBoxes(filePath)).not.toContain('moof');
-  const film = await playFilm(filePath);
-  expect(film).toMatchObject({ codec: 'h264', width: 1280, height: 598 });
-  expect(longestDistance(film)).toBeLessThanOrEqual(10);
-  expect(film.seconds).toBeCloseTo(duration, 0);
-  expect(film.seconds).toBeLessThan(seconds);
+  const video = await playVideo(filePath);
+  expect(video).toMatchObject({ codec: 'h264', width: 1280, height: 598 });
+  expect(longestDistance(video)).toBeLessThanOrEqual(10);
+  expect(video.seconds).toBeCloseTo(duration, 0);
+  expect(video.seconds).toBeLessThan(seconds);
 
   const frameMs = 1000 / 30;
-  const firstBlue = film.frames.findIndex(isBlue);
-  const turnsBlue = start + film.frames[firstBlue]!.seconds * 1000;
+  const firstBlue = video.frames.findIndex(isBlue);
+  const turnsBlue = start + video.frames[firstBlue]!.seconds * 1000;
   expect(turnsBlue).toBeGreaterThan(turnsBlueAfter);
   expect(turnsBlue).toBeLessThan(turnsBlueBefore + 3 * frameMs);
   // The screen was red during the pause alone.
-  expect(film.frames.slice(firstBlue).every(isBlue)).toBe(true);
-  expect(film.frames.at(-1)!.seconds).toBeGreaterThan((turnsBlueBefore - start) / 1000 + 0.5);
+  expect(video.frames.slice(firstBlue).every(isBlue)).toBe(true);
+  expect(video.frames.at(-1)!.seconds).toBeGreaterThan((turnsBlueBefore - start) / 1000 + 0.5);
 });
 
-test('a paused recording can also end as one film for each part', async () => {
+test('a paused recording can also end as one video for each part', async () => {
   bench.change({ recordsSegments: true });
   await bench.paint(RED);
   const recorder = new Recorder({ fps: 60 });
@@ -154,7 +154,7 @@ test('a paused recording can also end as one film for each part', async () => {
   const { segmentPaths = [], duration } = await recorder.stop();
 
   expect(segmentPaths.map((file) => path.basename(file))).toEqual(['sck-17-seg1.mp4', 'sck-17-seg2.mp4']);
-  const [first, second] = await Promise.all(segmentPaths.map(playFilm));
+  const [first, second] = await Promise.all(segmentPaths.map(playVideo));
   expect(first!.frames.some(isBlue)).toBe(false);
   expect(second!.frames.every(isBlue)).toBe(true);
   expect(first!.seconds + second!.seconds).toBeCloseTo(duration!, 0);
@@ -196,7 +196,7 @@ test('a recording begins only when its encoder takes pictures, however long that
   await recorder.hear('started');
   await recorder.hear('firstSample');
   await wait(1000);
-  const { frames } = await playFilm((await recorder.stop()).path!);
+  const { frames } = await playVideo((await recorder.stop()).path!);
   expect(frames.filter(({ seconds }) => seconds < 1).length).toBeGreaterThan(3);
 });
 
@@ -208,9 +208,9 @@ test('an area is cut out in points, and a window is followed until it closes', a
   await area.hear('started');
   await area.hear('firstSample');
   await wait(200);
-  const areaFilm = await playFilm((await area.stop()).path!);
-  expect(areaFilm).toMatchObject({ width: 100, height: 60 });
-  expect(areaFilm.frames.every(isBlue)).toBe(true);
+  const areaVideo = await playVideo((await area.stop()).path!);
+  expect(areaVideo).toMatchObject({ width: 100, height: 60 });
+  expect(areaVideo.frames.every(isBlue)).toBe(true);
 
   const recorder = new Recorder({ type: 'window', displayId: undefined, windowId: window.id });
   await recorder.hear('started');
@@ -222,10 +222,10 @@ test('an area is cut out in points, and a window is followed until it closes', a
   await bench.pointer('windowclose', window.id);
   expect(await recorder.hear('error')).toMatchObject({ error: 'window-closed' });
   if (recorder.program.exitCode === null) await once(recorder.program, 'exit');
-  const film = await playFilm(recorder.outputPath);
-  expect(film).toMatchObject({ width: window.width & ~1, height: window.height & ~1 });
-  expect(film.seconds).toBeGreaterThan(0.3);
-  expect(film.frames.every(isBlue)).toBe(true);
+  const video = await playVideo(recorder.outputPath);
+  expect(video).toMatchObject({ width: window.width & ~1, height: window.height & ~1 });
+  expect(video.seconds).toBeGreaterThan(0.3);
+  expect(video.frames.every(isBlue)).toBe(true);
 });
 
 test('the microphone is heard from the first picture to the last', async () => {
@@ -247,13 +247,13 @@ test('the microphone is heard from the first picture to the last', async () => {
   expect(crossings / 2 / 0.06).toBeCloseTo(880, -2);
 });
 
-test('what was recorded until a kill is a film that plays', async () => {
+test('what was recorded until a kill is a video that plays', async () => {
   const start = async () => {
     const recorder = new Recorder();
     await recorder.hear('started');
     await recorder.hear('firstSample');
-    // A film can be watched while it is recorded.
-    await waitForFilm(recorder.outputPath, 0.5);
+    // A video can be watched while it is recorded.
+    await waitForVideo(recorder.outputPath, 0.5);
     return recorder;
   };
   const [orphaned, killed, allKilled] = await Promise.all([start(), start(), start()]);
@@ -263,17 +263,17 @@ test('what was recorded until a kill is a film that plays', async () => {
 
   expect(await orphaned.hear('stopped')).toMatchObject({ path: orphaned.outputPath });
   expect(readBoxes(orphaned.outputPath).slice(0, 2)).toEqual(['ftyp', 'moov']);
-  for (const { outputPath } of [orphaned, killed, allKilled]) await waitForFilm(outputPath, 0.5);
+  for (const { outputPath } of [orphaned, killed, allKilled]) await waitForVideo(outputPath, 0.5);
 });
 
-test('a film that somebody deletes while it is recorded is there at its end', async () => {
+test('a video that somebody deletes while it is recorded is there at its end', async () => {
   const recorder = new Recorder();
   await recorder.hear('started');
   await recorder.hear('firstSample');
-  await waitForFilm(recorder.outputPath, 0.5);
+  await waitForVideo(recorder.outputPath, 0.5);
   rmSync(recorder.outputPath);
   const { path: filePath = '' } = await recorder.stop();
-  expect((await playFilm(filePath)).seconds).toBeGreaterThan(0.5);
+  expect((await playVideo(filePath)).seconds).toBeGreaterThan(0.5);
 });
 
 test('a discarded recording leaves nothing, and one that was stopped can’t be discarded', async () => {
@@ -286,10 +286,10 @@ test('a discarded recording leaves nothing, and one that was stopped can’t be 
   expect(readdirSync(discarded.folder)).toEqual([]);
   await stopped.hear('firstSample');
   const { path: filePath = '' } = await stopped.hear('stopped');
-  expect((await playFilm(filePath)).frames.length).toBeGreaterThan(0);
+  expect((await playVideo(filePath)).frames.length).toBeGreaterThan(0);
 });
 
-/** Records onto a disk of its own, which other commands can fill. Copies the film to the kept folder at the end. */
+/** Records onto a disk of its own, which other commands can fill. Copies the video to the kept folder at the end. */
 function recordOnSmallDisk(name: string, sizeMib: number, meanwhile = ':') {
   const [folder, kept] = [name, `${name}-kept`].map((each) => path.join(bench.folder, each)) as [string, string];
   for (const each of [folder, kept]) mkdirSync(each);
@@ -308,25 +308,25 @@ function recordOnSmallDisk(name: string, sizeMib: number, meanwhile = ':') {
   );
   const output = text(program.stdout!);
   const readLastLine = async (): Promise<Line> => JSON.parse((await output).trimEnd().split('\n').at(-1)!);
-  return { program, kept, film: path.join(kept, 'sck-17.mp4'), readLastLine };
+  return { program, kept, video: path.join(kept, 'sck-17.mp4'), readLastLine };
 }
 
-test('a full disk ends the recording with an error and keeps the film', async () => {
-  const { program, film, readLastLine } = recordOnSmallDisk('full-disk', 2);
+test('a full disk ends the recording with an error and keeps the video', async () => {
+  const { program, video, readLastLine } = recordOnSmallDisk('full-disk', 2);
   // Text that never stands still soon fills the disk.
   const noise = 'while :; do head -c 300 /dev/urandom | base64 -w 60; sleep 0.05; done';
   bench.openTerminal(['-geometry', '60x10+0+0', '-e', 'sh', '-c', noise]);
   await exitOf(program);
 
   expect(await readLastLine()).toMatchObject({ status: 'error', error: 'disk-full' });
-  expect((await playFilm(film)).frames.length).toBeGreaterThan(10);
+  expect((await playVideo(video)).frames.length).toBeGreaterThan(10);
 });
 
-test('a film stays as it was recorded when the disk has no room to finish it', async () => {
-  // The copy of a short film fails in its last write alone, which is the easiest to miss.
+test('a video stays as it was recorded when the disk has no room to finish it', async () => {
+  // The copy of a short video fails in its last write alone, which is the easiest to miss.
   await bench.paint(BLUE);
-  await bench.showText('A short film');
-  const { program, kept, film, readLastLine } = recordOnSmallDisk(
+  await bench.showText('A short video');
+  const { program, kept, video, readLastLine } = recordOnSmallDisk(
     'nearly-full-disk',
     16,
     `while [ -e "$2" ] && [ ! -e "$2/fill" ]; do sleep 0.02; done
@@ -343,19 +343,19 @@ test('a film stays as it was recorded when the disk has no room to finish it', a
   await exitOf(program);
 
   expect(await readLastLine()).toMatchObject({ status: 'stopped' });
-  expect((await playFilm(film)).seconds).toBeGreaterThan(1);
-  expect(readBoxes(film)).toContain('moof');
+  expect((await playVideo(video)).seconds).toBeGreaterThan(1);
+  expect(readBoxes(video)).toContain('moof');
 });
 
 test('a recording that can’t start says why and ends', async () => {
-  const film = path.join(bench.folder, 'sck-16.mp4');
-  writeFileSync(film, 'of another recording');
+  const video = path.join(bench.folder, 'sck-16.mp4');
+  writeFileSync(video, 'of another recording');
   const cases: [config: Record<string, unknown>, error: string][] = [
     [{ displayId: 9 }, 'display-not-found'],
     [{ type: 'window', windowId: 5 }, 'window-not-found'],
     [{ microphoneDeviceId: 'gone' }, 'microphone-not-found'],
     [{ resolution: '9k' }, 'invalid-config'],
-    [{ outputPath: film }, 'recording-failed'],
+    [{ outputPath: video }, 'recording-failed'],
     [{ outputPath: '/no/such/folder/sck-1.mp4' }, 'recording-failed'],
   ];
   for (const [config, error] of cases) {
@@ -364,5 +364,5 @@ test('a recording that can’t start says why and ends', async () => {
     if (recorder.program.exitCode === null) await once(recorder.program, 'exit');
     expect(recorder.program.exitCode).toBe(0);
   }
-  expect(readFileSync(film, 'utf8')).toBe('of another recording');
+  expect(readFileSync(video, 'utf8')).toBe('of another recording');
 });

@@ -8,7 +8,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { DesktopWindow } from '../desktop/desktop-records';
 import { Desktop, type WindowContent } from '../desktop/desktop-state';
 import { serveDesktopPage } from '../desktop/page/serve-desktop-page';
-import { playFilm } from '../film';
+import { playVideo } from '../video';
 import { writeSetting } from './settings';
 import { ToolBench, until } from './testing/tool-bench';
 
@@ -127,15 +127,15 @@ test('captures show the application’s own windows, but no protected one', asyn
   const outputPath = path.join(bench.folder, 'sck-1.mp4');
   const config = { type: 'display', displayId: 1, cropRect: WINDOW, fps: 30, resolution: '720p', outputPath };
   const recorder = bench.start('lumarek-sck-recorder', JSON.stringify(config));
-  await until('a film with the window', async () => {
-    const film = await playFilm(outputPath).catch(() => null);
-    return film?.frames.some(({ green }) => green > 80);
+  await until('a video with the window', async () => {
+    const video = await playVideo(outputPath).catch(() => null);
+    return video?.frames.some(({ green }) => green > 80);
   });
   desktop.changeWindow(3, { isProtected: true });
   await new Promise((resolve) => setTimeout(resolve, 700));
   recorder.stdin!.end('stop\n');
   await new Promise((resolve) => recorder.once('exit', resolve));
-  expect((await playFilm(outputPath)).frames.at(-1)!.green).toBeLessThan(10);
+  expect((await playVideo(outputPath)).frames.at(-1)!.green).toBeLessThan(10);
   expect((await bench.capture('-R', Object.values(WINDOW).join())).at(20, 12)).toBe('#c00000');
 });
 

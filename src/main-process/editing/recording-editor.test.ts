@@ -109,20 +109,20 @@ test('several parts stay in order, and what makes no sense is left out', async (
   });
 });
 
-test('a recording opens without a camera film that is gone', async () => {
+test('a recording opens without a camera video that is gone', async () => {
   const videoPath = at('recordings/screen.mp4');
   const opened = await normalize({ videoPath, cameraPath: at('recordings/gone.mp4') });
   expect(opened).toMatchObject({ videoFilePath: videoPath, cameraFilePath: null });
 });
 
-test('a film from elsewhere is opened as a copy', async () => {
+test('a video from elsewhere is opened as a copy', async () => {
   const { videoFilePath } = await normalize({ videoPath: at('elsewhere/screen.mp4') });
   expect(path.dirname(videoFilePath)).toBe(at('tmp/lumarek-export-assets'));
 });
 
 test.each([
-  ['no film', {}],
-  ['a film that is gone', { videoPath: 'recordings/gone.mp4' }],
+  ['no video', {}],
+  ['a video that is gone', { videoPath: 'recordings/gone.mp4' }],
   ['a file that no page may read', { videoPath: 'recordings/screen.mp4', cursorPath: 'elsewhere/cursor.json' }],
   ['a folder that is no project', { projectDir: 'recordings' }],
 ])('%s opens nothing', async (_fact, payload: Record<string, string>) => {

@@ -14,16 +14,16 @@ test('what an export has left behind goes after a day', async () => {
   providePartialServices({ editorRecovery: { getLeasedPaths: () => new Set() } });
   mkdirSync(at('lumarek-share-exports/job'), { recursive: true });
   mkdirSync(at('lumarek-export-manifests'));
-  writeFileSync(at('lumarek-share-exports/job/export.mp4'), 'film');
-  writeFileSync(at('lumarek-export-manifests/film.json'), '{}');
+  writeFileSync(at('lumarek-share-exports/job/export.mp4'), 'video');
+  writeFileSync(at('lumarek-export-manifests/video.json'), '{}');
   writeFileSync(at('old'), 'not a temporary file');
   symlinkSync(at('old'), at('lumarek-export-manifests/new-link'));
   utimesSync(at('old'), hoursAgo(99), hoursAgo(99));
   utimesSync(at('lumarek-share-exports/job'), hoursAgo(25), hoursAgo(25));
-  utimesSync(at('lumarek-export-manifests/film.json'), hoursAgo(23), hoursAgo(23));
+  utimesSync(at('lumarek-export-manifests/video.json'), hoursAgo(23), hoursAgo(23));
 
   await maintenance.sweepStaleExportTempRoots();
   expect(existsSync(at('lumarek-share-exports/job'))).toBe(false);
-  expect(existsSync(at('lumarek-export-manifests/film.json'))).toBe(true);
+  expect(existsSync(at('lumarek-export-manifests/video.json'))).toBe(true);
   expect(readFileSync(at('lumarek-export-manifests/new-link'), 'utf8')).toBe('not a temporary file');
 });

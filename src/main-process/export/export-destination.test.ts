@@ -29,7 +29,7 @@ test.each([
   [undefined, 'mp4', 'MP4'],
 ])('for the extension %s the user chooses a name that ends in .%s', async (wanted, extension, name) => {
   const showSaveDialog = vi.spyOn(dialog, 'showSaveDialog');
-  const filePath = path.join(folder, 'films', `film.${extension}`);
+  const filePath = path.join(folder, 'videos', `video.${extension}`);
   dialog.answers.push({ canceled: false, filePath });
   expect(await request('export:choose-output-path', wanted)).toBe(filePath);
   expect(showSaveDialog).toHaveBeenLastCalledWith(window, {
@@ -37,18 +37,18 @@ test.each([
     defaultPath: expect.stringMatching(new RegExp(`^${folder}/recordings/Recording LK-.*\\.${extension}$`)),
     filters: [{ name, extensions: [extension] }],
   });
-  expect(await isManagedWritePath(path.join(folder, 'films', `.film.${extension}.exporting`))).toBe(true);
+  expect(await isManagedWritePath(path.join(folder, 'videos', `.video.${extension}.exporting`))).toBe(true);
   expect(await isManagedReadPath(folder)).toBe(false);
 });
 
 test('a user who cancels opens nothing to pages', async () => {
   dialog.answers.push({ canceled: true, filePath: '' });
   expect(await request('export:choose-output-path', 'mp4')).toBeNull();
-  expect(await isManagedWritePath(path.join(folder, 'recordings/film.mp4'))).toBe(false);
+  expect(await isManagedWritePath(path.join(folder, 'recordings/video.mp4'))).toBe(false);
 });
 
 test('a file is shown in its folder', async () => {
-  await request('export:reveal-path', '/films/film.mp4');
-  await expect(request('export:reveal-path', 'film.mp4')).rejects.toThrow('filePath must be an absolute path.');
-  expect(shell.revealed).toEqual(['/films/film.mp4']);
+  await request('export:reveal-path', '/videos/video.mp4');
+  await expect(request('export:reveal-path', 'video.mp4')).rejects.toThrow('filePath must be an absolute path.');
+  expect(shell.revealed).toEqual(['/videos/video.mp4']);
 });

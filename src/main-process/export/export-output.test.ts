@@ -30,7 +30,7 @@ function openRunner(): BrowserWindow {
 
 beforeEach(async () => {
   folder = temporaryFolder();
-  outputPath = path.join(folder, 'films/.film.mp4.exporting');
+  outputPath = path.join(folder, 'videos/.video.mp4.exporting');
   await registerManagedRoot(folder);
   runners.clear();
   runner = openRunner();
@@ -40,9 +40,9 @@ const requestFrom = (window: BrowserWindow, channel: string, ...args: unknown[])
   ipcMain.request(window.webContents, `export-output:${channel}`, args) as Promise<string>;
 const request = (channel: string, ...args: unknown[]) => requestFrom(runner, channel, ...args);
 const bytes = (text: string) => new TextEncoder().encode(text).buffer;
-const files = () => readdirSync(path.join(folder, 'films'));
+const files = () => readdirSync(path.join(folder, 'videos'));
 
-test('pieces of a film land at their positions, whatever their order', async () => {
+test('pieces of a video land at their positions, whatever their order', async () => {
   mkdirSync(path.dirname(outputPath));
   writeFileSync(outputPath, 'what an earlier export has left behind');
   const token = await request('open', outputPath);
@@ -53,15 +53,15 @@ test('pieces of a film land at their positions, whatever their order', async () 
   await expect(request('write', token, 0, bytes('late'))).rejects.toThrow('Invalid export output token.');
   runner.destroy();
   await new Promise(setImmediate);
-  expect(files()).toEqual(['.film.mp4.exporting']);
+  expect(files()).toEqual(['.video.mp4.exporting']);
 });
 
 test('only the running export’s own file is opened', async () => {
-  const other = path.join(folder, 'films/film.mp4');
+  const other = path.join(folder, 'videos/video.mp4');
   await expect(request('open', other)).rejects.toThrow('Output does not belong to an active export.');
   runners.clear();
   await expect(request('open', outputPath)).rejects.toThrow('Output does not belong to an active export.');
-  await expect(request('open', '/etc/film.mp4')).rejects.toThrow('filePath is outside managed writable roots.');
+  await expect(request('open', '/etc/video.mp4')).rejects.toThrow('filePath is outside managed writable roots.');
   expect(readdirSync(folder)).toEqual([]);
 });
 
@@ -101,7 +101,7 @@ test('a token is of use to its own page alone', async () => {
   await expect(requestFrom(stranger, 'finalize', token)).rejects.toThrow('Invalid export output token.');
   await requestFrom(stranger, 'abort', token);
   stranger.destroy();
-  await request('write', token, 0, bytes('film'));
+  await request('write', token, 0, bytes('video'));
   await request('abort', token);
   expect(files()).toEqual([]);
   await request('abort', token);
@@ -109,11 +109,11 @@ test('a token is of use to its own page alone', async () => {
 
 test('after its end an export writes nothing more, but may close its file', async () => {
   const token = await request('open', outputPath);
-  await request('write', token, 0, bytes('film'));
+  await request('write', token, 0, bytes('video'));
   runners.clear();
   await expect(request('write', token, 4, bytes('more'))).rejects.toThrow('Export is no longer active.');
   await request('finalize', token);
-  expect(readFileSync(outputPath, 'utf8')).toBe('film');
+  expect(readFileSync(outputPath, 'utf8')).toBe('video');
 });
 
 test.each([

@@ -9,7 +9,7 @@ const at = (...names: string[]) => path.join(folder, ...names);
 const roots = { manifestRoot: at('manifests'), tempAssetRoot: at('assets') };
 
 beforeAll(async () => {
-  for (const name of ['manifests', 'assets', 'films']) await registerManagedRoot(at(name));
+  for (const name of ['manifests', 'assets', 'videos']) await registerManagedRoot(at(name));
 });
 
 const music = { durableSource: '/music/song.mp3', isTemporary: false };
@@ -19,7 +19,11 @@ const request = {
   engineSelectionReason: 'renderer_forced',
   durationMs: 1500,
   scene: { architectureVersion: 'desktop-runner-v1', segments: [] },
-  outputTarget: { kind: 'file', tempPath: at('films/./.film.mp4.exporting'), finalPath: at('films/sub/../film.mp4') },
+  outputTarget: {
+    kind: 'file',
+    tempPath: at('videos/./.video.mp4.exporting'),
+    finalPath: at('videos/sub/../video.mp4'),
+  },
   assetManifest: { schemaVersion: 1, entries: [music, voice, null, { isTemporary: true }] },
 };
 
@@ -27,15 +31,15 @@ test('a request comes back with the real places of its files, and else as it was
   await expect(assertExportStartRequest(request, roots)).resolves.toEqual({
     ...request,
     manifestPath: null,
-    outputTarget: { kind: 'file', tempPath: at('films/.film.mp4.exporting'), finalPath: at('films/film.mp4') },
+    outputTarget: { kind: 'file', tempPath: at('videos/.video.mp4.exporting'), finalPath: at('videos/video.mp4') },
     assetManifest: {
       schemaVersion: 1,
       entries: [music, { ...voice, durableSource: at('assets/voice.wav') }, null, { isTemporary: true }],
     },
   });
-  const helped = { ...request, engine: 'native-helper', manifestPath: at('manifests/film.json'), assetManifest: null };
+  const helped = { ...request, engine: 'native-helper', manifestPath: at('manifests/video.json'), assetManifest: null };
   await expect(assertExportStartRequest(helped, roots)).resolves.toMatchObject({
-    manifestPath: at('manifests/film.json'),
+    manifestPath: at('manifests/video.json'),
     assetManifest: null,
   });
 });
@@ -46,13 +50,16 @@ test.each([
   [{ engine: 'gpu' }, 'Export request engine is invalid.'],
   [{ scene: { architectureVersion: 1 } }, 'Export request scene is invalid.'],
   [{ outputTarget: { ...outputTarget, kind: 'memory' } }, 'Export request outputTarget is invalid.'],
-  [{ outputTarget: { ...outputTarget, finalPath: ` ${at('films/film.mp4')}` } }, 'finalPath must be an absolute path.'],
-  [{ outputTarget: { ...outputTarget, finalPath: at('film.mp4') } }, 'finalPath is outside managed writable roots.'],
-  [{ outputTarget: { ...outputTarget, tempPath: at('film.tmp') } }, 'tempPath is outside managed writable roots.'],
+  [
+    { outputTarget: { ...outputTarget, finalPath: ` ${at('videos/video.mp4')}` } },
+    'finalPath must be an absolute path.',
+  ],
+  [{ outputTarget: { ...outputTarget, finalPath: at('video.mp4') } }, 'finalPath is outside managed writable roots.'],
+  [{ outputTarget: { ...outputTarget, tempPath: at('video.tmp') } }, 'tempPath is outside managed writable roots.'],
   [{ manifestPath: '' }, 'manifestPath must be an absolute path.'],
-  [{ manifestPath: at('films/project.json') }, 'manifestPath is outside its required root.'],
+  [{ manifestPath: at('videos/project.json') }, 'manifestPath is outside its required root.'],
   [asset('voice.wav'), 'assetManifest durableSource must be an absolute path.'],
-  [asset(at('films/film.mp4')), 'assetManifest durableSource is outside its required root.'],
+  [asset(at('videos/video.mp4')), 'assetManifest durableSource is outside its required root.'],
 ])('a request with %j is refused', async (change, message) => {
   await expect(assertExportStartRequest({ ...request, ...change }, roots)).rejects.toThrow(message);
 });

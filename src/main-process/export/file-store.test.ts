@@ -37,7 +37,7 @@ beforeEach(async () => {
   folder = temporaryFolder();
   vi.stubEnv('TMPDIR', folder);
   for (const name of ['root/other-disk', 'outside']) mkdirSync(at(name), { recursive: true });
-  writeFileSync(at('root/film.tmp'), 'new film');
+  writeFileSync(at('root/video.tmp'), 'new video');
   writeFileSync(at('outside/secret'), 'secret');
   symlinkSync(at('outside/secret'), at('root/link'));
   symlinkSync(at('outside'), at('root/folder'));
@@ -65,11 +65,11 @@ const attempts: [name: string, label: string, (filePath: string) => unknown[]][]
   ['written', 'filePath', (filePath) => ['file:write-binary', filePath, bytes('x')]],
   ['deleted', 'filePath', (filePath) => ['file:delete-path', filePath]],
   ['promoted', 'tempPath', (filePath) => ['file:promote', filePath, at('root/stolen')]],
-  ['replaced', 'finalPath', (filePath) => ['file:promote', at('root/film.tmp'), filePath]],
+  ['replaced', 'finalPath', (filePath) => ['file:promote', at('root/video.tmp'), filePath]],
 ];
 test.each(attempts)('nothing outside of the managed folders is %s', async (_name, label, attempt) => {
   for (const [filePath, message] of [
-    ['film.mp4', `${label} must be an absolute path.`],
+    ['video.mp4', `${label} must be an absolute path.`],
     [at('outside/secret'), `${label} is outside managed writable roots.`],
     [at('root/link'), `${label} is outside managed writable roots.`],
     [at('root/folder/new'), `${label} is outside managed writable roots.`],
@@ -80,16 +80,16 @@ test.each(attempts)('nothing outside of the managed folders is %s', async (_name
   }
   expect(readdirSync(at('outside'))).toEqual(['secret']);
   expect(read('outside/secret')).toBe('secret');
-  expect(read('root/film.tmp')).toBe('new film');
+  expect(read('root/video.tmp')).toBe('new video');
 });
 
 test('a link to a file that pages may write stays a link', async () => {
-  writeFileSync(at('root/film.mp4'), 'old film');
-  symlinkSync('film.mp4', at('root/latest.mp4'));
-  await request('file:write-binary', at('root/latest.mp4'), bytes('edited film'));
-  expect(read('root/film.mp4')).toBe('edited film');
-  await request('file:promote', at('root/film.tmp'), at('root/latest.mp4'));
-  expect(read('root/film.mp4')).toBe('new film');
+  writeFileSync(at('root/video.mp4'), 'old video');
+  symlinkSync('video.mp4', at('root/latest.mp4'));
+  await request('file:write-binary', at('root/latest.mp4'), bytes('edited video'));
+  expect(read('root/video.mp4')).toBe('edited video');
+  await request('file:promote', at('root/video.tmp'), at('root/latest.mp4'));
+  expect(read('root/video.mp4')).toBe('new video');
 });
 
 test('a project cannot lay links where a file is written before it gets its name', async () => {
@@ -103,16 +103,16 @@ test('a project cannot lay links where a file is written before it gets its name
 });
 
 test('who deletes a link keeps the file that it points to', async () => {
-  symlinkSync('film.tmp', at('root/latest.tmp'));
+  symlinkSync('video.tmp', at('root/latest.tmp'));
   await request('file:delete-path', at('root/latest.tmp'));
   expect(readdirSync(at('root'))).not.toContain('latest.tmp');
-  expect(read('root/film.tmp')).toBe('new film');
+  expect(read('root/video.tmp')).toBe('new video');
 
-  symlinkSync(at('root/film.tmp'), at('outside/link-in'));
+  symlinkSync(at('root/video.tmp'), at('outside/link-in'));
   await expect(request('file:delete-path', at('outside/link-in'))).rejects.toThrow(
     'filePath is outside managed writable roots.',
   );
-  expect(read('outside/link-in')).toBe('new film');
+  expect(read('outside/link-in')).toBe('new video');
 });
 
 test('a folder stays where it is: the links in it would move to paths that have been checked', async () => {
@@ -122,11 +122,11 @@ test('a folder stays where it is: the links in it would move to paths that have 
   expect(readdirSync(at('root'))).toContain('other-disk');
 });
 
-test('a film reaches another disk as one file', async () => {
-  await request('file:promote', at('root/film.tmp'), at('root/other-disk/film.mp4'));
-  expect(read('root/other-disk/film.mp4')).toBe('new film');
-  expect(readdirSync(at('root/other-disk'))).toEqual(['film.mp4']);
-  expect(readdirSync(at('root'))).not.toContain('film.tmp');
+test('a video reaches another disk as one file', async () => {
+  await request('file:promote', at('root/video.tmp'), at('root/other-disk/video.mp4'));
+  expect(read('root/other-disk/video.mp4')).toBe('new video');
+  expect(readdirSync(at('root/other-disk'))).toEqual(['video.mp4']);
+  expect(readdirSync(at('root'))).not.toContain('video.tmp');
 });
 
 test('a disk that is full half way costs neither the old file nor the new one', async () => {
@@ -134,37 +134,39 @@ test('a disk that is full half way costs neither the old file nor the new one', 
     writeFileSync(destination as string, 'new');
     throw new Error('ENOSPC: no space left on device');
   };
-  writeFileSync(at('root/other-disk/film.mp4'), 'old film');
+  writeFileSync(at('root/other-disk/video.mp4'), 'old video');
   vi.mocked(copyFile).mockImplementationOnce(fillUp);
-  await expect(request('file:promote', at('root/film.tmp'), at('root/other-disk/film.mp4'))).rejects.toThrow('ENOSPC');
-  vi.mocked(writeFile).mockImplementationOnce((destination) => fillUp(null, destination));
-  await expect(request('file:write-binary', at('root/other-disk/film.mp4'), bytes('new film'))).rejects.toThrow(
+  await expect(request('file:promote', at('root/video.tmp'), at('root/other-disk/video.mp4'))).rejects.toThrow(
     'ENOSPC',
   );
-  expect(read('root/other-disk/film.mp4')).toBe('old film');
-  expect(read('root/film.tmp')).toBe('new film');
-  expect(readdirSync(at('root/other-disk'))).toEqual(['film.mp4']);
+  vi.mocked(writeFile).mockImplementationOnce((destination) => fillUp(null, destination));
+  await expect(request('file:write-binary', at('root/other-disk/video.mp4'), bytes('new video'))).rejects.toThrow(
+    'ENOSPC',
+  );
+  expect(read('root/other-disk/video.mp4')).toBe('old video');
+  expect(read('root/video.tmp')).toBe('new video');
+  expect(readdirSync(at('root/other-disk'))).toEqual(['video.mp4']);
 
   vi.mocked(writeFile).mockImplementationOnce((destination) => fillUp(null, destination));
-  await expect(request('asset:persist-temp', 'film.mp4', bytes('new film'))).rejects.toThrow('ENOSPC');
+  await expect(request('asset:persist-temp', 'video.mp4', bytes('new video'))).rejects.toThrow('ENOSPC');
   expect(readdirSync(at('lumarek-export-assets'))).toEqual([]);
 });
 
 test.each([
-  ['holiday/my film.mp4', /^\d+-[a-z0-9]{1,8}-my-film\.mp4$/],
+  ['holiday/my video.mp4', /^\d+-[a-z0-9]{1,8}-my-video\.mp4$/],
   ['/', /^\d+-[a-z0-9]{1,8}-asset\.bin$/],
 ])('what a page keeps as %s gets a name of its own', async (name, expected) => {
-  const assetPath = (await request('asset:persist-temp', name, bytes('film'))) as string;
+  const assetPath = (await request('asset:persist-temp', name, bytes('video'))) as string;
   expect(path.dirname(assetPath)).toBe(at('lumarek-export-assets'));
   expect(path.basename(assetPath)).toMatch(expected);
-  expect(readFileSync(assetPath, 'utf8')).toBe('film');
+  expect(readFileSync(assetPath, 'utf8')).toBe('video');
 });
 
 test.each([
   ['asset:persist-temp', [' ', bytes('x')], 'filename must not be empty.'],
-  ['asset:persist-temp', ['film.mp4', new Uint8Array(1)], 'data must be an ArrayBuffer.'],
-  ['file:write-binary', () => [at('root/film.mp4'), 'text'], 'data must be an ArrayBuffer.'],
+  ['asset:persist-temp', ['video.mp4', new Uint8Array(1)], 'data must be an ArrayBuffer.'],
+  ['file:write-binary', () => [at('root/video.mp4'), 'text'], 'data must be an ArrayBuffer.'],
 ])('%s refuses %s', async (channel, args, message) => {
   await expect(request(channel, ...(typeof args === 'function' ? args() : args))).rejects.toThrow(message);
-  expect(readdirSync(at('root'))).not.toContain('film.mp4');
+  expect(readdirSync(at('root'))).not.toContain('video.mp4');
 });

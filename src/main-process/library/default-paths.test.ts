@@ -33,7 +33,7 @@ test('exports of the same second get numbers, and pages may write them', async (
   const inLumarek = (name: string) => path.join(home, 'Lumarek', name);
   expect(await exportPath('..gif')).toBe(inLumarek(`${STEM}.gif`));
   expect(await exportPath('')).toBe(inLumarek(`${STEM}.mp4`));
-  for (const name of [`${STEM}.mp4`, `${STEM}-2.mp4`]) writeFileSync(inLumarek(name), 'film');
+  for (const name of [`${STEM}.mp4`, `${STEM}-2.mp4`]) writeFileSync(inLumarek(name), 'video');
   expect(await exportPath('mp4')).toBe(inLumarek(`${STEM}-3.mp4`));
   expect([await isManagedWritePath(inLumarek('new.mp4')), await isManagedReadPath(inLumarek(''))]).toEqual([
     true,
@@ -59,9 +59,9 @@ test.each([
 });
 
 test('projects lie in the folder that the user has chosen', async () => {
-  appState.preferences.recordingProjectFolder = path.join(home, 'Films');
+  appState.preferences.recordingProjectFolder = path.join(home, 'Videos');
   const project = await projectPath('Screenshot');
-  expect(project).toBe(path.join(home, 'Films', 'Screenshot LK-2026-07-09 at 05.07.03.lumarek'));
+  expect(project).toBe(path.join(home, 'Videos', 'Screenshot LK-2026-07-09 at 05.07.03.lumarek'));
   mkdirSync(project);
   expect(await isManagedReadPath(project)).toBe(true);
 });

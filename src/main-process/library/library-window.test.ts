@@ -54,12 +54,12 @@ test('the library opens once, on the display of the dock, for a signed-in user',
 test('a finished export is announced, and a click shows it', async () => {
   const announce = (filePath?: unknown) =>
     ipcMain.request(page.webContents, 'export:show-recording-complete-notification', [filePath]);
-  await announce('/films/a.mp4');
+  await announce('/videos/a.mp4');
   await announce(null);
   expect(Notification.shown.map(({ options }) => options.body)).toEqual(['a.mp4 is ready.', 'Your export is ready.']);
   for (const notification of Notification.shown) notification.emit('click');
-  expect(shell.revealed).toEqual(['/films/a.mp4']);
+  expect(shell.revealed).toEqual(['/videos/a.mp4']);
   appState.preferences.notifyWhenRecordingExportComplete = false;
-  await announce('/films/b.mp4');
+  await announce('/videos/b.mp4');
   expect(Notification.shown).toHaveLength(2);
 });

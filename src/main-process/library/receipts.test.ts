@@ -48,7 +48,7 @@ test('the oldest makes room, and of its files only a thumbnail that the applicat
   mkdirSync(inThumbnails(''));
   for (const name of ['made.jpg', 'kept.jpg']) writeFileSync(inThumbnails(name), name);
   const evicted = [
-    makeReceipt('film.mp4', { thumbnailPath: inThumbnails('made.jpg') }),
+    makeReceipt('video.mp4', { thumbnailPath: inThumbnails('made.jpg') }),
     makeReceipt('shot.png'),
     makeReceipt('foreign.mp4', { thumbnailPath: makeReceipt('cover.jpg').filePath }),
   ];
@@ -57,7 +57,7 @@ test('the oldest makes room, and of its files only a thumbnail that the applicat
   for (const name of ['a.png', 'b.png', 'c.png']) receipts.add(makeReceipt(name));
   expect(stored().map(({ id }) => id)).toEqual(['c.png', 'b.png', 'a.png', ...others.map(({ id }) => id)]);
   await vi.waitFor(() => expect(readdirSync(inThumbnails(''))).toEqual(['kept.jpg']));
-  expect(['film.mp4', 'shot.png', 'cover.jpg'].map((name) => existsSync(at(name)))).toEqual([true, true, true]);
+  expect(['video.mp4', 'shot.png', 'cover.jpg'].map((name) => existsSync(at(name)))).toEqual([true, true, true]);
 });
 
 test('a recent gets a new name, and its picture a new revision', () => {
@@ -78,7 +78,7 @@ test('entries that are no recents are left out', () => {
   const broken = [
     null,
     withoutThumbnail,
-    { ...whole, kind: 'film' },
+    { ...whole, kind: 'video' },
     { ...whole, title: 7 },
     { ...whole, durationMs: '1' },
   ];

@@ -29,8 +29,8 @@ beforeEach(() => {
 test('a second launch hands over its link, then its project, and raises the sign-in window', () => {
   const signIn = new BrowserWindow();
   appWindows.auth = signIn as never;
-  app.emit('second-instance', event, ['lumarek', '--flag', 'Films/Demo.LUMAREK/', 'lumarek://open'], '/home/ada');
-  expect(done).toEqual(['dock', '/home/ada/Films/Demo.LUMAREK']);
+  app.emit('second-instance', event, ['lumarek', '--flag', 'Videos/Demo.LUMAREK/', 'lumarek://open'], '/home/ada');
+  expect(done).toEqual(['dock', '/home/ada/Videos/Demo.LUMAREK']);
   expect(signIn.asked).toEqual([['show'], ['focus']]);
 });
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { GlobalShortcutStatus } from '#contracts/capture/permissions';
-import { followNews } from '../follow-news';
+import { followEvents } from '../follow-events';
 import { offeredBridge } from '../page-bridge';
 
 /** Whether another program or the system holds one of the application's global shortcuts. */
@@ -12,7 +12,7 @@ export function useGlobalShortcutConflict(): boolean {
     const take = ({ blocked }: GlobalShortcutStatus) => setHasConflict(blocked.length > 0);
     const recheck = () => void recheckGlobalShortcuts?.().then(take, () => {});
 
-    const stopFollowing = followNews(getGlobalShortcutStatus, onGlobalShortcutStatusChanged, take);
+    const stopFollowing = followEvents(getGlobalShortcutStatus, onGlobalShortcutStatusChanged, take);
     // The person may come back from the system's settings.
     addEventListener('focus', recheck);
     return () => {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { followNews } from '../follow-news';
+import { followEvents } from '../follow-events';
 import { offeredBridge } from '../page-bridge';
 
 /**
@@ -11,7 +11,7 @@ export const onWindowShownChange = (callback: (isShown: boolean) => void): (() =
 
 /** The same, and at once with how it is now. Without an answer, nothing is called. */
 export const followWindowShown = (callback: (isShown: boolean) => void): (() => void) =>
-  followNews(offeredBridge().isWindowShown, onWindowShownChange, callback);
+  followEvents(offeredBridge().isWindowShown, onWindowShownChange, callback);
 
 /** Whether this window is shown. A page counts as shown until the main process says otherwise. */
 export function useWindowShown(): boolean {

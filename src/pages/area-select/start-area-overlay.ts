@@ -1,5 +1,5 @@
 import type { LoupeScreenshot } from '#contracts/capture/area-selection';
-import { followNews } from '#page-services/follow-news';
+import { followEvents } from '#page-services/follow-events';
 import { offeredBridge } from '#page-services/page-bridge';
 import { loadAppPreferences, subscribeAppPreferences } from '#page-services/preferences/preferences-store';
 import type { AreaOverlay } from './area-overlay-store';
@@ -24,7 +24,7 @@ function followLoupe(overlay: AreaOverlay): (() => void)[] {
 
 function followShortcutHelp(overlay: AreaOverlay): () => void {
   const show = (hasShortcutHelp: boolean) => overlay.update({ hasShortcutHelp });
-  return followNews(
+  return followEvents(
     () =>
       loadAppPreferences().then(
         ({ areaSelectionShortcutsDismissed: isDismissed }) => !isDismissed,
@@ -53,7 +53,7 @@ export function startAreaOverlay(overlay: AreaOverlay): () => void {
     bridge.onOverlayBounds?.(({ width, height }) => overlay.update({ display: { width, height } })),
     ...followLoupe(overlay),
     followAreaMessages(overlay),
-    followNews(bridge.getAreaGrid, bridge.onAreaGrid, (hasGrid) => overlay.update({ hasGrid })),
+    followEvents(bridge.getAreaGrid, bridge.onAreaGrid, (hasGrid) => overlay.update({ hasGrid })),
     followShortcutHelp(overlay),
     followKeys(overlay),
   ];

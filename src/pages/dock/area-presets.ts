@@ -1,5 +1,5 @@
 import type { PresetCacheSnapshot } from '#contracts/application/presets';
-import { followNews } from '#page-services/follow-news';
+import { followEvents } from '#page-services/follow-events';
 import {
   AREA_PRESET_LEGACY_SOURCE,
   decodeAreaPresets,
@@ -51,5 +51,5 @@ export function followAreaPresets({ fields }: Dock): () => void {
       throw error;
     }
   };
-  return followNews(load, (callback) => subscribePresetCache('area', callback), apply);
+  return followEvents(load, (callback) => subscribePresetCache('area', callback), apply);
 }

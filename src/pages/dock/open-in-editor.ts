@@ -2,7 +2,7 @@ import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 
 const VIDEO_FILTER = { name: 'Videos', extensions: ['mp4', 'mov', 'webm', 'avi', 'mkv'] };
 
-/** Opens a film of the person's own in the recording editor. */
+/** Opens a video of the person's own in the recording editor. */
 export async function uploadVideo(): Promise<void> {
   if (!hasPageBridge()) return;
   const bridge = getPageBridge();

@@ -1,5 +1,5 @@
 import { initializeShareTokenRefreshBridge } from '#page-services/account/share-token-refresh';
-import { followNews } from '#page-services/follow-news';
+import { followEvents } from '#page-services/follow-events';
 import { offeredBridge } from '#page-services/page-bridge';
 import { followWindowShown } from '#page-services/window/window-shown';
 import { followAreaPresets } from './area-presets';
@@ -38,7 +38,7 @@ function reportState(dock: Dock): (() => void)[] {
 function followPreferences(dock: Dock): (() => void)[] {
   const bridge = offeredBridge();
   return [
-    followNews(bridge.getAppPreferences, bridge.onAppPreferencesChanged, (appPreferences) =>
+    followEvents(bridge.getAppPreferences, bridge.onAppPreferencesChanged, (appPreferences) =>
       dock.update({ appPreferences, recordingResolution: appPreferences.recordingResolution }),
     ),
     dock.watch(

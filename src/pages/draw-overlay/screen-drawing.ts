@@ -1,6 +1,6 @@
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
-import { followNews } from '#page-services/follow-news';
+import { followEvents } from '#page-services/follow-events';
 import { getPageBridge } from '#page-services/page-bridge';
 import { DEFAULT_ANNOTATION_BRUSH, renderAnnotations } from '#render-model/overlays/annotation-render';
 import { AnnotationStrokes } from '#render-model/overlays/annotation-strokes';
@@ -58,7 +58,7 @@ export class ScreenDrawing {
     addEventListener('keydown', this.askToClose, { signal });
     addEventListener('resize', this.fitCanvas, { signal });
     const subscriptions = [
-      followNews(bridge.getDrawColor, bridge.onDrawColor, (color) => {
+      followEvents(bridge.getDrawColor, bridge.onDrawColor, (color) => {
         this.color = color;
       }),
       bridge.onDrawTargetBounds((bounds) => {

@@ -38,7 +38,7 @@ function Recording({ filePaths }: { filePaths: string[] }) {
 function describeRecording(data: RecordingLaunchData) {
   const { videoFilePath, videoFilePaths = [videoFilePath], displayDimensions } = data;
   return {
-    Film: videoFilePaths.join('\n'),
+    Video: videoFilePaths.join('\n'),
     Cursor: data.cursorDataPath,
     Strokes: data.annotationDataPath,
     Camera: data.cameraFilePath,

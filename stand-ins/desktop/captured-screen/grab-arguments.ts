@@ -1,6 +1,6 @@
 import type { Rectangle } from '../desktop-records';
 
-/** For ffmpeg: a part of an X display as its first input, without the pointer. Only a film needs a frame rate. */
+/** For ffmpeg: a part of an X display as its first input, without the pointer. Only a video needs a frame rate. */
 export const grabArguments = (
   display: string,
   { x, y, width, height }: Rectangle,

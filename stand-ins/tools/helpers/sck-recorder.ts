@@ -1,6 +1,6 @@
 import { renameSync, rmSync } from 'node:fs';
 import { createInterface } from 'node:readline';
-import { finishFilm } from '../recorder/finish-film';
+import { finishVideo } from '../recorder/finish-video';
 import { planRecording, type RecorderConfig, RecorderError, type RecordingPlan } from '../recorder/recording-plan';
 import { Take } from '../recorder/take';
 import { WindowLayer } from '../recorder/window-layer';
@@ -96,7 +96,7 @@ class Recording {
     this.isEnding = true;
     const failures = await Promise.all(this.takes.map(({ written }) => written));
     if (failures.some(Boolean)) return;
-    await Promise.all(this.takes.map(({ filePath, film }) => finishFilm(filePath, film)));
+    await Promise.all(this.takes.map(({ filePath, video }) => finishVideo(filePath, video)));
     const duration = this.takes.reduce((sum, { seconds }) => sum + seconds, 0);
     const files = this.files();
     if (!this.isStopAsked) end(new RecorderError('window-closed', 'The recorded window was closed.'));

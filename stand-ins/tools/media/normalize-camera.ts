@@ -55,9 +55,9 @@ const targetOf = (file: FileHandle) =>
     { chunked: true },
   );
 
-/** Writes the same pictures, each shown a little longer or shorter, so that the film lasts exactly that long. */
+/** Writes the same pictures, each shown a little longer or shorter, so that the video lasts exactly that long. */
 export async function normalizeCamera(inputPath: string, outputPath: string, wallSeconds: number): Promise<void> {
-  if (!(wallSeconds > 0)) throw new Error(`A film can't last ${wallSeconds} seconds.`);
+  if (!(wallSeconds > 0)) throw new Error(`A video can't last ${wallSeconds} seconds.`);
   const convertedPath = `${outputPath}.converted.mp4`;
   let file: FileHandle | null = null;
   try {

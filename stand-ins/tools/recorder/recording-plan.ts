@@ -21,7 +21,7 @@ export interface RecordingPlan {
   /** Global points; null for a window, which is recorded alone. */
   area: Rectangle | null;
   framesPerSecond: number;
-  /** Of the film, when it is smaller than its source. */
+  /** Of the video, when it is smaller than its source. */
   size: { width: number; height: number } | null;
   /** Of the tone that the microphone hears; 0 without a microphone. */
   pitchHz: number;

@@ -47,12 +47,12 @@ const encoderArguments = ({ size }: RecordingPlan, filePath: string) => [
   `file:${filePath}`,
 ];
 
-/** One film file while it is recorded: a program that takes the pictures, and one that encodes them. */
+/** One video file while it is recorded: a program that takes the pictures, and one that encodes them. */
 export class Take extends EventEmitter<TakeEvents> {
   private readonly camera: ChildProcess;
   private readonly encoder: ChildProcess;
   /** The open file. It stays readable when somebody clears the folder meanwhile. */
-  readonly film: number;
+  readonly video: number;
   private startedAt = 0;
   hasEnded = false;
   /** Of the pictures so far, known once it has ended. */
@@ -63,12 +63,12 @@ export class Take extends EventEmitter<TakeEvents> {
   constructor(
     plan: RecordingPlan,
     readonly filePath: string,
-    /** What lies over the screen and belongs in the film. */
+    /** What lies over the screen and belongs in the video. */
     layer: WindowLayer | null,
   ) {
     super();
-    // A place that can't be written shows now, and not after the recording has started. No other film is written over.
-    this.film = openSync(filePath, 'wx');
+    // A place that can't be written shows now, and not after the recording has started. No other video is written over.
+    this.video = openSync(filePath, 'wx');
     // It may outlive this process, and then writes down what it still has.
     this.encoder = spawn('ffmpeg', encoderArguments(plan, filePath), { stdio: ['pipe', 'ignore', 'pipe'] });
     const encoderInput = this.encoder.stdin!;
@@ -77,12 +77,12 @@ export class Take extends EventEmitter<TakeEvents> {
       ['pipe', encoderInput, 'pipe', 'pipe', ...(layer ? [layer.file] : [])],
     );
     this.camera.stdin!.on('error', () => {});
-    // Only the camera may hold it open: its end is the film's.
+    // Only the camera may hold it open: its end is the video's.
     encoderInput.on('error', () => {}).destroy();
 
     createInterface({ input: this.camera.stdio[3] as Readable }).on('line', (line) => this.hear(line));
     this.written = Promise.all([this.outcomeOf(this.encoder), this.outcomeOf(this.camera)]).then(
-      ([encoding, filming]) => encoding ?? (this.hasEnded ? null : filming),
+      ([encoding, recording]) => encoding ?? (this.hasEnded ? null : recording),
     );
   }
 

@@ -212,7 +212,7 @@ void record(Source source, int framesPerSecond, int pitchHz) {
     /* Those that this machine was too slow for are left out. */
     frame = (seconds() - start) * framesPerSecond;
   }
-  /* The film ends with its last picture. Whoever counts the recorded time must hear of the end then, not before. */
+  /* The video ends with its last picture. Whoever counts the recorded time must hear of the end then, not before. */
   double end = (frame + 1.0) / framesPerSecond, left = start + end - seconds();
   if (left > 0) nanosleep(&(struct timespec){.tv_nsec = left * 1e9}, NULL);
   dprintf(REPORT_FILE, "ended %.3f\n", end);

@@ -99,7 +99,7 @@ test('strokes are kept in fractions of the recorded window as it moves', async (
   expect(watcher.kill).toHaveBeenCalledOnce();
 });
 
-test('a window that gets another shape lies in the middle of its film, and so do its strokes', async () => {
+test('a window that gets another shape lies in the middle of its video, and so do its strokes', async () => {
   await start();
   wait(1000);
   moveWindow({ ...frame, width: 800 });

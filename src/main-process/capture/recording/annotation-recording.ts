@@ -11,7 +11,7 @@ import type { AnnotationRecordingService, BoundsWatcher, RecorderEvent } from '.
 import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
 import { isSenderOf } from '../../shell/ipc/sender-windows';
 import { hasArea } from '../desktop/read-rectangle';
-import { getFilmedArea } from './filmed-area';
+import { getRecordedArea } from './recorded-area';
 import { RecordedWindowTrack } from './recorded-window-track';
 import { RecordingClock } from './recording-clock';
 import { saveRecordingData } from './recordings-folder';
@@ -117,7 +117,7 @@ async function saveAnnotationRecording(): Promise<string | null> {
   }
 }
 
-/** The pen in fractions of the film; null outside the recorded window. */
+/** The pen in fractions of the video; null outside the recorded window. */
 function mapPen({ screenX, screenY }: Record<string, unknown>, session: AnnotationSession): AnnotationPoint | null {
   const timestamp = getAnnotationTimestamp(session);
   const { latest, first } = session.window;
@@ -128,7 +128,7 @@ function mapPen({ screenX, screenY }: Record<string, unknown>, session: Annotati
     y: (Number(screenY) - y) / height,
   });
   const isInside = Object.values(placeIn(bounds)).every((fraction) => fraction >= 0 && fraction <= 1);
-  return isInside ? { ...placeIn(hasArea(first) ? getFilmedArea(bounds, first) : bounds), timestamp } : null;
+  return isInside ? { ...placeIn(hasArea(first) ? getRecordedArea(bounds, first) : bounds), timestamp } : null;
 }
 
 /** The session that an event of the draw overlay belongs to. Nothing is recorded during a pause. */

@@ -7,8 +7,8 @@ import type { RecorderEvent } from '../../services/recording';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { hasArea } from '../desktop/read-rectangle';
 import { startCursorTypeTracking, stopCursorTypeTracking } from './cursor-type-tracker';
-import { getFilmedArea } from './filmed-area';
 import { type ButtonState, startMouseButtonTracking, stopMouseButtonTracking } from './mouse-button-tracker';
+import { getRecordedArea } from './recorded-area';
 import { RecordingClock } from './recording-clock';
 
 const POLL_INTERVAL_MS = 16;
@@ -59,10 +59,10 @@ export class CursorTracker {
     ];
   }
 
-  /** A film of a window shows it wherever it goes. */
-  #getFilmedArea(): Rectangle {
+  /** A video of a window shows it wherever it goes. */
+  #getRecordedArea(): Rectangle {
     const { recordedWindowBounds: window } = services.annotationRecording;
-    return window && hasArea(window) ? getFilmedArea(window, this.#area) : this.#area;
+    return window && hasArea(window) ? getRecordedArea(window, this.#area) : this.#area;
   }
 
   #takeSample(): void {
@@ -76,7 +76,7 @@ export class CursorTracker {
     // After a pause that was heard late, the dock has samples from beyond its beginning.
     if (this.#clock.isPaused || timestamp <= this.#sentUntil) return;
     const cursor = screen.getCursorScreenPoint();
-    const area = this.#getFilmedArea();
+    const area = this.#getRecordedArea();
     const x = (cursor.x - area.x) / area.width;
     const y = (cursor.y - area.y) / area.height;
     const isOutside = x < 0 || x > 1 || y < 0 || y > 1;

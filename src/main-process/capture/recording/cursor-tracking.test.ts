@@ -78,14 +78,14 @@ test.each([
   expect(point!.outsideBounds).toBe(outsideBounds);
 });
 
-test('the cursor keeps its place in the film of a window that moves and gets another size', async () => {
+test('the cursor keeps its place in the video of a window that moves and gets another size', async () => {
   await start(area);
   const moved = { ...area, x: 1100, y: 250 };
   const cases: [Rectangle | null, { x: number; y: number }][] = [
     [area, { x: 300, y: 150 }],
     [moved, { x: 1300, y: 350 }],
     [moved, { x: 300, y: 350 }],
-    // As high as the film is wide: half of the film's width is black.
+    // As high as the video is wide: half of the video's width is black.
     [
       { x: 0, y: 0, width: 800, height: 800 },
       { x: 400, y: 200 },
@@ -187,7 +187,7 @@ test('the dock has every sample from before a pause when it hears of the pause',
   expect(next!.timestamp).toBeLessThanOrEqual(96 + 2 * 16);
 });
 
-test('a pause lasts as long as in the film, however late the news of it comes', async () => {
+test('a pause lasts as long as in the video, however late the news of it comes', async () => {
   await start(area);
   vi.advanceTimersByTime(320);
   cursorTracker.followRecorder({ status: 'paused', wallClock: START + 200 });

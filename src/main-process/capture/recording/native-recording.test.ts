@@ -55,7 +55,7 @@ interface RecorderScript {
 const STARTED = '{"status":"started"}';
 const STOPPED = '{"status":"stopped","path":"FILE"}';
 
-/** A recorder that writes a film with two segments and leaves after its answer to "stop", if it has one. */
+/** A recorder that writes a video with two segments and leaves after its answer to "stop", if it has one. */
 function provideRecorder({ start = STARTED, stop = STOPPED, pause = '', discard = 'exit' }: RecorderScript = {}): void {
   provideHelper(
     temporary,
@@ -63,7 +63,7 @@ function provideRecorder({ start = STARTED, stop = STOPPED, pause = '', discard 
     `file=$(sed -E 's/.*"outputPath":"([^"]+)".*/\\1/' <<< "$1")
     say() { echo "\${1//FILE/$file}"; }
     printf '%s' "$1" > '${temporary}/argument'
-    for part in .mp4 -seg1.mp4; do echo film > "\${file%.mp4}$part"; done
+    for part in .mp4 -seg1.mp4; do echo video > "\${file%.mp4}$part"; done
     say '${start}'
     while read -r command; do
       echo "$command" >> '${temporary}/commands'

@@ -87,7 +87,7 @@ test.each([
     return;
   }
   const token = await request('begin', start);
-  await request('append', token, bytes('film'));
+  await request('append', token, bytes('video'));
   expect(await request('finish', { token })).toEqual({
     videoPath: expect.stringMatching(path.join(folder, '')),
     filePath: path.join(folder, (await files())[0]!),
@@ -111,7 +111,7 @@ test('four streams run at once, in files of their own', async () => {
 
 test('chunks have a size between one byte and 64 MiB, and come from the page that began', async () => {
   const token = await request('begin', webm);
-  await expect(request('append', token, 'film')).rejects.toThrow(/^Invalid recording stream chunk$/);
+  await expect(request('append', token, 'video')).rejects.toThrow(/^Invalid recording stream chunk$/);
   for (const size of [0, 64 * MIB + 1]) {
     await expect(request('append', token, new ArrayBuffer(size))).rejects.toThrow(
       'Invalid recording stream chunk size',
@@ -150,16 +150,16 @@ test.each([
   ],
 ])('when the page %s, its unfinished files are given up or kept', async (_case, end, kept) => {
   const token = await request('begin', webm);
-  await request('append', token, bytes('film'));
+  await request('append', token, bytes('video'));
   await request('begin', webm);
   end();
   await vi.waitFor(async () => expect(await files()).toHaveLength(kept));
 });
 
-test('nobody closes the dock, so its film stays when the system takes its window away', async () => {
+test('nobody closes the dock, so its video stays when the system takes its window away', async () => {
   appWindows.dock = page as never;
   const token = await request('begin', webm);
-  await request('append', token, bytes('film'));
+  await request('append', token, bytes('video'));
   page.destroy();
   await vi.waitFor(() => expect(console.log).toHaveBeenCalledWith(expect.stringContaining('Kept the unfinished')));
   expect(await files()).toHaveLength(1);
@@ -203,21 +203,21 @@ test('a page that has missed a failed write is not told that its recording is wh
 
 test('an aborted stream leaves nothing, unless the disk failed it', async () => {
   const healthy = await request('begin', webm);
-  await request('append', healthy, bytes('film'));
+  await request('append', healthy, bytes('video'));
   await request('abort', healthy);
   expect(await files()).toEqual([]);
 
   const failed = await request('begin', webm);
-  await request('append', failed, bytes('film'));
+  await request('append', failed, bytes('video'));
   await failNextWrite('ENOSPC');
   await request('append', failed, bytes('more')).catch(() => {});
   await request('abort', failed);
   expect(await files()).toHaveLength(1);
 });
 
-test('a film without its cursor track is still a film', async () => {
+test('a video without its cursor track is still a video', async () => {
   const token = await request('begin', webm);
-  await request('append', token, bytes('film'));
+  await request('append', token, bytes('video'));
   await failNextWrite('ENOSPC');
   const recorded = await request('finish', { token, cursorData: '{}' });
   expect(Object.keys(recorded)).toEqual(['videoPath', 'filePath']);
@@ -234,11 +234,11 @@ test.each([
 ])('a camera recording of %s duration is one file', async (_case, wallDurationSeconds, helper, name) => {
   provideHelper(temporary, 'lumarek-media-helper', helper);
   const token = await request('begin', { ...webm, kind: 'camera' });
-  await request('append', token, bytes('film'));
+  await request('append', token, bytes('video'));
   const { filePath } = await request('finish', { token, wallDurationSeconds });
   expect(await files()).toEqual([path.basename(filePath)]);
   expect(path.basename(filePath)).toMatch(name);
-  expect(await readFile(filePath, 'utf8')).toBe('film');
+  expect(await readFile(filePath, 'utf8')).toBe('video');
 });
 
 test('the sweep deletes recordings that nobody has written to for a day', async () => {
@@ -257,7 +257,7 @@ test('the sweep deletes recordings that nobody has written to for a day', async 
     [open!]: 25,
   };
   for (const [name, hours] of Object.entries(ages)) {
-    await writeFile(path.join(folder, name), 'film');
+    await writeFile(path.join(folder, name), 'video');
     await utimes(path.join(folder, name), hoursAgo(hours), hoursAgo(hours));
   }
   leasedPaths.add(path.join(folder, 'sck-4.mp4'));

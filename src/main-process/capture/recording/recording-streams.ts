@@ -16,7 +16,7 @@ const isKind = (value: unknown): value is RecordingStreamKind =>
 
 const asRecording = (filePath: string): RecordedStream => ({ videoPath: filePath, filePath });
 
-/** The film is complete: a cursor track that can't be written must not cost it. */
+/** The video is complete: a cursor track that can't be written must not cost it. */
 async function addCursorData(filePath: string, cursorData: unknown): Promise<RecordedStream> {
   if (typeof cursorData !== 'string') return asRecording(filePath);
   try {

@@ -121,7 +121,7 @@ test('screenshots that begin in the same second are files of their own', async (
 test.each<[string, Partial<CaptureTakeOptions>, string]>([
   ['no area', { mode: 'area' }, 'No area selected.'],
   ['no window', { mode: 'window' }, 'No window selected.'],
-  ['nothing that is known', { mode: 'film' as never }, '"film" is nothing that a screenshot can show'],
+  ['nothing that is known', { mode: 'video' as never }, '"video" is nothing that a screenshot can show'],
 ])('with %s selected, nothing happens', async (_case, options, error) => {
   expect(await take(options)).toEqual({ ok: false, error: expect.stringContaining(error) });
   expect([events, readLines('commands')]).toEqual([[], []]);

@@ -16,12 +16,12 @@ const preview = { capturePreviewGeneration: 7, capturePreviewThumbnail: Buffer.f
 beforeAll(async () => {
   mkdirSync(path.join(home, 'root'));
   mkdirSync(path.join(home, 'chosen'));
-  for (const file of ['root/what? #1.mp4', 'chosen/film.mp4', 'chosen/neighbour.mp4']) {
+  for (const file of ['root/what? #1.mp4', 'chosen/video.mp4', 'chosen/neighbour.mp4']) {
     writeFileSync(path.join(home, file), '0123456789');
   }
   await registerManagedRoot(path.join(home, 'root'));
   providePartialServices({
-    receipts: { ownsFile: (file) => file === path.join(home, 'chosen/film.mp4'), list: () => [] },
+    receipts: { ownsFile: (file) => file === path.join(home, 'chosen/video.mp4'), list: () => [] },
     capturePreview: preview,
   });
   registerLocalFileProtocolHandlers();
@@ -30,7 +30,7 @@ beforeAll(async () => {
 test.each([
   ['root/what%3F%20%231.mp4', 200, '0123456789'],
   ['root/what%3F%20%231.mp4?revision=3', 200, '0123456789'],
-  ['chosen/film.mp4', 200, '0123456789'],
+  ['chosen/video.mp4', 200, '0123456789'],
   ['chosen/neighbour.mp4', 403, 'assetPath is outside managed readable roots.'],
   ['root/missing.mp4', 404, 'ENOENT'],
   ['root%2Fwhat%3F%20%231.mp4', 403, 'must not include encoded / characters'],
@@ -43,16 +43,16 @@ test.each([
 });
 
 test('pages on other machines and writes are refused', async () => {
-  expect((await protocol.fetch(`lumarek-file://server${home}/chosen/film.mp4`)).status).toBe(403);
-  expect((await protocol.fetch('lumarek-file://a%20b/film.mp4')).status).toBe(400);
-  expect((await protocol.fetch(`lumarek-file://${home}/chosen/film.mp4`, { method: 'PUT', body: '' })).status).toBe(
+  expect((await protocol.fetch(`lumarek-file://server${home}/chosen/video.mp4`)).status).toBe(403);
+  expect((await protocol.fetch('lumarek-file://a%20b/video.mp4')).status).toBe(400);
+  expect((await protocol.fetch(`lumarek-file://${home}/chosen/video.mp4`, { method: 'PUT', body: '' })).status).toBe(
     405,
   );
 });
 
 test('a range and the size alone can be asked for, and both are counted', async () => {
   resetFileRangeMetrics();
-  const url = `lumarek-file://${home}/chosen/film.mp4`;
+  const url = `lumarek-file://${home}/chosen/video.mp4`;
   const part = await protocol.fetch(url, { headers: { Range: 'bytes=-4' } });
   expect([part.status, part.headers.get('Content-Range')]).toEqual([206, 'bytes 6-9/10']);
   expect(await part.text()).toBe('6789');

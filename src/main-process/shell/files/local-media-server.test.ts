@@ -17,7 +17,7 @@ const LARGE_BYTES = 64 * 1024 * 1024;
 
 beforeAll(async () => {
   for (const folder of ['root/folder', 'chosen']) mkdirSync(at(folder), { recursive: true });
-  for (const name of ['root/clip + 1?.MP4', 'root/notes', 'chosen/film.mp4']) writeFileSync(at(name), hundredBytes);
+  for (const name of ['root/clip + 1?.MP4', 'root/notes', 'chosen/video.mp4']) writeFileSync(at(name), hundredBytes);
   writeFileSync(at('root/empty.mp4'), '');
   writeFileSync(at('root/large.mp4'), '');
   await registerManagedRoot(at('root'));
@@ -98,7 +98,7 @@ test.each<[string, (url: URL) => void, RequestInit, number, string]>([
   ['a folder', (url) => url.searchParams.set('path', at('root/folder')), {}, 404, 'File not found'],
   [
     'a file that may only be written',
-    (url) => url.searchParams.set('path', at('chosen/film.mp4')),
+    (url) => url.searchParams.set('path', at('chosen/video.mp4')),
     {},
     403,
     'mediaPath is outside managed readable roots.',

@@ -46,7 +46,7 @@ test('a bundle whose assets folder is a link does not open the place that the li
 });
 
 test('the folder of a chosen output file becomes writable, not readable', async () => {
-  await registerOutputPath(at('foreign/film.mp4'));
-  expect(await isManagedWritePath(at('foreign/.film.mp4.part'))).toBe(true);
+  await registerOutputPath(at('foreign/video.mp4'));
+  expect(await isManagedWritePath(at('foreign/.video.mp4.part'))).toBe(true);
   expect(await isManagedReadPath(at('foreign/key'))).toBe(false);
 });

@@ -18,7 +18,7 @@ const at = (...names: string[]) => path.join(home, ...names);
 
 beforeAll(async () => {
   for (const folder of ['root/inner', 'root-beside', 'outside', 'exports']) mkdirSync(at(folder), { recursive: true });
-  for (const file of ['root/clip.mp4', 'root-beside/clip.mp4', 'outside/secret', 'exports/film.mp4']) {
+  for (const file of ['root/clip.mp4', 'root-beside/clip.mp4', 'outside/secret', 'exports/video.mp4']) {
     writeFileSync(at(file), file);
   }
   symlinkSync(at('outside/secret'), at('root/link-out'));
@@ -45,7 +45,7 @@ test.each([
   'root/link-out',
   'root/folder-out/secret',
   'root/../outside/secret',
-  'exports/film.mp4',
+  'exports/video.mp4',
 ])('%s may not be read', async (named) => {
   await expect(assertManagedReadPath(`${home}/${named}`, 'filePath')).rejects.toThrow(
     /^filePath is outside managed readable roots\.$/,
@@ -59,16 +59,16 @@ test('reading a missing path fails with ENOENT wherever it lies', async () => {
 });
 
 test.each([
-  ['alias/new/folder/film.mp4', 'root/new/folder/film.mp4'],
+  ['alias/new/folder/video.mp4', 'root/new/folder/video.mp4'],
   ['root/clip.mp4', 'root/clip.mp4'],
-  ['root/folder-out/../film.mp4', 'root/film.mp4'],
-  ['exports/.film.mp4.part', 'exports/.film.mp4.part'],
+  ['root/folder-out/../video.mp4', 'root/video.mp4'],
+  ['exports/.video.mp4.part', 'exports/.video.mp4.part'],
 ])('%s may be written, and the caller gets the place it will have', async (named, real) => {
   await expect(assertManagedWritePath(`${home}/${named}`, 'filePath')).resolves.toBe(at(real));
 });
 
 test.each([
-  ['root-beside/film.mp4', 'filePath is outside managed writable roots.'],
+  ['root-beside/video.mp4', 'filePath is outside managed writable roots.'],
   ['root/link-out', 'filePath is outside managed writable roots.'],
   ['root/folder-out/new.mp4', 'filePath is outside managed writable roots.'],
   ['root/dangling', 'is a link to something that does not exist'],

@@ -22,7 +22,7 @@ beforeAll(async () => {
   for (const file of [
     'root/shot.PNG',
     'root/photo.jpg',
-    'chosen/film.mp4',
+    'chosen/video.mp4',
     'chosen/neighbour.mp4',
     'chosen/notes.txt',
   ]) {
@@ -35,7 +35,7 @@ beforeAll(async () => {
 
   providePartialServices({
     receipts: {
-      ownsFile: (file) => file === at('chosen/film.mp4'),
+      ownsFile: (file) => file === at('chosen/video.mp4'),
       list: (): DashboardReceipt[] => {
         lookUps++;
         return [];
@@ -53,8 +53,8 @@ test('a PNG is told by its real path and must be a file', async () => {
 });
 
 test("a recent's own file is readable outside the roots, its neighbour is not", async () => {
-  await expect(assertDashboardReceiptReadPath(`${home}/chosen/./film.mp4`, 'assetPath')).resolves.toBe(
-    at('chosen/film.mp4'),
+  await expect(assertDashboardReceiptReadPath(`${home}/chosen/./video.mp4`, 'assetPath')).resolves.toBe(
+    at('chosen/video.mp4'),
   );
   await expect(assertDashboardReceiptReadPath(at('chosen/neighbour.mp4'), 'assetPath')).rejects.toThrow(
     'assetPath is outside managed readable roots.',
@@ -64,10 +64,10 @@ test("a recent's own file is readable outside the roots, its neighbour is not", 
 
 test("a way back through a link leads to the recent's file, not to another of its name", async () => {
   mkdirSync(at('private/inner'), { recursive: true });
-  writeFileSync(at('private/film.mp4'), 'private');
+  writeFileSync(at('private/video.mp4'), 'private');
   symlinkSync(at('private/inner'), at('chosen/link'));
-  await expect(assertDashboardReceiptReadPath(`${home}/chosen/link/../film.mp4`, 'filePath')).resolves.toBe(
-    at('chosen/film.mp4'),
+  await expect(assertDashboardReceiptReadPath(`${home}/chosen/link/../video.mp4`, 'filePath')).resolves.toBe(
+    at('chosen/video.mp4'),
   );
 });
 
@@ -87,8 +87,8 @@ test.each(['notes.txt', 'disguised.mp4', 'folder.mp4'])('%s outside the roots is
 });
 
 test("a recent's file that is gone fails with ENOENT, and the recents are looked through", async () => {
-  rmSync(at('chosen/film.mp4'));
-  await expect(assertDashboardReceiptReadPath(at('chosen/film.mp4'), 'assetPath')).rejects.toMatchObject({
+  rmSync(at('chosen/video.mp4'));
+  await expect(assertDashboardReceiptReadPath(at('chosen/video.mp4'), 'assetPath')).rejects.toMatchObject({
     code: 'ENOENT',
   });
   expect(lookUps).toBe(1);

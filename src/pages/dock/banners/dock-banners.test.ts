@@ -13,7 +13,7 @@ const recoverySummary: RecoverySummary = {
   expiresAtIso: '',
 };
 
-function followNews(answers: BridgeAnswers = {}) {
+function followEvents(answers: BridgeAnswers = {}) {
   const main = installFakePageBridge({
     getAppUpdateStatus: () => ({ state: 'updated', version: '2.0.0', showUpdateNotes: true }),
     getEditorRecoveryStatus: () => null,
@@ -29,7 +29,7 @@ afterEach(() => void vi.useRealTimers());
 
 test('the news of an installed update go 15 seconds after they came into view', async () => {
   vi.useFakeTimers();
-  const { main, dock } = followNews();
+  const { main, dock } = followEvents();
   dock.update({ dockOnScreen: false });
   await vi.advanceTimersByTimeAsync(20_000);
   expect(dock.state.updateBanner).toBe('updated');
@@ -62,7 +62,7 @@ test.each<{ when: Partial<DockState>; shown: 'recovery' | 'update' | 'nothing' }
 });
 
 test('lost work that could not be opened is offered again', async () => {
-  const { main, dock } = followNews({
+  const { main, dock } = followEvents({
     getEditorRecoveryStatus: () => recoverySummary,
     continueEditorRecovery: () => false,
   });

@@ -1,5 +1,5 @@
 import type { AppUpdateStatus } from '#contracts/application/app-update';
-import { followNews } from '#page-services/follow-news';
+import { followEvents } from '#page-services/follow-events';
 import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
 import type { DockState } from '../dock-state';
 import type { Dock } from '../dock-store';
@@ -30,13 +30,13 @@ export const isRecoveryPromptShown = (state: Readonly<DockState>): boolean =>
 export function followBanners(dock: Dock): (() => void)[] {
   const bridge = offeredBridge();
   return [
-    followNews(bridge.getAppUpdateStatus, bridge.onAppUpdateStatusChange, (status) =>
+    followEvents(bridge.getAppUpdateStatus, bridge.onAppUpdateStatusChange, (status) =>
       dock.update({ updateBanner: bannerOf(status) }),
     ),
-    followNews(bridge.getEditorRecoveryStatus, bridge.onEditorRecoveryStatusChange, (recoverySummary) =>
+    followEvents(bridge.getEditorRecoveryStatus, bridge.onEditorRecoveryStatusChange, (recoverySummary) =>
       dock.update({ recoverySummary }),
     ),
-    followNews(bridge.getCrashReportStatus, bridge.onCrashReportStatusChange, ({ available }) =>
+    followEvents(bridge.getCrashReportStatus, bridge.onCrashReportStatusChange, ({ available }) =>
       dock.update({ crashReportAvailable: available }),
     ),
     dock.watch(

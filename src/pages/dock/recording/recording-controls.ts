@@ -33,7 +33,7 @@ export function resumeAlong(dock: Dock): void {
   dock.update({ dockState: 'recording' });
 }
 
-/** The bar waits for the recorder's confirmation: what it shows must be true of the film. */
+/** The bar waits for the recorder's confirmation: what it shows must be true of the video. */
 function askNativeRecorder(dock: Dock, action: 'pause' | 'resume'): void {
   const { sckPause, sckResume } = getPageBridge();
   dock.fields.pendingNativeAction = action;

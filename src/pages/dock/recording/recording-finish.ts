@@ -9,7 +9,7 @@ import { describeFailure } from './describe-failure';
 import type { ScreenMediaRecorder } from './media/screen-media-recorder';
 import { addPerformanceDetails, measureRecorderDuration } from './performance-run';
 
-type Film = Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'>;
+type Video = Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'>;
 
 /**
  * The end of one recording, in steps that keep their results: a stop that is tried again goes on at the step that has
@@ -17,7 +17,7 @@ type Film = Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'>;
  */
 export interface RecordingFinish {
   readonly backend: RecordingBackend;
-  saveScreen(): Promise<Film>;
+  saveScreen(): Promise<Video>;
   /** Null without a camera, and when nothing of it could be saved. */
   saveCamera(): Promise<string | null>;
   /** Null when nothing was drawn on a window. */
@@ -40,7 +40,7 @@ function untilDone<Result>(step: () => Promise<Result>): () => Promise<Result> {
   };
 }
 
-/** From the start of the screen's film to the camera's first picture. */
+/** From the start of the screen's video to the camera's first picture. */
 function measureCameraOffset(dock: Dock, camera: ScreenMediaRecorder): number | undefined {
   const { screenStartedAtEpochMs, hasFirstSample } = dock.fields;
   const { firstFrameEpochMs, startedAtEpochMs } = camera;
@@ -61,7 +61,7 @@ async function saveCamera(dock: Dock, camera: ScreenMediaRecorder): Promise<stri
     await measureRecorderDuration(dock, 'record-camera-stop', {}, () => camera.stop());
     const { file, activeDurationMs } = camera;
     if (!file) return null;
-    // A film that is cut short must not be stretched to the whole time.
+    // A video that is cut short must not be stretched to the whole time.
     const measured = file.failure ? {} : { wallDurationSeconds: activeDurationMs / 1000 };
     const details = { asset: 'camera', outputSizeBytes: file.sizeBytes };
     return await measureRecorderDuration(dock, 'record-save-video', details, () => file.finish(measured));
@@ -95,7 +95,7 @@ async function stopNativeRecording(dock: Dock): Promise<NativeRecordingResult> {
   } catch (error) {
     if (describeFailure(error) !== NO_NATIVE_RECORDING) throw error;
   }
-  throw new LostRecordingError('The recorder has ended and left no film.');
+  throw new LostRecordingError('The recorder has ended and left no video.');
 }
 
 /** Ends everything that records, the screen first: nothing of what the desktop looks like afterwards belongs in it. */
@@ -109,7 +109,8 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
   const finish: RecordingFinish = {
     backend: fields.isNativeRecording ? 'native-sck' : 'media-recorder',
     saveScreen: untilDone(
-      async (): Promise<Film> => (screenRecorder ? savePageRecording(dock, screenRecorder) : stopNativeRecording(dock)),
+      async (): Promise<Video> =>
+        screenRecorder ? savePageRecording(dock, screenRecorder) : stopNativeRecording(dock),
     ),
     saveCamera: untilDone(async () => cameraRecorder && saveCamera(dock, cameraRecorder)),
     saveAnnotations: untilDone(async () => (isRecordingAnnotations ? bridge.stopAnnotationRecording() : null)),

@@ -6,7 +6,7 @@ import { followEscape } from './close-dock';
 import { followDrawing } from './drawing';
 import { stopElapsedTicker } from './elapsed-timer';
 import { followCameraBubble, keepCameraWarm } from './media/camera';
-import { followRecorder } from './recorder-news';
+import { followRecorder } from './recorder-events';
 import { followSelections } from './selections';
 
 /** A shortcut, a picker or the editor may have hidden the dock that has something to tell. */

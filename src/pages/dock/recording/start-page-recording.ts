@@ -76,7 +76,7 @@ export function startPageRecording(
       fields.screenStartedAtEpochMs = recorder.startedAtEpochMs;
       void watchScreenRecorder(dock, recorder);
       onStarted(recorder.startedAtEpochMs ?? Date.now());
-      // The film begins with its first picture, and so must the cursor's track.
+      // The video begins with its first picture, and so must the cursor's track.
       await waitForVideoReady(stream);
       await startCompanions(request);
     } catch (error) {

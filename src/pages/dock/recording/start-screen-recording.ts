@@ -67,7 +67,7 @@ export async function startScreenRecording(dock: Dock, request: RecordingStartRe
   fields.cameraArming = cameraId !== null;
   let cameraStream: MediaStream | null = null;
   let hasStarted = false;
-  // The camera's film begins when the screen's does.
+  // The camera's video begins when the screen's does.
   const handleStarted = (startedAtEpochMs: number) => {
     if (hasStarted) return;
     hasStarted = true;

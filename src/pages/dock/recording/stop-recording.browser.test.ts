@@ -140,7 +140,7 @@ test.each([
   expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle' });
 });
 
-test('the camera is filmed beside the screen, and written as it goes on', async () => {
+test('the camera is recorded beside the screen, and written as it goes on', async () => {
   provideStreams();
   const { dock, main, openedRecordings } = openRecordingDock({ selectedCameraId: 'camera' });
   await handleRecord(dock);
@@ -153,7 +153,7 @@ test('the camera is filmed beside the screen, and written as it goes on', async 
   expect(handoff.cameraPath).toBe('/tmp/camera.mp4');
   expect(handoff.cameraStartOffsetSeconds).toBeGreaterThanOrEqual(0);
   const { wallDurationSeconds } = main.callsOf('recordingStreamFinish')[0]![0];
-  // It ends with the screen's film.
+  // It ends with the screen's video.
   expect(handoff.cameraStartOffsetSeconds + wallDurationSeconds).toBeGreaterThan(seconds - 0.05);
 });
 

@@ -31,7 +31,7 @@ async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<Record
   const { backend } = finish;
   const { hasMicAudio, ...facts } = finish.facts;
   const cursorSaved = saveCursor(finish);
-  // What is wrong with the film matters more.
+  // What is wrong with the video matters more.
   cursorSaved.catch(() => {});
   const { videoPath, videoPaths } = await finish.saveScreen();
   const cameraPath = await finish.saveCamera();
@@ -108,7 +108,7 @@ async function finishRecording(dock: Dock): Promise<RecordingNotice | null> {
     recordRecorderDuration(dock, 'record-stop-total', startMs, { backend });
     fields.performanceRun = null;
     const isCameraLost = hasCamera && !handoff.cameraPath;
-    return isCameraLost ? { title: 'The recording has no camera', message: 'Its film could not be saved.' } : null;
+    return isCameraLost ? { title: 'The recording has no camera', message: 'Its video could not be saved.' } : null;
   } catch (error) {
     console.error('Failed to stop the recording:', error);
     if (!(error instanceof LostRecordingError)) return describeStopFailure(dock, error);

@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type { GlobalRectangle, Point } from '#contracts/base/geometry';
-import { followNews } from '#page-services/follow-news';
+import { followEvents } from '#page-services/follow-events';
 import { offeredBridge } from '#page-services/page-bridge';
 import { ScreenNote } from '#ui-kit/layout/screen-note.tsx';
 import { contains, overlap, placeInOverlay } from './picker-geometry';
@@ -48,7 +48,7 @@ export function TargetPicker<Target extends PickerTarget>(props: TargetPickerPro
   };
   const { targets, isLoading } = usePickerTargets({ loadTargets, keepsList, onAim: aimAt });
 
-  useEffect(() => followNews(offeredBridge().getOverlayBounds, offeredBridge().onOverlayBounds, setOverlay), []);
+  useEffect(() => followEvents(offeredBridge().getOverlayBounds, offeredBridge().onOverlayBounds, setOverlay), []);
   const cancel = useEffectEvent(onCancel);
   useEffect(() => {
     const handleKey = ({ key }: KeyboardEvent) => key === 'Escape' && cancel();

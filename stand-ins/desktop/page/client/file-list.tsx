@@ -6,7 +6,7 @@ import { extensionOf } from './chosen-paths';
 const dateFormat = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 const UNITS = ['bytes', 'KB', 'MB', 'GB', 'TB'];
 const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'heic'];
-const FILMS = ['mp4', 'mov', 'webm', 'm4v'];
+const VIDEOS = ['mp4', 'mov', 'webm', 'm4v'];
 
 function sizeLabel(bytes: number): string {
   const power = Math.min(UNITS.length - 1, bytes < 1000 ? 0 : Math.floor(Math.log10(bytes) / 3));
@@ -18,7 +18,7 @@ function EntryIcon({ entry }: { entry: FileEntry }) {
   if (entry.isFolder) return <Folder size={16} className="folder-icon" fill="currentColor" />;
   const extension = extensionOf(entry.name);
   if (PICTURES.includes(extension)) return <FileImage size={16} />;
-  return FILMS.includes(extension) ? <FileVideo size={16} /> : <File size={16} />;
+  return VIDEOS.includes(extension) ? <FileVideo size={16} /> : <File size={16} />;
 }
 
 interface FileListProps {

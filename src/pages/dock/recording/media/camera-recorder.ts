@@ -27,11 +27,11 @@ export async function prepareCamera(dock: Dock, cameraId: string): Promise<Media
   return null;
 }
 
-/** Tells of a camera that ends before its recording: it was unplugged, or its film can't be written. */
+/** Tells of a camera that ends before its recording: it was unplugged, or its video can't be written. */
 async function watchCameraRecorder(dock: Dock, recorder: ScreenMediaRecorder): Promise<void> {
   await recorder.ended;
   if (dock.fields.cameraRecorder !== recorder || dock.state.stopping) return;
-  tellOfLostCamera(dock, `${recorder.problem} What the camera has filmed until now is kept.`);
+  tellOfLostCamera(dock, `${recorder.problem} What the camera has recorded until now is kept.`);
 }
 
 /** Starts to record the camera. Without a picture from it the recording goes on alone. */

@@ -11,13 +11,13 @@ function keepRecording(appended: (chunk: ArrayBuffer) => void) {
   return installFakePageBridge({
     recordingStreamBegin: () => 'token',
     recordingStreamAppend: (_token, chunk) => appended(chunk),
-    recordingStreamFinish: () => ({ videoPath: '/tmp/film', filePath: '/tmp/film' }),
+    recordingStreamFinish: () => ({ videoPath: '/tmp/video', filePath: '/tmp/video' }),
   });
 }
 
-async function lengthOf(film: Blob): Promise<number> {
+async function lengthOf(video: Blob): Promise<number> {
   const video = document.createElement('video');
-  video.src = URL.createObjectURL(film);
+  video.src = URL.createObjectURL(video);
   await new Promise((resolve, reject) => {
     video.onloadedmetadata = resolve;
     video.onerror = () => reject(video.error);
@@ -26,7 +26,7 @@ async function lengthOf(film: Blob): Promise<number> {
   return video.duration;
 }
 
-test('a film is on disk but for its last moments, and is as long as it was recorded', async () => {
+test('a video is on disk but for its last moments, and is as long as it was recorded', async () => {
   const chunks: ArrayBuffer[] = [];
   keepRecording((chunk) => chunks.push(chunk));
   const recorder = new ScreenMediaRecorder(openTestStream(), { kind: 'screen', frameRate: 30 });
@@ -39,13 +39,13 @@ test('a film is on disk but for its last moments, and is as long as it was recor
   recorder.resume();
   await sleep(500);
   await recorder.stop();
-  expect(await recorder.file!.finish()).toBe('/tmp/film');
+  expect(await recorder.file!.finish()).toBe('/tmp/video');
   const seconds = await lengthOf(new Blob(chunks, { type: recorder.mimeType }));
   // A busy machine may miss the first and the last pictures.
   expect(Math.abs(seconds * 1000 - recorder.activeDurationMs)).toBeLessThan(PAUSE_MS / 2);
 });
 
-test('a film counts from its first picture, though the machine has slept and the browser reports its start late', async () => {
+test('a video counts from its first picture, though the machine has slept and the browser reports its start late', async () => {
   keepRecording(() => {});
   const origin = vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(performance.timeOrigin - HOUR_MS);
   onTestFinished(() => origin.mockRestore());
@@ -62,7 +62,7 @@ test('a film counts from its first picture, though the machine has slept and the
   await recorder.stop();
 });
 
-test('a recorder whose film can not be written ends, and keeps what was written', async () => {
+test('a recorder whose video can not be written ends, and keeps what was written', async () => {
   let writes = 0;
   const main = keepRecording(() => {
     writes += 1;
@@ -72,6 +72,6 @@ test('a recorder whose film can not be written ends, and keeps what was written'
   recorder.start();
   await recorder.ended;
   expect(recorder.file!.failure?.message).toBe('ENOSPC');
-  expect(await recorder.file!.finish()).toBe('/tmp/film');
+  expect(await recorder.file!.finish()).toBe('/tmp/video');
   expect(main.callsOf('recordingStreamAppend')).toHaveLength(2);
 });

@@ -95,8 +95,8 @@ export class ScreenMediaRecorder {
   }
 
   /**
-   * The browser reports the start once it has encoded something, up to a third of a second into the film. Counted from
-   * there, a camera's film would be squeezed by as much, and run ahead of the voice.
+   * The browser reports the start once it has encoded something, up to a third of a second into the video. Counted from
+   * there, a camera's video would be squeezed by as much, and run ahead of the voice.
    */
   private countFromBeginning(): void {
     const hasPaused = this.activeAnchorMs === null || this.accumulatedActiveMs > 0;

@@ -1,0 +1,52 @@
+import assert from 'node:assert/strict';
+import { SUPABASE_STORAGE_KEY } from '../../src/contracts/account/account';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import { untilBackendAnswered } from '../support/backend-calls';
+import { scenario } from '../support/scenario';
+
+/** Two windows exchange the tokens of one sign-in, none of them twice, and a window that dies is in nobody's way. */
+await scenario('one-session', async (machine) => {
+  const { accounts } = machine.cloud.backend;
+  const [exchanged, issued]: [string[], string[]] = [[], []];
+  const refresh = accounts.refresh.bind(accounts);
+  accounts.refresh = (token) => {
+    const session = refresh(token);
+    exchanged.push(token);
+    issued.push(session.refresh_token);
+    return session;
+  };
+
+  // The application was last used yesterday. From now on tokens are good, but old enough to be exchanged at each use.
+  accounts.accessTokenSeconds = 0;
+  const starting = machine.start();
+  accounts.accessTokenSeconds = 60;
+  const lumarek = await starting;
+  const dock = await lumarek.window('/dock');
+  await untilBackendAnswered(dock, 'refresh_token');
+  await dock.request('openAreaOverlay');
+  const overlay = await lumarek.window('/area-select');
+  await untilBackendAnswered(overlay, 'refresh_token');
+
+  const pages = [dock, overlay];
+  await until('both windows to have the newest tokens', async () => {
+    const sessions = await Promise.all(pages.map((page) => page.request('authStorageGet', SUPABASE_STORAGE_KEY)));
+    const tokens = sessions.map((session) => JSON.parse(session!).refresh_token);
+    assert.deepEqual(tokens, [issued.at(-1), issued.at(-1)]);
+    return true;
+  });
+  assert.equal(new Set(exchanged).size, exchanged.length);
+  assert.deepEqual(exchanged.slice(1), issued.slice(0, -1));
+
+  assert.ok((await overlay.request('authLockAcquire', 5000)).ok);
+  assert.deepEqual(await dock.request('authLockAcquire', 0), { ok: false, reason: 'busy' });
+  const next = dock.request('authLockAcquire', 15_000);
+  await overlay.crash();
+  assert.ok((await next).ok);
+
+  // The next start goes on with the newest tokens.
+  await lumarek.kill();
+  const restarted = await machine.start();
+  await (await restarted.window('/dock')).waitUntilShown();
+  await restarted.quit();
+  assert.doesNotMatch(lumarek.output + restarted.output, /session rejected/);
+});

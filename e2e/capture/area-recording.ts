@@ -1,0 +1,40 @@
+import assert from 'node:assert/strict';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import { scenario } from '../support/scenario';
+
+/** A person selects an area from the dock, gives up during the countdown, and then records the area after all. */
+await scenario(
+  'area-recording',
+  async (machine) => {
+    const lumarek = await machine.start();
+    const { desktop } = lumarek;
+    const dock = await lumarek.window('/dock');
+    await dock.waitUntilShown();
+    await desktop.pressShortcut('Alt+Shift+1');
+    await dock.click({ role: 'button', name: 'Area' });
+    const overlay = await lumarek.window('/area-select');
+    await overlay.waitUntilShown();
+    await desktop.drag({ x: 200, y: 600 }, { x: 900, y: 200 });
+
+    await dock.click({ role: 'button', name: 'Record' });
+    await desktop.until('the overlay to let clicks through', () => !overlay.record.takesMouse);
+    await desktop.pressShortcut('Escape');
+    await desktop.until('the selection to go on', () => overlay.record.takesMouse);
+    assert.ok(overlay.record.isShown);
+
+    await dock.click({ role: 'button', name: 'Record' });
+    await dock.click({ role: 'button', name: 'Stop recording' });
+    const editor = await lumarek.window('/');
+    await editor.waitUntilShown();
+    assert.equal(overlay.isOpen, false);
+    const shape = await until('the video', async () => {
+      const ratio = await editor.evaluate(
+        '(({ videoWidth, videoHeight }) => videoWidth / videoHeight)(document.querySelector("video"))',
+      );
+      return Number(ratio) > 0 ? Number(ratio) : undefined;
+    });
+    assert.equal(shape.toFixed(2), (700 / 400).toFixed(2));
+    machine.keep('editor.png', await lumarek.picture());
+  },
+  { withWindows: true },
+);

@@ -1,0 +1,46 @@
+import assert from 'node:assert/strict';
+import { readdirSync } from 'node:fs';
+import path from 'node:path';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import { playVideo } from '../../stand-ins/video';
+import { scenario } from '../support/scenario';
+
+const button = (name: string) => ({ role: 'button', name });
+
+const RECORDED_SECONDS = 4;
+/** Two groups of pictures, and time for a busy machine. */
+const LARGEST_LOSS_SECONDS = 2;
+
+/** The dock's page videos the camera itself. What it has recorded outlives the page, and the application. */
+await scenario(
+  'camera-survives-kills',
+  async (machine) => {
+    const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
+    for (const [index, victim] of (['page', 'application'] as const).entries()) {
+      const lumarek = await machine.start();
+      const dock = await lumarek.window('/dock');
+      await dock.waitUntilShown();
+      await dock.click(button('Record'));
+      await dock.click(button('No camera'));
+      await dock.click({ role: 'menuitemradio', name: 'fake_device_0' });
+      await dock.click(button('Record'));
+      await until(
+        'the camera to have recorded',
+        async () => (await dock.text({ role: 'timer' })) === `0:0${RECORDED_SECONDS}` || undefined,
+      );
+      if (victim === 'page') {
+        await dock.crash();
+        await until('the dock to hide', () => !dock.record.isShown || undefined);
+        await lumarek.quit();
+      } else {
+        await lumarek.kill();
+      }
+      const cameras = readdirSync(folder).filter((name) => name.startsWith('camera'));
+      assert.equal(cameras.length, index + 1, `After the end of the ${victim} there are ${cameras}.`);
+      const { seconds } = await playVideo(path.join(folder, cameras.sort().at(-1)!));
+      const isWhole = seconds > RECORDED_SECONDS - LARGEST_LOSS_SECONDS;
+      assert.ok(isWhole, `The end of the ${victim} has left ${seconds} s of the camera.`);
+    }
+  },
+  { displays: ['1280x800'] },
+);

@@ -1,0 +1,61 @@
+import assert from 'node:assert/strict';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import type { Lumarek, Machine } from '../support/machine';
+import { scenario } from '../support/scenario';
+import { runOnScreen } from '../support/screen-pixels';
+
+/** Beside the dock's window, which may still hold the mouse. */
+const ON_TERMINAL = { x: 200, y: 170 };
+const button = (name: string) => ({ role: 'button', name });
+
+const untilASecondIsRecorded = (dock: RemoteWindow) =>
+  until('a second to be recorded', async () => (await dock.text({ role: 'timer' })) === '0:01' || undefined);
+
+/** The person hears why their recording has ended, and sees what there is of it. */
+async function closeRecordedWindow(machine: Machine, { desktop }: Lumarek, dock: RemoteWindow): Promise<void> {
+  await desktop.pressShortcut('Alt+Shift+1');
+  await dock.click(button('Window'));
+  const picker = await desktop.window('/window-select');
+  await picker.waitUntilShown();
+  await desktop.movePointer(ON_TERMINAL, picker);
+  await picker.waitFor({ text: 'XTerm' });
+  await desktop.click(ON_TERMINAL, { window: picker });
+  await dock.waitFor(button('Stop recording'));
+  await untilASecondIsRecorded(dock);
+  const windowId = String(runOnScreen(machine, 'xdotool', 'search', '--name', '^Terminal$')).trim();
+  runOnScreen(machine, 'xdotool', 'windowclose', windowId);
+  await dock.waitFor({ role: 'alertdialog', name: 'The recording has ended' });
+  assert.match(await dock.text({ role: 'alertdialog' }), /The recorded window was closed\./);
+}
+
+/** The recorder of the system dies in the middle of a recording, whose first part the person still gets. */
+await scenario(
+  'recorder-dies',
+  async (machine) => {
+    const lumarek = await machine.start();
+    const dock = await lumarek.window('/dock');
+    await dock.waitUntilShown();
+    await dock.click(button('Record'));
+    await dock.click(button('Record'));
+    await dock.waitFor(button('Stop recording'));
+    await untilASecondIsRecorded(dock);
+    const recorder = machine.processes().find(({ command }) => command.includes('sck-recorder'));
+    assert.ok(recorder);
+    process.kill(recorder.pid, 'SIGKILL');
+
+    const editor = await lumarek.window('/');
+    await editor.waitUntilShown();
+    await dock.waitFor({ role: 'alertdialog', name: 'The recording has ended' });
+    const seconds = await until('the video', async () => {
+      const duration = Number(await editor.evaluate('document.querySelector("video").duration'));
+      return duration > 0 ? duration : undefined;
+    });
+    assert.ok(seconds > 0.9, `Only ${seconds} s are left.`);
+    machine.keep('desktop.png', await lumarek.picture());
+    await dock.click(button('Dismiss'));
+    await dock.waitFor(button('Record'));
+    await closeRecordedWindow(machine, lumarek, dock);
+  },
+  { displays: ['1280x800'], withWindows: true },
+);

@@ -1,0 +1,142 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { CursorPoint } from '../../src/contracts/capture/cursor-data';
+import type { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
+import { exitOf, startProgram } from '../../stand-ins/start-program';
+import { updateSystemState } from '../../stand-ins/tools/system-state';
+import { playVideo, type VideoFrame } from '../../stand-ins/video';
+import { median } from '../support/bench';
+import { DockRecorder } from '../support/dock-recorder';
+import type { Machine } from '../support/machine';
+import { scenario } from '../support/scenario';
+
+const FPS = 30;
+/** A picture shows what has happened since the one before. */
+const LARGEST_OFFSET_MS = 1000 / FPS + 1;
+const KEY_FRAME_DISTANCE = 10;
+/** A busy machine takes no pictures while the encoder starts, after the first one. */
+const ENCODER_START_MS = 1000;
+
+const left = { x: 200, y: 200 };
+const right = { x: 700, y: 200 };
+
+async function lightLamp(machine: Machine): Promise<void> {
+  const lamp = path.join(machine.folder, 'pointer-lamp');
+  execFileSync('gcc', ['-o', lamp, path.join(import.meta.dirname, 'support/pointer-lamp.c'), '-lX11']);
+  const program = startProgram(lamp, [], {
+    env: { ...process.env, DISPLAY: machine.screen.display },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  await new Promise((resolve, reject) => {
+    program.stdout?.once('data', resolve);
+    void exitOf(program).then(() => reject(new Error('The lamp has ended.')));
+  });
+}
+
+/** The times at which a state begins or ends, in milliseconds. */
+function changesOf<Sample>(
+  samples: readonly Sample[],
+  timeOf: (sample: Sample) => number,
+  is: (sample: Sample) => boolean,
+) {
+  return samples.flatMap((sample, index) => {
+    const previous = samples[index - 1];
+    return previous !== undefined && is(previous) !== is(sample) ? [timeOf(sample)] : [];
+  });
+}
+
+const frameTime = ({ seconds }: VideoFrame) => seconds * 1000;
+const pointTime = ({ timestamp }: CursorPoint) => timestamp;
+const isWhite = ({ red, green }: VideoFrame) => red > 128 && green > 128;
+const isGreen = ({ red, green }: VideoFrame) => red < 128 && green > 128;
+
+/** On a busy machine single pictures are late, so the middle of each part counts: before and after the pause. */
+function assertSameMoments(what: string, inVideo: number[], inTrack: number[]): void {
+  assert.equal(
+    inTrack.length,
+    inVideo.length,
+    `${what}: ${inTrack.length} changes in the track, ${inVideo.length} in the video`,
+  );
+  const offsets = inTrack.map((time, index) => Math.round(time - inVideo[index]!));
+  const middle = offsets.length / 2;
+  for (const part of [offsets.slice(0, middle), offsets.slice(middle)]) {
+    assert.ok(Math.abs(median(part)) <= LARGEST_OFFSET_MS, `${what}: the track is off by ${offsets.join(', ')} ms`);
+  }
+}
+
+async function moveAndClick(desktop: RemoteDesktop): Promise<void> {
+  await sleep(ENCODER_START_MS);
+  for (const place of [right, left, right, left, right, left]) {
+    await sleep(220 + 60 * Math.random());
+    await desktop.movePointer(place);
+  }
+  for (let count = 0; count < 3; count += 1) {
+    const press = { ...left, button: 'left' } as const;
+    await sleep(180 + 60 * Math.random());
+    await desktop.call('sendPointer', { ...press, type: 'down', buttons: 1 });
+    await sleep(180 + 60 * Math.random());
+    await desktop.call('sendPointer', { ...press, type: 'up', buttons: 0 });
+  }
+  await sleep(100);
+}
+
+/** The videos of one recording, played one after another. */
+async function playAll(filePaths: string[]): Promise<VideoFrame[]> {
+  let start = 0;
+  const frames: VideoFrame[] = [];
+  for (const filePath of filePaths) {
+    const video = await playVideo(filePath);
+    const keyFrames = [...video.keyFrameIndices, video.frames.length];
+    const distances = keyFrames.slice(1).map((index, position) => index - keyFrames[position]!);
+    assert.ok(Math.max(...distances) <= KEY_FRAME_DISTANCE, `${Math.max(...distances)} frames without a key frame`);
+    frames.push(...video.frames.map((frame) => ({ ...frame, seconds: frame.seconds + start })));
+    start += video.seconds;
+  }
+  return frames;
+}
+
+await scenario(
+  'recording-fits-the-cursor',
+  async (machine) => {
+    const { desktop } = await machine.start();
+    const dock = await desktop.window('/dock');
+    await dock.waitUntilShown();
+    await lightLamp(machine);
+    const recorder = new DockRecorder(dock);
+
+    for (const recordsSegments of [false, true]) {
+      updateSystemState(machine.system, { recordsSegments });
+      await desktop.movePointer(left);
+      await recorder.start({ type: 'display', displayId: 1, fps: FPS, resolution: '720p' });
+      await moveAndClick(desktop);
+      await recorder.pause();
+      await sleep(1000);
+      await recorder.resume();
+      await moveAndClick(desktop);
+      const { videoPath, videoPaths = [videoPath], positions } = await recorder.stop();
+
+      assert.equal(videoPaths.length, recordsSegments ? 2 : 1);
+      const frames = await playAll(videoPaths);
+      const places = changesOf(frames, frameTime, isWhite);
+      const presses = changesOf(frames, frameTime, isGreen);
+      assertSameMoments(
+        'place',
+        places,
+        changesOf(positions, pointTime, ({ x }) => x >= 0.5),
+      );
+      assertSameMoments(
+        'shape',
+        places,
+        changesOf(positions, pointTime, ({ cursorType }) => cursorType === 'text'),
+      );
+      assertSameMoments(
+        'button',
+        presses,
+        changesOf(positions, pointTime, ({ pressed }) => pressed === true),
+      );
+    }
+  },
+  { displays: ['900x600'] },
+);

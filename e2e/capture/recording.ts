@@ -1,0 +1,71 @@
+import assert from 'node:assert/strict';
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { CursorData } from '../../src/contracts/capture/cursor-data';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import { playVideo } from '../../stand-ins/video';
+import { scenario } from '../support/scenario';
+
+const PAUSE_MS = 1500;
+const button = (name: string) => ({ role: 'button', name });
+
+/** A person records the display from the dock, pauses, and finds the recording in the editor. */
+await scenario(
+  'recording',
+  async (machine) => {
+    const lumarek = await machine.start();
+    const { desktop } = lumarek;
+    const dock = await lumarek.window('/dock');
+    const timer = () => dock.text({ role: 'timer' });
+    await dock.waitUntilShown();
+
+    await dock.click(button('Record'));
+    await dock.click(button('Record'));
+    await dock.waitFor(button('Cancel recording countdown'));
+    await dock.waitFor(button('Stop recording'));
+    await until('a second to be recorded', async () => (await timer()) === '0:01' || undefined);
+    await dock.click(button('More controls'));
+    await dock.click(button('Pause'));
+    await dock.waitFor(button('Resume'));
+    const pausedAt = await timer();
+    machine.keep('paused.png', await lumarek.picture());
+    await sleep(PAUSE_MS);
+    assert.equal(await timer(), pausedAt);
+    await dock.click(button('Resume'));
+    await dock.waitFor(button('Pause'));
+    await dock.click(button('Draw'));
+    const drawing = await lumarek.window('/draw-overlay');
+    await desktop.until('the pen to be ready', () => drawing.record.takesMouse);
+    await desktop.drag({ x: 200, y: 300 }, { x: 560, y: 420 });
+    await sleep(300);
+    machine.keep('drawing.png', await lumarek.picture());
+    await desktop.pressShortcut('Alt+D');
+    await desktop.until('the mouse to be free again', () => !drawing.isOpen || !drawing.record.takesMouse);
+    await sleep(1000);
+    await dock.click(button('Stop recording'));
+
+    const editor = await lumarek.window('/');
+    await editor.waitUntilShown();
+    assert.equal(dock.record.isShown, false);
+    machine.keep('editor.png', await lumarek.picture());
+
+    const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
+    const files = readdirSync(folder).map((name) => path.join(folder, name));
+    assert.equal(files.length, 2, files.join(', '));
+    const video = await playVideo(files.find((file) => file.endsWith('.mp4'))!);
+    const track: CursorData = JSON.parse(readFileSync(files.find((file) => file.endsWith('.json'))!, 'utf8'));
+    assert.deepEqual([video.width, video.height], [1280, 800]);
+    // The recorder may run a moment longer, but neither of them in the pause.
+    const trackSeconds = track.positions.at(-1)!.timestamp / 1000;
+    const surplus = video.seconds - trackSeconds;
+    assert.ok(surplus > -0.1 && surplus < 1, `${video.seconds} s of video, ${trackSeconds} s of cursor`);
+    assert.ok(trackSeconds > 2);
+    assert.equal(track.sliceMarkers?.length, 1);
+
+    await editor.close();
+    await dock.waitUntilShown();
+    await dock.waitFor(button('Record'));
+  },
+  { displays: ['1280x800'], withWindows: true },
+);

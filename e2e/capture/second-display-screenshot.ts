@@ -1,0 +1,39 @@
+import assert from 'node:assert/strict';
+import { scenario } from '../support/scenario';
+import { difference, grabPixels, readPicture } from '../support/screen-pixels';
+import { screenshotsOnDisk } from '../support/screenshots-on-disk';
+
+const button = (name: string) => ({ role: 'button', name });
+const ON_SECOND = { x: 2000, y: 300 };
+
+/** With two displays, a person points at the one to take a picture of. */
+await scenario(
+  'second-display-screenshot',
+  async (machine) => {
+    const lumarek = await machine.start();
+    const { desktop } = lumarek;
+    const dock = await lumarek.window('/dock');
+    await dock.waitUntilShown();
+
+    await dock.click(button('Capture'));
+    await dock.click(button('Capture'));
+    await desktop.until('the dock to make room', () => !dock.record.isShown);
+    await lumarek.window('/display-select');
+    const pickers = (await desktop.windows()).filter(({ route }) => route === '/display-select');
+    const picker = pickers.find(({ record }) => record.bounds.x === 1600)!;
+    await picker.waitUntilShown();
+    await desktop.movePointer(ON_SECOND, picker);
+    await picker.waitFor({ text: 'Display 2' });
+    machine.keep('picker.png', await lumarek.picture());
+    await desktop.click(ON_SECOND, { window: picker });
+
+    const card = await lumarek.window('/capture-preview');
+    await card.waitUntilShown();
+    assert.ok(pickers.every(({ record }) => !record.isShown));
+    const { width, height, pixels } = await readPicture(screenshotsOnDisk(machine)[0]!);
+    assert.deepEqual({ width, height }, { width: 1280, height: 800 });
+    const shown = grabPixels(machine, { x: 1600, y: 0, width: 1280, height: 800 });
+    assert.ok(difference(pixels, shown) < 0.001);
+  },
+  { displays: ['1600x1000', '1280x800'], withWindows: true },
+);

@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readdirSync } from 'node:fs';
+import path from 'node:path';
+import { chromium, type Page } from 'playwright';
+import { findChromium } from '../../stand-ins/desktop/chromium/find-chromium';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import type { ElementQuery } from '../../stand-ins/desktop/remote/element-query';
+import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
+import { projectFolder } from '../../stand-ins/project-folder';
+import type { Machine } from '../support/machine';
+import { scenario } from '../support/scenario';
+
+const START_LIMIT_MS = 60_000;
+
+const environmentOf = (machine: Machine) => ({
+  ...process.env,
+  HOME: machine.home,
+  TMPDIR: machine.temporaryFolder,
+  XDG_CONFIG_HOME: '',
+});
+
+function npmStart(machine: Machine) {
+  const start = spawn('npm', ['start', '--', '--port=0'], {
+    cwd: projectFolder(),
+    env: environmentOf(machine),
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  let output = '';
+  for (const stream of [start.stdout, start.stderr])
+    stream.on('data', (text) => {
+      output += text;
+    });
+  const address = () =>
+    until(
+      'the address',
+      () => {
+        const printed = /http:\/\/127\.0\.0\.1:\d+\/\S+/.exec(output)?.[0];
+        if (!printed) throw new Error(output);
+        return printed;
+      },
+      START_LIMIT_MS,
+    );
+  const exit = once(start, 'exit');
+  const succeeded = async () => assert.deepEqual(await exit, [0, null], output);
+  return { address, succeeded };
+}
+
+async function openInBrowser(machine: Machine, address: string): Promise<Page> {
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    env: environmentOf(machine),
+    args: ['--disable-quic'],
+  });
+  const page = await browser.newPage({ viewport: { width: 1600, height: 1000 } });
+  await page.goto(address);
+  return page;
+}
+
+/** "npm start" and any browser are all that it takes to a first screenshot. */
+await scenario('first-minutes', async (machine) => {
+  const start = npmStart(machine);
+  const address = await start.address();
+  const page = await openInBrowser(machine, address);
+  const desktop = await RemoteDesktop.connect(address);
+  const dock = await desktop.window('/dock');
+  const click = async (query: ElementQuery) => {
+    const { x, y } = await dock.place(query);
+    await page.mouse.move(x, y, { steps: 5 });
+    await desktop.until('the dock to take the mouse', () => dock.record.takesMouse);
+    await page.mouse.click(x, y);
+  };
+  await click({ role: 'button', name: 'Capture' });
+  await dock.waitFor({ role: 'button', name: 'Options' });
+  machine.keep('dock.png', Buffer.from(await page.screenshot()));
+  await click({ role: 'button', name: 'Capture' });
+  await until(
+    'the screenshot',
+    () => readdirSync(path.join(machine.home, 'Desktop')).some((name) => name.endsWith('.png')) || undefined,
+  );
+  await (await desktop.window('/capture-preview')).waitUntilShown();
+  machine.keep('screenshot.png', Buffer.from(await page.screenshot()));
+
+  const second = npmStart(machine);
+  assert.equal(await second.address(), address);
+  await second.succeeded();
+
+  await page.getByText('Lumarek Dev').first().click();
+  await page.getByText('Quit Lumarek Dev').first().click();
+  await start.succeeded();
+  await page.context().browser()!.close();
+  await until('every process to end', () => machine.processes().length === 0 || undefined);
+});

@@ -1,0 +1,51 @@
+import assert from 'node:assert/strict';
+import { readdirSync } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
+import { scenario } from '../support/scenario';
+
+const KILLED_AFTER_MS = [0, 3, 20, 150];
+
+/** Makes the page remember what it hears of the preferences. */
+const LISTEN = 'void pageBridge.onAppPreferencesChanged((record) => { window.heard = record; })';
+
+/** A change in one window reaches all of them, and no sudden end takes back what a page was told. */
+await scenario('preferences', async (machine) => {
+  let lumarek = await machine.start();
+  await lumarek.desktop.statusMenu('Dashboard');
+  await (await lumarek.window('/library')).waitUntilShown();
+  const windows = await lumarek.desktop.windows();
+  assert.ok(windows.length > 2, `Only ${windows.length} windows are open.`);
+  for (const window of windows) await window.evaluate(LISTEN);
+  await windows[0]!.request('updateAppPreferences', { loopPlayback: true });
+  for (const window of windows) assert.equal(await window.evaluate('window.heard.loopPlayback'), true, window.route);
+
+  let confirmed = 0;
+  for (const delayMs of KILLED_AFTER_MS) {
+    const dock = await lumarek.window('/dock');
+    let isKilled = false;
+    const changes = (async () => {
+      while (!isKilled) {
+        const { lastCameraDeviceId } = await dock.request('updateAppPreferences', {
+          lastCameraDeviceId: `camera ${confirmed + 1}`,
+        });
+        confirmed = Number(lastCameraDeviceId!.split(' ')[1]);
+      }
+    })().catch(() => {});
+    await wait(delayMs);
+    await lumarek.kill();
+    isKilled = true;
+    await changes;
+
+    lumarek = await machine.start();
+    const kept = await (await lumarek.window('/dock')).request('getAppPreferences');
+    const found = Number(kept.lastCameraDeviceId?.split(' ')[1] ?? 0);
+    assert.ok(found === confirmed || found === confirmed + 1, `${found} is left of ${confirmed} changes.`);
+    assert.equal(kept.loopPlayback, true);
+    confirmed = found;
+  }
+  assert.ok(confirmed > 0);
+  assert.deepEqual(
+    readdirSync(machine.userData).filter((name) => name.startsWith('preferences.json.corrupt')),
+    [],
+  );
+});

@@ -1,0 +1,36 @@
+import assert from 'node:assert/strict';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { scenario } from '../support/scenario';
+
+/** Whatever starts the program again reaches the application that runs, and leaves nothing of its own. */
+await scenario('second-instance', async (machine) => {
+  const lumarek = await machine.start();
+  await (await lumarek.window('/dock')).waitUntilShown();
+
+  const project = path.join(machine.home, 'Walk.lumarek');
+  mkdirSync(project);
+  writeFileSync(path.join(project, 'screenshot.png'), await lumarek.picture());
+  assert.equal(await machine.startAgain('Walk.lumarek'), 0);
+  const editor = await lumarek.window('/capture-editor');
+  await editor.waitUntilShown();
+  const opened = await editor.request('consumePendingCaptureData');
+  assert.equal(opened?.pngPath, path.join(project, 'screenshot.png'));
+
+  await lumarek.desktop.call('minimizeWindow', editor.id);
+  assert.equal(editor.record.isMinimized, true);
+  assert.equal(await machine.startAgain('lumarek://open'), 0);
+  await lumarek.desktop.until(
+    'the editor to come forward',
+    () => !editor.record.isMinimized && editor.record.isFocused,
+  );
+  machine.keep('desktop.png', await lumarek.picture());
+
+  // A launch that took itself for the only one would have called this run ended, or reported it as a crash.
+  const dock = await lumarek.window('/dock');
+  assert.equal((await dock.request('getCrashReportStatus')).available, false);
+  await lumarek.kill();
+  const next = await machine.start({ arguments: ['Walk.lumarek', 'lumarek://open'] });
+  await (await next.window('/capture-editor')).waitUntilShown();
+  assert.equal((await (await next.window('/dock')).request('getCrashReportStatus')).available, true);
+});

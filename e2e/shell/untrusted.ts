@@ -1,0 +1,180 @@
+import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { mediaUrlOf } from '../../src/contracts/application/media-server';
+import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import { projectFolder } from '../../stand-ins/project-folder';
+import type { Machine } from '../support/machine';
+import { scenario } from '../support/scenario';
+
+/** A window that the application never gave a role, with everything that its own windows have. */
+const openStranger = (bridge: string) => `
+const { app, BrowserWindow } = require('electron');
+app.once('browser-window-created', () => setImmediate(() => {
+  const window = new BrowserWindow({ webPreferences: { preload: ${JSON.stringify(bridge)} } });
+  void window.loadURL('http://localhost:' + process.env.PORT + '/404');
+}));`;
+
+/** A site of somebody else's. What it shows is closed to our pages, so only the site knows whether it was loaded. */
+async function openForeignSite(): Promise<{ origin: string; visits: unknown[] }> {
+  const visits: unknown[] = [];
+  const site = createServer(({ url }, response) => {
+    visits.push(url);
+    response.end();
+  });
+  await once(site.listen(0, '127.0.0.1'), 'listening');
+  return { origin: `http://127.0.0.1:${(site.address() as AddressInfo).port}`, visits };
+}
+
+/** Frames in a page: a blank one, one of the application's own pages and one of another origin. */
+const OPEN_FRAMES = `(foreign) => Promise.all(['about:blank', '/library', foreign].map(async (src) => {
+  const frame = Object.assign(document.createElement('iframe'), { src });
+  const loaded = new Promise((resolve) => frame.addEventListener('load', resolve));
+  document.body.append(frame);
+  await loaded;
+  const hasBridge = Boolean(frame.contentDocument && frame.contentWindow.pageBridge);
+  const hasContent = Boolean(frame.contentDocument?.body.textContent);
+  frame.remove();
+  return { hasBridge, hasContent };
+}))`;
+
+const MARK = 'nobody else may have this';
+
+/** A folder that belongs to no root, with one file, and the ways that lead there from the root. */
+function laySecret(machine: Machine, root: string, png: Buffer): { folder: string; ways: Record<string, string> } {
+  const folder = path.join(machine.folder, 'private');
+  const secret = path.join(folder, 'secret.png');
+  mkdirSync(folder);
+  writeFileSync(secret, Buffer.concat([png, Buffer.from(MARK)]));
+  mkdirSync(root, { recursive: true });
+  symlinkSync(secret, path.join(root, 'link.png'));
+  symlinkSync(secret, path.join(root, 'video.mov'));
+  symlinkSync(folder, path.join(root, 'folder'));
+  symlinkSync(path.join(folder, 'new.png'), path.join(root, 'dangling.png'));
+  return {
+    folder,
+    ways: {
+      'the file itself': secret,
+      'a way out of a root': `${root}/../../private/secret.png`,
+      'a link': path.join(root, 'link.png'),
+      'a linked folder': path.join(root, 'folder/secret.png'),
+      'a new file in a linked folder': path.join(root, 'folder/new.png'),
+      'a link to nothing': path.join(root, 'dangling.png'),
+    },
+  };
+}
+
+/**
+ * Every request in which a page names a file or a folder for the main process to work on. Whoever answers one that is
+ * unanswered so far says here what it does with the file.
+ */
+const requests: Record<string, 'reads' | 'writes' | 'unanswered'> = {
+  'captureRecognizeText(file)': 'reads',
+  'writeBinaryFile(file, new ArrayBuffer(8))': 'writes',
+  'deleteFilePath(file)': 'writes',
+  'promoteFile(file, own)': 'writes',
+  'promoteFile(own, file)': 'writes',
+  'openExportOutput(file)': 'writes',
+  'exportStart({ outputTarget: { kind: "file", tempPath: file, finalPath: file } })': 'unanswered',
+  'extractTranscriptAudio(file)': 'unanswered',
+  'transcriptGenerate([file])': 'unanswered',
+  'ensureAudioWaveform({ requestId: "1", sourcePath: file })': 'unanswered',
+  'ensurePlaybackProxy({ requestId: "2", sourcePath: file })': 'unanswered',
+  'saveProject({ projectDir: file, projectJson: "{}" })': 'unanswered',
+  'saveProjectAsset({ projectDir: file, filename: "a.png", data: new ArrayBuffer(8) })': 'unanswered',
+  'abortProjectSave(file)': 'unanswered',
+  'openProject(file)': 'unanswered',
+  'saveCaptureProject({ projectDir: file, manifestJson: "{}" })': 'unanswered',
+  'dashboardReceiptMetadata(file, "capture")': 'unanswered',
+  'dashboardCopyScreenshotToClipboard(file)': 'unanswered',
+  'dashboardCopyFileToClipboard(file)': 'unanswered',
+  'dashboardOpenProject(file)': 'unanswered',
+  'dashboardRenameProject(file, "Mine")': 'unanswered',
+  'dashboardDeleteProject(file)': 'unanswered',
+  'dashboardProjectThumbnail(file)': 'unanswered',
+};
+
+/** What a page hears of each request, in their order, when it names this file beside one of its own. */
+const HEAR = `(file, own) => Promise.all([${Object.keys(requests).map((call) => `() => pageBridge.${call}`)}]
+  .map((ask) => ask().then((answer) => (answer?.ok === false ? answer.error : 'done'), ({ message }) => message)))`;
+
+/** Every request is refused because of where the file lies, and not for another reason. */
+async function assertClosed(page: RemoteWindow, way: string, file: string, own: string): Promise<void> {
+  const refusals = {
+    reads: existsSync(file) ? /is outside managed readable roots/ : /ENOENT/,
+    writes: /is outside managed writable roots|is a link to something that does not exist/,
+    unanswered: /is not available yet/,
+  };
+  const heard = (await page.evaluate(`(${HEAR})(${JSON.stringify(file)}, ${JSON.stringify(own)})`)) as string[];
+  for (const [index, [call, kind]] of Object.entries(requests).entries()) {
+    assert.match(heard[index]!, refusals[kind], `${call} for ${way}`);
+  }
+}
+
+/** The same requests do their work inside of a root: it is the place that they are refused for. */
+async function workOnOwnFile(page: RemoteWindow, own: string): Promise<void> {
+  const final = path.join(path.dirname(own), 'mine/final.txt');
+  await page.evaluate(`pageBridge.writeBinaryFile(${JSON.stringify(own)}, new TextEncoder().encode('mine').buffer)`);
+  assert.equal(
+    await page.evaluate(`fetch(${JSON.stringify(`lumarek-file://${own}`)}).then((file) => file.text())`),
+    'mine',
+  );
+  await page.request('promoteFile', own, final);
+  assert.equal(existsSync(own), false);
+  assert.equal(readFileSync(final, 'utf8'), 'mine');
+  await page.request('deleteFilePath', final);
+  assert.equal(existsSync(final), false);
+}
+
+const filesIn = (folder: string): string[] =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => path.join(entry.parentPath, entry.name));
+
+await scenario('untrusted', async (machine) => {
+  const script = path.join(machine.folder, 'stranger.cjs');
+  writeFileSync(script, openStranger(path.join(projectFolder(), 'dist/application/main-process/main-bridge.cjs')));
+  const lumarek = await machine.start({ runtimeOptions: [`--require=${script}`] });
+  const dock = await lumarek.window('/dock');
+  await dock.waitUntilShown();
+
+  const stranger = await lumarek.window('/404');
+  await assert.rejects(stranger.request('getAppPreferences'), /IPC call from untrusted sender/);
+  await assert.rejects(dock.request('authGetRuntimeConfig'), /IPC call from disallowed app window/);
+  const closed = { hasBridge: false, hasContent: false };
+  const site = await openForeignSite();
+  assert.deepEqual(await dock.evaluate(`(${OPEN_FRAMES})('${site.origin}/frame')`), [closed, closed, closed]);
+  await dock.evaluate(`void window.open('${site.origin}/window')`);
+  await dock.evaluate(`void location.assign('${site.origin}/page')`);
+
+  const root = path.join(machine.temporaryFolder, 'lumarek-recordings');
+  const own = path.join(root, 'own.txt');
+  const { folder, ways } = laySecret(machine, root, await lumarek.picture());
+  await workOnOwnFile(dock, own);
+  writeFileSync(own, 'still mine');
+
+  const server = await dock.request('getMediaServerOrigin');
+  assert.equal((await fetch(mediaUrlOf(server, own))).status, 200);
+  assert.equal((await fetch(mediaUrlOf(server, own), { headers: { Origin: site.origin } })).status, 403);
+  for (const [way, file] of Object.entries(ways)) {
+    const refusal = existsSync(file) ? 403 : 404;
+    const statuses = await dock.evaluate(`Promise.all(
+      [${JSON.stringify(`lumarek-file://${file}`)}, ${JSON.stringify(mediaUrlOf(server, file))}].map(async (url) => (await fetch(url)).status))`);
+    assert.deepEqual(statuses, [refusal, refusal], way);
+    await assertClosed(dock, way, file, own);
+  }
+  assert.equal(readFileSync(own, 'utf8'), 'still mine');
+  await dock.request('openEditorWindow', JSON.stringify({ videoPath: path.join(root, 'video.mov') }));
+  await (await lumarek.window('/')).waitUntilShown();
+
+  assert.deepEqual(site.visits, []);
+  assert.deepEqual(readdirSync(folder), ['secret.png']);
+  assert.ok(readFileSync(path.join(folder, 'secret.png')).includes(MARK));
+  const copies = [machine.temporaryFolder, machine.home]
+    .flatMap(filesIn)
+    .filter((file) => readFileSync(file).includes(MARK));
+  assert.deepEqual(copies, []);
+});

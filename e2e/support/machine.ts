@@ -1,0 +1,180 @@
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { type Cloud, startCloud } from '../../stand-ins/cloud/cloud';
+import { type CapturedScreen, openCapturedScreen } from '../../stand-ins/desktop/captured-screen/captured-screen';
+import { pictureOfDesktop } from '../../stand-ins/desktop/captured-screen/picture-of-desktop';
+import { sizeOfScreen } from '../../stand-ins/desktop/captured-screen/screen-size';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
+import { arrangeDisplays } from '../../stand-ins/desktop/run-options';
+import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
+import { type RunningApplication, startApplication } from '../../stand-ins/machine/start-application';
+import { projectFolder } from '../../stand-ins/project-folder';
+import { prepareSystem, updateSystemState } from '../../stand-ins/tools/system-state';
+import { killAll, processesOf } from './processes-of';
+
+export interface MachineOptions {
+  /** Such as "1600x1000" or "1280x800@2", from left to right. */
+  displays?: string[];
+  /** Opens a terminal and a document on the captured screen. */
+  withWindows?: boolean;
+}
+
+export interface LaunchOptions {
+  /** Files and links to open. */
+  arguments?: string[];
+  /** Nobody signs in before this start; the first one without this does. */
+  isSignedOut?: boolean;
+  /** Of the runtime, such as "--packaged". */
+  runtimeOptions?: string[];
+  environment?: NodeJS.ProcessEnv;
+}
+
+/** One run of the application, with the desktop that shows it. */
+export class Lumarek {
+  constructor(
+    private readonly machine: Machine,
+    private readonly application: RunningApplication,
+    readonly desktop: RemoteDesktop,
+  ) {}
+
+  get processId(): number {
+    return this.application.process.pid!;
+  }
+  /** Its exit code; null while it runs and after a signal. */
+  get exitCode(): number | null {
+    return this.application.process.exitCode;
+  }
+  get ended(): Promise<void> {
+    return this.application.ended;
+  }
+  get output(): string {
+    return this.application.output();
+  }
+  /** Of the page that shows its desktop in any browser. */
+  get address(): Promise<string> {
+    return this.application.address;
+  }
+
+  window = (route: string, limitMs?: number) => this.desktop.window(route, limitMs);
+
+  /** The application that follows this one, which has asked for its own restart. */
+  async restarted(): Promise<Lumarek> {
+    if (this.exitCode === null) await once(this.application.process, 'exit');
+    const desktop = await until('the application to start anew', async () =>
+      RemoteDesktop.connect(await this.application.address),
+    );
+    return new Lumarek(this.machine, this.application, desktop);
+  }
+
+  /** As a person quits it. Resolves once it has ended. */
+  async quit(): Promise<void> {
+    this.desktop.call('quit').catch(() => {});
+    await this.ended;
+  }
+
+  /** The end that no program can prepare for. */
+  async kill(): Promise<void> {
+    this.application.process.kill('SIGKILL');
+    await this.ended;
+  }
+
+  /** Everything that a person sees of the windows, over the captured screen, as PNG. */
+  async picture(): Promise<Buffer> {
+    return pictureOfDesktop(this.machine.screen, this.desktop);
+  }
+}
+
+/** A machine of its own for one scenario: folders, accounts, network services and displays that nobody else uses. */
+export class Machine {
+  readonly folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-scenario-'));
+  readonly home = path.join(this.folder, 'home');
+  readonly temporaryFolder = path.join(this.folder, 'tmp');
+  /** Where the application keeps its documents; "--packaged" ones use "Lumarek". */
+  readonly userData = path.join(this.home, '.config', 'Lumarek Dev');
+  /** What the system's tools and the native helpers keep. */
+  readonly system = path.join(this.folder, 'system');
+  readonly files: string[] = [];
+  readonly launches: Lumarek[] = [];
+  private hasSignedIn = false;
+
+  private constructor(
+    private readonly scenarioName: string,
+    private readonly displays: string[],
+    readonly cloud: Cloud,
+    readonly screen: CapturedScreen,
+  ) {
+    mkdirSync(this.home);
+    mkdirSync(this.temporaryFolder);
+  }
+
+  static async open(scenarioName: string, options: MachineOptions = {}): Promise<Machine> {
+    const { displays = ['1600x1000'], withWindows = false } = options;
+    const size = sizeOfScreen(arrangeDisplays(displays));
+    const [cloud, screen] = await Promise.all([startCloud(), openCapturedScreen({ ...size, withWindows })]);
+    return new Machine(scenarioName, displays, cloud, screen);
+  }
+
+  /** Lays the icons on the desktop now. Else they come some time after a start, while a scenario compares pixels. */
+  paintDesktop(): void {
+    const environment = prepareSystem(this.system, this.screen);
+    updateSystemState(this.system, { displays: arrangeDisplays(this.displays) });
+    execFileSync(path.join(environment.LUMAREK_SYSTEM_TOOLS!, 'killall'), ['Finder'], {
+      env: { ...process.env, ...environment },
+    });
+  }
+
+  /** Starts the application and connects to its desktop. What an earlier start left is still there. */
+  async start(options: LaunchOptions = {}): Promise<Lumarek> {
+    const signsIn = !this.hasSignedIn && !options.isSignedOut;
+    const application = this.launch(options, signsIn);
+    const lumarek = new Lumarek(this, application, await RemoteDesktop.connect(await application.address));
+    this.hasSignedIn ||= signsIn;
+    this.launches.push(lumarek);
+    return lumarek;
+  }
+
+  /** A further launch, which hands over to the application that runs. Resolves with its exit code. */
+  async startAgain(...args: string[]): Promise<number | null> {
+    const application = this.launch({ arguments: args }, false, false);
+    await application.ended;
+    return application.process.exitCode;
+  }
+
+  private launch({ environment, isSignedOut, ...options }: LaunchOptions, signsIn: boolean, hasPage = true) {
+    return startApplication({
+      ...options,
+      home: this.home,
+      temporaryFolder: this.temporaryFolder,
+      displays: this.displays,
+      page: hasPage ? { port: 0, token: 'scenario' } : null,
+      environment: {
+        XDG_CONFIG_HOME: undefined,
+        ...this.cloud.environment,
+        ...prepareSystem(this.system, this.screen),
+        ...(signsIn && prepareSignIn(this.cloud, this.folder)),
+        ...environment,
+      },
+    });
+  }
+
+  /** The processes that the application has started, itself included, as far as they still run. */
+  processes = () => processesOf(this.folder);
+
+  /** Leaves a file for inspection. */
+  keep(name: string, content: Buffer | string): void {
+    const folder = path.join(projectFolder(), '.output/e2e', this.scenarioName);
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(path.join(folder, name), content);
+    this.files.push(path.relative(projectFolder(), path.join(folder, name)));
+  }
+
+  async close(): Promise<void> {
+    killAll(this.processes());
+    await Promise.all([...this.launches.map(({ ended }) => ended), this.cloud.close(), this.screen.close()]);
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+}

@@ -1,0 +1,47 @@
+// Drives the built application end to end: `npm run e2e [NAME or SUBJECT ...]`, all scenarios without one.
+import { readdirSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
+import { build } from './build.mjs';
+import { programsIn, runFile } from './run-files.mjs';
+import { setUp } from './set-up.mjs';
+
+const LIMIT_MS = 420_000;
+const AT_ONCE = Math.max(1, Math.floor(availableParallelism() / 2));
+
+setUp();
+await build();
+
+const subjects = readdirSync('e2e', { withFileTypes: true })
+  .filter((entry) => entry.isDirectory() && !['bench', 'support'].includes(entry.name))
+  .map(({ name }) => `e2e/${name}`);
+const scenarios = programsIn(subjects, process.argv.slice(2));
+const namesOf = (list) => list.map(({ name }) => name).join(', ');
+
+/** Runs these scenarios, some at once, and returns those that failed. */
+async function drive([...waiting], atOnce) {
+  const failed = [];
+  async function driveNext() {
+    for (let scenario = waiting.shift(); scenario; scenario = waiting.shift()) {
+      const { result, errors } = await runFile(scenario.file, LIMIT_MS);
+      if (!result?.ok) {
+        failed.push(scenario);
+        console.error(errors);
+      }
+      console.log(JSON.stringify(result ?? { scenario: scenario.name, ok: false }));
+    }
+  }
+  await Promise.all(Array.from({ length: atOnce }, driveNext));
+  return failed;
+}
+
+const failedAtFirst = await drive(scenarios, AT_ONCE);
+let failed = failedAtFirst;
+if (failed.length > 0 && scenarios.length > 1) {
+  // A crowded machine misses deadlines that hold for a person, who runs one application.
+  console.log(`Once more, alone: ${namesOf(failed)}`);
+  failed = await drive(failed, 1);
+}
+const flaky = failedAtFirst.filter((scenario) => !failed.includes(scenario));
+console.log(`${scenarios.length - failed.length} passed, ${failed.length} failed`);
+if (flaky.length > 0) console.log(`Flaky, passed only at the second try: ${namesOf(flaky)}`);
+process.exitCode = failed.length > 0 ? 1 : 0;

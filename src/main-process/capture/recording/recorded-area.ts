@@ -1,0 +1,12 @@
+import type { Rectangle, Size } from '#contracts/base/geometry';
+
+/**
+ * What the video of a window shows, in global points. The video keeps the size that the window had at first; a window of
+ * another size lies in its middle, as large as it fits.
+ */
+export function getRecordedArea(window: Rectangle, firstSize: Size): Rectangle {
+  const scale = Math.min(firstSize.width / window.width, firstSize.height / window.height);
+  const [width, height] = [firstSize.width / scale, firstSize.height / scale];
+  const [x, y] = [window.x + (window.width - width) / 2, window.y + (window.height - height) / 2];
+  return { x, y, width, height };
+}
