@@ -7,7 +7,7 @@ import type {
   GlobalShortcutService,
   PermissionService,
 } from './services/dock';
-import type { PinnedItemService, ReceiptService, SavedProjectService } from './services/library';
+import type { LibraryWindowService, PinnedItemService, ReceiptService, SavedProjectService } from './services/library';
 import type {
   AnnotationRecordingService,
   CursorTrackerService,
@@ -82,7 +82,6 @@ export interface EditorWindowService {
   ): Promise<boolean>;
   /** True when an editor was opened. */
   continueRecoverySession(sessionId: string): Promise<boolean>;
-  createLibraryWindow(): void;
 }
 
 export interface MaintenanceService {
@@ -134,16 +133,20 @@ export interface SharingService {
   resumePendingJobsOnLaunch(): void;
 }
 
-/** What the shell does for the other areas. */
-export interface ShellService {
-  /** Signed in, and on macOS with every permission granted and the onboarding done: the main app may be used. */
-  isFullyAuthorized(): boolean;
+/** Start-up and quit, which stand above the areas. */
+export interface LifecycleService {
   /** Opens the onboarding window or the main app. Needs a verified session. */
   bootAuthenticatedApp(): void;
   /** To be called when the user keeps an editor open: everything that the quit has stopped starts again. */
   cancelQuit(): void;
   /** To be called when an editor has closed during a quit: closes the windows that were opened meanwhile. */
   continueQuit(): void;
+}
+
+/** What the shell does for the other areas. */
+export interface ShellService {
+  /** Signed in, and on macOS with every permission granted and the onboarding done: the main app may be used. */
+  isFullyAuthorized(): boolean;
   buildApplicationMenu(): void;
   /** Creates the status icon if there is none, and gives it a fresh menu. */
   createStatusMenu(): void;
@@ -177,6 +180,8 @@ export interface Services {
   editorWindows: EditorWindowService;
   exports: ExportService;
   globalShortcuts: GlobalShortcutService;
+  libraryWindow: LibraryWindowService;
+  lifecycle: LifecycleService;
   maintenance: MaintenanceService;
   permissions: PermissionService;
   pickers: PickerService;

@@ -32,8 +32,8 @@ providePartialServices({
     openShareThumbnailCache: async (userId) => record(`open thumbnails of ${userId}`)(),
     clearShareThumbnailCache: async (userId) => record(`clear thumbnails of ${userId}`)(),
   },
+  lifecycle: { bootAuthenticatedApp: record('boot') },
   shell: {
-    bootAuthenticatedApp: record('boot'),
     buildApplicationMenu: record('build menu'),
     isFullyAuthorized: () => false,
     removeStatusMenu: record('remove status menu'),

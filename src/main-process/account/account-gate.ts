@@ -88,7 +88,7 @@ export class AccountGate implements AccountService {
     }
     this.verifiedAuthSession = session;
     this.initializeShareThumbnailCacheForVerifiedUser();
-    services.shell.bootAuthenticatedApp();
+    services.lifecycle.bootAuthenticatedApp();
     this.revalidateStoredSessionInBackground(session);
   }
 

@@ -22,8 +22,8 @@ providePartialServices({
   editorRecovery: { markAllActiveRecoverable() {} },
   globalShortcuts: { registerDockGlobalShortcuts() {} },
   sharing: { openShareThumbnailCache: async () => {}, clearShareThumbnailCache: async () => {} },
+  lifecycle: { bootAuthenticatedApp() {} },
   shell: {
-    bootAuthenticatedApp() {},
     buildApplicationMenu() {},
     isFullyAuthorized: () => false,
     removeStatusMenu() {},

@@ -20,7 +20,8 @@ let pngPath: string;
 registerCaptureEditor();
 providePartialServices({
   editorRecovery: { endSession: () => false },
-  shell: { ensureDockIcon: () => {}, cancelQuit: () => {} },
+  lifecycle: { cancelQuit: () => {} },
+  shell: { ensureDockIcon: () => {} },
 });
 
 const editor = () => appWindows.captureEditor as unknown as BrowserWindow;

@@ -9,7 +9,8 @@ const cancelQuit = vi.fn();
 const endSession = vi.fn(() => false);
 const open = (kind: EditorKind) => openEditorWindow(kind, { isShownByPage: false, handleClosed: () => {} });
 providePartialServices({
-  shell: { cancelQuit, ensureDockIcon: () => {} },
+  lifecycle: { cancelQuit },
+  shell: { ensureDockIcon: () => {} },
   editorRecovery: { endSession },
 });
 

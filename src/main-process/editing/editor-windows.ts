@@ -58,7 +58,7 @@ async function askAndClose(kind: EditorKind, window: BrowserWindow): Promise<boo
   const decision = await requestEditorCloseConfirmation(window);
   if (decision === 'keep-open') {
     closing.delete(window);
-    services.shell.cancelQuit();
+    services.lifecycle.cancelQuit();
     return false;
   }
   const isSaved = decision === 'close' && (kind === 'recording' || (await requestCaptureEditorFlush(window)));
@@ -128,7 +128,7 @@ export function openEditorWindow(kind: EditorKind, { isShownByPage, handleClosed
     if (!ends.has(window)) services.editorRecovery.endSession(pageId, end);
     forgetEditor(kind, window);
     handleClosed(end);
-    if (appState.isAppQuitting) services.shell.continueQuit();
+    if (appState.isAppQuitting) services.lifecycle.continueQuit();
   });
   return window;
 }

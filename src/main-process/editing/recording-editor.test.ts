@@ -25,7 +25,8 @@ providePartialServices({
     closeWindowSelectionOverlay: note('close window picker'),
     closeDisplaySelectionOverlay: note('close display picker'),
   },
-  shell: { continueQuit: () => {}, ensureDockIcon: () => {} },
+  lifecycle: { continueQuit: () => {} },
+  shell: { ensureDockIcon: () => {} },
 });
 
 const at = (name: string) => path.join(folder, name);

@@ -63,8 +63,8 @@ providePartialServices({
       throw new Error('A share is damaged.');
     },
   },
+  lifecycle: { continueQuit },
   shell: {
-    continueQuit,
     isFullyAuthorized: () => true,
     createStatusMenu: () => {
       throw new Error('Unable to load the Lumarek menu bar icon');

@@ -1,5 +1,4 @@
 import { app, crashReporter } from 'electron';
-import { provideAreas } from '../provide-areas';
 import { startGpuDiagnostics } from '../shell/diagnostics/gpu-diagnostics';
 import { installLastResortErrorHandlers } from '../shell/diagnostics/last-resort-errors';
 import { registerSchemePrivileges } from '../shell/files/app-protocol';
@@ -7,6 +6,7 @@ import { registerLinkScheme } from '../shell/launch/deep-links';
 import { confineEveryPage } from '../shell/windows/window-lifecycle';
 import { listenForOutsideRequests } from './outside-requests';
 import { installQuitHandlers } from './quit';
+import { registerAreas } from './register-areas';
 import { startApplication } from './start-application';
 
 /** Everything that must stand before the platform is ready. Nothing here may wait. */
@@ -18,7 +18,7 @@ export function loadApplication(): void {
   registerLinkScheme();
   confineEveryPage();
   listenForOutsideRequests();
-  provideAreas();
+  registerAreas();
   registerSchemePrivileges();
   void app.whenReady().then(startApplication);
   installQuitHandlers();

@@ -28,3 +28,8 @@ export interface SavedProjectService {
   /** Does nothing for a project that isn't known. */
   rename(oldDir: string, newDir: string): void;
 }
+
+export interface LibraryWindowService {
+  /** Opens the library, or brings the open one forward. */
+  createLibraryWindow(): void;
+}

@@ -48,7 +48,8 @@ providePartialServices({
     refreshSystemScreenshotConflicts: async () => {},
     broadcastGlobalShortcutStatus: () => {},
   },
-  shell: { bootAuthenticatedApp: boot, buildApplicationMenu: () => {}, isFullyAuthorized: () => false },
+  lifecycle: { bootAuthenticatedApp: boot },
+  shell: { buildApplicationMenu: () => {}, isFullyAuthorized: () => false },
 });
 
 const gate = () => appWindows.permissions as unknown as BrowserWindow;

@@ -53,7 +53,7 @@ function finishPermissionsGate(): PermissionGateResult {
   captureAnalyticsEvent(services.account.getVerifiedUserId(), 'onboarding_completed');
   appWindows.permissions?.close();
   appWindows.permissions = null;
-  services.shell.bootAuthenticatedApp();
+  services.lifecycle.bootAuthenticatedApp();
   return { ok: true };
 }
 

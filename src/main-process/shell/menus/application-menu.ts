@@ -79,7 +79,7 @@ const buildWindowMenu = (): MenuItemConstructorOptions => ({
     {
       label: 'Dashboard',
       accelerator: 'CmdOrCtrl+Shift+L',
-      click: () => services.editorWindows.createLibraryWindow(),
+      click: () => services.libraryWindow.createLibraryWindow(),
     },
     separator,
     { role: 'front' },

@@ -39,7 +39,7 @@ function buildStatusMenu(): Menu {
     separator,
     dockCommand('Open project', 'open-project'),
     separator,
-    { label: 'Dashboard', click: () => services.editorWindows.createLibraryWindow() },
+    { label: 'Dashboard', click: () => services.libraryWindow.createLibraryWindow() },
     separator,
     dockCommand('Settings', 'open-settings'),
     dockCommand('Account', 'open-account'),

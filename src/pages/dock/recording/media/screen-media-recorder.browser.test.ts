@@ -15,9 +15,9 @@ function keepRecording(appended: (chunk: ArrayBuffer) => void) {
   });
 }
 
-async function lengthOf(video: Blob): Promise<number> {
+async function lengthOf(recorded: Blob): Promise<number> {
   const video = document.createElement('video');
-  video.src = URL.createObjectURL(video);
+  video.src = URL.createObjectURL(recorded);
   await new Promise((resolve, reject) => {
     video.onloadedmetadata = resolve;
     video.onerror = () => reject(video.error);

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { type IncomingChannelName, incomingChannels, isOneWay } from '#contracts/channels';
-import { provideAreas } from './provide-areas';
-import { ipcMain } from './testing/electron-double';
+import { ipcMain } from '../testing/electron-double';
+import { registerAreas } from './register-areas';
 
 test('whatever a page sends reaches one handler', () => {
-  provideAreas();
+  registerAreas();
   const names = Object.keys(incomingChannels) as IncomingChannelName[];
   const unheard = names.filter((name) => isOneWay(name) && ipcMain.listenerCount(name) !== 1);
   // Answers of an editor: they are heard only while it is asked.

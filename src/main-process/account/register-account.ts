@@ -1,0 +1,17 @@
+import { provideServices } from '../services';
+import { account, authStore } from './account';
+import { registerAuthLock } from './auth-lock';
+import { registerClientStorage } from './client-storage';
+import { registerRefreshOwner } from './refresh-owner';
+import { registerSignInWindow, signIn } from './sign-in-window';
+import { registerTokenRefresh } from './token-refresh';
+
+/** Provides this area's services to the others and answers its channels. */
+export function registerAccount(): void {
+  provideServices({ account, signIn });
+  registerSignInWindow();
+  registerAuthLock();
+  registerRefreshOwner();
+  registerTokenRefresh();
+  registerClientStorage(authStore, account);
+}

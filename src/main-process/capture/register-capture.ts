@@ -1,0 +1,67 @@
+import { provideServices } from '../services';
+import { registerRecordingSound } from './desktop/capture-sound';
+import { desktopIcons, registerDesktopIcons } from './desktop/desktop-icons';
+import { desktopWallpaper, registerDesktopWallpaper } from './desktop/desktop-wallpaper';
+import { registerPrimaryDisplay } from './desktop/primary-display';
+import { windowBounds } from './desktop/window-bounds';
+import { captureDock, registerCaptureDock } from './dock/capture-dock';
+import { permissions, registerPermissionsGate } from './permissions/permissions-gate';
+import { registerRecordingAccess } from './permissions/recording-access';
+import { annotationRecording, registerAnnotationRecording } from './recording/annotation-recording';
+import { cameraPreview, registerCameraPreview } from './recording/camera-preview';
+import { cursorTracker, registerCursorTracking } from './recording/cursor-tracking';
+import { drawOverlay, registerDrawOverlay } from './recording/draw-overlay';
+import { registerNativeRecording, screenRecorder } from './recording/native-recording';
+import { registerRecordingStreams } from './recording/recording-streams';
+import { recordingsFolder } from './recording/recordings-folder';
+import { areaFreeze, registerAreaFreeze } from './screenshot/area-freeze';
+import { capturePreview } from './screenshot/preview-card';
+import { registerCapturePreview } from './screenshot/preview-card-actions';
+import { registerScreenshots } from './screenshot/take-screenshot';
+import { registerTextRecognition } from './screenshot/text-recognition';
+import { areaSelection } from './selection/area-selection';
+import { registerAreaSelection } from './selection/area-selection-channels';
+import { pickers, registerPickers } from './selection/pickers';
+import { globalShortcuts, registerGlobalShortcutChannels } from './shortcuts/global-shortcuts';
+
+/** Provides this area's services to the others and answers its channels. */
+export function registerCapture(): void {
+  provideServices({
+    annotationRecording,
+    areaFreeze,
+    areaSelection,
+    cameraPreview,
+    capturePreview,
+    captureDock,
+    cursorTracker,
+    desktopIcons,
+    desktopWallpaper,
+    drawOverlay,
+    globalShortcuts,
+    permissions,
+    pickers,
+    recordingsFolder,
+    screenRecorder,
+    windowBounds,
+  });
+  registerScreenshots();
+  registerAreaFreeze();
+  registerAreaSelection();
+  registerPickers();
+  registerCapturePreview();
+  registerTextRecognition();
+  registerRecordingSound();
+  registerDesktopIcons();
+  registerDesktopWallpaper();
+  registerCaptureDock();
+  registerGlobalShortcutChannels();
+  registerPermissionsGate();
+  registerRecordingAccess();
+  registerCameraPreview();
+  registerNativeRecording();
+  registerRecordingStreams();
+  registerPrimaryDisplay();
+  registerCursorTracking();
+  registerDrawOverlay();
+  registerAnnotationRecording();
+}

@@ -1,0 +1,15 @@
+import { provideServices } from '../services';
+import { registerDefaultPaths } from './default-paths';
+import { registerExportNotification } from './export-notification';
+import { createLibraryWindow, registerLibraryWindow } from './library-window';
+import { pinnedItems } from './pinned-items';
+import { receipts } from './receipts';
+import { savedProjects } from './saved-projects';
+
+/** Provides this area's services to the others and answers its channels. */
+export function registerLibrary(): void {
+  provideServices({ pinnedItems, receipts, savedProjects, libraryWindow: { createLibraryWindow } });
+  registerDefaultPaths();
+  registerExportNotification();
+  registerLibraryWindow();
+}

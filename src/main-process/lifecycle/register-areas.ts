@@ -1,0 +1,24 @@
+import { registerAccount } from '../account/register-account';
+import { registerCapture } from '../capture/register-capture';
+import { registerEditing } from '../editing/register-editing';
+import { registerExport } from '../export/register-export';
+import { registerLibrary } from '../library/register-library';
+import { provideServices } from '../services';
+import { registerSharing } from '../sharing/register-sharing';
+import { refuseUnansweredRequests } from '../shell/ipc/register-ipc';
+import { registerShell } from '../shell/register-shell';
+import { bootAuthenticatedApp } from './boot';
+import { cancelQuit, continueQuit } from './quit';
+
+/** Fills the record of services and answers the pages. */
+export function registerAreas(): void {
+  provideServices({ lifecycle: { bootAuthenticatedApp, cancelQuit, continueQuit } });
+  registerShell();
+  registerCapture();
+  registerEditing();
+  registerExport();
+  registerLibrary();
+  registerAccount();
+  registerSharing();
+  refuseUnansweredRequests();
+}
