@@ -53,9 +53,8 @@ export interface PickedFile {
 /** What the runtime tells a page before its first script runs. */
 export interface PageSettings {
   socketUrl: string;
-  /** Addresses of these schemes are fetched from `resourceBase` followed by the encoded address. */
-  schemes: string[];
-  resourceBase: string;
+  /** An address of one of these schemes is fetched from its base, followed by the encoded address. */
+  resourceBases: Record<string, string>;
   platform: string;
   versions: Record<string, string>;
   isFocused: boolean;

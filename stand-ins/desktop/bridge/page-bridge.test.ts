@@ -146,6 +146,24 @@ test.each(['by a header', 'in the page'])(
   },
 );
 
+test('only the message of an error crosses the bridge, and no prototype', async () => {
+  const seen = await sample.run(async ({ openWindow, inPage }) => {
+    const window = await openWindow();
+    const result = await inPage(window, async () => {
+      class Point {
+        x = 1;
+        length() {}
+      }
+      const error = Object.assign(new RangeError('too far'), { code: 7 });
+      const [point, copy] = pageBridge.echo([new Point(), error]);
+      return [point.x, typeof point.length, copy.name, copy.message, typeof copy.code];
+    });
+    window.destroy();
+    return result;
+  });
+  expect(seen).toEqual([1, 'undefined', 'Error', 'too far', 'undefined']);
+});
+
 test('a reload starts the bridge afresh', async () => {
   const result = await sample.run(async ({ electron: { ipcMain }, openWindow, inPage }) => {
     const window = await openWindow();

@@ -19,6 +19,9 @@ export const protocol = {
     if (isLocked) throw new Error('protocol.registerSchemesAsPrivileged should be called before app is ready');
     registeredSchemes.splice(0, Infinity, ...schemes);
     runtime().pages.pageScheme = schemes.find(({ privileges }) => privileges?.standard)?.scheme ?? null;
+    runtime().pages.corsSchemes = schemes
+      .filter(({ privileges }) => privileges?.corsEnabled)
+      .map(({ scheme }) => scheme);
   },
   handle(scheme: string, handler: RequestHandler): void {
     const { handlers } = runtime().pages;

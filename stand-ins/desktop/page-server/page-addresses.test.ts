@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { endSamples, type SampleApplication, startSample } from '../testing/sample-application';
@@ -20,13 +20,14 @@ afterAll(endSamples);
 
 const addressOf = (name: string) => `sample-file://${encodeURI(path.join(sample.home, name)).replace('#', '%23')}`;
 
-test('pictures of the application’s own scheme can be drawn and read back, and keep their address', async () => {
+test('pictures of the application’s own scheme can be read back only when asked for across origins, and keep their address', async () => {
   const result = await sample.run(async ({ openWindow, inPage }, address) => {
     const window = await openWindow();
     const drawn = await inPage(
       window,
       async (source) => {
         const image = new Image();
+        image.crossOrigin = 'anonymous';
         image.src = source;
         await image.decode();
         const element = document.createElement('img');
@@ -35,7 +36,9 @@ test('pictures of the application’s own scheme can be drawn and read back, and
         const context = new OffscreenCanvas(1, 1).getContext('2d')!;
         context.drawImage(image, 0, 0);
         const pixel = [...context.getImageData(0, 0, 1, 1).data];
-        return { pixel, addresses: [image.src, image.currentSrc, element.src, element.getAttribute('src')] };
+        context.drawImage(element, 0, 0);
+        const refusal = await context.canvas.convertToBlob().then(String, (error: Error) => error.name);
+        return { pixel, refusal, addresses: [image.src, image.currentSrc, element.src, element.getAttribute('src')] };
       },
       address,
     );
@@ -43,6 +46,7 @@ test('pictures of the application’s own scheme can be drawn and read back, and
     return drawn;
   }, addressOf('red #1.png'));
   expect(result.pixel).toEqual([255, 0, 0, 255]);
+  expect(result.refusal).toBe('SecurityError');
   expect(new Set(result.addresses)).toEqual(new Set([addressOf('red #1.png')]));
 });
 
@@ -95,6 +99,37 @@ test('programs other than our pages get no file, whatever name they call the ser
   expect(await statusOf(`http://localhost:${port}/@guess?${encodeURIComponent(addressOf('digits.txt'))}`)).not.toBe(
     200,
   );
+});
+
+test('an address that can’t be decoded is refused', async () => {
+  const status = await sample.run(async ({ openWindow, inPage }) => {
+    const window = await openWindow();
+    const base = await inPage(
+      window,
+      () => Object.assign(new Image(), { src: 'sample-file:' }).outerHTML.split(/["?]/)[1]!,
+    );
+    window.destroy();
+    const { host, port, pathname } = new URL(base);
+    const { get } = process.getBuiltinModule('node:http');
+    return new Promise((resolve) =>
+      get({ host: '127.0.0.1', port, path: `${pathname}?%`, headers: { host } }, ({ statusCode }) =>
+        resolve(statusCode),
+      ),
+    );
+  });
+  expect(status).toBe(404);
+});
+
+test('what a page downloads is saved where the person says', async () => {
+  const saved = path.join(sample.home, 'saved.txt');
+  await sample.run(async ({ desktop, openWindow, inPage }, file) => {
+    desktop.answerNextDialog({ paths: [file] });
+    await inPage(await openWindow(), () => {
+      const href = URL.createObjectURL(new Blob(['a report']));
+      Object.assign(document.createElement('a'), { href, download: 'report.txt' }).click();
+    });
+  }, saved);
+  await expect.poll(() => readFileSync(saved, 'utf8')).toBe('a report');
 });
 
 test('a load that fails is told to whoever waits for it', async () => {

@@ -4,20 +4,24 @@
  */
 import type { PageSettings } from '../bridge/messages';
 
-type Settings = Pick<PageSettings, 'schemes' | 'resourceBase'>;
+type Settings = Pick<PageSettings, 'resourceBases'>;
 
 interface Translation {
   toServer(address: string): string;
   toOriginal(address: string): string;
 }
 
-function createTranslation({ schemes, resourceBase }: Settings): Translation {
-  const prefixes = schemes.map((scheme) => `${scheme}:`);
+function createTranslation({ resourceBases }: Settings): Translation {
+  const bases = Object.entries(resourceBases);
   return {
-    toServer: (address) =>
-      prefixes.some((prefix) => address.startsWith(prefix)) ? resourceBase + encodeURIComponent(address) : address,
-    toOriginal: (address) =>
-      address.startsWith(resourceBase) ? decodeURIComponent(address.slice(resourceBase.length)) : address,
+    toServer(address) {
+      const [, base] = bases.find(([scheme]) => address.startsWith(`${scheme}:`)) ?? [];
+      return base ? base + encodeURIComponent(address) : address;
+    },
+    toOriginal(address) {
+      const [, base] = bases.find(([, each]) => address.startsWith(each)) ?? [];
+      return base ? decodeURIComponent(address.slice(base.length)) : address;
+    },
   };
 }
 

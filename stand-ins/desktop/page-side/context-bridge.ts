@@ -1,17 +1,50 @@
-type Api = Record<string, unknown>;
+/** Values that cross as they are. Real bytes are copied, which nobody can tell: a message takes its copy at once. */
+const crossesWhole = (value: object) =>
+  ArrayBuffer.isView(value) ||
+  [ArrayBuffer, Blob, Date, Element, Map, RegExp, Set].some((kind) => value instanceof kind);
 
-/** The page gets a frozen copy, so that it can't exchange what other scripts call. */
-function publish(value: unknown): unknown {
-  if (typeof value === 'function') return Object.freeze((...args: unknown[]) => value(...args));
+function crossFunction(original: (...args: unknown[]) => unknown) {
+  return (...args: unknown[]) => {
+    try {
+      return cross(original(...args.map((argument) => cross(argument))));
+    } catch (error) {
+      throw cross(error);
+    }
+  };
+}
+
+/** The copy that the other side of the bridge gets: without prototypes, and of an error only the message. */
+function cross(value: unknown, copies = new Map<object, unknown>()): unknown {
+  if (typeof value === 'function') return crossFunction(value as () => unknown);
   if (typeof value !== 'object' || value === null) return value;
-  if (Array.isArray(value)) return Object.freeze(value.map(publish));
-  if (Object.getPrototypeOf(value) !== Object.prototype) return value;
-  return Object.freeze(Object.fromEntries(Object.entries(value as Api).map(([key, item]) => [key, publish(item)])));
+  const isPlain = Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype;
+  if (!isPlain && crossesWhole(value)) return value;
+  if (value instanceof Error) return new Error(value.message);
+  if (value instanceof Promise) {
+    return value.then(
+      (result) => cross(result),
+      (error) => Promise.reject(cross(error)),
+    );
+  }
+  if (copies.has(value)) return copies.get(value);
+  // Spread defines its keys, so that one named "__proto__" is a key like any other.
+  const copy = (Array.isArray(value) ? value.slice() : { ...value }) as Record<string, unknown>;
+  copies.set(value, copy);
+  for (const key of Object.keys(copy)) copy[key] = cross(copy[key], copies);
+  return copy;
+}
+
+/** So that the page can't exchange what other scripts call. */
+function freeze(value: unknown): unknown {
+  if (typeof value !== 'object' && typeof value !== 'function') return value;
+  if (value === null || ArrayBuffer.isView(value) || Object.isFrozen(value)) return value;
+  for (const item of Object.values(Object.freeze(value))) freeze(item);
+  return value;
 }
 
 export const contextBridge = {
   exposeInMainWorld(name: string, api: unknown): void {
     if (name in window) throw new Error('Cannot bind an API on top of an existing property on the window object');
-    Object.defineProperty(window, name, { value: publish(api), enumerable: true });
+    Object.defineProperty(window, name, { value: freeze(cross(api)), enumerable: true });
   },
 };

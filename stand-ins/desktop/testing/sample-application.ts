@@ -31,6 +31,7 @@ declare global {
     post(channel: string, ...args: unknown[]): void;
     listen(channel: string, callback: (...args: unknown[]) => void): () => void;
     pathOf(file: File): string;
+    echo<const Value>(value: Value): Value;
   };
 }
 
@@ -62,7 +63,7 @@ const main = {
 };
 const serveFile = ({ headers }, file) => {
   const bytes = readFileSync(file);
-  const type = { 'content-type': file.endsWith('.html') ? 'text/html' : 'application/octet-stream' };
+  const type = { 'access-control-allow-origin': '*', 'access-control-expose-headers': 'content-range', 'content-type': file.endsWith('.html') ? 'text/html' : 'application/octet-stream' };
   const range = headers.get('range')?.match(/\\d+/g)?.map(Number);
   if (!range) return new Response(bytes, { headers: type });
   const [start, end] = range;
@@ -102,6 +103,7 @@ contextBridge.exposeInMainWorld('pageBridge', {
     ipcRenderer.on(channel, listener);
     return () => ipcRenderer.removeListener(channel, listener);
   },
+  echo: (value) => value,
   pathOf: (file) => webUtils.getPathForFile(file),
 });
 `;

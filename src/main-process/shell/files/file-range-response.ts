@@ -97,6 +97,8 @@ async function answerWithFile(
   const size = facts.size;
   const headers: Record<string, string> = {
     'Accept-Ranges': 'bytes',
+    // Pages read files from another origin, and learn the size of one from the answer to a range.
+    'Access-Control-Expose-Headers': 'Accept-Ranges, Content-Range',
     'Content-Type': contentType,
     'Last-Modified': facts.mtime.toUTCString(),
   };

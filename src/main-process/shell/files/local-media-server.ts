@@ -35,7 +35,9 @@ async function serveMedia(request: IncomingMessage, response: ServerResponse, to
   if (origin !== undefined && origin !== APP_SCHEME_ORIGIN && origin !== getDevelopmentPageOrigin()) {
     return refuse(response, 403, 'Forbidden origin');
   }
-  const { pathname, searchParams } = new URL(request.url ?? '', `http://${LOOPBACK}`);
+  const address = `http://${LOOPBACK}${request.url}`;
+  if (!URL.canParse(address)) return refuse(response, 404, 'Not found');
+  const { pathname, searchParams } = new URL(address);
   if (pathname !== '/media') return refuse(response, 404, 'Not found');
   if (!tokensMatch(searchParams.get('token'), token)) return refuse(response, 401, 'Unauthorized');
   const namedPath = searchParams.get('path');

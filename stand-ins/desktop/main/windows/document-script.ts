@@ -16,7 +16,10 @@ function readBridgeScript(file: string | undefined): string | null {
   }
 }
 
-const addressSettings = () => ({ schemes: registeredSchemeNames(), resourceBase: runtime().pages.resourceBase });
+function addressSettings(): Pick<PageSettings, 'resourceBases'> {
+  const bases = registeredSchemeNames().map((scheme) => [scheme, runtime().pages.resourceBaseOf(scheme)]);
+  return { resourceBases: Object.fromEntries(bases) };
+}
 
 /** The text that runs in each document of a page before the page's own scripts. */
 export function documentScript(socketUrl: string, bridgeFile: string | undefined): string {
