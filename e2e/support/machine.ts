@@ -7,6 +7,7 @@ import { type Cloud, startCloud } from '../../stand-ins/cloud/cloud';
 import { type CapturedScreen, openCapturedScreen } from '../../stand-ins/desktop/captured-screen/captured-screen';
 import { pictureOfDesktop } from '../../stand-ins/desktop/captured-screen/picture-of-desktop';
 import { sizeOfScreen } from '../../stand-ins/desktop/captured-screen/screen-size';
+import { type Loudspeaker, openLoudspeaker } from '../../stand-ins/desktop/loudspeaker';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
 import { arrangeDisplays } from '../../stand-ins/desktop/run-options';
@@ -14,6 +15,7 @@ import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
 import { type RunningApplication, startApplication } from '../../stand-ins/machine/start-application';
 import { projectFolder } from '../../stand-ins/project-folder';
 import { prepareSystem, updateSystemState } from '../../stand-ins/tools/system-state';
+import { Listener } from './listener';
 import { killAll, processesOf } from './processes-of';
 
 export interface MachineOptions {
@@ -30,6 +32,8 @@ export interface LaunchOptions {
   isSignedOut?: boolean;
   /** Of the runtime, such as "--packaged". */
   runtimeOptions?: string[];
+  /** A WAV file that the microphone hears, from the moment that it is opened. Without one it beeps. */
+  microphoneFile?: string;
   environment?: NodeJS.ProcessEnv;
 }
 
@@ -106,6 +110,7 @@ export class Machine {
     private readonly displays: string[],
     readonly cloud: Cloud,
     readonly screen: CapturedScreen,
+    private readonly loudspeaker: Loudspeaker,
   ) {
     mkdirSync(this.home);
     mkdirSync(this.temporaryFolder);
@@ -114,8 +119,12 @@ export class Machine {
   static async open(scenarioName: string, options: MachineOptions = {}): Promise<Machine> {
     const { displays = ['1600x1000'], withWindows = false } = options;
     const size = sizeOfScreen(arrangeDisplays(displays));
-    const [cloud, screen] = await Promise.all([startCloud(), openCapturedScreen({ ...size, withWindows })]);
-    return new Machine(scenarioName, displays, cloud, screen);
+    const [cloud, screen, loudspeaker] = await Promise.all([
+      startCloud(),
+      openCapturedScreen({ ...size, withWindows }),
+      openLoudspeaker(),
+    ]);
+    return new Machine(scenarioName, displays, cloud, screen, loudspeaker);
   }
 
   /** Lays the icons on the desktop now. Else they come some time after a start, while a scenario compares pixels. */
@@ -144,7 +153,11 @@ export class Machine {
     return application.process.exitCode;
   }
 
-  private launch({ environment, isSignedOut, ...options }: LaunchOptions, signsIn: boolean, hasPage = true) {
+  private launch(
+    { environment, isSignedOut, microphoneFile, ...options }: LaunchOptions,
+    signsIn: boolean,
+    hasPage = true,
+  ) {
     return startApplication({
       ...options,
       home: this.home,
@@ -153,6 +166,8 @@ export class Machine {
       page: hasPage ? { port: 0, token: 'scenario' } : null,
       environment: {
         XDG_CONFIG_HOME: undefined,
+        PULSE_SERVER: this.loudspeaker.server,
+        LUMAREK_MICROPHONE_FILE: microphoneFile,
         ...this.cloud.environment,
         ...prepareSystem(this.system, this.screen),
         ...(signsIn && prepareSignIn(this.cloud, this.folder)),
@@ -164,6 +179,9 @@ export class Machine {
   /** The processes that the application has started, itself included, as far as they still run. */
   processes = () => processesOf(this.folder);
 
+  /** Starts to collect what the application plays. */
+  listen = () => Listener.start(this.loudspeaker.server);
+
   /** Leaves a file for inspection. */
   keep(name: string, content: Buffer | string): void {
     const folder = path.join(projectFolder(), '.output/e2e', this.scenarioName);
@@ -174,7 +192,12 @@ export class Machine {
 
   async close(): Promise<void> {
     killAll(this.processes());
-    await Promise.all([...this.launches.map(({ ended }) => ended), this.cloud.close(), this.screen.close()]);
+    await Promise.all([
+      ...this.launches.map(({ ended }) => ended),
+      this.cloud.close(),
+      this.screen.close(),
+      this.loudspeaker.close(),
+    ]);
     rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
   }
 }

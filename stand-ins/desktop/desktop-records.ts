@@ -242,8 +242,11 @@ export interface KeyInput {
   modifiers?: Modifiers;
 }
 
-/** What a window shows: PNG with alpha, in device pixels. */
+/** What a window shows, in device pixels: a PNG file, or a JPEG file while an opaque window changes. */
 export interface WindowPicture {
   windowId: number;
-  png: Uint8Array;
+  file: Uint8Array;
 }
+
+/** Of what the loudspeaker plays. */
+export const SOUND_SAMPLE_RATE = 48_000;

@@ -6,6 +6,7 @@ import path from 'node:path';
 import { startCloud } from '../cloud/cloud';
 import { type CapturedScreen, existingScreen, openCapturedScreen } from '../desktop/captured-screen/captured-screen';
 import { sizeOfScreen } from '../desktop/captured-screen/screen-size';
+import { openLoudspeaker } from '../desktop/loudspeaker';
 import { arrangeDisplays } from '../desktop/run-options';
 import { prepareSystem } from '../tools/system-state';
 import { prepareSignIn } from './prepare-sign-in';
@@ -87,14 +88,18 @@ function followSignals(application: RunningApplication): void {
 
 async function runOnDesktopPage(options: StartOptions, environment: NodeJS.ProcessEnv) {
   await requireFreePort(options.port);
-  const screen = await openScreen(options);
+  const [screen, loudspeaker] = await Promise.all([openScreen(options), openLoudspeaker()]);
   try {
     const application = startApplication({
       ...usualFolders(),
       displays: options.displays,
       page: { port: options.port, token: readToken() },
       arguments: options.files,
-      environment: { ...environment, ...prepareSystem(path.join(stateFolder(), 'system'), screen) },
+      environment: {
+        ...environment,
+        ...prepareSystem(path.join(stateFolder(), 'system'), screen),
+        PULSE_SERVER: loudspeaker.server,
+      },
     });
     followSignals(application);
     const address = await application.address;
@@ -109,7 +114,7 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
     }
   } finally {
     rmSync(runningFile(), { force: true });
-    await screen.close();
+    await Promise.all([screen.close(), loudspeaker.close()]);
   }
 }
 

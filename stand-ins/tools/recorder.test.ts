@@ -228,6 +228,24 @@ test('an area is cut out in points, and a window is followed until it closes', a
   expect(video.frames.every(isBlue)).toBe(true);
 });
 
+test('a microphone that hears a file records it, and silence after its end', async () => {
+  const soundFile = path.join(bench.folder, 'heard.wav');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=1000:d=0.5', soundFile]);
+  bench.environment.LUMAREK_MICROPHONE_FILE = soundFile;
+  const recorder = new Recorder({ microphoneDeviceId: 'usb-microphone' });
+  delete bench.environment.LUMAREK_MICROPHONE_FILE;
+  await recorder.hear('started');
+  await recorder.hear('firstSample');
+  await wait(1500);
+  const { path: filePath = '', duration = 0 } = await recorder.stop();
+
+  const samples = execFileSync('ffmpeg', ['-v', 'error', '-i', filePath, '-ar', '8000', '-f', 's16le', '-']);
+  const peakAt = (seconds: number) =>
+    Math.max(...Array.from({ length: 80 }, (_, index) => samples.readInt16LE(2 * (seconds * 8000 + index))));
+  expect([peakAt(0.25) > 2000, peakAt(1) > 100]).toEqual([true, false]);
+  expect(Math.abs(samples.length / 16_000 - duration)).toBeLessThan(0.2);
+});
+
 test('the microphone is heard from the first picture to the last', async () => {
   const recorder = new Recorder({ microphoneDeviceId: 'usb-microphone' });
   await recorder.hear('started');

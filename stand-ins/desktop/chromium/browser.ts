@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import path from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { DesktopDisplay, Rectangle } from '../desktop-records';
@@ -19,6 +20,8 @@ interface BrowserEvents {
   closed: [targetId: string];
   /** A page opened a window without asking, for instance by a link. */
   opened: [openerId: string, url: string];
+  /** A page has downloaded something, which now lies in a temporary file. */
+  downloaded: [targetId: string, suggestedName: string, temporaryPath: string];
   /** The browser itself has ended. */
   ended: [];
 }
@@ -65,6 +68,7 @@ export class Browser extends EventEmitter<BrowserEvents> {
     this.version = this.session.send('Browser.getVersion');
     this.version.catch(() => {});
     this.watchTargets();
+    this.watchDownloads();
     // Ordered at once, without a question before: the application loads now, and would be late to read the answer.
     this.spare = this.openWindow(FIRST_BOUNDS, []);
     this.firstPage = this.spare.then(firstPageDrawn);
@@ -151,6 +155,25 @@ export class Browser extends EventEmitter<BrowserEvents> {
     this.session.attempt('Target.setDiscoverTargets', { discover: true });
     // The application decides who gets them, before the browser is asked.
     this.session.attempt('Browser.grantPermissions', { permissions: ['audioCapture', 'videoCapture'] });
+  }
+
+  private watchDownloads(): void {
+    const downloadPath = this.chromium.downloadsFolder;
+    const running = new Map<string, Protocol.Browser.DownloadWillBeginEvent>();
+    this.session.on('Browser.downloadWillBegin', (download) => running.set(download.guid, download));
+    this.session.on('Browser.downloadProgress', ({ guid, state }) => {
+      const download = running.get(guid);
+      if (!download || state === 'inProgress') return;
+      running.delete(guid);
+      if (state === 'completed') {
+        this.emit('downloaded', download.frameId, download.suggestedFilename, path.join(downloadPath, guid));
+      }
+    });
+    this.session.attempt('Browser.setDownloadBehavior', {
+      behavior: 'allowAndName',
+      downloadPath,
+      eventsEnabled: true,
+    });
   }
 
   async pageProcesses(): Promise<number[]> {

@@ -42,13 +42,14 @@ const SWITCHES = [
 ];
 
 /** Pages come from this address alone: nothing else that listens on the other loopback address may answer. */
-const PAGE_HOST = 'MAP localhost 127.0.0.1';
+const PAGE_HOST = 'MAP localhost 127.0.0.1, MAP *.localhost 127.0.0.1';
 
 export interface Chromium {
   pipe: DevToolsPipe;
   process: ChildProcess;
   /** Where the browser puts the dumps of processes that crash. */
   dumpsFolder: string;
+  downloadsFolder: string;
   /** Ends the browser at once and leaves nothing on disk. */
   end(): void;
 }
@@ -61,11 +62,13 @@ export function launchChromium(displays: readonly DesktopDisplay[]): Chromium {
   const profile = createProfileFolder();
   const isRoot = process.getuid?.() === 0;
   const settings = path.join(profile, 'settings');
+  const microphoneFile = process.env.LUMAREK_MICROPHONE_FILE;
   const browser = startProgram(
     program,
     [
       ...SWITCHES,
       `--host-resolver-rules=${[PAGE_HOST, process.env.LUMAREK_BROWSER_HOSTS].filter(Boolean).join(', ')}`,
+      ...(microphoneFile ? [`--use-file-for-fake-audio-capture=${microphoneFile}%noloop`] : []),
       ...(isRoot ? ['--no-sandbox'] : []),
       `--user-data-dir=${profile}`,
       `--screen-info=${displays.map(describeScreen).join('')}`,
@@ -87,5 +90,11 @@ export function launchChromium(displays: readonly DesktopDisplay[]): Chromium {
     }
     removeProfileFolder(profile);
   };
-  return { pipe, process: browser, dumpsFolder: path.join(settings, 'chromium/Crash Reports/pending'), end };
+  return {
+    pipe,
+    process: browser,
+    dumpsFolder: path.join(settings, 'chromium/Crash Reports/pending'),
+    downloadsFolder: path.join(profile, 'downloads'),
+    end,
+  };
 }

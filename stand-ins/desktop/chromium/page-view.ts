@@ -6,6 +6,7 @@ import type { Browser, BrowserWindowTarget } from './browser';
 import type { DevToolsSession } from './devtools-pipe';
 import { modifierBits, toKeyEvent } from './keyboard';
 import { PAGE_ZOOM } from './profile-folder';
+import { startScreencast } from './screencast';
 
 export interface PageViewOptions {
   bounds: Rectangle;
@@ -37,7 +38,7 @@ interface PageViewEvents {
   loadFailed: [failure: LoadFailure];
   dialogOpened: [dialog: Protocol.Page.JavascriptDialogOpeningEvent];
   filesAsked: [chooser: Protocol.Page.FileChooserOpenedEvent];
-  picture: [png: Buffer];
+  picture: [file: Buffer];
 }
 
 /** What a moving pointer holds down. Without it, an element that has captured the pointer loses it. */
@@ -47,8 +48,13 @@ function heldButton(buttons = 0): Protocol.Input.MouseButton {
   return buttons & 4 ? 'middle' : 'none';
 }
 
-const SIZE_TRIES = 20;
-const SIZE_PAUSE_MS = 5;
+const CHANGE_TRIES = 20;
+const CHANGE_PAUSE_MS = 5;
+
+/** A page hears of changes of its window later than of messages. Gives up when a newer change has overtaken this one. */
+async function untilPageKnows(knows: () => Promise<boolean>): Promise<void> {
+  for (let tries = 0; tries < CHANGE_TRIES && !(await knows()); tries += 1) await delay(CHANGE_PAUSE_MS);
+}
 
 const MOUSE_EVENTS = { move: 'mouseMoved', down: 'mousePressed', up: 'mouseReleased', wheel: 'mouseWheel' } as const;
 
@@ -68,7 +74,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
   private readonly target: Promise<BrowserWindowTarget>;
   private isVisible = true;
   private bounds: Rectangle;
-  private isStreaming = false;
+  private stopScreencast: (() => void) | null = null;
   private processesWithoutOurs: Promise<number[]> | null = null;
   private newProcess: Promise<void> | null = null;
   /** A load that the application started, until the browser asks for its document. */
@@ -172,10 +178,6 @@ export class PageView extends EventEmitter<PageViewEvents> {
     session.on('Page.fileChooserOpened', (chooser) => this.emit('filesAsked', chooser));
     session.on('Fetch.requestPaused', (request) => this.decide(session, request));
     session.on('Target.attachedToTarget', (attached) => this.startWorker(attached));
-    session.on('Page.screencastFrame', ({ data, sessionId }) => {
-      session.attempt('Page.screencastFrameAck', { sessionId });
-      this.emit('picture', Buffer.from(data, 'base64'));
-    });
   }
 
   /** Lets the worker, or the frame of another origin, begin once it can load the application's addresses. */
@@ -258,10 +260,9 @@ export class PageView extends EventEmitter<PageViewEvents> {
     const target = await this.target;
     if (!this.isVisible) return;
     await Promise.all([this.browser.placeWindow(target, bounds), this.applyScaleFactor(target.session, scaleFactor)]);
-    for (let tries = 0; tries < SIZE_TRIES && !(await this.hasSize(bounds)); tries += 1) await delay(SIZE_PAUSE_MS);
+    await untilPageKnows(() => this.hasSize(bounds));
   }
 
-  /** The page hears of a new size on another way than of everything else. */
   private async hasSize({ width, height }: Rectangle): Promise<boolean> {
     const [innerWidth = 0, innerHeight = 0] = (await this.evaluate('[innerWidth, innerHeight]')) as number[];
     const isNear = (inner: number, outer: number) => Math.abs(inner * PAGE_ZOOM - outer) <= 1;
@@ -288,6 +289,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
     const windowState = isVisible ? 'normal' : 'minimized';
     const change = this.browser.session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
     await Promise.all([change, isVisible && this.setBounds(this.bounds, scaleFactor)]);
+    await untilPageKnows(async () => (await this.evaluate('document.hidden')) !== this.isVisible);
   }
 
   async pointer({ type, x, y, button, buttons, clickCount, deltaX, deltaY, modifiers }: PointerInput): Promise<void> {
@@ -353,11 +355,17 @@ export class PageView extends EventEmitter<PageViewEvents> {
   }
 
   async setStreaming(isStreaming: boolean): Promise<void> {
-    if (this.isStreaming === isStreaming) return;
-    this.isStreaming = isStreaming;
     const session = await this.session();
-    if (isStreaming) session.attempt('Page.startScreencast', { format: 'png' });
-    else session.attempt('Page.stopScreencast');
+    if (isStreaming) {
+      this.stopScreencast ??= startScreencast(session, {
+        isOpaque: (this.options.background.a ?? 1) === 1,
+        takeLosslessPicture: () => this.takePicture(),
+        onPicture: (file) => this.emit('picture', file),
+      });
+    } else {
+      this.stopScreencast?.();
+      this.stopScreencast = null;
+    }
   }
 
   async crash(): Promise<void> {
@@ -365,6 +373,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
   }
 
   close(): void {
+    this.stopScreencast?.();
     this.target.then((target) => this.browser.closeWindow(target)).catch(() => {});
   }
 }

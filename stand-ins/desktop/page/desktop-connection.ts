@@ -11,11 +11,22 @@ export interface ActionCall {
   args: unknown[];
 }
 
-/** Text messages; a binary one is a picture: the window's id in four bytes, 0 for the captured screen, then the file. */
+/** A binary message begins with four bytes: one of these, or the id of the window whose picture follows. */
+export const SCREEN = 0;
+export const SOUND = 0xffffffff;
+
+/** What a viewer says after each picture. */
+export const PICTURE_SHOWN = 'shown';
+
+/** Text messages. */
 export type ServerMessage =
   | { kind: 'state'; state: DesktopState }
   | { kind: 'changed'; section: keyof DesktopState; value: never }
   | { kind: 'answer'; id: number; value?: unknown; error?: string };
+
+type Picture = Uint8Array<ArrayBuffer>;
+/** The desktop holds further pictures back until it has settled. */
+type PictureHandler = (windowId: number, picture: Picture) => void | Promise<void>;
 
 interface Waiting {
   resolve: (value: never) => void;
@@ -28,7 +39,10 @@ export class DesktopConnection {
   private readonly listeners = new Set<() => void>();
   private lastId = 0;
   private current: DesktopState;
-  onPicture: (windowId: number, picture: Uint8Array<ArrayBuffer>) => void = () => {};
+  /** Pictures that came before anybody could show them, the newest of each window. */
+  private readonly earlyPictures = new Map<number, Picture>();
+  private showPicture: PictureHandler = (windowId, picture) => void this.earlyPictures.set(windowId, picture);
+  onSound: (samples: Int16Array) => void = () => {};
 
   /** Resolves once the whole state is here. */
   static open(socket: WebSocket): Promise<DesktopConnection> {
@@ -76,6 +90,12 @@ export class DesktopConnection {
     return new Promise((resolve, reject) => this.waiting.set(call.id, { resolve, reject }));
   }
 
+  onPicture(handler: PictureHandler): void {
+    this.showPicture = handler;
+    for (const [windowId, picture] of this.earlyPictures) void handler(windowId, picture);
+    this.earlyPictures.clear();
+  }
+
   close(): void {
     this.socket.close();
   }
@@ -94,8 +114,14 @@ export class DesktopConnection {
     }
   }
 
-  private show(data: ArrayBuffer): void {
-    this.onPicture(new DataView(data).getUint32(0), new Uint8Array(data, 4));
+  private async show(data: ArrayBuffer): Promise<void> {
+    const id = new DataView(data).getUint32(0);
+    if (id === SOUND) return this.onSound(new Int16Array(data, 4));
+    try {
+      await this.showPicture(id, new Uint8Array(data, 4));
+    } finally {
+      if (this.isOpen) this.socket.send(PICTURE_SHOWN);
+    }
   }
 
   private announce(): void {

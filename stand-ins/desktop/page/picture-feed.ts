@@ -3,13 +3,17 @@ import type { CapturedScreen } from '../captured-screen/captured-screen';
 import { watchScreen } from '../captured-screen/screen-pictures';
 import type { WindowPicture } from '../desktop-records';
 import type { Desktop } from '../desktop-state';
+import { binaryMessage } from './binary-message';
+import { SCREEN } from './desktop-connection';
 
-const SCREEN = 0;
+/** One on its way while the other is decoded. More would only wait in the network's buffers and arrive late. */
+const MOST_UNCONFIRMED = 2;
 
 interface Viewer {
   /** Windows of which it has not seen the newest picture. */
   due: Set<number>;
-  isSending: boolean;
+  /** Pictures that it has been sent and has not yet shown. */
+  unconfirmed: number;
 }
 
 /** Sends the pictures of the windows and of the captured screen to everybody who watches, and makes none otherwise. */
@@ -25,7 +29,7 @@ export class PictureFeed {
 
   /** Returns the way to end it. */
   sendTo(viewer: WebSocket): () => void {
-    this.viewers.set(viewer, { due: new Set(this.newest.keys()), isSending: false });
+    this.viewers.set(viewer, { due: new Set(this.newest.keys()), unconfirmed: 0 });
     this.stop ??= this.start();
     this.send(viewer);
     return () => {
@@ -38,7 +42,7 @@ export class PictureFeed {
   }
 
   private start(): () => void {
-    const receive = ({ windowId, png }: WindowPicture) => this.receive(windowId, png);
+    const receive = ({ windowId, file }: WindowPicture) => this.receive(windowId, file);
     const forgetClosed = (section: string) => {
       if (section !== 'windows') return;
       const open = new Set(this.desktop.state.windows.map(({ id }) => id));
@@ -64,18 +68,23 @@ export class PictureFeed {
     }
   }
 
-  /** One picture at a time, so that a slow viewer skips pictures and always gets the newest. */
+  /** The viewer has shown a picture and can take another. */
+  confirm(socket: WebSocket): void {
+    const viewer = this.viewers.get(socket);
+    if (viewer) viewer.unconfirmed = Math.max(0, viewer.unconfirmed - 1);
+    this.send(socket);
+  }
+
+  /** A slow viewer skips pictures and always gets the newest. */
   private send(socket: WebSocket): void {
     const viewer = this.viewers.get(socket);
-    const id = [...(viewer?.due ?? [])].find((id) => this.newest.has(id));
-    if (!viewer || viewer.isSending || id === undefined) return;
-    viewer.due.delete(id);
-    viewer.isSending = true;
-    const head = Buffer.alloc(4);
-    head.writeUInt32BE(id);
-    socket.send(Buffer.concat([head, this.newest.get(id)!]), () => {
-      viewer.isSending = false;
-      this.send(socket);
-    });
+    for (const id of viewer?.due ?? []) {
+      if (!viewer || viewer.unconfirmed >= MOST_UNCONFIRMED) return;
+      viewer.due.delete(id);
+      const picture = this.newest.get(id);
+      if (!picture) continue;
+      viewer.unconfirmed += 1;
+      socket.send(binaryMessage(id, picture));
+    }
   }
 }

@@ -1,7 +1,10 @@
 import { once } from 'node:events';
+import { mkdtempSync } from 'node:fs';
 import { get } from 'node:http';
 import { createConnection } from 'node:net';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import os from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import WebSocket from 'ws';
 import { Desktop } from '../desktop-state';
 import { DesktopConnection } from './desktop-connection';
@@ -79,6 +82,55 @@ test('a connection follows the desktop and acts on it', async () => {
 
   await expect(connection.call('answerDialog', 7, { accepted: true })).rejects.toThrow('No dialog 7 waits');
   await expect(connection.call('constructor' as 'quit')).rejects.toThrow('no action "constructor"');
+});
+
+test.each(['{', 'null', '{"action":"quit","args":7}'])('the message %s ends only its own connection', async (text) => {
+  const socket = new WebSocket(`${page.address}socket`);
+  await once(socket, 'open');
+  socket.send(text);
+  await once(socket, 'close');
+  await expect((await connect()).call('activate')).resolves.toBeUndefined();
+});
+
+test('a viewer that comes later gets the pictures that are there, and a slow one only the newest', async () => {
+  const view = () => DesktopConnection.open(new WebSocket(`${page.address}socket?pictures`) as never);
+  const draw = (number: number) => desktop.emit('picture', { windowId: 1, file: Uint8Array.of(number) });
+  await view();
+  draw(1);
+
+  const later = await view();
+  const seen: number[] = [];
+  let catchUp = () => {};
+  const caughtUp = new Promise<void>((resolve) => {
+    catchUp = resolve;
+  });
+  later.onPicture((_windowId, [number]) => {
+    seen.push(number!);
+    return caughtUp;
+  });
+  await expect.poll(() => seen).toEqual([1]);
+  for (let number = 2; number <= 20; number++) draw(number);
+  catchUp();
+  await expect.poll(() => seen.at(-1)).toBe(20);
+  expect(seen.length).toBeLessThanOrEqual(4);
+});
+
+test('files come in under names of their own, and only revealed ones go out', async () => {
+  vi.stubEnv('HOME', mkdtempSync(path.join(os.tmpdir(), 'home-')));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const upload = (name: string, body: string) =>
+    fetch(`${page.address}upload/${encodeURIComponent(name)}`, { method: 'PUT', body });
+  const first = await (await upload('café #1.txt', 'first')).text();
+  const second = await (await upload('café #1.txt', 'second')).text();
+  expect([first, second].map((file) => path.relative(os.homedir(), file))).toEqual([
+    'Downloads/café #1.txt',
+    'Downloads/café #1 2.txt',
+  ]);
+  expect((await upload('../outside', '')).status).toBe(400);
+
+  expect((await fetch(`${page.address}download/0`)).status).toBe(400);
+  desktop.change('revealedFiles', [first]);
+  expect(await (await fetch(`${page.address}download/0`)).text()).toBe('first');
 });
 
 test('calls fail when the application ends', async () => {

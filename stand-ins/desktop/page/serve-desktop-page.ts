@@ -7,8 +7,11 @@ import { projectFolder } from '../../project-folder';
 import type { CapturedScreen } from '../captured-screen/captured-screen';
 import { screenInput } from '../captured-screen/screen-input';
 import type { Desktop } from '../desktop-state';
+import { listenTo } from '../loudspeaker';
+import { binaryMessage } from './binary-message';
 import { desktopActions } from './desktop-actions';
-import type { ActionCall, ServerMessage } from './desktop-connection';
+import { type ActionCall, PICTURE_SHOWN, type ServerMessage, SOUND } from './desktop-connection';
+import { receiveUpload, sendDownload } from './file-transfer';
 import { routeInput } from './input-router';
 import { pathBehindToken } from './page-guard';
 import { PictureFeed } from './picture-feed';
@@ -19,6 +22,8 @@ export interface DesktopPageOptions {
   token: string;
   /** Shown behind the windows; null shows a wallpaper. */
   screen: Pick<CapturedScreen, 'display' | 'width' | 'height' | 'pixelsPerPoint'> | null;
+  /** The sound server that the application plays on. */
+  soundServer?: string | undefined;
 }
 
 export interface DesktopPage {
@@ -49,9 +54,28 @@ const REFUSAL = 'This address shows a desktop only with the token that "npm star
 async function sendFile(name: string, response: ServerResponse): Promise<void> {
   const type = CONTENT_TYPES[path.extname(name)];
   const content = type && (await readFile(path.join(projectFolder(), 'dist/desktop-page', name)).catch(() => null));
-  if (!type || !content) return void response.writeHead(404, HEADERS).end();
-  response.writeHead(200, { ...HEADERS, 'Content-Type': type }).end(content);
+  if (!type || !content) return void response.writeHead(404).end();
+  response.writeHead(200, { 'Content-Type': type }).end(content);
 }
+
+const UNSUPPORTED_DATA = 1003;
+/** Sound that would wait behind more than this is too late to be played. */
+const MOST_WAITING_BYTES = 1024 ** 2;
+
+function parseCall(text: string): ActionCall | null {
+  try {
+    const call = JSON.parse(text);
+    return typeof call.action === 'string' && Array.isArray(call.args) ? call : null;
+  } catch {
+    return null;
+  }
+}
+
+const sendSound = (soundServer: string, socket: WebSocket) =>
+  listenTo(soundServer, (samples) => {
+    const isSilent = samples.every((byte) => byte === 0);
+    if (!isSilent && socket.bufferedAmount < MOST_WAITING_BYTES) socket.send(binaryMessage(SOUND, samples));
+  });
 
 /** Serves the page that shows the desktop, and the socket through which the page and the tests work with it. */
 export async function serveDesktopPage(desktop: Desktop, options: DesktopPageOptions): Promise<DesktopPage> {
@@ -74,19 +98,42 @@ export async function serveDesktopPage(desktop: Desktop, options: DesktopPageOpt
     const sendSection = (section: keyof Desktop['state']) =>
       send({ kind: 'changed', section, value: desktop.state[section] as never });
     desktop.on('changed', sendSection);
-    const stopPictures = request.url?.endsWith('?pictures') ? pictures.sendTo(socket) : () => {};
-    socket.on('message', (data) => void answer(socket, JSON.parse(String(data))));
+    // The state comes first: pictures mean nothing to a viewer without it.
+    send({ kind: 'state', state: desktop.state });
+    const isViewer = request.url?.endsWith('?pictures');
+    const stopPictures = isViewer ? pictures.sendTo(socket) : null;
+    const stopSound = isViewer && options.soundServer ? sendSound(options.soundServer, socket) : null;
+    socket.on('message', (data) => {
+      const text = String(data);
+      if (text === PICTURE_SHOWN) return pictures.confirm(socket);
+      const call = parseCall(text);
+      if (call) void answer(socket, call);
+      else socket.close(UNSUPPORTED_DATA, 'That is no call of an action.');
+    });
+    socket.on('error', () => socket.terminate());
     socket.on('close', () => {
       desktop.off('changed', sendSection);
-      stopPictures();
+      stopPictures?.();
+      stopSound?.();
     });
-    send({ kind: 'state', state: desktop.state });
+  };
+
+  const serve = async (name: string, request: IncomingMessage, response: ServerResponse) => {
+    const [, transfer, argument = ''] = /^(upload|download)\/(.*)/.exec(name) ?? [];
+    if (transfer === 'upload' && request.method === 'PUT') return receiveUpload(argument, request, response);
+    if (transfer === 'download') return sendDownload(desktop.state.revealedFiles[Number(argument)], response);
+    return sendFile(path.basename(name) || 'index.html', response);
   };
 
   const server = createServer((request, response) => {
+    for (const [header, value] of Object.entries(HEADERS)) response.setHeader(header, value);
+    const refuse = (status: number, text: string) => {
+      if (response.headersSent) response.destroy();
+      else response.writeHead(status, { 'Content-Type': 'text/plain' }).end(text);
+    };
     const name = pathBehindToken(request, options.token);
-    if (name === null) response.writeHead(403, { ...HEADERS, 'Content-Type': 'text/plain' }).end(REFUSAL);
-    else void sendFile(path.basename(name) || 'index.html', response);
+    if (name === null) refuse(403, REFUSAL);
+    else serve(name, request, response).catch((error: Error) => refuse(400, error.message));
   });
   const sockets = new WebSocketServer({ noServer: true });
   server.on('upgrade', (request, socket, head) => {

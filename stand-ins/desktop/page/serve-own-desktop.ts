@@ -14,6 +14,7 @@ export async function serveOwnDesktop(): Promise<DesktopPage | null> {
     port: Number(port),
     token,
     screen: display ? { display, ...sizeOfScreen(desktop.state.displays) } : null,
+    soundServer: process.env.PULSE_SERVER,
   });
   shareDesktop(desktop, page.address);
   process.env.LUMAREK_DESKTOP_PORT = new URL(page.address).port;

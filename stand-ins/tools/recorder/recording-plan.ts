@@ -23,8 +23,10 @@ export interface RecordingPlan {
   framesPerSecond: number;
   /** Of the video, when it is smaller than its source. */
   size: { width: number; height: number } | null;
-  /** Of the tone that the microphone hears; 0 without a microphone. */
+  /** Of the tone that the microphone hears; 0 without a microphone, and when it hears a file. */
   pitchHz: number;
+  /** What the microphone hears instead of the tone. */
+  soundFile: string | null;
 }
 
 /** A recording that can't start. The code is for programs, the message for people. */
@@ -70,11 +72,13 @@ export function planRecording(system: SystemState, config: RecorderConfig): Reco
 
   const { source, size, area } = findSource(system, config);
   const scale = longestSide / Math.max(size.width, size.height);
+  const soundFile = (microphone >= 0 && process.env.LUMAREK_MICROPHONE_FILE) || null;
   return {
     source,
     area,
     framesPerSecond: config.fps,
     size: scale < 1 ? { width: toEven(size.width * scale), height: toEven(size.height * scale) } : null,
-    pitchHz: 440 * (microphone + 1),
+    pitchHz: soundFile ? 0 : 440 * (microphone + 1),
+    soundFile,
   };
 }

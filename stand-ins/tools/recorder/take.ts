@@ -23,8 +23,10 @@ const KEY_FRAME_DISTANCE = 10;
  * Each key frame begins a part of the file that plays without the rest of it, so a file that nobody could finish is
  * as long as the recording was.
  */
-const encoderArguments = ({ size }: RecordingPlan, filePath: string) => [
-  ...['-v', 'error', '-nostdin', '-f', 'matroska', '-i', 'pipe:0', '-fps_mode', 'passthrough'],
+const encoderArguments = ({ size, soundFile }: RecordingPlan, filePath: string) => [
+  ...['-v', 'error', '-nostdin', '-f', 'matroska', '-i', 'pipe:0'],
+  ...(soundFile ? ['-i', `file:${soundFile}`, '-af', 'aresample=48000,apad', '-shortest'] : []),
+  ...['-fps_mode', 'passthrough'],
   '-vf',
   [
     ...(size ? [`scale=${size.width}:${size.height}:flags=area`] : []),

@@ -3,9 +3,10 @@ import path from 'node:path';
 import { runCommand, runProgram } from '../run-program';
 import { systemFolder } from '../system-state';
 
-/** There is no loudspeaker: the sound is decoded as slowly as it would be heard, and noted down. */
+/** Plays on the desktop's loudspeaker; without one it only takes as long. Either way the sound is noted down. */
 await runCommand(([soundPath]) => {
   if (!soundPath) throw new Error('usage: afplay FILE');
   appendFileSync(path.join(systemFolder(), 'played-sounds.txt'), `${soundPath}\n`);
-  runProgram('ffmpeg', ['-v', 'error', '-re', '-i', `file:${soundPath}`, '-f', 'null', '-']);
+  if (process.env.PULSE_SERVER) runProgram('paplay', ['--', soundPath]);
+  else runProgram('ffmpeg', ['-v', 'error', '-re', '-i', `file:${soundPath}`, '-f', 'null', '-']);
 });

@@ -167,7 +167,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
         .evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))')
         .then(drawn, () => {});
     });
-    view.on('picture', (png) => desktop.emit('picture', { windowId: this.id, png }));
+    view.on('picture', (file) => desktop.emit('picture', { windowId: this.id, file }));
   }
 
   /** For the page: what the desktop knows about the window. */

@@ -1,5 +1,6 @@
-/** Dialogs that a page opens by itself: messages of its scripts, and choosers of its file fields. */
-import { stat } from 'node:fs/promises';
+/** Dialogs that a page opens by itself: messages of its scripts, choosers of its file fields, and downloads. */
+import { copyFile, rm, stat } from 'node:fs/promises';
+import os from 'node:os';
 import path from 'node:path';
 import type { Protocol } from 'devtools-protocol';
 import type { PageConnection } from '../../bridge/page-connection';
@@ -60,5 +61,28 @@ export async function chooseFiles(
     await view.setInputFiles(paths, backendNodeId);
   } catch (error) {
     console.error('A page got no files:', error);
+  }
+}
+
+/** Asks where a page's download goes, as the real runtime does, and offers the saved file to the person's browser. */
+export async function saveDownload(windowId: number | null, name: string, temporaryPath: string): Promise<void> {
+  try {
+    const answer = await desktop.ask({
+      kind: 'save',
+      id: desktop.nextId(),
+      windowId,
+      title: '',
+      defaultPath: path.join(os.homedir(), 'Downloads', name),
+      buttonLabel: '',
+      filters: [],
+    });
+    const [filePath] = 'paths' in answer ? answer.paths : [];
+    if (!filePath) return;
+    await copyFile(temporaryPath, filePath);
+    desktop.change('revealedFiles', [...desktop.state.revealedFiles, filePath]);
+  } catch (error) {
+    console.error('A download was not saved:', error);
+  } finally {
+    await rm(temporaryPath, { force: true });
   }
 }

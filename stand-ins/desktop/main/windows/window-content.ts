@@ -14,6 +14,17 @@ function orDialog<Result>(view: PageView, handled: Promise<Result>, result: Resu
   return Promise.race([handled, opened]).finally(() => view.off('dialogOpened', settle));
 }
 
+/** A hidden page handles the pointer only with its next frame, which may take seconds. Nobody waits for that. */
+function orHidden(window: BrowserWindow, handled: Promise<void>): Promise<void> {
+  let settle = () => {};
+  const hidden = new Promise<void>((resolve) => {
+    settle = resolve;
+    if (window.isVisible()) window.once('hide', settle);
+    else resolve();
+  });
+  return Promise.race([handled, hidden]).finally(() => window.off('hide', settle));
+}
+
 /** A pulled edge stops at the smallest size, and a title bar at the menu bar, under which nobody could grip it. */
 function withinReach(window: BrowserWindow, asked: Rectangle): Rectangle {
   const before = window.getBounds();
@@ -36,7 +47,7 @@ function withinReach(window: BrowserWindow, asked: Rectangle): Rectangle {
 export function windowContent(window: BrowserWindow): WindowContent {
   const { view } = window.webContents;
   return {
-    pointer: (input: PointerInput) => orDialog(view, view.pointer(input), undefined),
+    pointer: (input: PointerInput) => orDialog(view, orHidden(window, view.pointer(input)), undefined),
     key: (input: KeyInput) => orDialog(view, window.webContents.pressKey(input), true),
     dropFiles: async (paths: string[], at: Point) => {
       await window.webContents.announceFiles(paths);

@@ -1,20 +1,22 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import type { DesktopDialog, DesktopDisplay, DesktopState, Rectangle } from '../../desktop-records';
 import { shownWindows } from '../../shown-windows';
-import type { DesktopConnection } from '../desktop-connection';
+import { type DesktopConnection, SCREEN } from '../desktop-connection';
 import { DesktopDialogView } from './desktop-dialog';
 import { DesktopDock } from './desktop-dock';
 import { PopupLayer } from './desktop-menu';
 import { DesktopWindowView } from './desktop-window';
 import { DraggedFiles } from './dragged-files';
+import { HandedOut } from './handed-out';
 import { MenuBar } from './menu-bar';
 import { Notifications } from './notifications';
 import { passKeys } from './pass-keys';
 import { passPointer } from './pass-pointer';
+import { playSound } from './play-sound';
 import { shareClipboard } from './share-clipboard';
+import { passDrops } from './upload-files';
 import { WindowPictures } from './window-pictures';
 
-const SCREEN = 0;
 /** Windows from this level on lie above the menu bar, such as the overlays that cover a whole display. */
 const MENU_BAR_LEVEL = 24;
 const EMPTY: Rectangle = { x: 0, y: 0, width: 1600, height: 1000 };
@@ -64,6 +66,7 @@ function useInput(connection: DesktopConnection, layer: HTMLElement | null): voi
       return { x: Math.floor((clientX - origin.left) / shown), y: Math.floor((clientY - origin.top) / shown) };
     };
     passPointer(connection, toPoint, listening.signal);
+    passDrops(connection, toPoint, listening.signal);
     passKeys(connection, listening.signal);
     return () => listening.abort();
   }, [connection, layer]);
@@ -83,6 +86,7 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
 
   useInput(connection, layer);
   useEffect(() => shareClipboard(connection), [connection]);
+  useEffect(() => playSound(connection), [connection]);
   useEffect(() => pictures.keepOnly([SCREEN, ...state.windows.map(({ id }) => id)]), [pictures, state.windows]);
 
   const shown = shownWindows(state.windows);
@@ -123,6 +127,7 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
                 style={{ left: display.bounds.x + display.bounds.width, top: display.workArea.y }}
               >
                 <Notifications notifications={state.notifications} connection={connection} />
+                <HandedOut state={state} />
               </div>
             )}
             {state.dialogs.map((dialog) => (

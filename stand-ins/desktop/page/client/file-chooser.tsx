@@ -1,12 +1,13 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { Folder } from 'lucide-react';
-import { type FormEvent, useCallback, useEffect, useState } from 'react';
+import { type FormEvent, useCallback, useEffect, useRef, useState } from 'react';
 import type { FileFilter, OpenDialog, SaveDialog } from '../../desktop-records';
 import type { FileEntry, FolderListing } from '../chooser-files';
 import type { DesktopConnection } from '../desktop-connection';
 import { baseName, canPick, fullNameOf, pathsToOpen, pathToSave } from './chosen-paths';
 import { FileList } from './file-list';
 import { FolderBar } from './folder-bar';
+import { uploadFiles } from './upload-files';
 
 /** The folder on show, and the ways to another one. */
 function useFolder(connection: DesktopConnection, startPath: string) {
@@ -68,6 +69,28 @@ function FilterChoice(props: { filters: FileFilter[]; chosen: number; choose: (i
         </option>
       ))}
     </select>
+  );
+}
+
+/** Picks files of the machine that the browser runs on. */
+function UploadButton({ dialog, choose }: { dialog: OpenDialog; choose: (paths: string[]) => void }) {
+  const field = useRef<HTMLInputElement>(null);
+  const upload = (files: FileList | null) => {
+    if (files?.length) uploadFiles(files).then(choose, (error: Error) => alert(error.message));
+  };
+  return (
+    <>
+      <button type="button" className="button" onClick={() => field.current?.click()}>
+        From your computer…
+      </button>
+      <input
+        ref={field}
+        type="file"
+        hidden
+        multiple={dialog.picksMany}
+        onChange={({ target }) => upload(target.files)}
+      />
+    </>
   );
 }
 
@@ -137,6 +160,7 @@ export function FileChooser({ dialog, connection, choose }: FileChooserProps) {
         />
       </div>
       <footer>
+        {!isSave && dialog.picksFiles && <UploadButton dialog={dialog} choose={choose} />}
         <FilterChoice filters={dialog.filters} chosen={filterIndex} choose={setFilterIndex} />
         <output>{problem || (replaces && `Replaces the "${fullName}" that is here`)}</output>
         <button type="button" className="button" onClick={() => choose([])}>

@@ -13,7 +13,7 @@ export class WindowPictures {
   private readonly targets = new Map<number, Target>();
 
   constructor(connection: DesktopConnection) {
-    connection.onPicture = (windowId, picture) => void this.receive(windowId, picture);
+    connection.onPicture((windowId, picture) => this.receive(windowId, picture));
   }
 
   /** For a canvas' `ref`. */

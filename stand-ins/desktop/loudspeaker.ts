@@ -1,0 +1,62 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { endProgram, hasEnded, startProgram } from '../start-program';
+import { SOUND_SAMPLE_RATE } from './desktop-records';
+import { FatalError, until } from './remote/deadline';
+
+/** A sound server of this desktop's own, without a device. */
+export interface Loudspeaker {
+  /** Programs that get it as PULSE_SERVER play there. */
+  readonly server: string;
+  close(): Promise<void>;
+}
+
+const SINK = 'loudspeaker';
+const BYTES_PER_SAMPLE = 2;
+
+export async function openLoudspeaker(): Promise<Loudspeaker> {
+  const folder = mkdtempSync(path.join(os.tmpdir(), 'loudspeaker-'));
+  const socket = path.join(folder, 'socket');
+  const program = startProgram(
+    'pulseaudio',
+    [
+      ...['-n', '--daemonize=no', '--exit-idle-time=-1', '--use-pid-file=no', '--disable-shm=yes'],
+      ...['-L', `module-null-sink sink_name=${SINK} rate=${SOUND_SAMPLE_RATE} norewinds=1`],
+      ...['-L', `module-native-protocol-unix socket=${socket} auth-anonymous=1`],
+    ],
+    // Outside the terminal's process group: an interrupt may only lead to a question of the application.
+    { detached: true, env: { PATH: process.env.PATH, HOME: folder, XDG_RUNTIME_DIR: folder } },
+  );
+  await until('the sound server', () => {
+    if (hasEnded(program)) throw new FatalError('The sound server did not start: is "pulseaudio" installed?');
+    return existsSync(socket) || undefined;
+  });
+  return {
+    server: `unix:${socket}`,
+    async close() {
+      await endProgram(program);
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+/** Calls back with what is played, as whole 16-bit samples of one channel, until the returned function is called. */
+export function listenTo(server: string, onSound: (samples: Buffer) => void): () => void {
+  const recorder = startProgram(
+    'parec',
+    [
+      ...[`--server=${server}`, `--device=${SINK}.monitor`, '--latency-msec=30'],
+      ...['--raw', '--format=s16le', '--channels=1', `--rate=${SOUND_SAMPLE_RATE}`],
+    ],
+    { detached: true, stdio: ['ignore', 'pipe', 'ignore'] },
+  );
+  let rest = Buffer.alloc(0);
+  recorder.stdout!.on('data', (chunk: Buffer) => {
+    const bytes = Buffer.concat([rest, chunk]);
+    const wholeLength = bytes.length - (bytes.length % BYTES_PER_SAMPLE);
+    rest = bytes.subarray(wholeLength);
+    onSound(bytes.subarray(0, wholeLength));
+  });
+  return () => void recorder.kill();
+}
