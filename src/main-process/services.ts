@@ -14,14 +14,8 @@ import type {
   DrawOverlayService,
   RecordingsFolderService,
   ScreenRecorderService,
-  WindowBoundsService,
 } from './services/recording';
-import type {
-  AreaFreezeService,
-  CapturePreviewService,
-  DesktopIconService,
-  DesktopWallpaperService,
-} from './services/screenshots';
+import type { CapturePreviewService, DesktopIconService, DesktopWallpaperService } from './services/screenshots';
 import type { AreaSelectionService, PickerService } from './services/selection';
 
 /** The account that the application runs for, as the backend last confirmed it. */
@@ -166,7 +160,6 @@ export interface ShellService {
 export interface Services {
   account: AccountService;
   annotationRecording: AnnotationRecordingService;
-  areaFreeze: AreaFreezeService;
   areaSelection: AreaSelectionService;
   cameraPreview: CameraPreviewService;
   captureDock: CaptureDockService;
@@ -194,7 +187,6 @@ export interface Services {
   shell: ShellService;
   signIn: SignInService;
   transcripts: TranscriptService;
-  windowBounds: WindowBoundsService;
 }
 
 export const services = new Proxy({} as Services, {

@@ -3,7 +3,6 @@ import { registerRecordingSound } from './desktop/capture-sound';
 import { desktopIcons, registerDesktopIcons } from './desktop/desktop-icons';
 import { desktopWallpaper, registerDesktopWallpaper } from './desktop/desktop-wallpaper';
 import { registerPrimaryDisplay } from './desktop/primary-display';
-import { windowBounds } from './desktop/window-bounds';
 import { captureDock, registerCaptureDock } from './dock/capture-dock';
 import { permissions, registerPermissionsGate } from './permissions/permissions-gate';
 import { registerRecordingAccess } from './permissions/recording-access';
@@ -14,7 +13,7 @@ import { drawOverlay, registerDrawOverlay } from './recording/draw-overlay';
 import { registerNativeRecording, screenRecorder } from './recording/native-recording';
 import { registerRecordingStreams } from './recording/recording-streams';
 import { recordingsFolder } from './recording/recordings-folder';
-import { areaFreeze, registerAreaFreeze } from './screenshot/area-freeze';
+import { registerAreaFreeze } from './screenshot/area-freeze';
 import { capturePreview } from './screenshot/preview-card';
 import { registerCapturePreview } from './screenshot/preview-card-actions';
 import { registerScreenshots } from './screenshot/take-screenshot';
@@ -28,7 +27,6 @@ import { globalShortcuts, registerGlobalShortcutChannels } from './shortcuts/glo
 export function registerCapture(): void {
   provideServices({
     annotationRecording,
-    areaFreeze,
     areaSelection,
     cameraPreview,
     capturePreview,
@@ -42,7 +40,6 @@ export function registerCapture(): void {
     pickers,
     recordingsFolder,
     screenRecorder,
-    windowBounds,
   });
   registerScreenshots();
   registerAreaFreeze();

@@ -1,7 +1,6 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
 import type { SCKStatusEvent } from '#contracts/capture/recording';
-import type { WindowInfo } from '#contracts/capture/screen-sources';
 
 export interface RecorderEvent extends SCKStatusEvent {
   /** When the pictures stopped or went on, in milliseconds since the Unix epoch. The news of it comes later. */
@@ -55,18 +54,4 @@ export interface AnnotationRecordingService {
   terminateAnnotationRecording(): void;
   /** Tells the draw overlay where the recorded window is. */
   sendDrawTargetBounds(): void;
-}
-
-export interface BoundsWatcher {
-  kill(): void;
-}
-
-/** Where the windows of all applications are, in global points. */
-export interface WindowBoundsService {
-  /** The windows as one picker session sees them, frontmost first. `forceRefresh` reads them anew. */
-  getWindowBoundsForSession(forceRefresh?: boolean): Promise<WindowInfo[]>;
-  /** Reports a window's frame now and at each change, null while it isn't on the screen. Null where nothing can watch. */
-  watchWindowBounds(windowId: number, onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null;
-  /** The same for the icons of the system's own Dock. */
-  watchDockBounds(onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null;
 }

@@ -1,6 +1,3 @@
-import type { Rectangle } from '#contracts/base/geometry';
-import type { LoupeScreenshot } from '#contracts/capture/area-selection';
-
 /** The card that shows a new screenshot in a corner of the screen. */
 export interface CapturePreviewService {
   /** Makes the card of the next screenshot ahead of its use. Never fails. */
@@ -9,33 +6,6 @@ export interface CapturePreviewService {
   readonly capturePreviewGeneration: number;
   /** PNG bytes of the card's thumbnail; null when no preview is shown. */
   readonly capturePreviewThumbnail: Buffer | null;
-}
-
-export interface DisplayToFreeze {
-  generation: number;
-  traceId: number;
-  /** In global points. */
-  bounds: Rectangle;
-  /** The picture shows what the screenshot must not show. */
-  isForLoupeOnly?: boolean;
-}
-
-/** One picture of a display, taken when a person begins to select an area on it. */
-export interface AreaFreezeRequest {
-  readonly traceId: number;
-  /** Resolves once the picture is there, or once it is known that there will be none. */
-  readonly ended: Promise<unknown>;
-}
-
-/** The frozen picture of the area overlay's display: its loupe shows it, and the screenshot is cut from it. */
-export interface AreaFreezeService {
-  /** Null when no selection is open, and as soon as a screenshot has taken the picture over. */
-  readonly activeAreaFreezeRequest: AreaFreezeRequest | null;
-  readonly loupeScreenshot: LoupeScreenshot | null;
-  /** Takes the picture of a display, and sends it to the overlay. */
-  beginAreaFreezeRequest(display: DisplayToFreeze): AreaFreezeRequest;
-  /** Drops the picture, finished or not. The overlay's page forgets what is older than this generation. */
-  invalidateAreaFreezeRequest(generation: number): void;
 }
 
 /** The icons on the user's desktop, which a screenshot or a recording can leave out. */

@@ -3,8 +3,21 @@ import type { WindowInfo } from '#contracts/capture/screen-sources';
 import { isMac } from '../../platform';
 import { hasHelper, runHelper, spawnHelper } from '../../programs/helper-programs';
 import { readJsonLines } from '../../programs/json-lines';
-import type { BoundsWatcher, WindowBoundsService } from '../../services/recording';
 import { isRectangle } from './read-rectangle';
+
+export interface BoundsWatcher {
+  kill(): void;
+}
+
+/** Where the windows of all applications are, in global points. */
+export interface WindowBoundsService {
+  /** The windows as one picker session sees them, frontmost first. `forceRefresh` reads them anew. */
+  getWindowBoundsForSession(forceRefresh?: boolean): Promise<WindowInfo[]>;
+  /** Reports a window's frame now and at each change, null while it isn't on the screen. Null where nothing can watch. */
+  watchWindowBounds(windowId: number, onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null;
+  /** The same for the icons of the system's own Dock. */
+  watchDockBounds(onBounds: (bounds: Rectangle | null) => void): BoundsWatcher | null;
+}
 
 const HELPER = 'lumarek-window-bounds-helper';
 const LIST_TIMEOUT_MS = 10_000;

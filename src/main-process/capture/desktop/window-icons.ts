@@ -1,5 +1,4 @@
-import { services } from '../../services';
-import { getWindowBounds } from './window-bounds';
+import { getWindowBounds, windowBounds } from './window-bounds';
 
 /** An application has one icon, however many windows it has open. */
 const iconByBundlePath = new Map<string, string>();
@@ -30,7 +29,7 @@ export const forgetWindowIcons = () => iconByBundlePath.clear();
 
 /** The icons of the windows in the current list, by window. Those without a known one are left out. */
 export async function getWindowIcons(): Promise<Record<number, string>> {
-  const windows = await services.windowBounds.getWindowBoundsForSession();
+  const windows = await windowBounds.getWindowBoundsForSession();
   if (windows.some(({ bundlePath }) => bundlePath && !iconByBundlePath.has(bundlePath))) await warmWindowIcons();
   return Object.fromEntries(
     windows.flatMap(({ id, bundlePath = '' }) => {

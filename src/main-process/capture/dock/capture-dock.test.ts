@@ -5,8 +5,8 @@ import type { DockShortcutCommand, DockShortcutSurface } from '#contracts/captur
 import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, globalShortcut, ipcMain, screen } from '../../testing/electron-double';
-import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { replaceNeighbours } from '../testing/replace-neighbours';
 import { captureDock, registerCaptureDock } from './capture-dock';
 
 const left = {
@@ -29,7 +29,7 @@ let now = 0;
 const note = (call: string) => () => void calls.push(call);
 
 registerCaptureDock();
-providePartialServices({
+replaceNeighbours({
   account: { requireVerifiedActiveSession: () => {} },
   annotationRecording: { terminateAnnotationRecording: note('end strokes') },
   areaSelection: {

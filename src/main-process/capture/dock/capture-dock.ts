@@ -11,6 +11,7 @@ import type { CaptureDockService } from '../../services/dock';
 import { registerIpc, registerIpcEvent } from '../../shell/ipc/register-ipc';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
 import { setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
+import { capturePreview } from '../screenshot/preview-card';
 import { watchEscape } from '../selection/escape-watch';
 import { sendDockShortcutCommand, showDefaultDockViewForActivation } from './dock-commands';
 import { applyDockMouseInteractive, evaluateDockMouseInteractive, setDockInteractiveHold } from './dock-mouse';
@@ -139,7 +140,7 @@ function registerDockCommandChannels(): void {
     if (!surfaces.includes(surface)) return;
     dockState.surface = surface as DockShortcutSurface;
     // The controls for screenshots announce one seconds ahead.
-    if (surface === 'capture-dock') services.capturePreview.warmCapturePreviewPool();
+    if (surface === 'capture-dock') capturePreview.warmCapturePreviewPool();
   });
   registerIpcEvent('dock:watch-esc', (_event, isWatched) => watchEscape(isWatched === true));
   registerIpc('set-recording-draw-shortcut-active', ({ sender }, isActive) =>

@@ -1,6 +1,5 @@
 import type { BrowserWindow } from 'electron';
 import type { DockShortcutCommand } from '#contracts/capture/dock';
-import { services } from '../../services';
 import { oncePageListens } from '../../shell/ipc/once-page-listens';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { getDefaultLaunchCommand } from '../../shell/launch/launch-command';
@@ -10,6 +9,8 @@ import {
   startAreaCaptureTrace,
   traceAreaCapture,
 } from '../selection/area-capture-trace';
+import { areaSelection } from '../selection/area-selection';
+import { pickers } from '../selection/pickers';
 import { hideDockWindow, showDockWindowAfterRendererAck, showDockWindowForShortcut } from './dock-reveal';
 import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
@@ -71,8 +72,8 @@ export function sendDockShortcutCommand(command: DockShortcutCommand): void {
 /** Shows the dock to a person who asked for the application. */
 export function showDefaultDockViewForActivation(): void {
   traceDock('activation-default-view-start');
-  services.areaSelection.parkAreaSelectionWindow();
-  services.pickers.closeWindowSelectionOverlay();
+  areaSelection.parkAreaSelectionWindow();
+  pickers.closeWindowSelectionOverlay();
   const dock = getWorkingDock();
   if (!dock) return;
   const reveal = showDockWindowAfterRendererAck();

@@ -1,7 +1,6 @@
 import { type Display, type Rectangle, screen } from 'electron';
-import { services } from '../../services';
-import type { BoundsWatcher } from '../../services/recording';
 import { persistDockDisplayId } from '../../shell/preferences/preferences-service';
+import { type BoundsWatcher, windowBounds } from '../desktop/window-bounds';
 import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
 
@@ -95,7 +94,7 @@ let watcher: BoundsWatcher | null = null;
 /** Runs while the dock is hidden too, so that it comes back in the right place. */
 export function startDockBoundsWatcher(): void {
   if (watcher) return;
-  watcher = services.windowBounds.watchDockBounds((bounds) => {
+  watcher = windowBounds.watchDockBounds((bounds) => {
     dockState.systemDockBounds = bounds;
     traceDock('system-dock-bounds-change');
     repositionDockForLiveGeometry();

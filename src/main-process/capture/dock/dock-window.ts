@@ -3,9 +3,16 @@ import { appState, appWindows } from '../../app-state';
 import { services } from '../../services';
 import { attemptEach } from '../../shell/attempt';
 import { getAppUrl } from '../../shell/windows/window-lifecycle';
+import { desktopIcons } from '../desktop/desktop-icons';
 import { createFloatingWindow } from '../floating-window';
+import { annotationRecording } from '../recording/annotation-recording';
+import { cameraPreview } from '../recording/camera-preview';
+import { cursorTracker } from '../recording/cursor-tracking';
+import { drawOverlay } from '../recording/draw-overlay';
 import { setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
+import { areaSelection } from '../selection/area-selection';
 import { watchEscape } from '../selection/escape-watch';
+import { pickers } from '../selection/pickers';
 import { releaseDockInput, startDockCursorPolling, stopDockCursorPolling } from './dock-mouse';
 import { getDockBounds, startDockBoundsWatcher, stopDockBoundsWatcher } from './dock-placement';
 import { stopDockReposition } from './dock-reposition';
@@ -62,14 +69,13 @@ function releaseMachine(): void {
  * that started it is gone.
  */
 function endWorkOfPage(): void {
-  const { areaSelection, pickers } = services;
   attemptEach('lost dock', {
     'release the machine': releaseMachine,
-    'stop the cursor track': () => void services.cursorTracker.stop(),
-    'end the strokes': () => services.annotationRecording.terminateAnnotationRecording(),
-    'close the draw overlay': () => services.drawOverlay.closeDrawOverlayWindow(),
-    'let go of the camera': () => services.cameraPreview.closeCameraPreviewWindow(),
-    'show the desktop icons': () => void services.desktopIcons.setDesktopIconsHidden(false),
+    'stop the cursor track': () => void cursorTracker.stop(),
+    'end the strokes': () => annotationRecording.terminateAnnotationRecording(),
+    'close the draw overlay': () => drawOverlay.closeDrawOverlayWindow(),
+    'let go of the camera': () => cameraPreview.closeCameraPreviewWindow(),
+    'show the desktop icons': () => void desktopIcons.setDesktopIconsHidden(false),
     // They take every click, and Escape, which would close them, has just been released.
     'close the selection': () => {
       areaSelection.parkAreaSelectionWindow();

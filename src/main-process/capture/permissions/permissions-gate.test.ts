@@ -8,8 +8,8 @@ import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, dialog, ipcMain, shell, systemPreferences } from '../../testing/electron-double';
 import { provideHelper, provideTool } from '../../testing/provide-helper';
-import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { replaceNeighbours } from '../testing/replace-neighbours';
 import { permissions, registerPermissionsGate } from './permissions-gate';
 import { registerRecordingAccess } from './recording-access';
 
@@ -35,7 +35,7 @@ const boot = vi.fn();
 
 registerPermissionsGate();
 registerRecordingAccess();
-providePartialServices({
+replaceNeighbours({
   account: {
     getVerifiedUserId: () => 'ada',
     hasVerifiedActiveSession: () => isSignedIn,

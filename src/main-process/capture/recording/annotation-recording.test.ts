@@ -5,8 +5,8 @@ import type { WindowInfo } from '#contracts/capture/screen-sources';
 import { appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain } from '../../testing/electron-double';
-import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { replaceNeighbours } from '../testing/replace-neighbours';
 import { annotationRecording, registerAnnotationRecording } from './annotation-recording';
 
 const START = 1_700_000_000_000;
@@ -19,7 +19,7 @@ let moveWindow: (bounds: Rectangle | null) => void;
 const watcher = { kill: vi.fn() };
 
 registerAnnotationRecording();
-providePartialServices({
+replaceNeighbours({
   screenRecorder: { recording: null },
   drawOverlay: { updateDrawOverlayBounds: () => {} },
   windowBounds: {

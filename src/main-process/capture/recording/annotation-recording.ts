@@ -7,10 +7,12 @@ import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/overlays/annotation-rend
 import { AnnotationStrokes } from '#render-model/overlays/annotation-strokes';
 import { appWindows, isLiveWindow } from '../../app-state';
 import { services } from '../../services';
-import type { AnnotationRecordingService, BoundsWatcher, RecorderEvent } from '../../services/recording';
+import type { AnnotationRecordingService, RecorderEvent } from '../../services/recording';
 import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
 import { isSenderOf } from '../../shell/ipc/sender-windows';
 import { hasArea } from '../desktop/read-rectangle';
+import { type BoundsWatcher, windowBounds } from '../desktop/window-bounds';
+import { screenRecorder } from './native-recording';
 import { getRecordedArea } from './recorded-area';
 import { RecordedWindowTrack } from './recorded-window-track';
 import { RecordingClock } from './recording-clock';
@@ -44,20 +46,20 @@ function sendDrawTargetBounds(): void {
 async function startAnnotationRecording(windowId: number): Promise<void> {
   terminateAnnotationRecording();
   const session: AnnotationSession = {
-    clock: new RecordingClock(services.screenRecorder.recording?.firstSampleWallClock ?? Date.now()),
+    clock: new RecordingClock(screenRecorder.recording?.firstSampleWallClock ?? Date.now()),
     window: new RecordedWindowTrack(),
     strokes: new AnnotationStrokes(),
     watcher: null,
   };
   activeAnnotationSession = session;
-  session.watcher = services.windowBounds.watchWindowBounds(windowId, (bounds) => {
+  session.watcher = windowBounds.watchWindowBounds(windowId, (bounds) => {
     if (activeAnnotationSession !== session) return;
     const before = session.window.latest;
     session.window.record(bounds, getAnnotationTimestamp(session));
     if (session.window.latest !== before) sendDrawTargetBounds();
   });
 
-  const windows = await services.windowBounds.getWindowBoundsForSession(true);
+  const windows = await windowBounds.getWindowBoundsForSession(true);
   if (activeAnnotationSession !== session) return;
   // The list can be older than what the watcher has reported meanwhile.
   const listed = windows.find(({ id }) => id === windowId);

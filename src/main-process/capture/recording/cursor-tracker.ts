@@ -2,12 +2,13 @@ import { type BrowserWindow, screen } from 'electron';
 import type { Rectangle } from '#contracts/base/geometry';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
 import { isLiveWindow } from '../../app-state';
-import { services } from '../../services';
 import type { RecorderEvent } from '../../services/recording';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { hasArea } from '../desktop/read-rectangle';
+import { annotationRecording } from './annotation-recording';
 import { startCursorTypeTracking, stopCursorTypeTracking } from './cursor-type-tracker';
 import { type ButtonState, startMouseButtonTracking, stopMouseButtonTracking } from './mouse-button-tracker';
+import { screenRecorder } from './native-recording';
 import { getRecordedArea } from './recorded-area';
 import { RecordingClock } from './recording-clock';
 
@@ -38,7 +39,7 @@ export class CursorTracker {
   /** `captureRect` is in global points; without one the primary display is recorded. */
   start(target: BrowserWindow, captureRect: Rectangle | null): void {
     this.stop();
-    const { recording } = services.screenRecorder;
+    const { recording } = screenRecorder;
     this.#target = target;
     this.#clock = new RecordingClock(recording?.firstSampleWallClock ?? Date.now());
     this.#awaitsFirstSample = recording?.firstSampleWallClock === null;
@@ -61,7 +62,7 @@ export class CursorTracker {
 
   /** A video of a window shows it wherever it goes. */
   #getRecordedArea(): Rectangle {
-    const { recordedWindowBounds: window } = services.annotationRecording;
+    const { recordedWindowBounds: window } = annotationRecording;
     return window && hasArea(window) ? getRecordedArea(window, this.#area) : this.#area;
   }
 

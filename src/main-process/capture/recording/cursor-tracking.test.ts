@@ -6,8 +6,8 @@ import { appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
-import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { replaceNeighbours } from '../testing/replace-neighbours';
 import { cursorTracker, registerCursorTracking } from './cursor-tracking';
 
 const START = 1_700_000_000_000;
@@ -18,7 +18,7 @@ let recording: { firstSampleWallClock: number | null } | null;
 let recordedWindowBounds: Rectangle | null;
 
 registerCursorTracking();
-providePartialServices({
+replaceNeighbours({
   screenRecorder: {
     get recording() {
       return recording && { ...recording, displayId: null };

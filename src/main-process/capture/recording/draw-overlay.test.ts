@@ -6,8 +6,8 @@ import { appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
-import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { replaceNeighbours } from '../testing/replace-neighbours';
 import { drawOverlay, registerDrawOverlay } from './draw-overlay';
 
 const left = { x: 0, y: 0, width: 1000, height: 800 };
@@ -19,7 +19,7 @@ let recording: { firstSampleWallClock: null; displayId: number } | null;
 const sendDrawTargetBounds = vi.fn();
 
 registerDrawOverlay();
-providePartialServices({
+replaceNeighbours({
   shell: { ensureDockIcon: () => {} },
   annotationRecording: {
     get recordedWindowBounds() {

@@ -8,7 +8,9 @@ import { isSenderOf } from '../../shell/ipc/sender-windows';
 import { createAppWindow, seeThrough } from '../../shell/windows/app-window';
 import { hasArea } from '../desktop/read-rectangle';
 import { tellDock } from '../dock/tell-dock';
+import { annotationRecording } from './annotation-recording';
 import { forwardInputEvent, type InputCommand, stopInputEventForwarder } from './input-event-forwarder';
+import { screenRecorder } from './native-recording';
 
 /** The system needs a moment to let the mouse through, and the other application one to take it. */
 const PASS_THROUGH_ACTION_DELAY_MS = 45;
@@ -24,7 +26,6 @@ const getOverlay = () => (isLiveWindow(appWindows.drawOverlay) ? appWindows.draw
 
 /** A whole display: the one that is recorded, or has the recorded window; else the dock's. */
 function getDrawOverlayBounds(): Rectangle {
-  const { annotationRecording, screenRecorder } = services;
   const recordedWindow = annotationRecording.recordedWindowBounds;
   if (recordedWindow && hasArea(recordedWindow)) return screen.getDisplayMatching(recordedWindow).bounds;
   const recordedDisplay = screen.getAllDisplays().find(({ id }) => id === screenRecorder.recording?.displayId);
@@ -62,7 +63,7 @@ function createDrawOverlayWindow(): void {
   overlay.setIgnoreMouseEvents(true);
   overlay.webContents.once('did-finish-load', () => {
     sendToPage(overlay.webContents, 'draw-color', color);
-    services.annotationRecording.sendDrawTargetBounds();
+    annotationRecording.sendDrawTargetBounds();
   });
   overlay.once('closed', () => handleClosed(overlay));
   services.shell.ensureDockIcon('draw-overlay-created');
@@ -83,7 +84,7 @@ function showDrawOverlayWindow(): void {
   overlay.setIgnoreMouseEvents(false);
   overlay.show();
   overlay.focus();
-  services.annotationRecording.sendDrawTargetBounds();
+  annotationRecording.sendDrawTargetBounds();
   if (isLiveWindow(appWindows.dock)) appWindows.dock.moveTop();
 }
 

@@ -5,13 +5,39 @@ import type { LoupeScreenshot } from '#contracts/capture/area-selection';
 import { appWindows, isLiveWindow } from '../../app-state';
 import { getLocalFileUrl } from '../../local-file-url';
 import { assertReadablePngFile, readPngDimensions } from '../../png-file';
-import type { AreaFreezeRequest, AreaFreezeService, DisplayToFreeze } from '../../services/screenshots';
 import { createTempAssetPath } from '../../shell/files/temporary-assets';
 import { registerIpc, sendToPage } from '../../shell/ipc/register-ipc';
 import { traceAreaCapture } from '../selection/area-capture-trace';
 import { cropPng } from './crop-png';
 import { regionArguments, runScreencapture } from './screencapture';
 import { confirmScreencaptureAccess } from './screencapture-access';
+
+export interface DisplayToFreeze {
+  generation: number;
+  traceId: number;
+  /** In global points. */
+  bounds: Rectangle;
+  /** The picture shows what the screenshot must not show. */
+  isForLoupeOnly?: boolean;
+}
+
+/** One picture of a display, taken when a person begins to select an area on it. */
+export interface AreaFreezeRequest {
+  readonly traceId: number;
+  /** Resolves once the picture is there, or once it is known that there will be none. */
+  readonly ended: Promise<unknown>;
+}
+
+/** The frozen picture of the area overlay's display: its loupe shows it, and the screenshot is cut from it. */
+export interface AreaFreezeService {
+  /** Null when no selection is open, and as soon as a screenshot has taken the picture over. */
+  readonly activeAreaFreezeRequest: AreaFreezeRequest | null;
+  readonly loupeScreenshot: LoupeScreenshot | null;
+  /** Takes the picture of a display, and sends it to the overlay. */
+  beginAreaFreezeRequest(display: DisplayToFreeze): AreaFreezeRequest;
+  /** Drops the picture, finished or not. The overlay's page forgets what is older than this generation. */
+  invalidateAreaFreezeRequest(generation: number): void;
+}
 
 const CAPTURE_LIMIT_MS = 30_000;
 

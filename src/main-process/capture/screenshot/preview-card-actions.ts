@@ -8,6 +8,7 @@ import { services } from '../../services';
 import { assertManagedReadPath, assertManagedWritePath } from '../../shell/files/managed-paths';
 import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
 import { isActiveCapturePreviewSender, isCurrentCapturePreviewAction } from '../../shell/ipc/sender-windows';
+import { captureDock } from '../dock/capture-dock';
 import {
   acceptPreviewImage,
   acceptPreviewPage,
@@ -54,7 +55,7 @@ async function editCapture({ filePath, timestamp, mode, displayDimensions }: Pre
     ...(mode === 'area' && { defaultSource: 'area-capture-edit' }),
   });
   if (!hasOpened) throw new Error('Another screenshot is still open in the editor.');
-  services.captureDock.hideDockWindow();
+  captureDock.hideDockWindow();
   services.shell.ensureDockIcon('capture-editor-opened');
 }
 

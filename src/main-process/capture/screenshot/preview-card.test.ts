@@ -6,8 +6,8 @@ import { appState, appWindows } from '../../app-state';
 import { registerManagedRoot } from '../../shell/files/managed-paths';
 import { app, BrowserWindow, clipboard, ipcMain, screen } from '../../testing/electron-double';
 import { makePicture } from '../../testing/pictures';
-import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { replaceNeighbours } from '../testing/replace-neighbours';
 import { capturePreview, deliverCapturePreview, prepareCapturePreviewWindow } from './preview-card';
 import { registerCapturePreview } from './preview-card-actions';
 import { buildCapturePreviewThumbnail, findCoverPart } from './preview-thumbnail';
@@ -18,13 +18,8 @@ let folder: string;
 let filePath: string;
 let editor: { opened: unknown[]; isFree: boolean };
 
-const areaSelection = { isAreaSelectionShown: false };
-const pickers = { isWindowPickerShown: false, isDisplayPickerShown: false };
-
 registerCapturePreview();
-providePartialServices({
-  areaSelection,
-  pickers,
+replaceNeighbours({
   capturePreview,
   captureDock: { hideDockWindow: () => void editor.opened.push('dock hidden') },
   shell: { ensureDockIcon: () => {} },
@@ -37,6 +32,10 @@ providePartialServices({
 });
 
 beforeEach(async () => {
+  replaceNeighbours({
+    areaSelection: { isAreaSelectionShown: false },
+    pickers: { isWindowPickerShown: false, isDisplayPickerShown: false },
+  });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
   for (const method of ['error', 'warn', 'log'] as const) vi.spyOn(console, method).mockImplementation(() => {});
@@ -46,8 +45,6 @@ beforeEach(async () => {
   writeFileSync(filePath, png);
   await registerManagedRoot(folder);
   editor = { opened: [], isFree: true };
-  areaSelection.isAreaSelectionShown = false;
-  Object.assign(pickers, { isWindowPickerShown: false, isDisplayPickerShown: false });
   app.asked.length = 0;
 });
 afterEach(() => {
@@ -168,12 +165,12 @@ test('copying says so for a second, and leaves the application in which the user
 });
 
 test.each([
-  ['an area', areaSelection, 'isAreaSelectionShown'],
-  ['a window', pickers, 'isWindowPickerShown'],
-  ['a display', pickers, 'isDisplayPickerShown'],
-])('the choice of %s that begins while the card says "Copied" stays on the screen', async (_what, service, flag) => {
+  ['an area', { areaSelection: { isAreaSelectionShown: true } }],
+  ['a window', { pickers: { isWindowPickerShown: true } }],
+  ['a display', { pickers: { isDisplayPickerShown: true } }],
+])('the choice of %s that begins while the card says "Copied" stays on the screen', async (_what, choice) => {
   await ask('capture-preview:copy', await showCapture());
-  Object.assign(service, { [flag]: true });
+  replaceNeighbours(choice);
   await passTime(1000);
   expect([card().isVisible(), app.asked]).toEqual([false, []]);
 });

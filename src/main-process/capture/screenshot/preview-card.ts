@@ -10,11 +10,12 @@ import type { CaptureMode, CapturePreviewPayload } from '#contracts/capture/scre
 import { appState, appWindows, isLiveWindow } from '../../app-state';
 import { loadSharp } from '../../load-sharp';
 import { isMac } from '../../platform';
-import { services } from '../../services';
 import type { CapturePreviewService } from '../../services/screenshots';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { hasVisiblePrimaryAppWindow } from '../../shell/windows/dock-icon';
 import { createFloatingWindow } from '../floating-window';
+import { areaSelection } from '../selection/area-selection';
+import { pickers } from '../selection/pickers';
 import { CAPTURE_PREVIEW_SIZE } from './preview-thumbnail';
 
 const MARGIN = 8;
@@ -205,7 +206,6 @@ export function closeCopiedPreview(): void {
 
 /** That can begin while the card says "Copied". Hiding the application would take its overlay along. */
 function isChoosingNextCapture(): boolean {
-  const { areaSelection, pickers } = services;
   return areaSelection.isAreaSelectionShown || pickers.isWindowPickerShown || pickers.isDisplayPickerShown;
 }
 

@@ -1,8 +1,8 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import { isJsonObject } from '#contracts/base/json';
 import type { CaptureMode } from '#contracts/capture/screenshot';
-import { services } from '../../services';
 import { readRectangle } from '../desktop/read-rectangle';
+import { areaSelection } from '../selection/area-selection';
 import { regionArguments } from './screencapture';
 
 /** What a page has asked to take a picture of. */
@@ -19,7 +19,7 @@ export interface ScreenshotRequest {
 function getTarget(mode: unknown, rect: Rectangle | null, windowId: unknown): string[] {
   if (mode === 'area') {
     if (!rect) throw new Error('No area selected.');
-    const origin = services.areaSelection.activeAreaDisplayOrigin ?? { x: 0, y: 0 };
+    const origin = areaSelection.activeAreaDisplayOrigin ?? { x: 0, y: 0 };
     return regionArguments({ ...rect, x: origin.x + rect.x, y: origin.y + rect.y });
   }
   if (mode === 'window') {

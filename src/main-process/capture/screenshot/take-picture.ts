@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { isMac } from '../../platform';
 import { readPngFile } from '../../png-file';
 import { runTool } from '../../programs/run-tool';
-import { services } from '../../services';
+import { desktopIcons } from '../desktop/desktop-icons';
 import { traceAreaCapture } from '../selection/area-capture-trace';
 import { type AreaFreeze, type AreaSelectionScreenshot, cropAreaSelectionScreenshotToPath } from './area-freeze';
 import { runScreencapture } from './screencapture';
@@ -54,7 +54,6 @@ async function cutFromFrozenPicture(
 }
 
 async function captureScreen({ target, hideDesktopIcons }: ScreenshotRequest, filePath: string): Promise<Buffer> {
-  const { desktopIcons } = services;
   const hasHiddenIcons = hideDesktopIcons && (await desktopIcons.setDesktopIconsHidden(true));
   try {
     await wait(SETTLE_DELAY_MS);

@@ -9,8 +9,8 @@ import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, clipboard, ipcMain } from '../../testing/electron-double';
 import { makePicture, readPlace } from '../../testing/pictures';
 import { provideTool } from '../../testing/provide-helper';
-import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { replaceNeighbours } from '../testing/replace-neighbours';
 import { areaFreeze } from './area-freeze';
 import { registerScreenshots } from './take-screenshot';
 
@@ -45,7 +45,7 @@ beforeEach(async () => {
   events = [];
   recents = [];
   const note = (event: string) => () => void events.push(event);
-  providePartialServices({
+  replaceNeighbours({
     areaSelection: { activeAreaDisplayOrigin: display, parkAreaSelectionWindow: note('park the selection') },
     pickers: { hideWindowSelectionOverlay: note('hide the picker') },
     captureDock: {

@@ -13,7 +13,10 @@ import { getDefaultCaptureRoot } from '../../shell/files/managed-folders';
 import { registerManagedRoot } from '../../shell/files/managed-paths';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { playCaptureSound } from '../desktop/capture-sound';
+import { captureDock } from '../dock/capture-dock';
 import { finishAreaCaptureTrace, traceAreaCapture } from '../selection/area-capture-trace';
+import { areaSelection } from '../selection/area-selection';
+import { pickers } from '../selection/pickers';
 import { type AreaFreeze, type AreaSelectionScreenshot, takeAreaFreeze } from './area-freeze';
 import { deliverCapturePreview, prepareCapturePreviewWindow } from './preview-card';
 import { buildCapturePreviewThumbnail } from './preview-thumbnail';
@@ -33,8 +36,8 @@ interface Screenshot {
 const isDockVisible = () => isLiveWindow(appWindows.dock) && appWindows.dock.isVisible();
 
 function hideSelectionSurfaces(): void {
-  services.areaSelection.parkAreaSelectionWindow();
-  services.pickers.hideWindowSelectionOverlay();
+  areaSelection.parkAreaSelectionWindow();
+  pickers.hideWindowSelectionOverlay();
 }
 
 /** Shows the card with the new screenshot, plays the shutter and copies the picture, all without waiting for it. */
@@ -100,7 +103,7 @@ async function makeScreenshot(screenshot: Screenshot, freeze: AreaFreeze | null)
     throw new Error(SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE);
   }
   const frozen = freeze && (await waitForFreeze(freeze));
-  if (isDockVisible()) services.captureDock.hideDockWindow();
+  if (isDockVisible()) captureDock.hideDockWindow();
   // Before anything that can fail: a selection that stayed would go on taking every click.
   hideSelectionSurfaces();
   const folder = path.dirname(filePath);
@@ -132,7 +135,7 @@ async function takeScreenshot(options: unknown): Promise<CaptureTakeResult> {
   } catch (error) {
     console.error('[capture] screencapture failed:', error);
     if (freeze) finishAreaCaptureTrace(freeze.traceId, 'screenshot-failed', { error: messageOf(error) });
-    if (wasDockVisible) services.captureDock.revealDockWindow();
+    if (wasDockVisible) captureDock.revealDockWindow();
     return { ok: false, error: messageOf(error) };
   } finally {
     freeze?.drop();

@@ -2,12 +2,14 @@ import type { WebContents } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import type { AreaPreset } from '#contracts/capture/area-selection';
 import type { EventChannelName } from '#contracts/channels';
-import { services } from '../../services';
 import { registerIpc, registerIpcEvent } from '../../shell/ipc/register-ipc';
 import { isDockWindowSender, isSenderOf } from '../../shell/ipc/sender-windows';
 import { canBeginTrustedAreaCapture } from '../../shell/launch/authorization';
 import { hasArea, isRectangle } from '../desktop/read-rectangle';
+import { captureDock } from '../dock/capture-dock';
 import { tellDock } from '../dock/tell-dock';
+import { areaFreeze } from '../screenshot/area-freeze';
+import { capturePreview } from '../screenshot/preview-card';
 import { pendingAreaShortcut, startAreaCaptureTrace, traceAreaCapture } from './area-capture-trace';
 import {
   acceptAreaPage,
@@ -30,6 +32,7 @@ import {
   sendPendingPreset,
   unlockAreaOverlay,
 } from './area-selection';
+import { pickers } from './pickers';
 
 /** The page draws thirds over the selection. */
 let showsGrid = true;
@@ -42,7 +45,7 @@ function readPreset(rect: unknown, presetIndex: unknown): AreaPreset | null {
 
 function openAreaOverlay(value: unknown): Promise<void> {
   const options = isJsonObject(value) ? value : {};
-  services.capturePreview.warmCapturePreviewPool();
+  capturePreview.warmCapturePreviewPool();
   return openAreaSelection({
     hideDesktopIcons: options.hideDesktopIcons === true,
     focus: options.activate === true ? 'overlay' : 'current-app-and-dock',
@@ -58,9 +61,9 @@ function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise
   const traceId = pendingAreaShortcut.traceId ?? startAreaCaptureTrace('atomic-area-capture-requested');
   pendingAreaShortcut.traceId = null;
   traceAreaCapture(traceId, 'atomic-area-capture-received');
-  services.capturePreview.warmCapturePreviewPool();
-  services.captureDock.hideDockWindow();
-  services.pickers.hideWindowSelectionOverlay();
+  capturePreview.warmCapturePreviewPool();
+  captureDock.hideDockWindow();
+  pickers.hideWindowSelectionOverlay();
   const hideDesktopIcons = isJsonObject(value) && value.hideDesktopIcons === true;
   return openAreaSelection({ hideDesktopIcons, focus: 'current-app', preset: null, traceId });
 }
@@ -75,7 +78,7 @@ function acceptSelection(area: unknown, news: 'area-rect-updated' | 'area-rect-p
 function acceptReadyPage(): void {
   acceptAreaPage();
   sendOverlayBounds();
-  const { loupeScreenshot } = services.areaFreeze;
+  const { loupeScreenshot } = areaFreeze;
   if (loupeScreenshot) sendToAreaOverlay('loupe-screenshot', loupeScreenshot);
   sendToAreaOverlay('area-grid', showsGrid);
   // A hidden overlay is shown with its preset: earlier it would come into view without it.
@@ -126,7 +129,7 @@ export function registerAreaSelection(): void {
   });
   registerIpcEvent('area-selection-preview', (_event, area) => acceptSelection(area, 'area-rect-preview-updated'));
   registerIpcEvent('area-selection-result', (_event, area) => {
-    const traceId = services.areaFreeze.activeAreaFreezeRequest?.traceId;
+    const traceId = areaFreeze.activeAreaFreezeRequest?.traceId;
     if (traceId !== undefined) traceAreaCapture(traceId, 'area-selection-committed');
     acceptSelection(area, 'area-rect-updated');
   });

@@ -4,7 +4,7 @@ import type { OpenAreaOverlayOptions } from '#contracts/capture/area-selection';
 import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
-import { providePartialServices } from '../../testing/provide-partial-services';
+import { replaceNeighbours } from '../testing/replace-neighbours';
 import { areaSelection } from './area-selection';
 import { registerAreaSelection } from './area-selection-channels';
 
@@ -18,7 +18,7 @@ let endFreeze: () => void;
 let dock: BrowserWindow;
 
 registerAreaSelection();
-providePartialServices({
+replaceNeighbours({
   account: { hasVerifiedActiveSession: () => true },
   areaFreeze: {
     activeAreaFreezeRequest: null,

@@ -9,8 +9,10 @@ import type { DisplayPlace } from '#contracts/capture/dock';
 import { services } from '../../services';
 import type { AreaSelectionService } from '../../services/selection';
 import { APP_ZOOM_FACTOR } from '../../shell/windows/window-lifecycle';
+import { desktopIcons } from '../desktop/desktop-icons';
 import { getDock } from '../dock/dock-state';
 import { tellDock } from '../dock/tell-dock';
+import { areaFreeze } from '../screenshot/area-freeze';
 import { finishAreaCaptureTrace, startAreaCaptureTrace, traceAreaCapture } from './area-capture-trace';
 import {
   closeAreaOverlay,
@@ -48,11 +50,10 @@ function placeOn({ id, bounds: { x, y } }: Display): void {
 }
 
 const freeze = ({ bounds }: Display, traceId: number) =>
-  services.areaFreeze.beginAreaFreezeRequest({ generation, traceId, bounds });
+  areaFreeze.beginAreaFreezeRequest({ generation, traceId, bounds });
 
 /** The frozen picture must not show the icons, though the person goes on seeing them. */
 async function freezeWithoutDesktopIcons(display: Display, traceId: number): Promise<void> {
-  const { desktopIcons } = services;
   const opening = generation;
   const hasHidden = await desktopIcons.setDesktopIconsHidden(true);
   if (opening === generation) await freeze(display, traceId).ended;
@@ -78,7 +79,7 @@ export async function openAreaSelection(options: Opening): Promise<void> {
   placeOn(display);
   stopFollowingCursor();
   keepAreaOverlay();
-  services.areaFreeze.invalidateAreaFreezeRequest(opening);
+  areaFreeze.invalidateAreaFreezeRequest(opening);
 
   if (options.hideDesktopIcons) {
     await freezeWithoutDesktopIcons(display, traceId);
@@ -107,7 +108,7 @@ export async function openAreaSelection(options: Opening): Promise<void> {
 
 /** Shows the overlay with what the page is to begin with. */
 function present(overlay: BrowserWindow, focus: Opening['focus'], traceId: number, resetToken?: number): void {
-  const { loupeScreenshot } = services.areaFreeze;
+  const { loupeScreenshot } = areaFreeze;
   if (loupeScreenshot) sendToAreaOverlay('loupe-screenshot', loupeScreenshot);
   sendOverlayBounds();
   const presetToken = pendingPreset ? nextToken() : undefined;
@@ -147,7 +148,6 @@ function moveTo(display: Display): void {
   getAreaOverlay()?.setBounds(display.bounds, false);
   sendOverlayBounds();
   resetAreaPage();
-  const { areaFreeze } = services;
   const traceId = areaFreeze.activeAreaFreezeRequest?.traceId ?? startAreaCaptureTrace('area-overlay-relocate');
   generation += 1;
   areaFreeze.invalidateAreaFreezeRequest(generation);
@@ -196,8 +196,8 @@ function endSelection(removeOverlay: () => void, event: string): void {
   selectedArea = null;
   stopFollowingCursor();
   removeOverlay();
-  const traceId = services.areaFreeze.activeAreaFreezeRequest?.traceId;
-  services.areaFreeze.invalidateAreaFreezeRequest(generation);
+  const traceId = areaFreeze.activeAreaFreezeRequest?.traceId;
+  areaFreeze.invalidateAreaFreezeRequest(generation);
   if (traceId !== undefined) finishAreaCaptureTrace(traceId, event);
 }
 

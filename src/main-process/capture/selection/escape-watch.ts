@@ -1,12 +1,12 @@
 import { globalShortcut } from 'electron';
-import { services } from '../../services';
 import { tellDock } from '../dock/tell-dock';
+import { areaSelection } from './area-selection';
+import { pickers } from './pickers';
 
 const ESCAPE = 'Escape';
 
 /** Closes what lies on top; the dock decides when nothing of ours does. */
 function handleEscape(): void {
-  const { areaSelection, pickers } = services;
   if (areaSelection.isAreaSelectionShown) areaSelection.handleEscape();
   else if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
   else if (pickers.isDisplayPickerShown) pickers.cancelDisplaySelection();

@@ -5,9 +5,9 @@ import { appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
-import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { windowBounds } from '../desktop/window-bounds';
+import { replaceNeighbours } from '../testing/replace-neighbours';
 import { pickers, registerPickers } from './pickers';
 
 const builtIn = { id: 7, label: ' ', internal: true, scaleFactor: 2, bounds: { x: 0, y: 0, width: 1500, height: 900 } };
@@ -29,7 +29,7 @@ let folder: string;
 let dock: BrowserWindow;
 
 registerPickers();
-providePartialServices({ shell: { ensureDockIcon: () => {} }, windowBounds });
+replaceNeighbours({ shell: { ensureDockIcon: () => {} }, windowBounds });
 
 const request = (channel: string, ...args: unknown[]) => ipcMain.request(dock.webContents, channel, args);
 const tell = (channel: string, ...args: unknown[]) => ipcMain.message(dock.webContents, channel, ...args);

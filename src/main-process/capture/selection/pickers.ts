@@ -2,9 +2,9 @@ import { BrowserWindow, screen } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import type { DockIntent } from '#contracts/capture/dock';
 import type { DisplayInfo, WindowSelection } from '#contracts/capture/screen-sources';
-import { services } from '../../services';
 import type { PickerService } from '../../services/selection';
 import { registerIpc, registerIpcEvent } from '../../shell/ipc/register-ipc';
+import { windowBounds } from '../desktop/window-bounds';
 import { forgetWindowIcons, getWindowIcons, prepareWindowIcons } from '../desktop/window-icons';
 import { tellDock } from '../dock/tell-dock';
 import { PickerOverlays } from './picker-overlays';
@@ -24,7 +24,7 @@ let intent: DockIntent = 'record';
 function openWindowPicker(options: unknown): void {
   intent = isJsonObject(options) && options.intent === 'capture' ? 'capture' : 'record';
   // Both are mostly there when the page asks for them.
-  void services.windowBounds.getWindowBoundsForSession(true);
+  void windowBounds.getWindowBoundsForSession(true);
   prepareWindowIcons();
   windowPicker.open();
 }
@@ -50,7 +50,7 @@ async function acceptWindow(selection: unknown): Promise<void> {
   windowPicker.hide();
   const { windowId } = selection;
   const { sourceId = null, previewBounds = null, previewViewport = null } = selection as Partial<WindowSelection>;
-  const windows = await services.windowBounds.getWindowBoundsForSession();
+  const windows = await windowBounds.getWindowBoundsForSession();
   const picked = windows.find(({ id }) => id === windowId);
   if (!sourceId && intent === 'record') {
     console.warn(`Window ${windowId} has no capture source: only the system's own recorder can record it.`);
@@ -103,7 +103,7 @@ export function registerPickers(): void {
   registerIpc('open-window-select', (_event, options) => openWindowPicker(options));
   registerIpc('close-window-select', () => windowPicker.hide());
   registerIpc('hide-window-select', () => windowPicker.hide());
-  registerIpc('get-window-bounds', () => services.windowBounds.getWindowBoundsForSession());
+  registerIpc('get-window-bounds', () => windowBounds.getWindowBoundsForSession());
   registerIpc('get-window-icons', getWindowIcons);
   registerIpcEvent('window-selection-result', (_event, selection) => acceptWindow(selection));
   registerIpcEvent('window-selection-cancel', cancelWindowSelection);

@@ -4,8 +4,8 @@ import { appState } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { BrowserWindow, globalShortcut, ipcMain, shell } from '../../testing/electron-double';
 import { provideTool } from '../../testing/provide-helper';
-import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { replaceNeighbours } from '../testing/replace-neighbours';
 import { globalShortcuts, registerGlobalShortcutChannels } from './global-shortcuts';
 
 const commands: string[] = [];
@@ -14,7 +14,7 @@ const window = new BrowserWindow();
 
 registerGlobalShortcutChannels();
 markTrustedWindow(window as never, 'app');
-providePartialServices({
+replaceNeighbours({
   captureDock: { sendDockShortcutCommand: (command) => void commands.push(command) },
   shell: { isFullyAuthorized: () => isAuthorized },
 });

@@ -5,6 +5,7 @@ import { appState } from '../../app-state';
 import { services } from '../../services';
 import type { GlobalShortcutService } from '../../services/dock';
 import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
+import { captureDock } from '../dock/capture-dock';
 import { openSystemSettings } from '../permissions/system-settings';
 import { readSystemScreenshotConflicts } from './screenshot-shortcut-conflicts';
 
@@ -24,9 +25,7 @@ let systemScreenshotConflicts: string[] = [];
 
 function register(accelerator: string, command: DockShortcutCommand): boolean {
   try {
-    const isRegistered = globalShortcut.register(accelerator, () =>
-      services.captureDock.sendDockShortcutCommand(command),
-    );
+    const isRegistered = globalShortcut.register(accelerator, () => captureDock.sendDockShortcutCommand(command));
     if (isRegistered) registeredAccelerators.add(accelerator);
     else console.warn(`[shortcuts] Failed to register ${accelerator} for ${command}.`);
   } catch (error) {

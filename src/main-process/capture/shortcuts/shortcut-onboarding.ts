@@ -1,7 +1,7 @@
 import type { ShortcutOnboardingState } from '#contracts/capture/permissions';
 import { appState } from '../../app-state';
-import { services } from '../../services';
 import { updateAppPreferences } from '../../shell/preferences/preferences-service';
+import { globalShortcuts } from './global-shortcuts';
 import { readSystemScreenshotConflicts } from './screenshot-shortcut-conflicts';
 
 /** The choice of shortcuts is still to be made. */
@@ -33,7 +33,7 @@ export function beginShortcutOnboarding() {
     shortcutOnboardingStage: 'setup',
     globalShortcutStyle: 'command',
   });
-  services.globalShortcuts.registerDockGlobalShortcuts();
+  globalShortcuts.registerDockGlobalShortcuts();
   return getShortcutOnboardingStatus();
 }
 
@@ -43,13 +43,13 @@ export function goBackInShortcutOnboarding(): void {
     shortcutOnboardingStage: 'prompt',
     globalShortcutStyle: 'option',
   });
-  services.globalShortcuts.registerDockGlobalShortcuts();
+  globalShortcuts.registerDockGlobalShortcuts();
 }
 
 export async function completeShortcutOnboarding() {
   const blocked = await readSystemScreenshotConflicts();
   if (blocked.length > 0) return { ok: false as const, blocked };
   updateAppPreferences({ shortcutOnboardingStage: 'none', globalShortcutStyle: 'command', startAtLogin: true });
-  services.globalShortcuts.registerDockGlobalShortcuts();
+  globalShortcuts.registerDockGlobalShortcuts();
   return { ok: true as const, globalShortcutStyle: 'command' as const };
 }
