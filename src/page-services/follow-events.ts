@@ -1,6 +1,6 @@
 /**
- * Takes something as it is now and each time that it has changed. News win over an answer that comes after them. Gives
- * the function that ends this.
+ * Reads a value once and follows the events that change it. An event that arrives before the reply is newer, so the
+ * reply is dropped. Returns the function that unsubscribes.
  */
 export function followEvents<Value>(
   ask: (() => Promise<Value>) | undefined,

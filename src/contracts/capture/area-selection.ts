@@ -26,7 +26,7 @@ export type AreaOverlayMessage =
 
 /** The frozen picture of the overlay's display. */
 export interface LoupeScreenshot {
-  /** Grows with each picture: a page ignores news of an older one. */
+  /** Grows with each picture: a page ignores events about an older one. */
   generation: number;
   assetUrl: string;
   /** The display's size in points. */

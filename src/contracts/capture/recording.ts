@@ -26,7 +26,7 @@ export const RECORDER_ENDED = 'recorder-ended';
 /** What a stop fails with when there is nothing of a recording. */
 export const NO_NATIVE_RECORDING = 'No active native recording';
 
-/** News of the running recorder. */
+/** An event of the running recorder. */
 export interface SCKStatusEvent {
   status: 'paused' | 'resumed' | 'error' | 'firstSample';
   message?: string;

@@ -13,7 +13,7 @@ function openPage() {
     page,
     register: () => ipcMain.request(page, 'auth:refresh-register'),
     /** What it was told since the last call. */
-    news: () => page.sent.splice(0).map(([, isOwner]) => isOwner),
+    events: () => page.sent.splice(0).map(([, isOwner]) => isOwner),
   };
 }
 
@@ -21,20 +21,20 @@ test('the page that registered last refreshes the tokens, and after it the oldes
   const [first, second, third] = [openPage(), openPage(), openPage()];
   expect(await first.register()).toBe(true);
   await first.register();
-  expect(first.news()).toEqual([true]);
+  expect(first.events()).toEqual([true]);
 
   await second.register();
   await third.register();
-  expect([first.news(), second.news(), third.news()]).toEqual([[false], [true, false], [true]]);
+  expect([first.events(), second.events(), third.events()]).toEqual([[false], [true, false], [true]]);
 
   third.page.destroy();
-  expect([first.news(), second.news()]).toEqual([[true], []]);
+  expect([first.events(), second.events()]).toEqual([[true], []]);
   await second.register();
-  expect([first.news(), second.news()]).toEqual([[false], [true]]);
+  expect([first.events(), second.events()]).toEqual([[false], [true]]);
 
   // A page that was loaded again has to say once more that it has a client.
   second.page.emit('did-navigate');
-  expect([first.news(), second.news()]).toEqual([[true], []]);
+  expect([first.events(), second.events()]).toEqual([[true], []]);
   await second.register();
-  expect([first.news(), second.news()]).toEqual([[false], [true]]);
+  expect([first.events(), second.events()]).toEqual([[false], [true]]);
 });

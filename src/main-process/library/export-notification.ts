@@ -4,7 +4,7 @@ import { appState } from '../app-state';
 import { assertAbsolutePath } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
 
-/** The runtime gives up what nobody holds, and would then miss the click. */
+/** Keeps notifications from garbage collection, after which a click would reach no listener. */
 const openNotifications = new Set<Notification>();
 
 /** Tells the user that a video is ready. A click shows it in the Finder. */

@@ -3,7 +3,7 @@ import type { CursorPoint } from '#contracts/capture/cursor-data';
 import type { SCKStatusEvent } from '#contracts/capture/recording';
 
 export interface RecorderEvent extends SCKStatusEvent {
-  /** When the pictures stopped or went on, in milliseconds since the Unix epoch. The news of it comes later. */
+  /** When the pictures stopped or went on, in milliseconds since the Unix epoch. The event arrives later. */
   wallClock?: number;
 }
 

@@ -30,7 +30,7 @@ test('the active share of a project is one that has not ended', () => {
   expect(findActiveShareJob(jobs, 'p3')).toBeNull();
 });
 
-test('news of a job replace it in its place', () => {
+test('an update of a job replaces it in its place', () => {
   const jobs = [job('a', early), job('b', early)];
   expect(upsertShareJob(jobs, job('a', late)).map(({ jobId, updatedAt }) => [jobId, updatedAt])).toEqual([
     ['a', late],

@@ -34,7 +34,7 @@ export class PresetRepository<Preset> {
   private lastChange: Promise<void> = Promise.resolve();
   /** A change that other windows have beaten each time. */
   private beaten: PresetChange<Preset> | null = null;
-  /** The last news of other windows that came while a change was under way: that may replace it. */
+  /** The last update from another window that arrived during our own change, which may supersede it. */
   private heardMeanwhile: PresetCacheSnapshot | null = null;
 
   constructor(private readonly options: PresetRepositoryOptions<Preset>) {

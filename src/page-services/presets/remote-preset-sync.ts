@@ -8,7 +8,7 @@ import {
   type StoredRemotePreset,
 } from './remote-presets';
 
-/** Signing in and coming online bring no news of their own: the window asks again when it is used. */
+/** Signing in and coming online cause no event, so the window asks again when it is used. */
 const RECHECK_MS = 30_000;
 
 export interface RemotePresetSyncOptions {

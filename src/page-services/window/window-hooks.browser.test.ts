@@ -5,7 +5,7 @@ import { useGlobalShortcutConflict } from '../preferences/use-global-shortcut-co
 import { installFakePageBridge } from '../testing/fake-page-bridge';
 import { useWindowShown } from './window-shown';
 
-test('a page follows whether its window is shown; news win over an older answer', async () => {
+test('a page follows whether its window is shown; an event overrides an older reply', async () => {
   let answer = (_isShown: boolean) => {};
   const main = installFakePageBridge({
     isWindowShown: () =>

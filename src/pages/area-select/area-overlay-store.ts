@@ -29,7 +29,7 @@ export interface AreaOverlayState {
   hasGrid: boolean;
   hasLoupe: boolean;
   loupeScreenshot: LoupeScreenshot | null;
-  /** The newest one heard of: news of older pictures come too late. */
+  /** The newest one heard of: events about older pictures are ignored. */
   loupeGeneration: number;
   /** The shade over the screen is drawn anew, and may fade in again, whenever this changes. */
   shadeGeneration: number;

@@ -57,7 +57,7 @@ export function startAreaOverlay(overlay: AreaOverlay): () => void {
     followShortcutHelp(overlay),
     followKeys(overlay),
   ];
-  // Its answer comes as news: whoever hears them must be there.
+  // The reply comes as an event, so the listeners must be in place first.
   bridge.areaOverlayReady?.();
   return () => {
     overlay.reportDrawing(false);

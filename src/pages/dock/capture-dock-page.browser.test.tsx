@@ -43,7 +43,7 @@ test('"See changes" opens the notes once and takes the notice away', async () =>
   expect(main.callsOf('openExternalLink')).toHaveLength(1);
 });
 
-test('a menu of the bar lies over the news', async () => {
+test('a menu of the bar lies over the notice', async () => {
   installFakePageBridge({ getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }) });
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error('no camera'));
   vi.spyOn(console, 'warn').mockImplementation(() => {});

@@ -22,7 +22,7 @@ import { quietly } from './quietly';
 import { warmSelectedCamera } from './recording/media/camera';
 import { RecordingNotice } from './recording/recording-notice';
 
-/** The dock as its window shows it: the bar at the bottom, news above it, and dialogs over both. */
+/** The dock as its window shows it: the bar at the bottom, notices above it, and dialogs over both. */
 export function CaptureDockPage({ dock }: { dock: Dock }) {
   const state = useDockState(dock);
   const bar = useRef<HTMLDivElement>(null);

@@ -100,9 +100,9 @@ test('a push reaches each listener with values of its own, and none that has uns
       const spoil = (record: unknown) => {
         (record as { name: string }).name += ' spoilt';
       };
-      pageBridge.listen('news', spoil);
-      pageBridge.listen('news', (record) => pageBridge.post('heard', record));
-      const unsubscribe = pageBridge.listen('news', () => pageBridge.post('heard', 'too late'));
+      pageBridge.listen('update', spoil);
+      pageBridge.listen('update', (record) => pageBridge.post('heard', record));
+      const unsubscribe = pageBridge.listen('update', () => pageBridge.post('heard', 'too late'));
       unsubscribe();
       unsubscribe();
     });
@@ -110,8 +110,8 @@ test('a push reaches each listener with values of its own, and none that has uns
     const done = new Promise<void>((resolve) => {
       ipcMain.on('heard', (_event, value) => answers.push(value) === 2 && resolve());
     });
-    window.webContents.send('news', { name: 'first' });
-    window.webContents.send('news', { name: 'second' });
+    window.webContents.send('update', { name: 'first' });
+    window.webContents.send('update', { name: 'second' });
     await done;
     window.destroy();
     return answers;
@@ -171,7 +171,7 @@ test('a reload starts the bridge afresh', async () => {
     ipcMain.handle('late', () => new Promise<void>((resolve) => (answerLate = resolve)));
     await inPage(window, () => {
       void pageBridge.request('late');
-      pageBridge.listen('news', () => pageBridge.post('stale'));
+      pageBridge.listen('update', () => pageBridge.post('stale'));
     });
     const stale: unknown[] = [];
     ipcMain.on('stale', () => stale.push('stale'));
@@ -179,7 +179,7 @@ test('a reload starts the bridge afresh', async () => {
     window.reload();
     await loaded;
     answerLate();
-    window.webContents.send('news');
+    window.webContents.send('update');
     ipcMain.handle('ping', () => 'pong');
     const answer = await inPage(window, () => pageBridge.request('ping'));
     window.destroy();

@@ -187,7 +187,7 @@ test('the dock has every sample from before a pause when it hears of the pause',
   expect(next!.timestamp).toBeLessThanOrEqual(96 + 2 * 16);
 });
 
-test('a pause lasts as long as in the video, however late the news of it comes', async () => {
+test('a pause lasts as long as in the video, however late its event comes', async () => {
   await start(area);
   vi.advanceTimersByTime(320);
   cursorTracker.followRecorder({ status: 'paused', wallClock: START + 200 });

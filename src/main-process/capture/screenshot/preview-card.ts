@@ -47,7 +47,7 @@ let isPageReady = false;
 let isCopied = false;
 
 /** "page" when the page is ready or gone, "image 7" when it has the picture of token 7. */
-const news = new EventEmitter();
+const pageEvents = new EventEmitter();
 
 let autoCloseTimer: NodeJS.Timeout | undefined;
 let exitTimer: NodeJS.Timeout | undefined;
@@ -60,17 +60,17 @@ function stopClosing(): void {
   clearTimeout(exitTimer);
 }
 
-/** True once the news comes, false after the limit. */
+/** True once the event comes, false after the limit. */
 function waitFor(what: string, limitMs: number): Promise<boolean> {
   return new Promise((resolve) => {
     const settle = (hasCome: boolean) => {
       clearTimeout(timer);
-      news.off(what, come);
+      pageEvents.off(what, come);
       resolve(hasCome);
     };
     const come = () => settle(true);
     const timer = setTimeout(settle, limitMs, false);
-    news.on(what, come);
+    pageEvents.on(what, come);
   });
 }
 
@@ -81,7 +81,7 @@ function forgetCard(card: BrowserWindow): void {
   isPageReady = false;
   stopClosing();
   clearTimeout(idleTimer);
-  news.emit('page');
+  pageEvents.emit('page');
 }
 
 function createCard(): BrowserWindow {
@@ -227,14 +227,14 @@ export const getPreviewedCapture = () => capture;
 
 export function acceptPreviewPage(): void {
   isPageReady = true;
-  news.emit('page');
+  pageEvents.emit('page');
   // The first screenshot must not wait for what cuts its picture. By now every window of the start is in view.
   void loadSharp();
   const card = getCard();
   if (card) pushCapture(card);
 }
 
-export const acceptPreviewImage = (token: unknown) => void news.emit(`image ${token}`);
+export const acceptPreviewImage = (token: unknown) => void pageEvents.emit(`image ${token}`);
 
 export const capturePreview: CapturePreviewService = {
   warmCapturePreviewPool,

@@ -69,10 +69,10 @@ function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise
 }
 
 /** A selection that is only begun is a preview; the dock acts on a finished one. */
-function acceptSelection(area: unknown, news: 'area-rect-updated' | 'area-rect-preview-updated'): void {
+function acceptSelection(area: unknown, channel: 'area-rect-updated' | 'area-rect-preview-updated'): void {
   if (!isRectangle(area)) return;
   selectArea(area);
-  tellDock(news, area);
+  tellDock(channel, area);
 }
 
 function acceptReadyPage(): void {

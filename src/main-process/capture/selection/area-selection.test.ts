@@ -234,13 +234,13 @@ test('while its area is recorded, the overlay is a frame that lets every click t
 test.each([
   ['a selection ends with the page of its overlay', [], [['area-cancelled']]],
   ['a recording goes on without it', ['lock-area-overlay'], []],
-])('%s', async (_fact, requests, news) => {
+])('%s', async (_fact, requests, events) => {
   await openOnce();
   await open();
   for (const channel of requests) await request(channel);
   overlay().webContents.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 5 });
   expect(appWindows.areaOverlay).toBeNull();
-  expect(heardByDock()).toEqual(news);
+  expect(heardByDock()).toEqual(events);
   await open();
   expect(overlay().isVisible()).toBe(false);
 });

@@ -66,7 +66,7 @@ test('a request that nothing answers names its member', async () => {
   await expect(ipcMain.request(openPage('app'), 'show-dock')).resolves.toBe(0);
 });
 
-test('news of a page goes to every window but its own', () => {
+test('an event of a page goes to every window but its own', () => {
   const source = openPage('app');
   const other = openPage('app');
   const gone = openPage('app');

@@ -72,7 +72,7 @@ export function sendToAllWindows<Name extends PushChannelName>(channel: Name, ..
   sendToOtherWindows(null, channel, ...payload);
 }
 
-/** Pushes to every window but the one whose page caused the news. */
+/** Pushes to every window but the one whose page caused the event. */
 export function sendToOtherWindows<Name extends PushChannelName>(
   source: WebContents | null,
   channel: Name,

@@ -6,15 +6,15 @@ export interface DockBannerProps extends ComponentProps<'section'> {
   isLeaving?: boolean;
 }
 
-/** A strip of news above the dock's bar, with one thing to do about them. */
+/** A notice above the dock's bar, with one action. */
 export function DockBanner({ isLeaving = false, ...rest }: DockBannerProps) {
   return <section className={styles.banner} inert={isLeaving} {...rest} />;
 }
 
-/** What the news are. */
+/** The notice's text. */
 export const BannerText = (props: ComponentProps<'div'>) => <div className={styles.text} {...props} />;
 
-/** Takes the news away. */
+/** Dismisses the notice. */
 export const BannerDismissal = (props: ComponentProps<'button'>) => (
   <button type="button" className={styles.dismissal} {...props} />
 );

@@ -27,7 +27,7 @@ function followEvents(answers: BridgeAnswers = {}) {
 
 afterEach(() => void vi.useRealTimers());
 
-test('the news of an installed update go 15 seconds after they came into view', async () => {
+test('the notice of an installed update goes 15 seconds after it came into view', async () => {
   vi.useFakeTimers();
   const { main, dock } = followEvents();
   dock.update({ dockOnScreen: false });
@@ -55,7 +55,7 @@ test.each<{ when: Partial<DockState>; shown: 'recovery' | 'update' | 'nothing' }
   { when: { settingsOpen: true }, shown: 'nothing' },
   { when: { view: 'recording' }, shown: 'nothing' },
   { when: { dockState: 'recording' }, shown: 'nothing' },
-])('with news of both and $when, the dock shows $shown', ({ when, shown }) => {
+])('with both notices and $when, the dock shows $shown', ({ when, shown }) => {
   const { state } = createTestDock({ view: 'controls', updateBanner: 'restart-required', recoverySummary, ...when });
   expect(isRecoveryPromptShown(state)).toBe(shown === 'recovery');
   expect(isUpdateNoticeShown(state)).toBe(shown === 'update');

@@ -5,7 +5,7 @@ import type { DockState } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { quietly } from '../quietly';
 
-/** How long the news of an installed update stays in view. */
+/** How long the notice of an installed update stays in view. */
 const UPDATED_MS = 15_000;
 
 function bannerOf(status: AppUpdateStatus): DockState['updateBanner'] {

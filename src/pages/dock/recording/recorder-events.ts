@@ -30,7 +30,7 @@ function handleStatus(dock: Dock, event: SCKStatusEvent): void {
   }
   clearPendingRecorderAction(dock);
   if (event.error) console.error('Native SCK status error:', event.error, event.message);
-  // Why it ends comes before the news that it has ended.
+  // The reason arrives before the event that it has ended.
   if (event.error !== RECORDER_ENDED) fields.recorderProblem = event.message ?? null;
   else if (fields.isNativeRecording) void stopRecording(dock, fields.recorderProblem ?? event.message);
 }

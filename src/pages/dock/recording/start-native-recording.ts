@@ -58,7 +58,7 @@ export function startNativeRecording(
       fields.isNativeRecording = true;
       fields.hasMicAudio = micId !== null;
       const startedAtEpochMs = Date.now();
-      // The recorder's news of its first picture may have been quicker.
+      // The event of the first frame may have arrived before this reply.
       if (!fields.hasFirstSample) fields.screenStartedAtEpochMs = startedAtEpochMs;
       onStarted(startedAtEpochMs);
       await startCompanions(request);

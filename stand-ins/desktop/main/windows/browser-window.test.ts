@@ -234,7 +234,7 @@ test('one window at a time has the focus, and its page knows', async () => {
     const logs: string[] = [];
     app.on('browser-window-blur', (_event, window) => logs.push(`blur ${window.id === first.id}`));
     ipcMain.handle('sync', () => {});
-    // Messages arrive in order, so the answer comes after all news of the focus.
+    // Messages arrive in order, so the answer comes after all focus events.
     const pageFocus = (window: typeof first) =>
       inPage(window, () => pageBridge.request('sync').then(() => document.hasFocus()));
     const state = async () => [
