@@ -50,7 +50,7 @@ await scenario(
     assert.equal(desktop.state.fileDrag, null);
     await card.click(button('Delete'));
     await desktop.until('the card to go', () => !card.record.isShown);
-    assert.equal(existsSync(file), false);
+    await desktop.until('the file to be deleted', () => !existsSync(file));
   },
   { withWindows: true },
 );

@@ -14,7 +14,7 @@ const elsewhere: WindowInfo = { id: 9, owner: 'Mail', name: 'Inbox', x: 100, y: 
 const inBoth = { x: 1300, y: 200 };
 const onlyBehind = { x: 1590, y: 410 };
 
-async function openPicker(cursor: Point = { x: 0, y: 0 }) {
+async function openPicker(cursor: Point | Promise<Point> = { x: 0, y: 0 }) {
   const main = installFakePageBridge({
     getOverlayBounds: () => overlay,
     getCursorPoint: () => cursor,
@@ -47,6 +47,17 @@ test('the window in front under the pointer is highlighted where it lies, and a 
   await send('click', { x: 1790, y: 590 });
   await send('click', inBoth);
   await expect.poll(() => main.callsOf('sendWindowSelection')).toEqual([[{ windowId: 7, sourceId: 'window:7:0' }]]);
+});
+
+test('a move of the mouse counts over a reply that tells late where it was before', async () => {
+  let reply: (cursor: Point) => void = () => {};
+  const { screen, send, instruction } = await openPicker(new Promise((resolve) => (reply = resolve)));
+  await expect.element(instruction).toBeVisible();
+  await send('mousemove', onlyBehind);
+  reply(inBoth);
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  await expect.element(screen.getByText('Terminal')).toBeVisible();
 });
 
 test('a window is picked by the keyboard, among those on this display', async () => {

@@ -1,5 +1,5 @@
 import { readFile, rm } from 'node:fs/promises';
-import { nativeImage, type WebContents } from 'electron';
+import { Notification, nativeImage, type WebContents } from 'electron';
 import type { ActionResult } from '#contracts/base/action-result';
 import { isJsonObject } from '#contracts/base/json';
 import { messageOf } from '#contracts/base/message-of';
@@ -61,7 +61,13 @@ async function editCapture({ filePath, timestamp, mode, displayDimensions }: Pre
 
 async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
   hideCapturePreviewWindow();
-  await rm(await assertManagedWritePath(filePath, 'capturePreviewPath'), { force: true });
+  try {
+    await rm(await assertManagedWritePath(filePath, 'capturePreviewPath'), { force: true });
+  } catch (error) {
+    // The card is gone, and the user would believe that the file is too.
+    new Notification({ title: 'Couldn’t delete the screenshot', body: `It is still at ${filePath}.` }).show();
+    throw error;
+  }
 }
 
 /** Lets the file be dropped into any application. The card stays that long: hiding it would end the drag. */

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { appState, appWindows } from '../../app-state';
 import { registerManagedRoot } from '../../shell/files/managed-paths';
-import { app, BrowserWindow, clipboard, ipcMain, screen } from '../../testing/electron-double';
+import { app, BrowserWindow, clipboard, ipcMain, Notification, screen } from '../../testing/electron-double';
 import { makePicture } from '../../testing/pictures';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { replaceNeighbours } from '../testing/replace-neighbours';
@@ -218,6 +218,7 @@ test('deleting reports what stays on the disk, and takes a file that is gone for
     error: 'capturePreviewPath is outside managed writable roots.',
   });
   expect(existsSync(filePath)).toBe(true);
+  expect(Notification.shown.map(({ options }) => options.body)).toEqual([`It is still at ${filePath}.`]);
 });
 
 test('the card stays as long as its file is dragged', async () => {

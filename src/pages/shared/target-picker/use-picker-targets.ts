@@ -18,11 +18,23 @@ export function usePickerTargets<Target>({ loadTargets, keepsList, onAim }: Pick
   const [targets, setTargets] = useState<readonly Target[]>([]);
   const [isLoading, setLoading] = useState(true);
 
+  /** A move that arrives before the reply is newer, so the reply is dropped. */
+  async function aimAtCursor(isCurrent: () => boolean): Promise<void> {
+    let hasMoved = false;
+    const noteMove = () => {
+      hasMoved = true;
+    };
+    addEventListener('mousemove', noteMove, true);
+    const cursor = await getPageBridge()
+      .getCursorPoint()
+      .catch(() => null);
+    removeEventListener('mousemove', noteMove, true);
+    if (cursor && !hasMoved && isCurrent()) onAim(cursor);
+  }
+
   const load = useEffectEvent(async (isCurrent: () => boolean) => {
     if (!keepsList) setLoading(true);
-    getPageBridge()
-      .getCursorPoint()
-      .then(onAim, () => {});
+    void aimAtCursor(isCurrent);
     try {
       const next = await loadTargets();
       if (isCurrent()) setTargets(next);
