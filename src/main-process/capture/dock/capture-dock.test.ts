@@ -227,6 +227,8 @@ test('the dock grows upwards around its middle', async () => {
   await request('resize-dock', 900, 640);
   expect(dock().getBounds()).toMatchObject({ x: 350, y: 340, width: 900, height: 640 });
   await expect(request('resize-dock', 900, '640')).rejects.toThrow("The dock can't be made 900 × 640 large");
+  await request('resize-dock', 1e308, 1e308);
+  expect(dock().getBounds()).toMatchObject({ x: 0, width: 1600, height: 1000 });
 });
 
 test('a command for a dock in view raises it', () => {

@@ -49,7 +49,11 @@ function resizeDock(width: unknown, height: unknown): void {
   }
   const dock = getDock();
   if (!dock) return;
-  const bounds = getDockBounds({ width: Number(width), height: Number(height) });
+  const display = getCurrentDockDisplay().bounds;
+  const bounds = getDockBounds({
+    width: Math.min(Number(width), display.width),
+    height: Math.min(Number(height), display.height),
+  });
   traceDock('resize-dock', { before: dock.getBounds(), after: bounds });
   dock.setBounds(bounds, false);
 }

@@ -81,6 +81,14 @@ test.each([
   expect(existsSync(file('pending.json.gz'))).toBe(status === pending);
 });
 
+test('an empty package is not offered as a report', async () => {
+  const store = await startRun();
+  await store.create({ crashKind: 'renderer' });
+  store.markCleanExitSync();
+  writeFileSync(file('pending.json.gz'), '');
+  expect((await startRun()).getStatus()).toEqual(none);
+});
+
 test('reports that are made at once, and a dismissal meanwhile, never mix', async () => {
   const store = await startRun();
   await store.create({ crashKind: 'main' });

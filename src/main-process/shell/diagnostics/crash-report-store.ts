@@ -126,7 +126,8 @@ export class CrashReportStore {
   private async restorePending(): Promise<void> {
     const metadata = await readRecord(metadataPath());
     const packageFile = await lstat(packagePath()).catch(() => null);
-    if (isMetadata(metadata) && packageFile?.isFile() && !hasExpired(metadata, Date.now())) {
+    const hasPackage = packageFile?.isFile() && packageFile.size > 0;
+    if (isMetadata(metadata) && hasPackage && !hasExpired(metadata, Date.now())) {
       this.setPending(metadata);
     } else {
       await this.deletePendingFiles();

@@ -75,6 +75,7 @@ test('the headers can be asked for alone', async () => {
 });
 
 test.each<[string, (url: URL) => void, RequestInit, number, string]>([
+  ['a path of two slashes', (url) => Object.assign(url, { pathname: '//' }), {}, 404, 'Not found'],
   ['another method', () => {}, { method: 'POST' }, 405, 'Method not allowed'],
   [
     'a foreign page, whatever its token',

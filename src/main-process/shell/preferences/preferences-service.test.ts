@@ -154,6 +154,7 @@ test('a custom shortcut is set, replaced and removed', async () => {
   expect(stored().values.customShortcuts).toEqual({ window: 'Command+2' });
 
   calls = [];
+  await expect(shortcuts('area', 'x'.repeat(101))).rejects.toThrow('at most 100 characters');
   expect(await shortcuts('  ', 'Command+3')).toEqual({ window: 'Command+2' });
   expect(calls).toEqual([]);
 });

@@ -20,6 +20,9 @@ import {
   savePreferencesFile,
 } from './preferences-store';
 
+const LONGEST_SHORTCUT_TEXT = 100;
+const MOST_CUSTOM_SHORTCUTS = 100;
+
 /** What pages may hand over from their own storage, with the values that each key takes. */
 const importableValues: Partial<Record<string, readonly unknown[]>> = {
   exportPerformanceMode: ['auto', 'off'],
@@ -111,6 +114,12 @@ function setCustomShortcut(shortcutId: string, accelerator: string | null): void
   if (!id) return;
   const { [id]: _replaced, ...others } = appState.preferences.customShortcuts;
   const shortcut = accelerator?.trim();
+  if (shortcut && Math.max(id.length, shortcut.length) > LONGEST_SHORTCUT_TEXT) {
+    throw new Error(`A shortcut's id and keys can have at most ${LONGEST_SHORTCUT_TEXT} characters each.`);
+  }
+  if (shortcut && Object.keys(others).length >= MOST_CUSTOM_SHORTCUTS) {
+    throw new Error(`At most ${MOST_CUSTOM_SHORTCUTS} shortcuts can be stored. Remove one first.`);
+  }
   appState.preferences = {
     ...appState.preferences,
     customShortcuts: shortcut ? { ...others, [id]: shortcut } : others,

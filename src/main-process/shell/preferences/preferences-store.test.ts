@@ -58,7 +58,7 @@ test('a document of a newer version is refused and stays as it is', () => {
   expect(readdirSync(folder)).toEqual(['preferences.json']);
 });
 
-test.each(['', '{"version":1.2,"val'])('a damaged file (%j) is set aside for defaults', (content) => {
+test.each(['', '{"version":1.2,"val', '[1]', 'null'])('a damaged file (%j) is set aside for defaults', (content) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { filePath, folder, read } = store(content);
   expect(loadPreferencesState(filePath, false).values).toEqual(defaults);

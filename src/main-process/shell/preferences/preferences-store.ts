@@ -35,7 +35,8 @@ export class FuturePreferencesVersionError extends Error {
 /** Reads a document of this version or an older one, or a bare record of values from before documents had one. */
 function decodePreferencesDocument(text: string, isDev: boolean): { document: PreferencesDocument; migrated: boolean } {
   const parsed: unknown = JSON.parse(text);
-  const versioned = isJsonObject(parsed) && typeof parsed.version === 'number' ? parsed : null;
+  if (!isJsonObject(parsed)) throw new Error('The file holds no record of preferences.');
+  const versioned = typeof parsed.version === 'number' ? parsed : null;
   const storedVersion = versioned?.version as number | undefined;
   if (storedVersion !== undefined && storedVersion > PREFERENCES_DOCUMENT_VERSION) {
     throw new FuturePreferencesVersionError(storedVersion);

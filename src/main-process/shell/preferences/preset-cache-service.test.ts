@@ -138,9 +138,9 @@ test.each([
   expect(readFileSync(storedPath(), 'utf8')).toBe(content);
 });
 
-test('a damaged file is set aside', async () => {
+test.each(['{"version":1,"coll', '[1]'])('the damaged file %s is set aside', async (content) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  writeStored('{"version":1,"coll');
+  writeStored(content);
   expect(await get()).toEqual(empty);
   expect(readdirSync(path.dirname(storedPath()))).toEqual([expect.stringMatching(/\.json\.corrupt-\d+$/)]);
 });

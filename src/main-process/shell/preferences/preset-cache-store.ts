@@ -94,6 +94,7 @@ export class PresetCacheStore {
     let stored: unknown;
     try {
       stored = JSON.parse(readFileSync(this.filePath, 'utf8'));
+      if (!isJsonObject(stored)) throw new Error('The file holds no record of presets.');
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
         console.error(`[preset-cache] Setting aside "${this.filePath}", which cannot be read:`, error);
