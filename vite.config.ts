@@ -10,7 +10,7 @@ const LOOPBACK = 'http://127.0.0.1:*';
 
 /** The hosted backend that this build is for. A local one is reached over the loopback address. */
 function backendSources(): string[] {
-  const address = process.env.SUPABASE_URL;
+  const address = process.env.VITE_SUPABASE_URL;
   if (!address?.startsWith('https:')) return [];
   const { origin, host } = new URL(address);
   return [origin, `wss://${host}`];

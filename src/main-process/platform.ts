@@ -1,9 +1,11 @@
+import { readStandInSetting } from './stand-in-settings';
+
 /**
  * The system that the application runs on. The only place that answers this: the desktop stand-in and
  * the tests name another system than Node.js would.
  */
 export function platform(): NodeJS.Platform {
-  return (process.env.LUMAREK_PLATFORM as NodeJS.Platform | undefined) ?? process.platform;
+  return (readStandInSetting('LUMAREK_PLATFORM') as NodeJS.Platform | undefined) ?? process.platform;
 }
 
 export const isMac = () => platform() === 'darwin';

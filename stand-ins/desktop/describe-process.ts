@@ -20,7 +20,7 @@ export function describeProcess(applicationFolder: string, options: RunOptions):
   const { isPackaged, applicationArguments } = options;
   process.argv = [process.execPath, ...(isPackaged ? [] : [applicationFolder]), ...applicationArguments];
   const fields = {
-    versions: { ...process.versions, electron: runtimeVersion(), chrome: '' },
+    versions: { ...process.versions, electron: runtimeVersion(), chrome: '', standIn: '1' },
     type: 'browser',
     resourcesPath: process.env.LUMAREK_RESOURCES ?? applicationFolder,
     ...(!isPackaged && { defaultApp: true }),

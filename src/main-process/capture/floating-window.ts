@@ -1,6 +1,11 @@
 import type { BrowserWindow } from 'electron';
 import { type AppWindowOptions, createAppWindow, seeThrough } from '../shell/windows/app-window';
 
+export function showOnAllWorkspaces(window: BrowserWindow): void {
+  // Changing the process type would hide the application's Dock icon.
+  window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true });
+}
+
 /**
  * Makes a hidden window that floats over every application, on every workspace and over full screens. Those of the
  * level "screen-saver" lie above the overlays on which a person selects and draws.
@@ -15,6 +20,6 @@ export function createFloatingWindow(level: 'floating' | 'screen-saver', options
     ...options,
   });
   window.setAlwaysOnTop(true, level);
-  window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
+  showOnAllWorkspaces(window);
   return window;
 }

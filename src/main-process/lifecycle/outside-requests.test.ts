@@ -45,3 +45,9 @@ test('a project waits until the user is signed in; a later one takes its place',
   expect(done).toEqual(['/second.lumarek']);
   expect(event.preventDefault).toHaveBeenCalledTimes(2);
 });
+
+test('a project on the command line of the first launch is opened', () => {
+  vi.spyOn(process, 'argv', 'get').mockReturnValue(['lumarek', '--flag', '/Demo.lumarek/']);
+  listenForOutsideRequests();
+  expect(done).toEqual(['/Demo.lumarek']);
+});

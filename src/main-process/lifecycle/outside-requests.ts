@@ -4,8 +4,18 @@ import { appWindows, isLiveWindow } from '../app-state';
 import { findDeepLink, handleLumarekDeepLink } from '../shell/launch/deep-links';
 import { requestProjectOpen } from '../shell/launch/opened-projects';
 
+function openProjectAmong(programArguments: string[], workingFolder: string): void {
+  // A project is a folder: shells complete its name with a slash, which this removes.
+  const paths = programArguments.map((argument) => path.resolve(workingFolder, argument));
+  const project = paths.find((each) => each.toLowerCase().endsWith('.lumarek'));
+  if (project) requestProjectOpen(project);
+}
+
 /** Answers links, project files and second launches, which can arrive before the application is ready. */
 export function listenForOutsideRequests(): void {
+  // Only the Finder sends "open-file"; a project on the command line of this launch causes no event.
+  openProjectAmong(process.argv.slice(1), process.cwd());
+
   app.on('open-url', (event, url) => {
     event.preventDefault();
     handleLumarekDeepLink(url);
@@ -20,10 +30,7 @@ export function listenForOutsideRequests(): void {
     const link = findDeepLink(programArguments);
     if (link) handleLumarekDeepLink(link);
 
-    // A project is a folder: shells complete its name with a slash, which this removes.
-    const paths = programArguments.map((argument) => path.resolve(workingFolder, argument));
-    const project = paths.find((each) => each.toLowerCase().endsWith('.lumarek'));
-    if (project) requestProjectOpen(project);
+    openProjectAmong(programArguments, workingFolder);
 
     if (!isLiveWindow(appWindows.auth)) return;
     if (!appWindows.auth.isVisible()) appWindows.auth.show();

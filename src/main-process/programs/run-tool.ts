@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import path from 'node:path';
+import { readStandInSetting } from '../stand-in-settings';
 import { type RunOptions, runProgram } from './run-program';
 
 /**
@@ -8,7 +9,7 @@ import { type RunOptions, runProgram } from './run-program';
  * tools are called by their full path.
  */
 function findTool(program: string): string {
-  const folder = process.env.LUMAREK_SYSTEM_TOOLS;
+  const folder = readStandInSetting('LUMAREK_SYSTEM_TOOLS');
   const replacement = folder && path.join(folder, path.basename(program));
   return replacement && existsSync(replacement) ? replacement : program;
 }

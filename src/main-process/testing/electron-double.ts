@@ -49,6 +49,7 @@ class App extends EventEmitter {
   /** Whether the system's Dock shows the icon. */
   isDockIconVisible = true;
   readonly dock = {
+    isVisible: () => this.isDockIconVisible,
     show: async () => {
       this.isDockIconVisible = true;
     },
@@ -521,3 +522,6 @@ export const safeStorage = {
     return Buffer.from(content.slice('sealed '.length), 'base64').reverse().toString();
   },
 };
+
+// Lets a test name the system and its tools.
+process.versions.standIn = '1';

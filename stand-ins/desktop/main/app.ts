@@ -119,10 +119,6 @@ class Application extends EventEmitter implements AppPart {
     mkdirSync(this.getPath('userData'), { recursive: true });
     lockSchemes();
     this.emit('will-finish-launching');
-    for (const argument of process.argv.slice(this.isPackaged ? 1 : 2)) {
-      if (!argument.startsWith('-') && existsSync(argument))
-        this.emit('open-file', preventable(), path.resolve(argument));
-    }
     this.hasStarted = true;
     desktop.patch('application', { isActive: true });
     this.emit('ready', {}, {});

@@ -39,6 +39,8 @@ function followWindow(dock: BrowserWindow): void {
     setImmediate(() => completePendingDockActivation('dock-window-show'));
   });
   dock.on('hide', () => {
+    // On macOS the event also fires when the window is only covered.
+    if (!dock.isDestroyed() && dock.isVisible()) return;
     traceDock('dock-window-hide');
     releaseDockInput(dock);
     traceDock('dock-window-hidden-input-reset');

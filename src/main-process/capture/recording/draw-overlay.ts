@@ -8,6 +8,7 @@ import { isSenderOf } from '../../shell/ipc/sender-windows';
 import { createAppWindow, seeThrough } from '../../shell/windows/app-window';
 import { hasArea } from '../desktop/read-rectangle';
 import { tellDock } from '../dock/tell-dock';
+import { showOnAllWorkspaces } from '../floating-window';
 import { annotationRecording } from './annotation-recording';
 import { forwardInputEvent, type InputCommand, stopInputEventForwarder } from './input-event-forwarder';
 import { screenRecorder } from './native-recording';
@@ -59,7 +60,7 @@ function createDrawOverlayWindow(): void {
   appWindows.drawOverlay = overlay;
   // Above every application, and below the dock with the controls of the recording.
   overlay.setAlwaysOnTop(true, 'floating');
-  overlay.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
+  showOnAllWorkspaces(overlay);
   overlay.setIgnoreMouseEvents(true);
   overlay.webContents.once('did-finish-load', () => {
     sendToPage(overlay.webContents, 'draw-color', color);

@@ -1,12 +1,12 @@
-import { dialog } from 'electron';
+import { showMessageBox } from '../windows/show-message-box';
 
 const showMessage = (title: string, message: string) =>
-  dialog.showMessageBox({ type: 'info', title, message, buttons: ['OK'], defaultId: 0 });
+  showMessageBox({ type: 'info', title, message, buttons: ['OK'], defaultId: 0 });
 
 export const showUpToDate = () => showMessage('Lumarek is up to date', 'You’re using the latest version of Lumarek.');
 
 export const showUpdateError = () =>
-  dialog.showMessageBox({
+  showMessageBox({
     type: 'error',
     title: 'Couldn’t update Lumarek',
     message: 'Lumarek couldn’t complete the update.',
@@ -17,7 +17,7 @@ export const showUpdateError = () =>
 
 /** True for the first button; Escape chooses the second. */
 async function ask(title: string, message: string, detail: string, buttons: [string, string]): Promise<boolean> {
-  const { response } = await dialog.showMessageBox({
+  const { response } = await showMessageBox({
     type: 'info',
     title,
     message,

@@ -17,6 +17,8 @@ export function ensureDockIcon(reason = 'ensure'): void {
     app.dock.hide();
     return;
   }
+  // Showing the icon takes the focus from the active window, even when it is already there.
+  if (app.dock.isVisible()) return;
   try {
     app.setActivationPolicy('regular');
   } catch (error) {

@@ -20,4 +20,11 @@ test('a page hears when its window is shown or hidden, and may ask', async () =>
     expect(page.sent.pop()).toEqual(['window:shown-change', shown]);
     expect(await isShown()).toBe(shown);
   }
+
+  window.showInactive();
+  page.sent.length = 0;
+  // What macOS sends when another window covers this one and goes again.
+  window.emit('hide');
+  window.emit('show');
+  expect(page.sent).toEqual([]);
 });

@@ -1,20 +1,26 @@
 import { BrowserWindow } from 'electron';
+import { isLiveWindow } from '../../app-state';
 import { registerIpc, sendToPage } from '../ipc/register-ipc';
+
+const isShown = (window: BrowserWindow | null) => isLiveWindow(window) && window.isVisible() && !window.isMinimized();
 
 /** Tells a window's page each time the window is shown or hidden. */
 export function tellPageWhenShown(window: BrowserWindow): void {
   // A window that closes is hidden when it has no page any more.
   const page = window.webContents;
-  const tell = (isShown: boolean) => () => sendToPage(page, 'window:shown-change', isShown);
-  window.on('show', tell(true));
-  window.on('restore', tell(true));
-  window.on('hide', tell(false));
-  window.on('minimize', tell(false));
+  let wasShown = isShown(window);
+  // On macOS "hide" and "show" also fire when a window is covered and uncovered, which changes nothing for its page.
+  const tellChange = () => {
+    if (isShown(window) === wasShown) return;
+    wasShown = !wasShown;
+    sendToPage(page, 'window:shown-change', wasShown);
+  };
+  window.on('show', tellChange);
+  window.on('restore', tellChange);
+  window.on('hide', tellChange);
+  window.on('minimize', tellChange);
 }
 
 export function registerWindowShown(): void {
-  registerIpc('window:is-shown', ({ sender }) => {
-    const window = BrowserWindow.fromWebContents(sender);
-    return window?.isVisible() === true && !window.isMinimized();
-  });
+  registerIpc('window:is-shown', ({ sender }) => isShown(BrowserWindow.fromWebContents(sender)));
 }

@@ -1,0 +1,13 @@
+import { dialog, type MessageBoxOptions } from 'electron';
+import { appWindows, isLiveWindow } from '../../app-state';
+import { getPreferredEditorWindow } from './active-editor-window';
+
+/**
+ * Attaches the box to an editor or the library when one is in view. On macOS a box without a parent blocks the main
+ * process until it is answered, and with it a running recording's cursor track.
+ */
+export function showMessageBox(options: MessageBoxOptions) {
+  const candidates = [getPreferredEditorWindow(), appWindows.library];
+  const parent = candidates.find((window) => isLiveWindow(window) && window.isVisible() && !window.isMinimized());
+  return parent ? dialog.showMessageBox(parent, options) : dialog.showMessageBox(options);
+}
