@@ -15,6 +15,7 @@ const patience = {
 /** Plain tests run in Node.js; `*.browser.test.ts(x)` run in the installed Chromium. */
 export default defineConfig({
   test: {
+    reporters: ['default', './scripts/flaky-reporter.mjs'],
     projects: [
       {
         resolve: { alias: [{ find: /^electron(\/main)?$/, replacement: electronDouble }] },

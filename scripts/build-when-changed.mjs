@@ -64,3 +64,6 @@ export async function whenChanged(part, sources, make) {
   writeFileSync(`${stamp}.new`, current);
   renameSync(`${stamp}.new`, stamp);
 }
+
+/** The next build makes this part again. */
+export const forget = (part) => rmSync(path.join(stamps, part), { force: true });

@@ -93,7 +93,7 @@ function linkRuntime() {
   symlinkSync('../stand-ins/desktop', link);
 }
 
-async function buildPages() {
+export async function buildPages() {
   // Takes a while to load, which most builds can do without.
   const vite = await import('vite');
   const localCloud = JSON.parse(readFileSync(inRoot('stand-ins/cloud/build-settings.json'), 'utf8'));

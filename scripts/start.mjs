@@ -8,7 +8,8 @@ const USAGE = `Usage: npm start -- [options] [files and links to open]
 
   --port=NUMBER        the port of the address; 4680 if not given
   --display=1600x1000  a display of the desktop, once for each; 1280x800@2 has twice the pixels a point
-  --screen=:0          captures see this X display instead of one of their own`;
+  --screen=:0          captures see this X display instead of one of their own
+  --watch              rebuilds and reloads a page when its source changes; "npm run dev" does this`;
 
 /** What a person can do about the failures that the system reports by a code. */
 const ADVICE = {
@@ -35,6 +36,7 @@ try {
       port: { type: 'string', default: '4680' },
       display: { type: 'string', multiple: true, default: ['1600x1000'] },
       screen: { type: 'string' },
+      watch: { type: 'boolean' },
       help: { type: 'boolean' },
     },
   });
@@ -50,7 +52,8 @@ try {
   const options = { port: Number(values.port), displays: values.display, screen: values.screen, files };
   if (!(await handOver(options))) {
     await build();
-    await start(options);
+    const stopWatching = values.watch ? await (await import('./watch-pages.mjs')).watchPages() : undefined;
+    await start(options).finally(stopWatching);
   }
 } catch (error) {
   console.error(process.env.DEBUG ? error : (ADVICE[error.code]?.(error) ?? error.message));
