@@ -3,15 +3,19 @@ import { execFileSync } from 'node:child_process';
 import { chmodSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle } from 'esbuild';
+import { isOnPath } from './set-up.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const source = path.join(root, 'stand-ins/tools');
-const folder = path.join(root, 'dist/stand-ins/tools');
+const usualFolder = path.join(root, 'dist/stand-ins/tools');
 
 const X_LIBRARIES = ['X11', 'Xext', 'Xfixes', 'Xi', 'Xcomposite', 'Xcursor', 'm'];
 
 /** Helpers that are a command of the program for the X display, and nothing more. */
 const SCREEN_HELPERS = { 'cursor-type-helper': 'cursor', 'mouse-button-tracker': 'buttons' };
+
+/** The helpers that need nothing of the Linux desktop, with the programs that they call. */
+const PORTABLE_HELPERS = { 'media-helper': ['ffmpeg', 'ffprobe'], 'ocr-helper': ['tesseract'] };
 
 const namesIn = (part) => readdirSync(path.join(source, part)).map((file) => path.basename(file, '.ts'));
 
@@ -21,7 +25,7 @@ function writeLauncher(file, command) {
   chmodSync(file, 0o755);
 }
 
-function compileScreenProgram() {
+function compileScreenProgram(folder) {
   const sources = readdirSync(path.join(source, 'x11')).filter((file) => file.endsWith('.c'));
   const libraries = X_LIBRARIES.map((name) => `-l${name}`);
   const target = path.join(folder, 'screen-program');
@@ -36,12 +40,17 @@ function compileScreenProgram() {
   }
 }
 
-/** @param helpersFolder where the main process looks for its native helpers. */
-export async function buildTools(helpersFolder) {
+/**
+ * Off Linux only those helpers are offered that can run there, and the application falls back where one is missing.
+ * @param helpersFolder where the main process looks for its native helpers.
+ */
+export async function buildTools(helpersFolder, { platform = process.platform, folder = usualFolder } = {}) {
+  const isLinux = platform === 'linux';
+  const canRun = (helper) => isLinux || PORTABLE_HELPERS[helper]?.every(isOnPath);
   const toolsFolder = path.join(folder, 'system');
   mkdirSync(toolsFolder, { recursive: true });
   mkdirSync(helpersFolder, { recursive: true });
-  const [tools, helpers] = [namesIn('system'), namesIn('helpers')];
+  const [tools, helpers] = [isLinux ? namesIn('system') : [], namesIn('helpers').filter(canRun)];
   await bundle({
     bundle: true,
     splitting: true,
@@ -55,11 +64,12 @@ export async function buildTools(helpersFolder) {
     absWorkingDir: source,
     outdir: folder,
   });
-  compileScreenProgram();
 
   const script = (name) => [process.execPath, path.join(folder, `${name}.js`)];
   for (const name of tools) writeLauncher(path.join(toolsFolder, name), script(name));
   for (const name of helpers) writeLauncher(path.join(helpersFolder, `lumarek-${name}`), script(name));
+  if (!isLinux) return;
+  compileScreenProgram(folder);
   for (const [name, command] of Object.entries(SCREEN_HELPERS))
     writeLauncher(path.join(helpersFolder, `lumarek-${name}`), [path.join(folder, 'screen-program'), command]);
 }

@@ -39,7 +39,7 @@ function run(command, args) {
   if (error || status !== 0) throw new Error(`"${command} ${args.join(' ')}" failed: ${error?.message ?? status}`);
 }
 
-const isOnPath = (program) =>
+export const isOnPath = (program) =>
   (process.env.PATH ?? '').split(path.delimiter).some((folder) => existsSync(path.resolve(folder, program)));
 
 function installNodePackages() {

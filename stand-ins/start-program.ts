@@ -8,12 +8,16 @@ export interface ProgramOptions {
   detached?: boolean;
 }
 
+/** The command line on which a program is killed when this process ends. Only Linux can do that. */
+export const tiedToThisProcess = (command: string, args: readonly string[]): [string, readonly string[]] =>
+  process.platform === 'linux' ? ['setpriv', ['--pdeathsig', 'KILL', command, ...args]] : [command, args];
+
 /**
  * Starts a program that can't outlive this process, not even one that is killed. A missing program is
  * reported by `exitOf`.
  */
 export function startProgram(command: string, args: readonly string[], options: ProgramOptions = {}): ChildProcess {
-  const child = spawn('setpriv', ['--pdeathsig', 'KILL', command, ...args], { stdio: 'ignore', ...options });
+  const child = spawn(...tiedToThisProcess(command, args), { stdio: 'ignore', ...options });
   child.on('error', () => {});
   return child;
 }

@@ -1,11 +1,12 @@
 import { type SpawnSyncOptions, spawnSync } from 'node:child_process';
+import { tiedToThisProcess } from '../start-program';
 
 /** Enough for the pixels of the largest screens. */
 const LONGEST_OUTPUT_BYTES = 1024 ** 3;
 
 /** Runs a program to its end and gives what it printed. It ends with this process, even when that is killed. */
 export function runProgram(command: string, args: readonly string[], options: SpawnSyncOptions = {}): Buffer {
-  const { status, signal, error, stdout, stderr } = spawnSync('setpriv', ['--pdeathsig', 'KILL', command, ...args], {
+  const { status, signal, error, stdout, stderr } = spawnSync(...tiedToThisProcess(command, args), {
     maxBuffer: LONGEST_OUTPUT_BYTES,
     ...options,
     encoding: 'buffer',

@@ -128,11 +128,11 @@ test('no run leaves anything on disk, once the next start has removed what a kil
   expect(readdirSync(folder)).toEqual([]);
 });
 
-test('file and link arguments of the first launch are opened before the application is ready', async () => {
+test('a file on the command line of the first launch causes no event, as on the real runtime', async () => {
   const home = (await startSample()).home;
   const file = path.join(home, 'notes.txt');
   writeFileSync(file, '');
   const sample = await startSample({ home, arguments: [file] });
   await sample.outputWith('ready\n');
-  expect(sample.output).toContain(`open-file ${file} ready=false\n`);
+  expect(sample.output).not.toContain('open-file');
 });

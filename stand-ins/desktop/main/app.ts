@@ -1,7 +1,6 @@
 import { EventEmitter } from 'node:events';
-import { existsSync, mkdirSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import type { Server } from 'node:net';
-import path from 'node:path';
 import type { App, LoginItemSettings, Settings } from 'electron';
 import { desktop } from '../desktop-state';
 import { runtime } from '../runtime';

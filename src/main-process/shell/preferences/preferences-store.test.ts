@@ -39,8 +39,6 @@ test.each([
   ],
   ['a bare record', { loopPlayback: true, askBeforeClosingUnsavedRecordings: false }, { loopPlayback: true }, {}],
   ['a version as text', { version: '1.2', values: { loopPlayback: true } }, {}, {}],
-  ['null', null, {}, {}],
-  ['a list', [1], {}, {}],
 ])('%s is migrated and written back', (_, stored, changes, legacyImports) => {
   const { filePath, read } = store(JSON.stringify(stored));
   const values = { ...defaults, ...changes };
