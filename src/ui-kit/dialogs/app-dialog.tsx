@@ -18,6 +18,8 @@ export interface AppDialogProps {
   /** Called when the person closes the dialog by Escape, by its cross or by a press beside it. Without it none of these work. */
   onClose?: (() => void) | undefined;
   showCloseButton?: boolean;
+  /** The name of the cross. */
+  closeLabel?: string;
   /** A question that wants an answer: announced as an alert, and a press beside it doesn't close it. */
   isAlert?: boolean;
   /** A transparent window goes without: it would be shaded as a whole. */
@@ -37,6 +39,7 @@ export function AppDialog({
   footer,
   onClose,
   showCloseButton = onClose !== undefined,
+  closeLabel = 'Close',
   isAlert = false,
   hasBackdrop = true,
   zIndex = stacking.dialogOverPicker,
@@ -57,7 +60,7 @@ export function AppDialog({
             {footer && <div className={styles.footer}>{footer}</div>}
             {showCloseButton && (
               <IconButton
-                aria-label="Close"
+                aria-label={closeLabel}
                 className={styles.close}
                 size={28}
                 chromeOpacity={0.6}

@@ -1,4 +1,5 @@
-import { emitRecorderPerformanceSample, type RecorderMetric } from '#page-services/diagnostics/recorder-performance';
+import type { RecorderMetric } from '#page-services/diagnostics/performance-sample';
+import { emitRecorderPerformanceSample } from '#page-services/diagnostics/recorder-performance';
 import type { Dock } from '../dock-store';
 import type { RecordingStartRequest } from '../recording-start';
 
