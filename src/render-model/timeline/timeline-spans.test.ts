@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import {
+  findHostSpanForInterval,
+  findOverlayOverlapRanges,
+  getSegmentSpansBetweenFillers,
+  getSourceSpansBetweenFillers,
+  mergeTimelineRanges,
+  type Span,
+} from './timeline-spans';
+
+/** "0-5 5-9" as two items. */
+const parse = (text: string) =>
+  text.split(' ').map((id) => {
+    const [startTime, endTime] = id.split('-').map(Number) as [number, number];
+    return { id, startTime, endTime };
+  });
+const print = (spans: Span[]) => spans.map(({ startTime, endTime }) => `${startTime}-${endTime}`).join(' ');
+
+test.each([
+  ['5-9 0-5 9-12', null, '0-12', '0-12'],
+  ['0-5 5-9 9-12', 2, '0-5 5-12', '0-5 5-12'],
+  ['0-5 5-9 9-12', 0, '0-12', '0-5 5-12'],
+  ['0-5 4-8', null, '0-5 4-8', '0-8'],
+  ['0-5 6-6.00005', null, '0-5', '0-5'],
+])('segments %s with a card of %s s after the first', (segments, duration, inRecording, inVideo) => {
+  const cards = duration === null ? [] : [{ sequenceIndex: 1, duration }];
+  expect(print(getSourceSpansBetweenFillers(parse(segments), cards))).toBe(inRecording);
+  expect(print(getSegmentSpansBetweenFillers(parse(segments), cards))).toBe(inVideo);
+});
+
+test.each([
+  ['0-5 5-10', 5, 5, '0-5'],
+  ['0-5 6-7', 4.9, 5.9, '0-5'],
+  ['0-5 6-10', 5.4, 5.6, '6-10'],
+  ['0-4 6-10', 4.9, 5.1, '0-4'],
+])('of %s, %d to %d is hosted by %s', (spans, start, end, host) => {
+  expect(findHostSpanForInterval(parse(spans), start, end)?.id).toBe(host);
+});
+
+test.each([
+  ['0-4 4-8', ''],
+  ['0-4 2-6 5-8', '2-4 5-6'],
+  ['0-4 2-6 3-5', '2-5'],
+  ['0-8 2-4 4-6', '2-6'],
+])('overlays %s stack at "%s"', (overlays, stacked) => {
+  const [first, ...others] = parse(overlays);
+  expect(print(findOverlayOverlapRanges({ blur: [first!], image: [], text: others }))).toBe(stacked);
+});
+
+test('touching ranges merge into a copy of the first, and empty ones are dropped', () => {
+  const ranges = parse('5-6 1-2 2-3 4-4').map(({ id, startTime, endTime }) =>
+    Object.freeze({ id, timelineStart: startTime, timelineEnd: endTime }),
+  );
+  expect(mergeTimelineRanges(ranges)).toEqual([{ id: '1-2', timelineStart: 1, timelineEnd: 3 }, ranges[0]]);
+});

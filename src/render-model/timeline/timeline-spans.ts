@@ -1,0 +1,116 @@
+import type { RecordingTime, VideoTime } from '#contracts/base/time-axes';
+import type { FillerBlock } from '#contracts/project/filler-block';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { getSegmentSourceLength, getSegmentSourceTimelineStartTime, sortByStartTime } from './segment-sources';
+
+const TOLERANCE_SECONDS = 0.0001;
+const MERGE_TOLERANCE_SECONDS = 1e-9;
+
+export interface Span<Time extends number = number> {
+  startTime: Time;
+  endTime: Time;
+}
+
+type SlotCard = Pick<FillerBlock, 'sequenceIndex' | 'duration'>;
+
+const hasLength = ({ startTime, endTime }: Span) => endTime - startTime > TOLERANCE_SECONDS;
+
+/** The stretches of the recording that play without a cut or a title card, in the order in which they play. */
+export function getSourceSpansBetweenFillers(
+  segments: readonly VideoSegment[],
+  cards: readonly SlotCard[],
+): Span<RecordingTime>[] {
+  const cardSlots = new Set(
+    cards.filter((card) => card.duration > TOLERANCE_SECONDS).map((card) => card.sequenceIndex),
+  );
+  const spans: Span<RecordingTime>[] = [];
+  sortByStartTime(segments).forEach((segment, slot) => {
+    const startTime = getSegmentSourceTimelineStartTime(segment);
+    const endTime = startTime + getSegmentSourceLength(segment);
+    const open = spans.at(-1);
+    if (open && !cardSlots.has(slot) && Math.abs(startTime - open.endTime) <= TOLERANCE_SECONDS) open.endTime = endTime;
+    else spans.push({ startTime, endTime });
+  });
+  return spans.filter(hasLength);
+}
+
+/** The stretches of the video track without a gap or a title card. */
+export function getSegmentSpansBetweenFillers(
+  segments: readonly VideoSegment[],
+  cards: readonly SlotCard[],
+): Span<VideoTime>[] {
+  const cardSlots = new Set(cards.map((card) => card.sequenceIndex));
+  const spans: Span<VideoTime>[] = [];
+  sortByStartTime(segments).forEach(({ startTime, endTime }, slot) => {
+    const open = spans.at(-1);
+    if (open && !cardSlots.has(slot) && startTime <= open.endTime + TOLERANCE_SECONDS) {
+      open.endTime = Math.max(open.endTime, endTime);
+    } else {
+      spans.push({ startTime, endTime });
+    }
+  });
+  return spans.filter(hasLength);
+}
+
+/** The span that holds the interval's middle, else one that it reaches into, else the nearest. */
+export function findHostSpanForInterval<Host extends Span>(
+  spans: readonly Host[],
+  start: number,
+  end: number,
+): Host | null {
+  const middle = start + (end - start) / 2;
+  const distance = (span: Span) => Math.abs((span.startTime + span.endTime) / 2 - middle);
+  return (
+    spans.find((span) => middle >= span.startTime - TOLERANCE_SECONDS && middle <= span.endTime + TOLERANCE_SECONDS) ??
+    spans.find((span) => end > span.startTime + TOLERANCE_SECONDS && start < span.endTime - TOLERANCE_SECONDS) ??
+    spans.reduce<Host | null>((best, span) => (best && distance(best) <= distance(span) ? best : span), null)
+  );
+}
+
+/** Where two or more overlays show at once, in the order of time. Overlays that only touch don't count. */
+export function findOverlayOverlapRanges({
+  blur,
+  image,
+  text,
+}: Record<'blur' | 'image' | 'text', readonly Span<VideoTime>[]>): Span<VideoTime>[] {
+  const changes = [...blur, ...image, ...text]
+    .filter(hasLength)
+    .flatMap(({ startTime, endTime }) => [
+      { time: startTime, step: 1 },
+      { time: endTime, step: -1 },
+    ])
+    .sort((a, b) => a.time - b.time || a.step - b.step);
+
+  const ranges: Span<VideoTime>[] = [];
+  let depth = 0;
+  let startTime: VideoTime = 0;
+  for (const { time, step } of changes) {
+    depth += step;
+    if (step === 1 && depth === 2) startTime = time;
+    if (step === -1 && depth === 1 && hasLength({ startTime, endTime: time })) {
+      const last = ranges.at(-1);
+      if (last && startTime <= last.endTime + TOLERANCE_SECONDS) last.endTime = time;
+      else ranges.push({ startTime, endTime: time });
+    }
+  }
+  return ranges;
+}
+
+/** Joins ranges that touch or overlap. The first of each group keeps its other fields. */
+export function mergeTimelineRanges<Range extends { timelineStart: number; timelineEnd: number }>(
+  ranges: readonly Range[],
+): Range[] {
+  const ordered = ranges
+    .filter((range) => range.timelineEnd > range.timelineStart + MERGE_TOLERANCE_SECONDS)
+    .sort((a, b) => a.timelineStart - b.timelineStart);
+  const merged: Range[] = [];
+  for (const range of ordered) {
+    const last = merged.at(-1);
+    if (last && range.timelineStart <= last.timelineEnd + MERGE_TOLERANCE_SECONDS) {
+      last.timelineEnd = Math.max(last.timelineEnd, range.timelineEnd);
+    } else {
+      merged.push({ ...range });
+    }
+  }
+  return merged;
+}
