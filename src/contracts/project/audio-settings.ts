@@ -1,4 +1,4 @@
-import type { VideoTime } from '../base/time-axes';
+import type { OutputTime, SourceTime } from '../base/time-axes';
 
 export interface AudioSettings {
   /** Percent. */
@@ -15,6 +15,8 @@ export interface AudioSettings {
 export interface VoiceoverSegment {
   id: string;
   audioUrl: string;
-  startTime: VideoTime;
-  endTime: VideoTime;
+  startTime: OutputTime;
+  endTime: OutputTime;
+  /** Where in its file the clip begins, once its start was trimmed; absent means 0. */
+  sourceOffset?: SourceTime;
 }

@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
 import { installFakePageBridge } from '../testing/fake-page-bridge';
+import { recordEditorPerformanceSample } from './editor-performance';
 import {
   cancelEditorPerformanceCapture,
   getEditorPerformanceLiveSummary,
   isEditorPerformanceCaptureActive,
-  recordEditorPerformanceSample,
   startEditorPerformanceCapture,
   stopEditorPerformanceCapture,
 } from './performance-capture';

@@ -1,5 +1,5 @@
-import { afterTwoFrames } from '../window/animation-frames';
-import { type Measurement, startPerformanceProbes } from './performance-probes';
+import { collectEditorPerformanceSamples, type EditorPerformanceMeasurement } from './editor-performance';
+import { startPerformanceProbes } from './performance-probes';
 import { buildPerformanceReport, type EditorPerformanceReport, serializePerformanceReport } from './performance-report';
 import {
   type EditorPerformanceProjectContext,
@@ -30,10 +30,7 @@ export interface EditorPerformanceCaptureOptions {
   projectContext?: Partial<EditorPerformanceProjectContext>;
 }
 
-type Fields = Record<string, unknown>;
-
 let capture: EditorPerformanceCaptureSession | null = null;
-let nextOperationId = 1;
 const listeners = new Set<() => void>();
 
 function setCapture(next: EditorPerformanceCaptureSession | null): void {
@@ -43,7 +40,11 @@ function setCapture(next: EditorPerformanceCaptureSession | null): void {
 
 const elapsedMs = (session: EditorPerformanceCaptureSession) => Math.max(0, performance.now() - session.startedAtMs);
 
-function keepSample(session: EditorPerformanceCaptureSession, measurement: Measurement, capturedAtMs?: number): void {
+function keepSample(
+  session: EditorPerformanceCaptureSession,
+  measurement: EditorPerformanceMeasurement,
+  capturedAtMs?: number,
+): void {
   // What answers after its capture has ended doesn't belong to the next one.
   if (session !== capture) return;
   const { metric, details } = measurement;
@@ -82,6 +83,7 @@ export function startEditorPerformanceCapture(
   };
   const stopTimer = durationMs !== null && durationMs > 0 ? setTimeout(stopOnTime, durationMs) : undefined;
   const stopProbes = startPerformanceProbes((...measured) => keepSample(session, ...measured));
+  const stopCollecting = collectEditorPerformanceSamples((measurement) => keepSample(session, measurement));
   const session: EditorPerformanceCaptureSession = {
     startedAtMs: performance.now(),
     startedAt: new Date(),
@@ -90,6 +92,7 @@ export function startEditorPerformanceCapture(
     stopMeasuring() {
       clearTimeout(stopTimer);
       stopProbes();
+      stopCollecting();
     },
   };
   setCapture(session);
@@ -121,46 +124,3 @@ export function subscribeEditorPerformanceCapture(listener: () => void): () => v
 
 export const getEditorPerformanceLiveSummary = (): EditorPerformanceSummary | null =>
   capture && summarizePerformance(capture.samples, elapsedMs(capture));
-
-/** Costs nothing while no capture runs. */
-export function recordEditorPerformanceSample(measurement: Measurement): void {
-  if (capture) keepSample(capture, measurement);
-}
-
-export async function measureEditorPerformanceAsync<Result>(
-  metric: string,
-  work: () => Promise<Result>,
-): Promise<Result> {
-  const startedAtMs = performance.now();
-  try {
-    return await work();
-  } finally {
-    recordEditorPerformanceSample({ metric, durationMs: performance.now() - startedAtMs });
-  }
-}
-
-/** Notes a step of a gesture, such as "visual-update" when a change reaches the screen. */
-export function markEditorPerformanceOperation(
-  operationId: number | null,
-  kind: string,
-  phase: string,
-  fields?: Fields,
-): void {
-  if (operationId === null) return;
-  recordEditorPerformanceSample({ metric: 'operation', details: { ...fields, operationId, kind, phase } });
-}
-
-/** Gives the gesture's id, or null while no capture runs. */
-export function startEditorPerformanceOperation(kind: string, fields?: Fields): number | null {
-  if (!capture) return null;
-  const operationId = nextOperationId++;
-  markEditorPerformanceOperation(operationId, kind, 'operation-start', fields);
-  return operationId;
-}
-
-export function finishEditorPerformanceOperation(operationId: number | null, kind: string, fields?: Fields): void {
-  if (operationId === null || !capture) return;
-  markEditorPerformanceOperation(operationId, kind, 'commit', fields);
-  markEditorPerformanceOperation(operationId, kind, 'operation-end', fields);
-  afterTwoFrames(() => markEditorPerformanceOperation(operationId, kind, 'next-paint', fields));
-}

@@ -1,13 +1,12 @@
 import { isJsonObject } from '#contracts/base/json';
 import { offeredBridge } from '../page-bridge';
-import { type EditorPerformanceSample, isRecorderMetric } from './performance-sample';
+import type { EditorPerformanceMeasurement } from './editor-performance';
+import { isRecorderMetric } from './performance-sample';
 
 const SNAPSHOT_PERIOD_MS = 1000;
 
-export type Measurement = Omit<EditorPerformanceSample, 'atMs'>;
-
 /** Takes a measurement, made just now unless a time of the wall clock is given. */
-type Keep = (measurement: Measurement, capturedAtMs?: number) => void;
+type Keep = (measurement: EditorPerformanceMeasurement, capturedAtMs?: number) => void;
 
 /** Measures until the function that it returns is called. */
 type Probe = (keep: Keep) => () => void;
@@ -23,7 +22,7 @@ const probeRecorder: Probe = (keep) => {
       if (takenIds.has(sampleId)) return;
       takenIds.add(sampleId);
     }
-    const measurement: Measurement = {
+    const measurement: EditorPerformanceMeasurement = {
       metric,
       ...(typeof durationMs === 'number' && { durationMs }),
       ...(typeof count === 'number' && { count }),

@@ -1,13 +1,10 @@
 import { isJsonObject } from '#contracts/base/json';
+import type { EditorPerformanceMeasurement } from './editor-performance';
 
 /** One measurement of a performance capture. */
-export interface EditorPerformanceSample {
-  metric: string;
+export interface EditorPerformanceSample extends EditorPerformanceMeasurement {
   /** Since the capture started; negative for a recorder timing from before it. */
   atMs: number;
-  durationMs?: number;
-  count?: number;
-  details?: Record<string, unknown>;
 }
 
 /** The phases of a recording's start and stop whose time is kept. */

@@ -1,5 +1,5 @@
 import { offeredBridge } from '../page-bridge';
-import { recordEditorPerformanceSample } from './performance-capture';
+import { recordEditorPerformanceSample } from './editor-performance';
 import type { RecorderMetric } from './performance-sample';
 
 interface RecorderTiming {
