@@ -35,3 +35,16 @@ export interface CameraSegment {
   originalEndTime: VideoTime;
   voiceoverSegmentId?: string;
 }
+
+export const DEFAULT_CAMERA_SETTINGS: Readonly<CameraSettings> = {
+  showCamera: true,
+  scale: 100,
+  shape: '1:1',
+  verticalAlignment: 'bottom',
+  horizontalAlignment: 'right',
+  positionMode: 'canvas',
+  positionTransitionStyle: 'ease',
+  padding: 32,
+  radius: 16,
+  animationDuration: 0.4,
+};

@@ -47,5 +47,6 @@ export const easeCameraMotion = cubicBezier(0.22, 1, 0.36, 1);
 export const easeCameraCornerMotion = cubicBezier(0.3, 0.9, 0.4, 1);
 export const easeCameraScreenMotion = cubicBezier(0.35, 0, 0.15, 1);
 export const easeCameraSlideMotion = cubicBezier(0.68, 0, 0, 0.99);
+export const easeTitleCardMotion = cubicBezier(0.68, 0, 0, 0.99);
 /** The cursor's way back to where it was at the start. */
 export const easeCursorLoopMotion = cubicBezier(0.81, 0.06, 0.29, 0.98);

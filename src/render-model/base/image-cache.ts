@@ -7,6 +7,8 @@ const startLoading = (src: string): CacheEntry => {
   const waiting = new Set<() => void>();
   const entry: CacheEntry = { state: 'loading', waiting };
   const image = new Image();
+  // A local file is of another origin, and would make the canvas that it is drawn on unreadable.
+  image.crossOrigin = 'anonymous';
   image.onload = () => {
     entries.set(src, { state: 'loaded', image });
     for (const callback of waiting) callback();

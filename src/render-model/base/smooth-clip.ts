@@ -1,5 +1,5 @@
 import type { Rectangle } from '#contracts/base/geometry';
-import type { DrawingContext } from './canvas';
+import { type DrawingContext, getTransformScale } from './canvas';
 import { addRoundedRectangle, hasArea } from './rounded-rectangle';
 import { createReusableSurface, type ReusableSurface, type ScratchSurface } from './scratch-canvas';
 
@@ -26,11 +26,14 @@ const hasSmoothClips = ({ canvas }: DrawingContext): boolean =>
 
 const findPixels = (context: DrawingContext, { x, y, width, height }: Rectangle): PixelBox => {
   const { a, d, e, f } = context.getTransform();
+  // A mirroring transform swaps the sides.
+  const columns = [x * a + e, (x + width) * a + e];
+  const rows = [y * d + f, (y + height) * d + f];
   return {
-    left: Math.floor(x * a + e),
-    top: Math.floor(y * d + f),
-    right: Math.ceil((x + width) * a + e),
-    bottom: Math.ceil((y + height) * d + f),
+    left: Math.floor(Math.min(...columns)),
+    top: Math.floor(Math.min(...rows)),
+    right: Math.ceil(Math.max(...columns)),
+    bottom: Math.ceil(Math.max(...rows)),
   };
 };
 
@@ -113,7 +116,7 @@ export const drawInRoundedRectangle = (
 
   // An offscreen canvas clips at whole pixels, which shows as jagged corners.
   const box = findPixels(context, rectangle);
-  const side = Math.ceil(radius * context.getTransform().a) + 1;
+  const side = Math.ceil(radius * getTransformScale(context)) + 1;
   const corners = findCorners(context, box, side);
   surfaces[depth] ??= createReusableSurface({ keepsLargest: true });
   const kept = corners.length > 0 ? surfaces[depth]!.take(2 * side, 2 * side) : null;

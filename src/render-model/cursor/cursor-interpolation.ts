@@ -35,7 +35,7 @@ const readTrack = (
   const before = positions[found];
   const after = positions[found + 1];
   if (!before) return toMoment(0);
-  if (!after || before.timestamp === timeMs) return toMoment(found);
+  if (!after) return toMoment(found);
   const cut = findCutBetween(cuts, before.timestamp, after.timestamp);
   if (cut !== undefined) return timeMs < cut ? toMoment(found) : { ...toMoment(found + 1), sampleIndex: found };
 

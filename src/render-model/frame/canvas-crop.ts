@@ -8,7 +8,7 @@ export const FULL_CROP_REGION: Readonly<CropRegion> = { x: 0, y: 0, width: 1, he
 const REFERENCE_WIDTH = 1920;
 const REFERENCE_HEIGHT = 1080;
 
-const aspectRatios: Readonly<Partial<Record<FrameAspectRatio, number>>> = {
+export const ASPECT_RATIO_VALUES: Readonly<Partial<Record<FrameAspectRatio, number>>> = {
   '16:9': 16 / 9,
   '16:10': 1.6,
   '9:16': 9 / 16,
@@ -22,7 +22,7 @@ export const isValidCrop = (crop: CropRegion | null | undefined): crop is CropRe
   Boolean(crop) && hasArea(crop!) && [crop!.x, crop!.y, crop!.width, crop!.height].every(Number.isFinite);
 
 const getAspectRatio = (aspectRatio: FrameAspectRatio, sourceSize: Size | null | undefined): number => {
-  if (aspectRatio !== 'fit') return aspectRatios[aspectRatio] ?? 16 / 9;
+  if (aspectRatio !== 'fit') return ASPECT_RATIO_VALUES[aspectRatio] ?? 16 / 9;
   const { width, height } = sourceSize ?? { width: REFERENCE_WIDTH, height: REFERENCE_HEIGHT };
   return atLeastOne(width) / atLeastOne(height);
 };

@@ -13,7 +13,8 @@ export interface ContainFitLayout {
 /** A picture that nearly fills the space is stretched to fill it, so that no thin line of background shows. */
 const fill = (size: number, space: number): number => (size < space && space - size < 1 ? space : size);
 
-const place = (space: number, padding: number, size: number, side: string | undefined): number => {
+/** Where a picture starts along one side of the space inside the padding. */
+export const placeInPadding = (space: number, padding: number, size: number, side: string | undefined): number => {
   if (side === 'left' || side === 'top') return padding;
   if (side === 'right' || side === 'bottom') return padding + space - size;
   return padding + (space - size) / 2;
@@ -43,7 +44,7 @@ export const computeContainFitLayout = (input: {
   return {
     drawWidth,
     drawHeight,
-    videoX: place(spaceX, padding, drawWidth, isCustom ? input.horizontalAlignment : undefined),
-    videoY: place(spaceY, padding, drawHeight, isCustom ? input.verticalAlignment : undefined),
+    videoX: placeInPadding(spaceX, padding, drawWidth, isCustom ? input.horizontalAlignment : undefined),
+    videoY: placeInPadding(spaceY, padding, drawHeight, isCustom ? input.verticalAlignment : undefined),
   };
 };

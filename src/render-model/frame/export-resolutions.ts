@@ -5,7 +5,13 @@ export type ExportResolution = (typeof EXPORT_RESOLUTIONS)[number];
 /** From the least compression to the most, which is for uploads. */
 export type ExportCompression = 'minimal' | 'socials' | 'web' | 'share';
 
-const longSidePx: Record<ExportResolution, number> = { '720p': 1280, '1080p': 1920, '1440p': 2560, '4k': 3840 };
+/** The longer side of a video, in pixels. */
+export const EXPORT_RESOLUTION_WIDTHS: Record<ExportResolution, number> = {
+  '720p': 1280,
+  '1080p': 1920,
+  '1440p': 2560,
+  '4k': 3840,
+};
 
 /** Megabits a second at 30 frames a second. */
 const bitrates: Record<ExportResolution, Record<ExportCompression, number>> = {
@@ -20,7 +26,8 @@ const upTo = (highest: ExportResolution): ExportResolution[] =>
 
 /** The nearest resolution; the smaller one when two are as near. */
 export const resolveExportResolutionForDimensions = (width: number, height: number): ExportResolution => {
-  const distanceTo = (resolution: ExportResolution) => Math.abs(Math.max(width, height) - longSidePx[resolution]);
+  const distanceTo = (resolution: ExportResolution) =>
+    Math.abs(Math.max(width, height) - EXPORT_RESOLUTION_WIDTHS[resolution]);
   return EXPORT_RESOLUTIONS.reduce((nearest, resolution) =>
     distanceTo(resolution) < distanceTo(nearest) ? resolution : nearest,
   );

@@ -33,9 +33,8 @@ export const applyCamera = (context: DrawingContext, { centerX, centerY, zoom }:
   context.translate(-centerX, -centerY);
 };
 
-/** True when nothing but the video itself is in view. */
-const isCoveredByVideo = ({ canvas, camera, frame, borderRadius }: FrameView): boolean => {
-  const inner = growRectangle(frame, -Math.max(0, borderRadius));
+/** True when the camera shows nothing outside a part of the canvas. */
+const looksOnlyAt = (inner: Rectangle, { canvas, camera }: FrameView): boolean => {
   const reachX = canvas.width / 2 / camera.zoom;
   const reachY = canvas.height / 2 / camera.zoom;
   return (
@@ -64,7 +63,7 @@ export class FrameBackdrop {
   #lastPrint: Fingerprint | null = null;
 
   draw(context: DrawingContext, view: FrameView): void {
-    if (isCoveredByVideo(view)) return;
+    if (looksOnlyAt(growRectangle(view.frame, -Math.max(0, view.borderRadius)), view)) return;
     const print = this.#describe(context, view);
     if (!isSame(this.#lastPrint, print)) {
       this.#lastPrint = print;
@@ -108,11 +107,13 @@ export class FrameBackdrop {
     const { canvas, camera, settings, wallpaper, hasBackground = true } = view;
     // Before the camera's zoom, so that the kept shadow serves a whole zoom.
     const deviceScale = getTransformScale(context);
+    const drawBackground = () =>
+      drawWallpaperBackground(context, settings.background, canvas.width, canvas.height, wallpaper);
+    // Where the camera looks beyond the canvas, the frame before would stay.
+    if (hasBackground && !looksOnlyAt(growRectangle({ x: 0, y: 0, ...canvas }, NONE), view)) drawBackground();
     context.save();
     applyCamera(context, camera, canvas);
-    if (hasBackground) {
-      drawWallpaperBackground(context, settings.background, canvas.width, canvas.height, wallpaper);
-    }
+    if (hasBackground) drawBackground();
     this.#drawShadow(context, view, deviceScale);
     context.restore();
   }

@@ -45,7 +45,8 @@ export const drawFrameStroke = (
   context.restore();
 };
 
-const drawContent = (context: DrawingContext, video: FramedVideo): void => {
+/** The video and what lies on it inside its corners. */
+export const drawVideoContent = (context: DrawingContext, video: FramedVideo): void => {
   const { frame, source, sourceRect, time, blurOverlays = [], imageOverlays = [], images, drawOnVideo } = video;
   const area = [sourceRect.x, sourceRect.y, sourceRect.width, sourceRect.height] as const;
   context.drawImage(source, ...area, frame.x, frame.y, frame.width, frame.height);
@@ -74,7 +75,7 @@ const drawContent = (context: DrawingContext, video: FramedVideo): void => {
 
 /**
  * Draws a frame of a recording as far as the zoom camera shows it: what lies behind the video, the video and everything
- * on it. Cursor, camera bubble, motion blur and captions come after it, in that order.
+ * on it. Cursor, motion blur, camera bubble and captions come after it, in that order.
  */
 export const drawFramedVideo = (context: DrawingContext, backdrop: FrameBackdrop, video: FramedVideo): void => {
   const { frame, borderRadius, sourceRect, time, settings, layoutScale, textOverlays = [] } = video;
@@ -82,7 +83,7 @@ export const drawFramedVideo = (context: DrawingContext, backdrop: FrameBackdrop
   if (!hasArea(frame) || !hasArea(sourceRect)) return;
   context.save();
   applyCamera(context, video.camera, video.canvas);
-  drawInRoundedRectangle(context, frame, borderRadius, () => drawContent(context, video));
+  drawInRoundedRectangle(context, frame, borderRadius, () => drawVideoContent(context, video));
   drawFrameStroke(context, frame, borderRadius, settings.video.stroke, layoutScale);
   applyTextOverlaysToCanvas({
     ctx: context,

@@ -1,15 +1,12 @@
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import type { ProjectSettings } from '#contracts/project/project-settings';
-import { drawProjectedCursorOverlay } from '../cursor/cursor-drawing';
-import { getCursorAtTime } from '../cursor/cursor-interpolation';
+import { composeFrame } from '../compose/compose-frame';
+import type { FrameBubble, FrameMoment, FrameScene } from '../compose/frame-scene';
+import { createComposition, stageFrame } from '../compose/stage-frame';
 import { normalizeCursorSettings } from '../cursor/cursor-settings';
-import { computeContainFitLayout } from '../frame/contain-fit-layout';
-import { FrameBackdrop } from '../frame/frame-backdrop';
-import { drawFramedVideo, type FramedVideo } from '../frame/framed-video';
-import { applyCurrentFrameMotionBlur, computeMotionBlurComponents } from '../motion/motion-blur';
+import { createFrameMoment, createFrameScene } from '../testing/frame-scene';
 import { getBackgroundPictureUrl } from '../wallpaper/wallpapers';
-import { clampZoomCenterToVideoFrame } from '../zoom/zoom-settings';
 import { drawSampleScreen, SCREEN_HEIGHT, SCREEN_WIDTH } from './sample-screen';
 
 export const plainBackground: BackgroundSettings = {
@@ -38,16 +35,20 @@ export const defaultSettings: ProjectSettings = {
   },
 };
 
-export interface Scene
-  extends Partial<Pick<FramedVideo, 'blurOverlays' | 'imageOverlays' | 'images' | 'textOverlays'>> {
-  settings?: ProjectSettings;
-  /** Zoom level and centre in fractions of the video. */
-  zoom?: { level: number; x: number; y: number };
+export interface Scene extends Partial<Omit<FrameScene, 'cursorData' | 'cursorSettings'>> {
+  zoom?: Zoom;
+  /** The zoom of the frame before: the frame is smeared. */
+  zoomBefore?: Zoom;
   /** Where the cursor points, in fractions of the video, and how long ago it clicked. */
-  cursor?: { x: number; y: number; pressedForMs?: number; size?: number; style?: string; type?: string };
-  /** The camera of the frame before, in canvas pixels: the frame is smeared. */
-  cameraBefore?: { x: number; y: number; zoom: number };
-  drawOnVideo?: (context: OffscreenCanvasRenderingContext2D, frame: FramedVideo['frame']) => void;
+  cursor?: { x: number; y: number; pressedForMs?: number };
+  bubble?: FrameBubble;
+}
+
+/** A zoom level and its centre in fractions of the video. */
+interface Zoom {
+  level: number;
+  x: number;
+  y: number;
 }
 
 export const loadPicture = async (background: BackgroundSettings): Promise<ImageBitmap | null> => {
@@ -55,77 +56,38 @@ export const loadPicture = async (background: BackgroundSettings): Promise<Image
   return url ? createImageBitmap(await (await fetch(url)).blob()) : null;
 };
 
-/** A click after half a second, at a cursor that rests. */
-const recordClick = (x: number, y: number, cursorType: string): CursorData => ({
-  positions: [0, 500, 700, 2000].map((timestamp) => ({ x, y, timestamp, cursorType, pressed: timestamp === 500 })),
-});
+/** A cursor that rests, and has perhaps just clicked. */
+const recordCursor = ({ x, y, pressedForMs }: NonNullable<Scene['cursor']>, nowMs: number): CursorData => {
+  const clickMs = nowMs - (pressedForMs ?? -400);
+  const times = [0, clickMs, clickMs + 200, nowMs + 2000];
+  return { positions: times.map((timestamp) => ({ x, y, timestamp, pressed: timestamp === clickMs })) };
+};
 
-/** Draws a frame as an export does: video, cursor, motion blur. */
-export const composeFrame = async (scene: Scene, time = 1, width = 1920, height = 1080): Promise<OffscreenCanvas> => {
+/** The sample screen as an export would show it. */
+export const drawScene = async (scene: Scene, time = 1, width = 1920, height = 1080): Promise<OffscreenCanvas> => {
   const settings = scene.settings ?? defaultSettings;
   const layoutScale = height / 1080;
   const context = new OffscreenCanvas(width, height).getContext('2d', { alpha: false })!;
-  context.imageSmoothingQuality = 'high';
-  const padding = settings.video.padding * layoutScale;
-  const layout = computeContainFitLayout({
-    sourceWidth: SCREEN_WIDTH,
-    sourceHeight: SCREEN_HEIGHT,
-    canvasWidth: width,
-    canvasHeight: height,
-    padding,
-    aspectRatioMode: settings.video.aspectRatio,
-  });
-  const frame = { x: layout.videoX, y: layout.videoY, width: layout.drawWidth, height: layout.drawHeight };
-  const { level, x, y } = scene.zoom ?? { level: 1, x: 0.5, y: 0.5 };
-  const camera = {
-    canvasWidth: width,
-    canvasHeight: height,
-    zoom: level,
-    ...clampZoomCenterToVideoFrame({
-      ...layout,
-      canvasWidth: width,
-      canvasHeight: height,
-      zoom: level,
-      centerX: x,
-      centerY: y,
-      snapToVideoEdge: level > 1,
-      edgePaddingPx: -80,
-      blend: 1,
-    }),
-  };
-  drawFramedVideo(context, new FrameBackdrop(), {
-    ...scene,
-    canvas: { width, height },
-    camera,
-    frame,
-    padding,
-    borderRadius: settings.video.borderRadius * layoutScale,
-    settings,
-    layoutScale,
+  const composition = createComposition(context, {
+    ...createFrameScene(settings, layoutScale),
     wallpaper: await loadPicture(settings.background),
-    source: await drawSampleScreen(),
-    sourceRect: { x: 0, y: 0, width: SCREEN_WIDTH, height: SCREEN_HEIGHT },
-    time,
-    drawOnVideo: () => scene.drawOnVideo?.(context, frame),
+    cursorData: scene.cursor ? recordCursor(scene.cursor, 1000 * time) : null,
+    cursorSettings: normalizeCursorSettings({ mode: 'smooth', size: 2, clickEffect: true }),
+    ...scene,
   });
-  if (scene.cameraBefore) {
-    const { x: zoomCenterX, y: zoomCenterY, zoom: zoomLevel } = scene.cameraBefore;
-    const current = { time: 1, zoomCenterX: camera.centerX, zoomCenterY: camera.centerY, zoomLevel: level };
-    const previous = { time: 0.97, zoomCenterX, zoomCenterY, zoomLevel };
-    const components = computeMotionBlurComponents(previous, current, width, height);
-    applyCurrentFrameMotionBlur(context, context.canvas, components, 0, 0, width, height);
+  const sourceRect = { x: 0, y: 0, width: SCREEN_WIDTH, height: SCREEN_HEIGHT };
+  const momentOf = (seconds: number, { level, x, y }: Zoom = { level: 1, x: 0.5, y: 0.5 }): FrameMoment => {
+    const moment = createFrameMoment(composition.scene, seconds);
+    const edge = { snapToVideoEdge: level > 1, snapToVideoEdgePadding: -80, cameraOverlayBlend: 1 };
+    return { ...moment, zoomState: { ...moment.zoomState, ...edge, zoomLevel: level, centerX: x, centerY: y } };
+  };
+  if (scene.zoomBefore) {
+    stageFrame(composition, momentOf(time - 0.03, scene.zoomBefore), sourceRect);
+    // Without its spring, the camera makes the whole way in one frame.
+    composition.camera.initialized = false;
   }
-  if (scene.cursor) {
-    const { x: fromLeft, y: fromTop, pressedForMs, size = 2, style = 'default', type = 'default' } = scene.cursor;
-    const cursorSettings = normalizeCursorSettings({ mode: 'smooth', size, style, clickEffect: true });
-    const timeMs = pressedForMs === undefined ? 100 : 500 + pressedForMs;
-    const state = getCursorAtTime(recordClick(fromLeft, fromTop, type), timeMs, cursorSettings);
-    drawProjectedCursorOverlay(context, frame.x + state.x * frame.width, frame.y + state.y * frame.height, camera, {
-      ...state,
-      cursorSettings,
-      timeMs,
-    });
-  }
+  const pictures = { source: await drawSampleScreen(), sourceRect, bubble: scene.bubble };
+  composeFrame(composition, momentOf(time, scene.zoom), pictures, { motionBlur: 'smear' });
   return context.canvas;
 };
 
@@ -149,13 +111,16 @@ export const picture = (draw: () => Promise<OffscreenCanvas>, width = 1920, heig
   },
 });
 
-/** Several moments of one scene side by side. */
-export const moments = (times: readonly number[], scene: Scene) =>
+/** Four pictures of half the size side by side. */
+export const sheet = (values: readonly number[], draw: (value: number) => Promise<OffscreenCanvas>) =>
   picture(async () => {
-    const sheet = new OffscreenCanvas(1920, 1080);
-    const context = sheet.getContext('2d')!;
-    for (const [index, time] of times.entries()) {
-      context.drawImage(await composeFrame(scene, time, 960, 540), (index % 2) * 960, Math.floor(index / 2) * 540);
+    const context = new OffscreenCanvas(1920, 1080).getContext('2d')!;
+    for (const [index, value] of values.entries()) {
+      context.drawImage(await draw(value), (index % 2) * 960, Math.floor(index / 2) * 540);
     }
-    return sheet;
+    return context.canvas;
   });
+
+/** Several moments of one scene. */
+export const moments = (times: readonly number[], scene: Scene) =>
+  sheet(times, (time) => drawScene(scene, time, 960, 540));

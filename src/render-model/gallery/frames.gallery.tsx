@@ -1,22 +1,33 @@
 import type { Rectangle } from '#contracts/base/geometry';
+import { type CameraSettings, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { WallpaperEffectsSettings } from '#contracts/project/background-settings';
+import type { FillerBlock } from '#contracts/project/filler-block';
 import type { ImageOverlay } from '#contracts/project/overlays';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import type { SubtitlePreset } from '#contracts/project/subtitles';
 import { drawCursor } from '../cursor/cursor-drawing';
 import { normalizeCursorSettings } from '../cursor/cursor-settings';
 import { type CursorGlyphKey, cursorShapes, GLYPH_BOX } from '../cursor/cursor-shapes';
-import { renderAnnotations } from '../overlays/annotation-render';
+import { type CameraTransition, computeCameraOverlayPlacement } from '../frame/camera-bubble-layout';
 import { getDefaultPreset } from '../text/subtitle-presets';
-import { drawSubtitlesAtTime } from '../text/subtitle-render';
 import { normalizeTextOverlayGeometry } from '../text/text-overlay-geometry';
+import { createTitleCardPainter } from '../title-cards/title-card-drawing';
 import { renderWallpaperBackgroundToBlob } from '../wallpaper/wallpaper-rasters';
 import { getWallpaperFullUrl } from '../wallpaper/wallpapers';
-import { composeFrame, defaultSettings, loadPicture, moments, picture, plainBackground, type Scene } from './compose';
+import {
+  defaultSettings,
+  drawScene,
+  loadPicture,
+  moments,
+  picture,
+  plainBackground,
+  type Scene,
+  sheet,
+} from './compose';
 import { composeScreenshot } from './compose-screenshot';
 import { SCREEN_HEIGHT, SCREEN_WIDTH } from './sample-screen';
 
-const frame = (scene: Scene, time?: number) => picture(() => composeFrame(scene, time));
+const frame = (scene: Scene, time?: number) => picture(() => drawScene(scene, time));
 
 const onBackground = (
   background: Partial<ProjectSettings['background']>,
@@ -37,7 +48,7 @@ const withEffects = (effects: WallpaperEffectsSettings, wallpaperId = 'library-b
       height: 1080,
       wallpaperUrl,
     });
-    return composeFrame(onBackground({ wallpaperUploadUrl: URL.createObjectURL(file) }));
+    return drawScene(onBackground({ wallpaperUploadUrl: URL.createObjectURL(file) }));
   });
 
 const on = (amount: number, extra = {}) => ({ enabled: true, amount, ...extra });
@@ -83,12 +94,7 @@ const caption = {
 };
 
 const withCaption = (preset: Partial<SubtitlePreset>, time = 1.2) =>
-  picture(async () => {
-    const canvas = await composeFrame({});
-    const context = canvas.getContext('2d')!;
-    drawSubtitlesAtTime(context, [caption], time, 0, 0, 1920, 1080, { ...getDefaultPreset(), ...preset });
-    return canvas;
-  });
+  frame({ subtitleCaptions: [caption], subtitlePreset: { ...getDefaultPreset(), ...preset } }, time);
 
 /** A pen stroke along a path of the recorded screen's pixels, whose argument runs from 0 to 1. */
 const createStroke = (startedAt: number, completedAt: number, getPoint: (way: number) => [x: number, y: number]) => ({
@@ -104,7 +110,7 @@ const createStroke = (startedAt: number, completedAt: number, getPoint: (way: nu
 });
 
 /** A loop around a number and an arrow along the chart, drawn in a second and a half. */
-const drawStrokes = (timeMs: number): NonNullable<Scene['drawOnVideo']> => {
+const withStrokes = (time: number) => {
   const strokes = [
     createStroke(0, 720, (way) => {
       const angle = way * 7 - 2.2;
@@ -115,14 +121,50 @@ const drawStrokes = (timeMs: number): NonNullable<Scene['drawOnVideo']> => {
       way < 0.5 ? [1206 + 88 * way, 396 + 88 * way] : [1295 - 90 * way, 415 + 50 * way],
     ),
   ];
-  return (context, destination) =>
-    renderAnnotations(
-      context,
-      { version: 1, coordinateSpace: 'video-normalized', sourceWidth: 1280, sourceHeight: 720, strokes },
-      timeMs,
-      destination,
-    );
+  const annotationData = {
+    version: 1,
+    coordinateSpace: 'video-normalized',
+    sourceWidth: 1280,
+    sourceHeight: 720,
+    strokes,
+  } as const;
+  return frame({ annotationData }, time);
 };
+
+const withBubble = (settings: Partial<CameraSettings>, transition?: CameraTransition) =>
+  picture(async () =>
+    drawScene({
+      bubble: {
+        picture: (await loadPicture({ ...plainBackground, wallpaperId: 'library-blue-ridge' }))!,
+        place: (canvas, video) =>
+          computeCameraOverlayPlacement({
+            settings: { ...DEFAULT_CAMERA_SETTINGS, ...settings },
+            canvas,
+            video,
+            blend: 0,
+            transition,
+          }),
+      },
+    }),
+  );
+
+/** Four frames of a card between two segments. */
+const titleCard = (card: Partial<FillerBlock>, frames: readonly number[]) =>
+  sheet(frames, async (frameIndex) => {
+    const context = new OffscreenCanvas(960, 540).getContext('2d')!;
+    const filler = {
+      id: 'card',
+      sequenceIndex: 1,
+      duration: 3,
+      text: 'Revenue grew\nfor the third time',
+      textFontSize: 120,
+      ...card,
+    };
+    const startFrameSource = await drawScene({}, 1, 960, 540);
+    const job = { filler, fps: 30, sequenceCount: 2, pictures: new Map(), startFrameSource, layoutScale: 0.5 };
+    createTitleCardPainter(context, job)(frameIndex);
+    return context.canvas;
+  });
 
 /** Every cursor in every style, on light and on dark. */
 const drawCursorSheet = (): OffscreenCanvas => {
@@ -180,8 +222,8 @@ export default {
   'zoom-and-cursor': frame({ zoom: { level: 2, x: 0.84, y: 0.18 }, cursor: { x: 0.961, y: 0.122 } }),
   'cursor-click': frame({ zoom: { level: 2.5, x: 0.84, y: 0.18 }, cursor: { x: 0.961, y: 0.122, pressedForMs: 60 } }),
   'cursor-styles': picture(async () => drawCursorSheet()),
-  'motion-blur-pan': frame({ zoom: { level: 1.8, x: 0.5, y: 0.5 }, cameraBefore: { x: 900, y: 560, zoom: 1.8 } }),
-  'motion-blur-zoom': frame({ zoom: { level: 1.5, x: 0.6, y: 0.4 }, cameraBefore: { x: 1040, y: 470, zoom: 1.46 } }),
+  'motion-blur-pan': frame({ zoom: { level: 1.8, x: 0.5, y: 0.5 }, zoomBefore: { level: 1.8, x: 0.465, y: 0.52 } }),
+  'motion-blur-zoom': frame({ zoom: { level: 1.5, x: 0.6, y: 0.4 }, zoomBefore: { level: 1.46, x: 0.59, y: 0.41 } }),
   'text-fade': moments([1.05, 1.1, 2, 3.9], {
     textOverlays: [
       normalizeTextOverlayGeometry(
@@ -220,11 +262,21 @@ export default {
   'blurred-area': moments([1.05, 1.1, 2, 3.95], {
     blurOverlays: [{ ...span, ...onScreen(1392, 424, 458, 560), cornerRadius: 6, animationStyle: 'fade' }],
   }),
+  'camera-bubble': withBubble({ shape: '16:9' }),
+  'camera-bubble-moving': withBubble(
+    { horizontalAlignment: 'left' },
+    { previousSettings: DEFAULT_CAMERA_SETTINGS, mode: 'corner-to-corner', progress: 0.2 },
+  ),
+  'title-card-slide': titleCard(
+    { animationStyle: 'slide', backgroundColor: '#2D3A8C', backgroundSecondaryColor: '#E0336B' },
+    [12, 18, 45, 76],
+  ),
+  'title-card-stagger': titleCard({ animationDuration: 0.2, textAnimation: 'stagger' }, [3, 6, 10, 45]),
   'caption-default': withCaption({}),
   'caption-box': withCaption({ backgroundEnabled: true, strokeEnabled: false, highlightMode: 'single', maxWidth: 900 }),
   'caption-arriving': withCaption({ backgroundEnabled: true, maxWidth: 900 }, 0.05),
-  strokes: frame({ drawOnVideo: drawStrokes(1500) }),
-  'strokes-halfway': frame({ drawOnVideo: drawStrokes(1000) }),
+  strokes: withStrokes(1.5),
+  'strokes-halfway': withStrokes(1.0),
   screenshot: picture(
     async () => {
       const { settings } = onBackground(
@@ -236,5 +288,5 @@ export default {
     1220,
     812,
   ),
-  'strokes-fading': frame({ drawOnVideo: drawStrokes(2250) }),
+  'strokes-fading': withStrokes(2.25),
 };

@@ -85,7 +85,7 @@ const getSharpShare = ({ panIntensity, zoomIntensity }: MotionBlurComponents): n
   (1 - 0.195 * panIntensity) ** 4 * (1 - 0.228 * zoomIntensity) ** 4;
 
 /** Lets only an area be drawn on, without its holes. Each hole has a clip of its own, so that they may overlap. */
-const clipAround = (
+export const clipAround = (
   context: DrawingContext,
   area: readonly [x: number, y: number, w: number, h: number],
   holes: readonly MotionBlurRect[],

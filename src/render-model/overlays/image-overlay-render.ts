@@ -3,6 +3,7 @@ import type { ImageOverlay } from '#contracts/project/overlays';
 import type { DrawingContext } from '../base/canvas';
 import { getCachedImage } from '../base/image-cache';
 import { hasArea, placeInside } from '../base/rounded-rectangle';
+import type { AnimationRenderState } from './entrance-animation';
 import { getBidirectionalImageAnimationRenderState } from './image-animation';
 import { drawCroppedImage } from './image-crop';
 import { isActiveAt, OVERLAY_FIRST_FRAME_EPSILON_SECONDS } from './overlay-time';
@@ -11,6 +12,16 @@ const LEAST_BLUR_PX = 0.01;
 
 export const getActiveImageOverlaysAtTime = (overlays: readonly ImageOverlay[], time: VideoTime): ImageOverlay[] =>
   overlays.filter((overlay) => isActiveAt(overlay, time));
+
+export const getImageOverlayState = (overlay: ImageOverlay, time: VideoTime): AnimationRenderState =>
+  getBidirectionalImageAnimationRenderState(
+    overlay.animation,
+    overlay.animationSettings,
+    Math.max(0, time - overlay.startTime),
+    Math.max(0, overlay.endTime - time),
+    overlay.animationDuration,
+    overlay.startTime <= OVERLAY_FIRST_FRAME_EPSILON_SECONDS,
+  );
 
 interface ImageOverlayDrawing {
   ctx: DrawingContext;
@@ -32,14 +43,7 @@ const drawOverlays = (
     const picture = overlay.src ? getPicture(overlay.src) : null;
     const box = placeInside(destination, overlay);
     if (!picture || !hasArea(box)) continue;
-    const { opacity, translateX, translateY, scale, blur } = getBidirectionalImageAnimationRenderState(
-      overlay.animation,
-      overlay.animationSettings,
-      Math.max(0, time - overlay.startTime),
-      Math.max(0, overlay.endTime - time),
-      overlay.animationDuration,
-      overlay.startTime <= OVERLAY_FIRST_FRAME_EPSILON_SECONDS,
-    );
+    const { opacity, translateX, translateY, scale, blur } = getImageOverlayState(overlay, time);
     if (!(opacity > 0 && scale > 0)) continue;
     context.save();
     context.globalAlpha *= opacity;

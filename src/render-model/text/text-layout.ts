@@ -70,7 +70,7 @@ const getMeasurer = (): DrawingContext | null => {
   return sharedMeasurer;
 };
 
-const buildFont = (family: string, weight: number, size: number): string => {
+export const buildFont = (family: string, weight: number, size: number): string => {
   const families =
     family === DEFAULT_TEXT_FONT_FAMILY
       ? '"Inter Variable", Inter, Arial, sans-serif'

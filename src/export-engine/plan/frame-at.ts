@@ -1,0 +1,84 @@
+import type { OutputTime, SourceTime, VideoTime } from '#contracts/base/time-axes';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { rememberFor } from '#render-model/base/remember';
+import type { FrameMoment } from '#render-model/compose/frame-scene';
+import { getCursorSegmentVisibilityTransition } from '#render-model/cursor/cursor-segment-visibility';
+import { getSegmentSourceIndex, getSegmentSourceTimelineStartTime } from '#render-model/timeline/segment-sources';
+import { getSegmentBorderRadiusAtTime, getSegmentPaddingAtTime } from '#render-model/timeline/segment-style';
+import { getCursorEndEffectTiming, getExportFrameTiming } from '#render-model/timeline/timeline-projection';
+import { type CanConnectZooms, getZoomStateAtTime } from '#render-model/zoom/zoom-state';
+import type { PlannedScene, RenderPlan } from './render-plan';
+
+const CUT_TOLERANCE_SECONDS = 0.0005;
+
+/** One frame of a segment: which picture it shows and how that is composed. */
+export interface PlannedFrame extends FrameMoment {
+  sourceIndex: number;
+  mediaSourceTime: SourceTime;
+  sequenceTime: VideoTime;
+  outputTime: OutputTime;
+  snapCamera: boolean;
+}
+
+/** Tells whether no cut between the sorted segments lies in a span. */
+export const createCutFreeTest = (segments: readonly VideoSegment[], toleranceSeconds: number): CanConnectZooms => {
+  const cuts = segments.slice(1).flatMap((segment, index): number[] => [segments[index]!.endTime, segment.startTime]);
+  return (from, to) =>
+    !cuts.some((cut) => cut >= Math.min(from, to) - toleranceSeconds && cut <= Math.max(from, to) + toleranceSeconds);
+};
+
+/** Padding and corner radius in pixels of the reference canvas. */
+export const getSegmentStyleAtTime = (
+  { segmentPaddingById, settings }: Pick<PlannedScene, 'segmentPaddingById' | 'settings'>,
+  segments: readonly VideoSegment[],
+  time: VideoTime,
+): { padding: number; borderRadius: number } => ({
+  padding: getSegmentPaddingAtTime({ segments, segmentPaddingById, defaultPadding: settings.video.padding, time }),
+  borderRadius: getSegmentBorderRadiusAtTime({
+    segments,
+    segmentPaddingById,
+    defaultBorderRadius: settings.video.borderRadius,
+    time,
+  }),
+});
+
+export const getSegmentStartMs = (segment: VideoSegment): number => 1000 * getSegmentSourceTimelineStartTime(segment);
+
+const getLookups = rememberFor(({ scene, segments }: RenderPlan) => ({
+  isCutFree: createCutFreeTest(segments, CUT_TOLERANCE_SECONDS),
+  hiddenCursorIds: new Set(scene.hiddenCursorSegmentIds),
+}));
+
+/** A frame of a planned segment, counted from that segment's first. */
+export const frameAt = (plan: RenderPlan, segmentIndex: number, frameInSegment: number): PlannedFrame => {
+  const { scene, segments, projection, layoutScale } = plan;
+  const { zoomPoints, cursorData, cursorSettings } = scene;
+  const { isCutFree, hiddenCursorIds } = getLookups(plan);
+  const entry = projection[segmentIndex]!;
+  const { effectSourceTime, ...times } = getExportFrameTiming(entry, frameInSegment / plan.fps);
+  const timeMs = 1000 * times.sequenceTime;
+  // Zooms and the cursor track are both in recording time, so no time map lies between them.
+  const zoomState = getZoomStateAtTime(
+    zoomPoints,
+    effectSourceTime,
+    cursorData,
+    undefined,
+    false,
+    isCutFree,
+    cursorSettings,
+  );
+  const { padding, borderRadius } = getSegmentStyleAtTime(scene, segments, times.sequenceTime);
+  return {
+    ...times,
+    ...getCursorSegmentVisibilityTransition(segments, hiddenCursorIds, timeMs, getSegmentStartMs),
+    sourceIndex: getSegmentSourceIndex(entry.segment),
+    timeMs,
+    effectTimeMs: 1000 * effectSourceTime,
+    zoomState,
+    isAutoZoom: zoomState.zoomMode === 'auto',
+    snapCamera: frameInSegment === 0,
+    cursorEndEffectTiming: getCursorEndEffectTiming(projection, 1000 * times.outputTime, cursorSettings) ?? null,
+    padding: padding * layoutScale,
+    borderRadius: borderRadius * layoutScale,
+  };
+};

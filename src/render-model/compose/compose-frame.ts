@@ -1,0 +1,104 @@
+import { drawProjectedCursorOverlay } from '../cursor/cursor-drawing';
+import { drawCameraBubble } from '../frame/camera-bubble-drawing';
+import { drawFramedVideo, type FramedVideo } from '../frame/framed-video';
+import { renderAnnotations } from '../overlays/annotation-render';
+import { drawSubtitlesAtTime } from '../text/subtitle-render';
+import { describeFrame } from './describe-frame';
+import { drawMotionGhosts, measureMotion, smearFrame } from './frame-motion-blur';
+import type { FrameMoment, FramePictures } from './frame-scene';
+import { type Composition, type StagedFrame, stageFrame } from './stage-frame';
+
+/** Below this size on the canvas, plain interpolation leaves out pixels of the source and its text breaks up. */
+const FILTERED_BELOW_SCALE = 0.75;
+
+export interface ComposeOptions {
+  /** "smear" blurs the drawn frame and leaves automatic zooms alone; "ghosts" draws the video again along the way. */
+  motionBlur?: 'smear' | 'ghosts';
+  /** The frame that a title card enters or leaves over: no cursor, no captions, and the camera at its target. */
+  isEdge?: boolean;
+}
+
+export interface ComposedFrame {
+  /** False when the canvas was left as it was: it shows this frame already, or there is no room for the video. */
+  isDrawn: boolean;
+  motionBlurMs: number;
+}
+
+const frameVideo = (
+  { scene }: Composition,
+  { timeMs, effectTimeMs }: FrameMoment,
+  { canvas, camera, video, padding, borderRadius }: StagedFrame,
+  { source, sourceRect }: FramePictures,
+): FramedVideo => ({
+  ...scene,
+  layoutScale: 1,
+  canvas,
+  camera,
+  frame: video,
+  padding,
+  borderRadius,
+  source,
+  sourceRect,
+  time: timeMs / 1000,
+  drawOnVideo: (context) => renderAnnotations(context, scene.annotationData, effectTimeMs, video, scene.cropRegion),
+});
+
+const drawCursor = ({ context, scene }: Composition, { cursor, camera }: StagedFrame): void => {
+  if (!cursor) return;
+  const options = { ...cursor, cursorSettings: scene.cursorSettings, precomputedRotation: cursor.rotation };
+  drawProjectedCursorOverlay(context, cursor.x, cursor.y, camera, options);
+};
+
+/**
+ * Draws the next frame of an export: background, shadow, the video with what lies on it, the cursor and the motion blur
+ * as the zoom camera shows them, then the camera bubble and the captions. Every export path draws with it.
+ */
+export const composeFrame = (
+  composition: Composition,
+  moment: FrameMoment,
+  pictures: FramePictures,
+  { motionBlur, isEdge = false }: ComposeOptions = {},
+): ComposedFrame => {
+  const { context, scene, shown } = composition;
+  const { sourceRect, sourceKey, bubble } = pictures;
+  const staged = stageFrame(composition, isEdge ? { ...moment, snapCamera: true } : moment, sourceRect);
+  if (!staged) return { isDrawn: false, motionBlurMs: 0 };
+  if (motionBlur === 'smear' && moment.isAutoZoom) composition.lastView = null;
+  const motion = motionBlur && composition.lastView ? measureMotion(staged) : null;
+
+  const canRepeat = sourceKey !== undefined && !bubble && !motion && !isEdge;
+  const description = canRepeat ? describeFrame(scene, moment, staged, sourceRect) : null;
+  if (shown && shown.sourceKey === sourceKey && shown.description === description)
+    return { isDrawn: false, motionBlurMs: 0 };
+  composition.shown = description === null ? null : { sourceKey, description };
+
+  const { canvas, video, camera } = staged;
+  const framed = frameVideo(composition, moment, staged, pictures);
+  const sourceScale = (video.width * camera.zoom * scene.layoutScale) / sourceRect.width;
+  context.save();
+  context.setTransform(scene.layoutScale, 0, 0, scene.layoutScale, 0, 0);
+  context.imageSmoothingQuality = sourceScale < FILTERED_BELOW_SCALE ? 'high' : 'low';
+  drawFramedVideo(context, composition.backdrop, framed);
+  if (!isEdge) drawCursor(composition, staged);
+
+  const blurStartMs = performance.now();
+  if (motion && motionBlur === 'smear') smearFrame(context, scene, staged, framed.time, motion);
+  if (motion && motionBlur === 'ghosts') drawMotionGhosts(context, scene, staged, framed, motion);
+  const motionBlurMs = performance.now() - blurStartMs;
+
+  if (bubble) drawCameraBubble(context, bubble.picture, bubble.place(canvas, video), bubble.mirrored);
+  if (!isEdge && scene.subtitleCaptions) {
+    drawSubtitlesAtTime(
+      context,
+      scene.subtitleCaptions,
+      framed.time,
+      0,
+      0,
+      canvas.width,
+      canvas.height,
+      scene.subtitlePreset,
+    );
+  }
+  context.restore();
+  return { isDrawn: true, motionBlurMs };
+};

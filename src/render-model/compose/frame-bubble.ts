@@ -1,0 +1,35 @@
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { ExportScene } from '#contracts/export/export-scene';
+import { computeCameraOverlayPlacement } from '../frame/camera-bubble-layout';
+import {
+  type ActiveCameraSegment,
+  getCameraSegmentOpacity,
+  resolveCameraTransition,
+} from '../frame/camera-bubble-track';
+import type { FrameBubble, FrameMoment } from './frame-scene';
+
+/** The bubble of a frame, for the clip that is active in it and that clip's picture. The clips are sorted. */
+export const createFrameBubble = (
+  { cameraSegments, cameraSettingsById }: Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById'>,
+  { timeMs, zoomState }: FrameMoment,
+  active: ActiveCameraSegment<unknown>,
+  picture: CanvasImageSource,
+): FrameBubble => {
+  const time: VideoTime = timeMs / 1000;
+  const { settings, segment } = active;
+  const transition = resolveCameraTransition(time, active, cameraSegments, cameraSettingsById);
+  const opacity = getCameraSegmentOpacity(segment, time);
+  return {
+    picture,
+    mirrored: settings.mirrored,
+    place: (canvas, video) =>
+      computeCameraOverlayPlacement({
+        settings,
+        canvas,
+        video,
+        blend: zoomState.cameraOverlayBlend,
+        transition,
+        opacity,
+      }),
+  };
+};

@@ -1,0 +1,118 @@
+import type { Rectangle } from '#contracts/base/geometry';
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { DrawingContext } from '../base/canvas';
+import { clamp, lerp } from '../base/numbers';
+import { addRoundedRectangle } from '../base/rounded-rectangle';
+import { applyCamera } from '../frame/frame-backdrop';
+import { drawVideoContent, type FramedVideo } from '../frame/framed-video';
+import {
+  applyCurrentFrameMotionBlur,
+  clipAround,
+  computeMotionBlurComponents,
+  type MotionBlurComponents,
+  type MotionBlurRect,
+} from '../motion/motion-blur';
+import { buildMotionBlurProtectionRects } from '../motion/motion-blur-protection';
+import { getTextOverlayOpacity } from '../text/text-overlay-render';
+import { projectCanvasPointThroughCamera } from '../zoom/camera-projection';
+import type { FrameScene } from './frame-scene';
+import type { StagedFrame } from './stage-frame';
+
+const GHOST_COUNT = 7;
+const GHOST_OPACITY = 0.3;
+
+/** How the camera has moved since the frame before; null when it stood still. */
+export const measureMotion = ({ previousView, view, canvas }: StagedFrame): MotionBlurComponents | null => {
+  const motion = computeMotionBlurComponents(previousView, view, canvas.width, canvas.height);
+  return motion.panIntensity > 0 || motion.zoomIntensity > 0 ? motion : null;
+};
+
+const findOverlayRects = (scene: FrameScene, { video, view, canvas }: StagedFrame, time: VideoTime): MotionBlurRect[] =>
+  buildMotionBlurProtectionRects({
+    blurOverlays: scene.blurOverlays,
+    imageOverlays: scene.imageOverlays,
+    textOverlays: scene.textOverlays.filter((overlay) => getTextOverlayOpacity(overlay, time) > 0.0001),
+    time,
+    videoRect: { x: video.x, y: video.y, w: video.width, h: video.height },
+    camera: view,
+    canvasWidth: canvas.width,
+    canvasHeight: canvas.height,
+  });
+
+const findVideoOnScreen = ({ video, camera, canvas }: StagedFrame): Rectangle => {
+  const corner = projectCanvasPointThroughCamera(video.x, video.y, camera);
+  const [x, y] = [clamp(corner.x, 0, canvas.width), clamp(corner.y, 0, canvas.height)];
+  const right = clamp(corner.x + video.width * camera.zoom, 0, canvas.width);
+  const bottom = clamp(corner.y + video.height * camera.zoom, 0, canvas.height);
+  return { x, y, width: right - x, height: bottom - y };
+};
+
+/** Smears the drawn video along the camera's motion. */
+export const smearFrame = (
+  context: DrawingContext,
+  scene: FrameScene,
+  staged: StagedFrame,
+  time: VideoTime,
+  motion: MotionBlurComponents,
+): void => {
+  // The smear reads the canvas, so it works in the canvas's own pixels.
+  const scale = scene.layoutScale;
+  const { x, y, width, height } = findVideoOnScreen(staged);
+  const holes = findOverlayRects(scene, staged, time).map((hole) => ({
+    x: hole.x * scale,
+    y: hole.y * scale,
+    w: hole.w * scale,
+    h: hole.h * scale,
+  }));
+  const inPixels = {
+    ...motion,
+    panX: motion.panX * scale,
+    panY: motion.panY * scale,
+    screenFocalX: motion.screenFocalX * scale,
+    screenFocalY: motion.screenFocalY * scale,
+  };
+  context.save();
+  context.setTransform(1, 0, 0, 1, 0, 0);
+  context.imageSmoothingQuality = 'low';
+  applyCurrentFrameMotionBlur(
+    context,
+    context.canvas,
+    inPixels,
+    x * scale,
+    y * scale,
+    width * scale,
+    height * scale,
+    holes,
+  );
+  context.restore();
+};
+
+/** Lays faint copies of the video over the frame, on the way from the last frame's camera to this one's. */
+export const drawMotionGhosts = (
+  context: DrawingContext,
+  scene: FrameScene,
+  staged: StagedFrame,
+  framed: FramedVideo,
+  { panIntensity, zoomIntensity }: MotionBlurComponents,
+): void => {
+  const { previousView: from, view: to, canvas, camera } = staged;
+  if (!from) return;
+  const strength = Math.min(1, panIntensity + 0.25 * zoomIntensity);
+  context.save();
+  context.imageSmoothingQuality = 'low';
+  clipAround(context, [0, 0, canvas.width, canvas.height], findOverlayRects(scene, staged, framed.time));
+  for (let ghost = 1; ghost <= GHOST_COUNT; ghost++) {
+    const way = ghost / (GHOST_COUNT + 1);
+    const centerX = lerp(from.zoomCenterX, to.zoomCenterX, way);
+    const centerY = lerp(from.zoomCenterY, to.zoomCenterY, way);
+    context.save();
+    context.globalAlpha = GHOST_OPACITY * strength * way;
+    applyCamera(context, { ...camera, centerX, centerY, zoom: lerp(from.zoomLevel, to.zoomLevel, way) }, canvas);
+    context.beginPath();
+    addRoundedRectangle(context, staged.video, staged.borderRadius);
+    context.clip();
+    drawVideoContent(context, framed);
+    context.restore();
+  }
+  context.restore();
+};

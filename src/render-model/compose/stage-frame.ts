@@ -1,0 +1,115 @@
+import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
+import type { DrawingContext } from '../base/canvas';
+import type { CursorFrameState } from '../cursor/cursor-frame-state';
+import { getCursorAtTime } from '../cursor/cursor-interpolation';
+import { applyCursorSegmentVisibilityTransition } from '../cursor/cursor-segment-visibility';
+import { computeCursorSwayRotation } from '../cursor/cursor-sway';
+import { FrameBackdrop } from '../frame/frame-backdrop';
+import type { MotionBlurSnapshot } from '../motion/motion-blur';
+import {
+  type CameraControllerState,
+  createCameraControllerState,
+  stepCameraController,
+} from '../zoom/camera-controller';
+import type { CameraProjection } from '../zoom/camera-projection';
+import type { FrameMoment, FrameScene } from './frame-scene';
+import { aimZoomCamera, computeExportVideoLayout } from './video-layout';
+
+/** A canvas that one run of frames is drawn on, and what each frame leaves for the next. */
+export interface Composition {
+  readonly context: DrawingContext;
+  readonly scene: FrameScene;
+  readonly backdrop: FrameBackdrop;
+  readonly camera: CameraControllerState;
+  lastView: MotionBlurSnapshot | null;
+  /** What the canvas shows, when the same frame can be told again. */
+  shown: { sourceKey: unknown; description: string } | null;
+}
+
+/**
+ * Everything about a frame that needs no picture. Lengths are pixels of the reference canvas, as in the editor's
+ * preview: drawn under one scale, a cursor, a mosaic or a bubble is as large in every resolution as it was there.
+ */
+export interface StagedFrame {
+  canvas: Rectangle;
+  video: Rectangle;
+  padding: number;
+  borderRadius: number;
+  camera: CameraProjection;
+  /** On the canvas before the zoom. */
+  cursor: (CursorFrameState & { rotation: number }) | null;
+  view: MotionBlurSnapshot;
+  /** The view of the frame before, when this one follows it without a cut. */
+  previousView: MotionBlurSnapshot | null;
+}
+
+export const createComposition = (context: DrawingContext, scene: FrameScene): Composition => ({
+  context,
+  scene,
+  backdrop: new FrameBackdrop(),
+  camera: createCameraControllerState(),
+  lastView: null,
+  shown: null,
+});
+
+/** Call it after anything else was drawn on the canvas, such as a title card. */
+export const forgetLastFrame = (composition: Composition): void => {
+  composition.lastView = null;
+  composition.shown = null;
+};
+
+/** A point of the recording in fractions of its crop; null outside it. */
+const toCropped = ({ x, y }: Point, crop: CropRegion | null): Point | null => {
+  if (!crop) return { x, y };
+  const isInside = x >= crop.x && x <= crop.x + crop.width && y >= crop.y && y <= crop.y + crop.height;
+  return isInside ? { x: (x - crop.x) / crop.width, y: (y - crop.y) / crop.height } : null;
+};
+
+const stageCursor = ({ context, scene }: Composition, moment: FrameMoment, video: Rectangle): StagedFrame['cursor'] => {
+  const { cursorData, cursorSettings, cursorLoopTargetMs, cropRegion } = scene;
+  if (!cursorData || !cursorSettings.enabled) return null;
+  const { effectTimeMs, cursorEndEffectTiming } = moment;
+  const state = applyCursorSegmentVisibilityTransition(
+    getCursorAtTime(cursorData, effectTimeMs, cursorSettings, cursorLoopTargetMs, cursorEndEffectTiming ?? undefined),
+    effectTimeMs,
+    moment,
+  );
+  const point = state.visible ? toCropped(state, cropRegion) : null;
+  if (!point) return null;
+  const [x, y] = [video.x + point.x * video.width, video.y + point.y * video.height];
+  return { ...state, x, y, rotation: computeCursorSwayRotation(context, x, y, effectTimeMs, cursorSettings) };
+};
+
+/**
+ * Moves the zoom camera and the cursor's sway on to a frame; null when the padding leaves no room for the video. Whoever
+ * starts drawing in the middle of a segment stages the frames before that first.
+ */
+export const stageFrame = (composition: Composition, moment: FrameMoment, source: Size): StagedFrame | null => {
+  const { context, scene } = composition;
+  const scale = scene.layoutScale;
+  const canvas = { x: 0, y: 0, width: context.canvas.width / scale, height: context.canvas.height / scale };
+  const padding = Math.max(0, moment.padding) / scale;
+  const borderRadius = Math.max(0, moment.borderRadius) / scale;
+  const video = computeExportVideoLayout(source, canvas, scene.settings.video, padding);
+  if (!video) return null;
+
+  const time = moment.effectTimeMs / 1000;
+  const target = { ...aimZoomCamera(moment.zoomState, canvas, video, borderRadius), sourceTime: time };
+  const { centerX, centerY, zoom } = stepCameraController(composition.camera, target, {
+    snap: moment.snapCamera ?? false,
+  });
+  const camera = { canvasWidth: canvas.width, canvasHeight: canvas.height, centerX, centerY, zoom };
+  const view = { time, zoomCenterX: centerX, zoomCenterY: centerY, zoomLevel: zoom };
+  const previousView = moment.snapCamera ? null : composition.lastView;
+  composition.lastView = view;
+  return {
+    canvas,
+    video,
+    padding,
+    borderRadius,
+    camera,
+    cursor: stageCursor(composition, moment, video),
+    view,
+    previousView,
+  };
+};

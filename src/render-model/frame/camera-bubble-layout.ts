@@ -1,0 +1,151 @@
+import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import type { CameraSettings } from '#contracts/capture/camera-bubble';
+import {
+  easeCameraCornerMotion,
+  easeCameraMotion,
+  easeCameraScreenMotion,
+  easeCameraSlideMotion,
+} from '../base/easing';
+import { clamp, lerp } from '../base/numbers';
+import { buildGhostTrail } from '../motion/ghosts';
+import { normalizeCameraTransitionStyle } from './camera-bubble-transitions';
+
+/** A bubble of scale 100 is this share of its area's shorter side high. */
+const HEIGHT_SHARE = 0.25;
+/** A move from one corner to another takes this long, whatever the settings say. */
+export const CORNER_MOVE_SECONDS = 0.5;
+
+const shapeAspects: Readonly<Record<string, number>> = { '9:16': 9 / 16, '16:9': 16 / 9 };
+
+/** A camera bubble in pixels of the reference canvas. */
+export interface CameraOverlayRect {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+  radius: number;
+  /** Width to height of the part that is cut from the camera's picture. */
+  aspect: number;
+  isScreen: boolean;
+}
+
+export interface CameraOverlayPlacement {
+  rect: CameraOverlayRect;
+  opacity: number;
+  /** The faded copies behind a moving bubble, drawn first. */
+  ghostRects: readonly { rect: CameraOverlayRect; alpha: number }[];
+}
+
+export type CameraMoveMode = 'screen-slide' | 'corner-to-corner' | 'position' | 'slide';
+
+/** A bubble on its way from one layout to the next. */
+export interface CameraTransition {
+  previousSettings: CameraSettings;
+  mode: CameraMoveMode;
+  /** 0 to 1, before easing. */
+  progress: number;
+}
+
+const easings: Readonly<Record<CameraMoveMode, (progress: number) => number>> = {
+  'screen-slide': easeCameraScreenMotion,
+  'corner-to-corner': easeCameraCornerMotion,
+  position: easeCameraMotion,
+  slide: easeCameraSlideMotion,
+};
+
+const positionModeOf = ({ positionMode }: CameraSettings) => positionMode ?? 'canvas';
+
+/** Whether two layouts differ, and how the bubble gets from one to the other. */
+export const describeCameraMove = (
+  from: CameraSettings,
+  to: CameraSettings,
+): { isChanged: boolean; mode: CameraMoveMode } => {
+  const changesCorner =
+    from.verticalAlignment !== to.verticalAlignment ||
+    from.horizontalAlignment !== to.horizontalAlignment ||
+    positionModeOf(from) !== positionModeOf(to);
+  const isChanged =
+    changesCorner || (['scale', 'padding', 'radius', 'shape'] as const).some((key) => from[key] !== to[key]);
+  if (from.positionMode === 'screen' || to.positionMode === 'screen') return { isChanged, mode: 'screen-slide' };
+  if (normalizeCameraTransitionStyle(to.positionTransitionStyle) === 'slide') return { isChanged, mode: 'slide' };
+  return { isChanged, mode: changesCorner ? 'corner-to-corner' : 'position' };
+};
+
+const align = (start: number, space: number, size: number, padding: number, side: string): number => {
+  if (side === 'left' || side === 'top') return start + padding;
+  if (side === 'center' || side === 'middle') return start + (space - size) / 2;
+  return start + space - size - padding;
+};
+
+/** Where a bubble rests. `video` is the video's rectangle before the zoom. */
+export const computeCameraOverlayRect = (
+  settings: CameraSettings,
+  canvas: Size,
+  video: Rectangle,
+): CameraOverlayRect => {
+  const radius = settings.radius || 0;
+  if (settings.positionMode === 'screen') {
+    const { width, height } = canvas;
+    return { x: 0, y: 0, w: width, h: height, radius, aspect: width / height, isScreen: true };
+  }
+  const area = settings.positionMode === 'video' ? video : { x: 0, y: 0, ...canvas };
+  const aspect = shapeAspects[settings.shape] ?? 1;
+  const h = Math.max(1, (HEIGHT_SHARE * Math.min(area.width, area.height) * (settings.scale || 100)) / 100);
+  const w = Math.max(1, h * aspect);
+  const padding = settings.padding || 0;
+  const x = align(area.x, area.width, w, padding, settings.horizontalAlignment);
+  const y = align(area.y, area.height, h, padding, settings.verticalAlignment);
+  return { x, y, w, h, radius, aspect, isScreen: false };
+};
+
+const mixRects = (from: CameraOverlayRect, to: CameraOverlayRect, share: number): CameraOverlayRect => ({
+  x: lerp(from.x, to.x, share),
+  y: lerp(from.y, to.y, share),
+  w: lerp(from.w, to.w, share),
+  h: lerp(from.h, to.h, share),
+  radius: lerp(from.radius, to.radius, share),
+  aspect: lerp(from.aspect, to.aspect, share),
+  isScreen: to.isScreen,
+});
+
+const centerOf = ({ x, y, w, h }: CameraOverlayRect): Point => ({ x: x + w / 2, y: y + h / 2 });
+
+/**
+ * Where a bubble is in one frame. One that sits on the video leaves it for the canvas as the zoom settles, which `blend`
+ * (the zoom state's `cameraOverlayBlend`) tells.
+ */
+export const computeCameraOverlayPlacement = ({
+  settings,
+  canvas,
+  video,
+  blend,
+  transition,
+  opacity = 1,
+}: {
+  settings: CameraSettings;
+  canvas: Size;
+  video: Rectangle;
+  blend: number;
+  transition?: CameraTransition | null | undefined;
+  opacity?: number;
+}): CameraOverlayPlacement => {
+  const share = settings.positionMode === 'video' ? clamp(blend, 0, 1) : 0;
+  const onCanvas = computeCameraOverlayRect({ ...settings, positionMode: 'canvas' }, canvas, video);
+  const followZoom = (rect: CameraOverlayRect) => (share > 0 ? mixRects(rect, onCanvas, share) : rect);
+  const target = computeCameraOverlayRect(settings, canvas, video);
+  if (!transition) return { rect: followZoom(target), opacity, ghostRects: [] };
+
+  const origin = computeCameraOverlayRect(transition.previousSettings, canvas, video);
+  const rectAt = (way: number) => followZoom(mixRects(origin, target, way));
+  const applyEasing = easings[transition.mode];
+  const trail = buildGhostTrail({
+    rawT: transition.progress,
+    prevCenter: centerOf(rectAt(0)),
+    targetCenter: centerOf(rectAt(1)),
+    canvasShortSide: Math.min(canvas.width, canvas.height),
+    applyEasing,
+    lerp: rectAt,
+  });
+  const ghostRects = trail.map(({ value, alpha }) => ({ rect: value, alpha }));
+  return { rect: rectAt(applyEasing(transition.progress)), opacity, ghostRects };
+};

@@ -1,0 +1,145 @@
+import type { Point, Size } from '#contracts/base/geometry';
+import type { FillerBlock, FillerImageLayer, FillerTextLayer } from '#contracts/project/filler-block';
+import { type DrawingContext, getTransformScale } from '../base/canvas';
+import { normalizeHexColor } from '../base/colors';
+import type { AnimationRenderState } from '../overlays/entrance-animation';
+import { getFillerImageAnimationRenderState } from '../overlays/image-animation';
+import { drawCroppedImage, getPictureSize } from '../overlays/image-crop';
+import { getFillerTextAnimationStateForSegment, normalizeTextAnimationType } from '../text/text-animation';
+import { drawFillerBackground } from '../timeline/filler-blocks';
+import { drawWallpaperCover } from '../wallpaper/wallpaper-cover';
+import { getFillerBackgroundUrl, getFillerLayers } from './title-card-layers';
+import { getTitleCardArea, layoutFillerImage, layoutFillerText, type TitleCardArea } from './title-card-layout';
+import { getFillerFadeSeconds, getTitleCardTransitionState } from './title-card-transition';
+
+const LEAST_BLUR_PX = 0.05;
+
+/** Draws a layer some seconds after its card's start and before its end. */
+type LayerPainter = (elapsed: number, remaining: number) => void;
+
+/** Fills a card with its uploaded picture when that is there, else with its colour or gradient. */
+export const drawTitleCardBackground = (
+  context: DrawingContext,
+  card: FillerBlock,
+  { width, height }: Size,
+  picture?: CanvasImageSource | null,
+): void => {
+  const size = picture && getPictureSize(picture);
+  if (picture && size) drawWallpaperCover(context, picture, size.width, size.height, width, height);
+  else drawFillerBackground(context, card, width, height, normalizeHexColor(card.backgroundColor));
+};
+
+const drawAnimated = (context: DrawingContext, center: Point, state: AnimationRenderState, draw: () => void): void => {
+  if (!(state.opacity > 0)) return;
+  context.save();
+  // Filters count the canvas's own pixels.
+  if (state.blur > LEAST_BLUR_PX) context.filter = `blur(${(state.blur * getTransformScale(context)).toFixed(2)}px)`;
+  context.globalAlpha *= state.opacity;
+  context.translate(center.x + state.translateX, center.y + state.translateY);
+  context.scale(state.scale, state.scale);
+  context.translate(-center.x, -center.y);
+  draw();
+  context.restore();
+};
+
+const createTextPainter = (context: DrawingContext, layer: FillerTextLayer, area: TitleCardArea): LayerPainter => {
+  const { center, lines, lineHeight, textX, startY, tokens, ...layout } = layoutFillerText(context, layer, area);
+  const { animation, animationSettings, animationDuration } = layer;
+  const isStaggered = normalizeTextAnimationType(animation) === 'stagger';
+  return (elapsed, remaining) => {
+    const stateOf = (index: number) =>
+      getFillerTextAnimationStateForSegment(
+        animation,
+        animationSettings,
+        elapsed,
+        remaining,
+        index,
+        tokens.length,
+        animationDuration,
+      );
+    context.font = layout.font;
+    context.fillStyle = layout.textColor;
+    context.textBaseline = 'top';
+    context.textAlign = isStaggered ? 'left' : layout.textAlign;
+    if (isStaggered) {
+      for (const [index, { text, x, y, width }] of tokens.entries()) {
+        const middle = { x: x + width / 2, y: y + lineHeight / 2 };
+        drawAnimated(context, middle, stateOf(index), () => context.fillText(text, x, y));
+      }
+      return;
+    }
+    drawAnimated(context, center, stateOf(0), () => {
+      for (const [index, line] of lines.entries()) {
+        context.fillText(line, textX, startY + index * lineHeight, layout.maxTextWidth);
+      }
+    });
+  };
+};
+
+const createImagePainter = (
+  context: DrawingContext,
+  layer: FillerImageLayer,
+  area: TitleCardArea,
+  picture: CanvasImageSource,
+): LayerPainter => {
+  const { x, y, width, height } = layoutFillerImage(layer, area);
+  const { animation, animationSettings, animationDuration, crop } = layer;
+  return (elapsed, remaining) =>
+    drawAnimated(
+      context,
+      { x: x + width / 2, y: y + height / 2 },
+      getFillerImageAnimationRenderState(animation, animationSettings, elapsed, remaining, animationDuration),
+      () => drawCroppedImage(context, picture, crop, x, y, width, height),
+    );
+};
+
+export const countTitleCardFrames = ({ duration }: FillerBlock, fps: number): number =>
+  Math.max(1, Math.round(duration * fps));
+
+export interface TitleCardJob {
+  filler: FillerBlock;
+  fps: number;
+  /** How many segments the video has: a card in the slot of that number is its end. */
+  sequenceCount: number;
+  /** The card's pictures by their addresses. One that is missing is left out. */
+  pictures: ReadonlyMap<string, CanvasImageSource>;
+  /** The video's last frame before the card and its first one after it, which the card enters and leaves over. */
+  startFrameSource?: CanvasImageSource | null | undefined;
+  endFrameSource?: CanvasImageSource | null | undefined;
+  /** The size of a pixel of the project's reference canvas. */
+  layoutScale?: number;
+}
+
+/** Lays a card out on a canvas, and returns what draws any one of its frames over the whole canvas. */
+export const createTitleCardPainter = (context: DrawingContext, job: TitleCardJob): ((frameIndex: number) => void) => {
+  const { filler, fps, pictures, startFrameSource, endFrameSource, layoutScale = 1 } = job;
+  const { width, height } = context.canvas;
+  const area = getTitleCardArea(filler, { width: width / layoutScale, height: height / layoutScale });
+  const layers = getFillerLayers(filler).flatMap((layer) => {
+    if (layer.type === 'text') return createTextPainter(context, layer, area);
+    const picture = pictures.get(layer.src);
+    return picture ? createImagePainter(context, layer, area, picture) : [];
+  });
+  const background = pictures.get(getFillerBackgroundUrl(filler) ?? '');
+  const ends = { isFirst: filler.sequenceIndex === 0, isLast: filler.sequenceIndex === job.sequenceCount };
+  const exitSeconds = getFillerFadeSeconds(filler.duration, filler.animationDuration) + 1 / Math.max(1, fps);
+  const lastIndex = countTitleCardFrames(filler, fps) - 1;
+
+  return (frameIndex) => {
+    const elapsed = (lastIndex > 0 ? frameIndex / lastIndex : 1) * filler.duration;
+    const remaining = Math.max(0, filler.duration - elapsed);
+    const behind = (remaining <= exitSeconds && endFrameSource) || startFrameSource || endFrameSource;
+    const { opacity, translateX } = getTitleCardTransitionState(filler, elapsed, area.width, ends);
+    context.save();
+    context.setTransform(1, 0, 0, 1, 0, 0);
+    context.clearRect(0, 0, width, height);
+    if (behind) context.drawImage(behind, 0, 0, width, height);
+    context.scale(layoutScale, layoutScale);
+    context.translate(translateX, 0);
+    context.globalAlpha = opacity;
+    context.imageSmoothingQuality = 'high';
+    drawTitleCardBackground(context, filler, area, background);
+    for (const paint of layers) paint(elapsed, remaining);
+    context.restore();
+  };
+};

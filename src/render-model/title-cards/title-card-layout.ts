@@ -1,0 +1,135 @@
+import type { HorizontalAlignment, Point, Rectangle, Size } from '#contracts/base/geometry';
+import type { FillerBlock, FillerImageLayer, FillerTextLayer } from '#contracts/project/filler-block';
+import type { DrawingContext } from '../base/canvas';
+import { hexToRgba } from '../base/colors';
+import { clamp, isFiniteNumber } from '../base/numbers';
+import { resolveTextAnimationSettings, splitTextForAnimation } from '../text/text-animation';
+import { buildFont, normalizeTextAlign, normalizeTextFontFamilyName, normalizeTextFontSize } from '../text/text-layout';
+import { TITLE_CARD_DEFAULTS } from './title-card-layers';
+
+const NARROWEST_TEXT_BOX = 40;
+const NARROWEST_TEXT_AREA = 80;
+/** Room beside a text whose box fits it. */
+const TEXT_SLACK = 8;
+
+const anchors: Readonly<Record<HorizontalAlignment, number>> = { left: 0, center: 0.5, right: 1 };
+
+/** A card's canvas and the margin that its layers keep, in pixels of the reference canvas. */
+export interface TitleCardArea extends Size {
+  inset: number;
+}
+
+/** A word or character that moves on its own. `y` is the top of its line. */
+export interface FillerTextToken extends Point {
+  text: string;
+  width: number;
+}
+
+export interface FillerTextLayout {
+  center: Point;
+  font: string;
+  textColor: string;
+  textAlign: HorizontalAlignment;
+  lines: string[];
+  lineHeight: number;
+  /** Where the lines are anchored for their alignment. */
+  textX: number;
+  /** The top of the first line. */
+  startY: number;
+  maxTextWidth: number;
+  /** In the order in which they appear; whitespace is left out. */
+  tokens: FillerTextToken[];
+}
+
+export const getTitleCardArea = ({ padding }: FillerBlock, { width, height }: Size): TitleCardArea => ({
+  width,
+  height,
+  inset: clamp(padding ?? TITLE_CARD_DEFAULTS.padding, 0, Math.floor(Math.min(width, height) / 2)),
+});
+
+/** The centre of a box along one side: at a fraction of it or by its alignment, and in the middle when it doesn't fit. */
+const placeCenter = (
+  space: number,
+  inset: number,
+  size: number,
+  position: number | undefined,
+  side: string,
+): number => {
+  const [lowest, highest] = [inset + size / 2, space - inset - size / 2];
+  if (highest < lowest) return space / 2;
+  if (isFiniteNumber(position)) return clamp(position * space, lowest, highest);
+  if (side === 'left' || side === 'top') return lowest;
+  return side === 'right' || side === 'bottom' ? highest : space / 2;
+};
+
+/** Fills each line word by word. A word that is wider than a line stays whole. */
+const wrapWords = (text: string, wrapWidth: number, measure: (text: string) => number): string[] =>
+  text.split(/\r?\n/).flatMap((paragraph) => {
+    const [first = '', ...words] = paragraph.trim().split(/\s+/);
+    const lines = [first];
+    for (const word of words) {
+      const longer = `${lines.at(-1)} ${word}`;
+      if (measure(longer) <= wrapWidth) lines[lines.length - 1] = longer;
+      else lines.push(word);
+    }
+    return lines;
+  });
+
+/** Measures and wraps a text layer. It changes the context's font. */
+export const layoutFillerText = (
+  context: DrawingContext,
+  layer: FillerTextLayer,
+  area: TitleCardArea,
+): FillerTextLayout => {
+  const fontSize = normalizeTextFontSize(layer.fontSize, TITLE_CARD_DEFAULTS.fontSize);
+  const fontWeight = clamp(Math.round(layer.fontWeight ?? TITLE_CARD_DEFAULTS.fontWeight), 100, 900);
+  const font = buildFont(normalizeTextFontFamilyName(layer.fontFamily), fontWeight, fontSize);
+  context.font = font;
+  const measure = (text: string) => context.measureText(text).width;
+
+  const maxTextWidth = Math.max(NARROWEST_TEXT_AREA, area.width - 2 * area.inset);
+  const ownWidth = isFiniteNumber(layer.width)
+    ? clamp(Math.round(layer.width), NARROWEST_TEXT_BOX, maxTextWidth)
+    : null;
+  const lines = wrapWords(
+    layer.text?.trim() ? layer.text : TITLE_CARD_DEFAULTS.text,
+    ownWidth ?? maxTextWidth,
+    measure,
+  );
+  const lineWidths = lines.map(measure);
+  const boxWidth = ownWidth ?? clamp(Math.max(...lineWidths) + TEXT_SLACK, NARROWEST_TEXT_BOX, maxTextWidth);
+  const lineHeight = Math.max(Math.round(1.2 * fontSize), fontSize + 4);
+  const blockHeight = lines.length * lineHeight;
+  const center = {
+    x: placeCenter(area.width, area.inset, boxWidth, layer.positionX, layer.horizontalAlignment),
+    y: placeCenter(area.height, area.inset, blockHeight, layer.positionY, layer.verticalAlignment),
+  };
+
+  const textAlign = normalizeTextAlign(layer.textAlign);
+  const textX = center.x + (anchors[textAlign] - 0.5) * boxWidth;
+  const startY = center.y - blockHeight / 2;
+  const { unit } = resolveTextAnimationSettings(layer.animation, layer.animationSettings, layer.animationDuration);
+  const tokens: FillerTextToken[] = [];
+  for (const [index, line] of lines.entries()) {
+    let x = textX - anchors[textAlign] * lineWidths[index]!;
+    for (const { text, isWhitespace } of splitTextForAnimation(line, unit)) {
+      const width = measure(text);
+      if (!isWhitespace) tokens.push({ text, x, y: startY + index * lineHeight, width });
+      x += width;
+    }
+  }
+  const textColor = hexToRgba(layer.color, layer.opacity ?? 100);
+  return { center, font, textColor, textAlign, lines, lineHeight, textX, startY, maxTextWidth, tokens };
+};
+
+export const layoutFillerImage = (layer: FillerImageLayer, area: TitleCardArea): Rectangle => {
+  const width = Math.max(1, layer.width ?? TITLE_CARD_DEFAULTS.imageSize);
+  const height = Math.max(1, layer.height ?? TITLE_CARD_DEFAULTS.imageSize);
+  const position = isFiniteNumber(layer.positionX) && isFiniteNumber(layer.positionY) ? layer : null;
+  return {
+    x: placeCenter(area.width, area.inset, width, position?.positionX, layer.horizontalAlignment) - width / 2,
+    y: placeCenter(area.height, area.inset, height, position?.positionY, layer.verticalAlignment) - height / 2,
+    width,
+    height,
+  };
+};
