@@ -39,6 +39,13 @@ describe('the cursor', () => {
     expect([at(0).x, at(9000).x]).toEqual([0.2, 0.8]);
   });
 
+  test('is smoothed exactly on a sample as it is beside it', () => {
+    const dash = { positions: [...rest(0, 1000, { x: 0.1 }), ...rest(1000, 2000, { x: 0.9 })] };
+    const [on, beside] = [1000, 1000.01].map((time) => getCursorAtTime(dash, time, settingsOf({ smoothing: 1 })).x);
+    expect(beside).toBeLessThan(0.85);
+    expect(on).toBeCloseTo(beside!, 3);
+  });
+
   test('holds still up to a jump of the track', () => {
     const jumping = { ...cursorData, discontinuityTimestamps: [1700, -1, Number.NaN] };
     expect([1699, 1700, 1999].map((time) => at(time, jumping).x)).toEqual([0.2, 0.6, 0.6]);

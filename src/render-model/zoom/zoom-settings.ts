@@ -85,7 +85,9 @@ export const clampZoomCenterToVideoFrame = (view: {
   blend: number;
 }): { centerX: number; centerY: number } => {
   const clampAxis = (axis: AxisFrame): number => {
-    const plain = clampToVideo(axis, view.zoom);
+    // A video that is pinned to a side of its canvas stays there, and the view stays on the canvas.
+    const offCenter = axis.videoStart + axis.drawSize / 2 - axis.canvasSize / 2;
+    const plain = clampToVideo(axis, view.zoom) - offCenter / Math.max(view.zoom, 1);
     if (!view.snapToVideoEdge) return plain;
     return lerp(plain, snapToEdge(axis, view.zoom, view.edgePaddingPx), clamp(view.blend, 0, 1));
   };

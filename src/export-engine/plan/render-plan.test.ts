@@ -1,0 +1,113 @@
+import { expect, test, vi } from 'vitest';
+import type { FrameSettings } from '#contracts/project/project-settings';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { DEFAULT_CURSOR_SETTINGS } from '#render-model/cursor/cursor-settings';
+import { defaultSettings } from '#render-model/gallery/compose';
+import { planFrameAlignedSegments } from './frame-aligned-segments';
+import { frameAt } from './frame-at';
+import { resolveExportFrameRate } from './output-size';
+import { createRenderPlan, type PlannedScene } from './render-plan';
+
+const endToEnd = (lengths: readonly number[]): VideoSegment[] => {
+  let time = 0;
+  return lengths.map((length, index) => {
+    time += length;
+    return { id: `segment-${index}`, startTime: time - length, endTime: time };
+  });
+};
+
+const plan = (changes: Partial<PlannedScene>, video: Partial<FrameSettings> = {}) =>
+  createRenderPlan(
+    {
+      settings: { ...defaultSettings, video: { ...defaultSettings.video, ...video } },
+      exportSettings: { format: 'mp4', frameRate: 30, resolution: '720p', compression: 'web' },
+      canvasReferenceDimensions: null,
+      cropRegion: null,
+      canvasCropRegion: null,
+      videoSegments: endToEnd([1]),
+      fillerBlocks: [],
+      segmentPaddingById: {},
+      zoomPoints: [],
+      cursorData: null,
+      cursorSettings: DEFAULT_CURSOR_SETTINGS,
+      hiddenCursorSegmentIds: [],
+      ...changes,
+    },
+    { width: 1366, height: 768 },
+  );
+
+test.each([
+  { lengths: [1 / 3, 1 / 3, 1 / 3], frames: [10, 10, 10], warnings: 0 },
+  { lengths: [0.35, 0.35, 0.35], frames: [11, 10, 11], warnings: 0 },
+  { lengths: [0.01, 0.01, 2], frames: [1, 1, 59], warnings: 0 },
+  { lengths: [0.02, 0.01], frames: [1, 1], warnings: 1 },
+])('segments of $lengths s get $frames frames', ({ lengths, frames, warnings }) => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { frameAlignedSegments } = planFrameAlignedSegments(endToEnd(lengths), 30);
+  expect(frameAlignedSegments.map(({ frameCount }) => frameCount)).toEqual(frames);
+  expect(warn).toHaveBeenCalledTimes(warnings);
+  warn.mockRestore();
+});
+
+test.each<[Partial<FrameSettings>, Partial<PlannedScene>, number, number]>([
+  [{ aspectRatio: '9:16' }, {}, 720, 1280],
+  [{ aspectRatio: '4:5' }, {}, 1024, 1280],
+  [{ aspectRatio: 'custom', customCanvasWidth: 1001, customCanvasHeight: 1001 }, {}, 1280, 1280],
+  [{ aspectRatio: 'fit' }, {}, 1280, 720],
+  [{ aspectRatio: 'fit' }, { cropRegion: { x: 0, y: 0, width: 0.5, height: 1 } }, 1138, 1280],
+  [{ aspectRatio: '16:9' }, { canvasCropRegion: { x: 0.1, y: 0, width: 0.333, height: 0.5 } }, 426, 360],
+])('%j with %j is encoded at %i × %i', (video, changes, width, height) => {
+  expect(plan(changes, video).encodedSize).toEqual({ width, height });
+});
+
+test('a frame rate is a whole number from 1 to 240', () => {
+  expect([0.4, 500, 29.97, undefined].map(resolveExportFrameRate)).toEqual([1, 240, 30, 30]);
+});
+
+test('slots count the segments that play, and a card beyond them is dropped', () => {
+  const { fillersBySlot, titleCardFrames, totalFrames } = plan({
+    videoSegments: [...endToEnd([1, 0]), { id: 'no-speed', startTime: 1, endTime: 2, speed: 0 }],
+    fillerBlocks: [
+      { id: 'beyond', sequenceIndex: 3, duration: 1 },
+      { id: 'second', sequenceIndex: 2, sequenceOrder: 1, duration: 0.01 },
+      { id: 'first', sequenceIndex: 2.5, duration: 1, text: '  ', textFontSize: 300 },
+      { id: 'empty', sequenceIndex: 0, duration: 0 },
+    ],
+  });
+  expect(fillersBySlot).toMatchObject([
+    [],
+    [],
+    [{ id: 'first', text: 'Type your text...', textFontSize: 240 }, { id: 'second' }],
+  ]);
+  expect([totalFrames, titleCardFrames]).toEqual([60, 31]);
+});
+
+test('a frame of a moved, faster segment after a title card reads each clock', () => {
+  const moved = {
+    id: 'moved',
+    startTime: 3,
+    endTime: 5,
+    speed: 2,
+    sourceIndex: 1,
+    sourceStartTime: 7,
+    sourceEndTime: 9,
+  };
+  const rendered = plan({
+    videoSegments: [{ ...moved, sourceTimelineStartTime: 20 }, ...endToEnd([1])],
+    fillerBlocks: [{ id: 'card', sequenceIndex: 1, duration: 2 }],
+    zoomPoints: [{ id: 'zoom', startTime: 18, endTime: 30, zoomLevel: 2, mode: 'manual', centerX: 0.5, centerY: 0.5 }],
+    hiddenCursorSegmentIds: ['moved'],
+  });
+  expect(frameAt(rendered, 1, 15)).toMatchObject({
+    sourceIndex: 1,
+    mediaSourceTime: 8,
+    timeMs: 4000,
+    effectTimeMs: 21_000,
+    outputTime: 3.5,
+    zoomState: { zoomLevel: 2 },
+    hidden: true,
+    transitionStartTimeMs: 20_000,
+    padding: 64,
+    snapCamera: false,
+  });
+});

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { type CameraSegment, type CameraSettings, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
+import { computeCameraOverlayPlacement } from './camera-bubble-layout';
+import { findActiveCameraSegment, getCameraSegmentOpacity, resolveCameraTransition } from './camera-bubble-track';
+
+const clip = (id: string, startTime: number, endTime: number, changes: Partial<CameraSegment> = {}): CameraSegment => ({
+  id,
+  startTime,
+  endTime,
+  videoUrl: 'camera',
+  recordingStartTime: startTime,
+  originalStartTime: startTime,
+  originalEndTime: endTime,
+  ...changes,
+});
+
+const videos = new Map([['camera', { duration: 6 }]]);
+
+test.each<[Partial<CameraSettings>, number, object]>([
+  [{}, 0, { x: 1618, y: 778, w: 270, h: 270 }],
+  [{ shape: '9:16', horizontalAlignment: 'left', verticalAlignment: 'middle' }, 0, { x: 32, y: 405, w: 151.875 }],
+  [{ positionMode: 'screen' }, 0, { x: 0, y: 0, w: 1920, h: 1080, isScreen: true }],
+  [{ positionMode: 'video' }, 0, { x: 1468, y: 668, h: 200 }],
+  [{ positionMode: 'video' }, 0.5, { x: 1543, y: 723, h: 235 }],
+])('a bubble with %j, zoomed by %d, lies at %j', (changes, blend, rect) => {
+  const settings = { ...DEFAULT_CAMERA_SETTINGS, ...changes };
+  const [canvas, video] = [
+    { width: 1920, height: 1080 },
+    { x: 200, y: 100, width: 1500, height: 800 },
+  ];
+  expect(computeCameraOverlayPlacement({ settings, canvas, video, blend }).rect).toMatchObject(rect);
+});
+
+test('the last clip that is shown and has a file wins, and stops short of its end', () => {
+  const clips = [clip('a', 0, 9), clip('b', 1, 9), clip('off', 2, 9), clip('lost', 3, 9, { videoUrl: 'lost' })];
+  const active = findActiveCameraSegment(8, clips, { off: { showCamera: false } }, videos);
+  expect(active).toMatchObject({ segment: { id: 'b' }, cameraTime: 6 - 1 / 120 });
+});
+
+test.each<[Partial<CameraSettings>, Partial<CameraSegment>, object | null]>([
+  [{}, {}, null],
+  [{}, { recordingStartTime: 4 }, { mode: 'position', progress: 0.625 }],
+  [{ verticalAlignment: 'top', animationDuration: 2 }, {}, { mode: 'corner-to-corner', progress: 0.5 }],
+  [{ verticalAlignment: 'top', positionTransitionStyle: 'slide' }, {}, { mode: 'slide', progress: 0.25 / 1.4 }],
+  [{ positionMode: 'screen' }, {}, { mode: 'screen-slide', progress: 0.25 / 0.65 }],
+  [{ scale: 50, animationDuration: 0 }, {}, null],
+])('a quarter second into a clip with %j and %j, the move is %j', (settings, changes, move) => {
+  const clips = [clip('a', 0, 2), clip('b', 2, 4, changes)];
+  const active = findActiveCameraSegment(2.25, clips, { b: settings }, videos)!;
+  expect(resolveCameraTransition(2.25, active, clips, { b: settings })).toEqual(move && expect.objectContaining(move));
+});
+
+test('a short clip of a voiceover never shows in full', () => {
+  expect(getCameraSegmentOpacity(clip('a', 1, 1.2, { voiceoverSegmentId: 'voice' }), 1.1)).toBeCloseTo(1 / 3);
+});
