@@ -1,0 +1,41 @@
+import { useSyncExternalStore } from 'react';
+
+export interface ReadableStore<State> {
+  getState(): State;
+  subscribe(listener: () => void): () => void;
+}
+
+export interface Store<State> extends ReadableStore<State> {
+  setState(state: State): void;
+  /** Changes some fields. Nobody is told when they have those values already. */
+  update(changes: Partial<State>): void;
+}
+
+/** State outside React: commands read it when they run, and components follow only the part that they show. */
+export function createStore<State extends object>(initial: State): Store<State> {
+  let state = initial;
+  const listeners = new Set<() => void>();
+
+  function setState(next: State): void {
+    if (next === state) return;
+    state = next;
+    for (const listener of [...listeners]) listener();
+  }
+
+  return {
+    getState: () => state,
+    setState,
+    update(changes) {
+      const isNew = Object.entries(changes).some(([field, value]) => !Object.is(state[field as keyof State], value));
+      if (isNew) setState({ ...state, ...changes });
+    },
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}
+
+/** Follows a part of a store. `select` must give a plain value or an object of the state, never a new one. */
+export const useStore = <State, Part>(store: ReadableStore<State>, select: (state: State) => Part): Part =>
+  useSyncExternalStore(store.subscribe, () => select(store.getState()));

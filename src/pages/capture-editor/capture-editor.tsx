@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react';
+import { useStore } from '#page-services/store';
+import { EditorShell } from '#ui-kit/layout/editor-shell.tsx';
+import styles from './capture-editor.module.css';
+import type { CaptureEditorHandle } from './controller/capture-editor-handle';
+import type { CaptureOutputEvents } from './session/capture-output-events';
+
+export interface CaptureEditorProps {
+  editor: CaptureEditorHandle;
+  output: CaptureOutputEvents;
+  onKeepDrawingToolActiveChange: (isKept: boolean) => void;
+}
+
+/** Takes no input while Save rewrites the PNG: an edit made meanwhile would be flattened away. */
+function LockedWhileSaving({ editor, children }: { editor: CaptureEditorHandle; children?: ReactNode }) {
+  const isSaving = useStore(editor.view, (view) => view.isSaving);
+  return (
+    <div className={styles.region} inert={isSaving}>
+      {children}
+    </div>
+  );
+}
+
+/** Lays out the screenshot editor. Each region follows the editor's state by itself. */
+export function CaptureEditor({ editor }: CaptureEditorProps) {
+  return (
+    <EditorShell
+      topBar={null}
+      leftSidebar={<LockedWhileSaving editor={editor} />}
+      canvas={<LockedWhileSaving editor={editor} />}
+      rightSidebar={<LockedWhileSaving editor={editor} />}
+    />
+  );
+}

@@ -1,0 +1,123 @@
+import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { createLatestWins } from '#page-services/latest-wins';
+import { FULL_CROP_REGION, snapCropRegionToPixels } from '#render-model/frame/canvas-crop';
+import { naturalSizeOf } from '../geometry/canvas-metrics';
+import { nudgeCropRegion } from '../geometry/crop-geometry';
+import { resolvePngSize } from '../geometry/frame-layout';
+import { rectToFractions, sameRect, toFractions } from '../geometry/unit-geometry';
+import { captureUrlOf } from '../source/capture-bitmap';
+import { computeBalancedCrop } from '../source/source-analysis';
+import type { CropTarget, EditorContext } from './editor-context';
+
+const CAPTURE_BALANCE_OFF_DELAY_MS = 360;
+
+/** Without padding, cropping the canvas would be the same as cropping the screenshot. */
+export const canCropCanvas = ({ settings, canvasCropRegion }: CaptureManifest): boolean =>
+  settings.video.padding > 0 || Boolean(canvasCropRegion);
+
+const isBalanced = ({ settings }: CaptureManifest) => settings.video.balance?.enabled === true;
+
+/** The two crops, their modes and the automatic balance crop. */
+export function createCropCommands({ store, view }: EditorContext) {
+  const balanceRequests = createLatestWins();
+  let balanceOffTimer: ReturnType<typeof setTimeout> | undefined;
+  let lastTarget: CropTarget = 'screenshot';
+  let hasReportedCrop = false;
+
+  function reportCrop(region: CropRegion | null): void {
+    if (!region || hasReportedCrop) return;
+    hasReportedCrop = true;
+    trackEvent('capture_crop_applied');
+  }
+
+  const switchBalance = (enabled: boolean) =>
+    store.updateSettings({ video: { ...store.getDocument().settings.video, balance: { enabled } } });
+
+  function cancelBalanceWork(): void {
+    clearTimeout(balanceOffTimer);
+    balanceRequests.cancel();
+  }
+
+  function takeBalancedCrop(crop: Rectangle | null): void {
+    const document = store.getDocument();
+    if (document.cropRegionSource === 'manual' || !isBalanced(document)) return;
+    if (!crop) {
+      switchBalance(false);
+      return;
+    }
+    const size = document.pngDimensions ?? { width: crop.x + crop.width, height: crop.y + crop.height };
+    store.setCropRegion(rectToFractions(crop, size), 'balance');
+  }
+
+  async function setBalance(enabled: boolean): Promise<void> {
+    cancelBalanceWork();
+    switchBalance(enabled);
+    const document = store.getDocument();
+    if (!enabled) {
+      if (document.cropRegionSource === 'balance') store.setCropRegion(null, 'balance');
+      return;
+    }
+    const isCurrent = balanceRequests.begin();
+    const crop = await computeBalancedCrop(document);
+    if (isCurrent() && captureUrlOf(store.getDocument()) === captureUrlOf(document)) takeBalancedCrop(crop);
+  }
+
+  /** Balance goes off after a pause, so that a run of small crop changes stays one undo step. */
+  function setCropRegion(region: CropRegion | null): void {
+    cancelBalanceWork();
+    store.setCropRegion(region);
+    reportCrop(region);
+    if (!isBalanced(store.getDocument())) return;
+    if (!region) {
+      switchBalance(false);
+      return;
+    }
+    balanceOffTimer = setTimeout(() => {
+      const document = store.getDocument();
+      if (document.cropRegionSource === 'manual' && isBalanced(document)) switchBalance(false);
+    }, CAPTURE_BALANCE_OFF_DELAY_MS);
+  }
+
+  function setCanvasCropRegion(region: CropRegion | null): void {
+    store.setCanvasCropRegion(region);
+    reportCrop(region);
+  }
+
+  function exitCropMode(): void {
+    const { cropMode, metrics } = view.getState();
+    const { canvasCropRegion } = store.getDocument();
+    if (cropMode === 'canvas' && metrics && canvasCropRegion) {
+      const snapped = snapCropRegionToPixels(canvasCropRegion, metrics.naturalWidth, metrics.naturalHeight);
+      if (!sameRect(snapped, canvasCropRegion)) store.setCanvasCropRegion(snapped);
+    }
+    view.update({ cropMode: null });
+  }
+
+  return {
+    setBalance,
+    setCropRegion,
+    setCanvasCropRegion,
+    exitCropMode,
+
+    /** Without a target, the one that was open last. */
+    enterCropMode(target?: CropTarget) {
+      exitCropMode();
+      lastTarget = target ?? (canCropCanvas(store.getDocument()) ? lastTarget : 'screenshot');
+      store.selectLayers([]);
+      view.update({ cropMode: lastTarget, isColorPanelOpen: false });
+    },
+
+    /** Moves or resizes the open crop by pixels of what it cuts. */
+    nudgeCrop(stepPx: Point, isResize: boolean) {
+      const { cropMode, metrics } = view.getState();
+      const { cropRegion, canvasCropRegion, pngDimensions } = store.getDocument();
+      const isCanvas = cropMode === 'canvas';
+      const area = isCanvas && metrics ? naturalSizeOf(metrics) : resolvePngSize(pngDimensions);
+      const region = (isCanvas ? canvasCropRegion : cropRegion) ?? FULL_CROP_REGION;
+      const nudged = nudgeCropRegion(region, toFractions(stepPx, area), isResize);
+      if (!sameRect(nudged, region)) (isCanvas ? setCanvasCropRegion : setCropRegion)(nudged);
+    },
+  };
+}

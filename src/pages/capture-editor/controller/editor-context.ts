@@ -1,0 +1,40 @@
+import type { Store } from '#page-services/store';
+import type { CaptureStore } from '../document/capture-store';
+import type { CaptureLayerRef } from '../document/layers';
+import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
+
+export type CropTarget = 'screenshot' | 'canvas';
+
+/** What the editor shows besides the document. None of it is saved or undone. */
+export interface CaptureViewState {
+  cropMode: CropTarget | null;
+  /** The panel shows only while nothing is selected. */
+  isColorPanelOpen: boolean;
+  /** Save is rewriting the PNG, and the editor takes no input. */
+  isSaving: boolean;
+  editingTextLayerId: string | null;
+  hasOcrText: boolean;
+  /** Null until the stage has been measured. */
+  metrics: CaptureCanvasMetrics | null;
+  keepDrawingToolActive: boolean;
+}
+
+export const INITIAL_VIEW_STATE: CaptureViewState = {
+  cropMode: null,
+  isColorPanelOpen: false,
+  isSaving: false,
+  editingTextLayerId: null,
+  hasOcrText: false,
+  metrics: null,
+  keepDrawingToolActive: false,
+};
+
+/** What every group of commands works on. */
+export interface EditorContext {
+  store: CaptureStore;
+  view: Store<CaptureViewState>;
+}
+
+/** Edits of the same name join one undo step only while the same layers are selected. */
+export const selectionHistoryKey = (name: string, selection: readonly CaptureLayerRef[]): string =>
+  `${name}:${selection.map(({ kind, id }) => `${kind}:${id}`).join('|')}`;

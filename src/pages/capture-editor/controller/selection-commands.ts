@@ -1,0 +1,124 @@
+import type { Point, Rectangle } from '#contracts/base/geometry';
+import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
+import { alignLayer, moveLayer, resizeLayer, resolveLayerBox } from '../document/layer-moves';
+import {
+  type AnnotationEdit,
+  type CaptureLayerRecords,
+  type CaptureLayerRef,
+  type CaptureLayerSnapshot,
+  type CaptureLayerUpdate,
+  containsLayerRef,
+  findLayers,
+  type LayerPatch,
+  listLayers,
+  type PatchedLayerKind,
+  refOf,
+} from '../document/layers';
+import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
+import { rectsTouch } from '../geometry/unit-geometry';
+import { type EditorContext, selectionHistoryKey } from './editor-context';
+
+const fieldNamesOf = (record: object) => Object.keys(record).sort().join(',');
+
+/** Choosing layers, and everything that is done to all the chosen ones at once. */
+export function createSelectionCommands({ store, view }: EditorContext) {
+  let clipboard: readonly CaptureLayerSnapshot[] = [];
+
+  const getSelection = () => store.getState().selectedLayers;
+  const getSelectedLayers = () => findLayers(store.getDocument(), getSelection());
+
+  function editSelection(name: string, edit: (layer: CaptureLayerSnapshot) => CaptureLayerUpdate | null): void {
+    const updates = getSelectedLayers().flatMap((layer) => edit(layer) ?? []);
+    store.updateLayers(updates, selectionHistoryKey(name, getSelection()));
+  }
+
+  function placeSelection(
+    name: string,
+    place: (layer: CaptureLayerSnapshot, metrics: CaptureCanvasMetrics) => CaptureLayerUpdate | null,
+  ): void {
+    const { metrics } = view.getState();
+    if (metrics) editSelection(name, (layer) => place(layer, metrics));
+  }
+
+  function selectLayerInList(layer: CaptureLayerRef, isAdditive: boolean): void {
+    view.update({ isColorPanelOpen: false, editingTextLayerId: null });
+    if (isAdditive) store.toggleLayerSelection(layer);
+    else store.selectLayers([layer]);
+  }
+
+  function deleteSelection(): void {
+    view.update({ editingTextLayerId: null });
+    store.deleteLayers(getSelection());
+  }
+
+  function clearSelection(): void {
+    if (getSelection().length > 0) store.selectLayers([]);
+  }
+
+  return {
+    selectLayerInList,
+    deleteSelection,
+    clearSelection,
+
+    /** A plain press on a layer that is selected keeps the others selected too, so that all can be dragged. */
+    selectLayerOnCanvas(layer: CaptureLayerRef, isAdditive: boolean) {
+      if (isAdditive || !containsLayerRef(getSelection(), layer)) selectLayerInList(layer, isAdditive);
+      else view.update({ isColorPanelOpen: false, editingTextLayerId: null });
+    },
+
+    selectInMarquee(marquee: Rectangle, isAdditive: boolean) {
+      const { metrics } = view.getState();
+      const isHit = (layer: CaptureLayerSnapshot) => {
+        const box = metrics && resolveLayerBox(layer, metrics);
+        return box !== null && rectsTouch(box, marquee);
+      };
+      const kept = isAdditive ? getSelection() : [];
+      const hits = listLayers(store.getDocument()).filter(isHit).map(refOf);
+      view.update({ isColorPanelOpen: false });
+      store.selectLayers([...kept, ...hits.filter((hit) => !containsLayerRef(kept, hit))]);
+    },
+
+    /** False when there is nothing to copy. */
+    copySelection(): boolean {
+      const layers = getSelectedLayers();
+      if (layers.length > 0) clipboard = layers;
+      return layers.length > 0;
+    },
+
+    /** False when there is nothing to paste. */
+    pasteLayers(): boolean {
+      store.insertLayers(clipboard);
+      return clipboard.length > 0;
+    },
+
+    dragLayerGroupBy: (by: Point) => placeSelection('groupDrag', (layer, metrics) => moveLayer(layer, by, metrics)),
+
+    /** Only a single layer is resized; several move whatever is asked. */
+    nudgeSelection(step: Point, isResize: boolean) {
+      const nudge = isResize && getSelection().length === 1 ? resizeLayer : moveLayer;
+      placeSelection('moveSelection', (layer, metrics) => nudge(layer, step, metrics));
+    },
+
+    alignSelectedLayers: (axis: AlignAxis, position: AlignPosition) =>
+      placeSelection(`align:${axis}:${position}`, (layer, metrics) => alignLayer(layer, axis, position, metrics)),
+
+    /** A panel's change, for every selected layer of its kind. */
+    updateSelectedLayers<Kind extends PatchedLayerKind>(kind: Kind, partial: LayerPatch<CaptureLayerRecords[Kind]>) {
+      editSelection(`batch:${kind}:${fieldNamesOf(partial)}`, (layer) =>
+        layer.kind === kind ? ({ kind, id: layer.data.id, partial } as CaptureLayerUpdate) : null,
+      );
+    },
+
+    updateSelectedAnnotations(edit: AnnotationEdit) {
+      editSelection(`batch:annotation:${edit.brush ? fieldNamesOf(edit.brush) : 'color'}`, ({ kind, data }) =>
+        kind === 'annotation' ? { kind, id: data.id, edit } : null,
+      );
+    },
+
+    toggleColorPanel() {
+      const isShown = view.getState().isColorPanelOpen && getSelection().length === 0;
+      clearSelection();
+      view.update({ isColorPanelOpen: !isShown });
+    },
+  };
+}

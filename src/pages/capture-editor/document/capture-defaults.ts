@@ -1,0 +1,83 @@
+import type { AnnotationBrush } from '#contracts/capture/annotation-document';
+import type { CaptureExportSettings, CaptureTextLayer } from '#contracts/project/capture-manifest';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { DEFAULT_SHADOW_SIZE } from '#render-model/frame/shadow-geometry';
+import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/overlays/annotation-render';
+import { DEFAULT_CAPTURE_FRAME_PADDING_PX } from '#render-model/screenshot/capture-framing';
+
+export const DEFAULT_CAPTURE_SETTINGS: ProjectSettings = {
+  video: {
+    aspectRatio: 'fit',
+    exportFps: 30,
+    padding: DEFAULT_CAPTURE_FRAME_PADDING_PX,
+    borderRadius: 24,
+    customCanvasWidth: 1280,
+    customCanvasHeight: 720,
+    verticalAlignment: 'middle',
+    horizontalAlignment: 'center',
+    videoScale: 100,
+    balance: { enabled: false },
+    inset: { enabled: false, width: 12 },
+    stroke: { enabled: false, width: 2, color: '#000000', opacity: 100, position: 'outside' },
+    shadow: { enabled: false, color: '#000000', opacity: 32, size: DEFAULT_SHADOW_SIZE },
+  },
+  // The background panel takes exactly these values for "untouched" and puts the desktop's wallpaper in their place.
+  background: {
+    type: 'solid',
+    color: '#222222',
+    secondaryColor: '#16213e',
+    gradientAngle: 135,
+    pattern: 'none',
+    patternOpacity: 0.1,
+  },
+};
+
+/** An area that is opened from its preview card starts without a frame. */
+export const AREA_CAPTURE_EDIT_SETTINGS: ProjectSettings = {
+  video: { ...DEFAULT_CAPTURE_SETTINGS.video, padding: 0, borderRadius: 0 },
+  background: { ...DEFAULT_CAPTURE_SETTINGS.background, color: '#080808', secondaryColor: '#080808' },
+};
+
+export const DEFAULT_CAPTURE_EXPORT_SETTINGS: CaptureExportSettings = {
+  format: 'png',
+  scale: 1,
+  includeBackground: true,
+  includeOverlays: true,
+};
+
+export const DEFAULT_CAPTURE_GLOBAL_COLOR = '#FF0000';
+export const CAPTURE_SWATCH_COLORS: readonly string[] = [
+  '#FF0000',
+  '#0090FF',
+  '#37FF00',
+  '#FFDD00',
+  '#FFFFFF',
+  '#242424',
+];
+
+export const DEFAULT_CAPTURE_TEXT_LAYER = {
+  text: 'Type your text',
+  verticalAlignment: 'middle',
+  horizontalAlignment: 'center',
+  textAlign: 'center',
+  color: '#FFFFFF',
+  opacity: 100,
+  fontFamily: 'Inter',
+  fontWeight: 400,
+  fontSize: 56,
+  backgroundEnabled: false,
+  backgroundColor: '#000000',
+  backgroundOpacity: 100,
+  backgroundRadius: 12,
+  backgroundPadding: 12,
+} as const satisfies Omit<CaptureTextLayer, 'id'>;
+
+export const DEFAULT_SHAPE_STROKE_WIDTH = 3;
+export const CAPTURE_ANNOTATION_BRUSH: AnnotationBrush = { ...DEFAULT_ANNOTATION_BRUSH, radius: 2 };
+
+/** The value when it is "#" and six hex digits, in the case in which it was written. */
+export const normalizeCaptureHexColor = (value: unknown, fallback: string): string =>
+  typeof value === 'string' && /^#[\da-f]{6}$/i.test(value) ? value : fallback;
+
+export const normalizeCaptureExportFormat = (format: unknown): CaptureExportSettings['format'] =>
+  format === 'jpg' ? 'jpg' : 'png';

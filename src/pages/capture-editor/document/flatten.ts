@@ -1,0 +1,35 @@
+import type { Size } from '#contracts/base/geometry';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+
+/** The document after its composed picture has replaced the PNG: whatever is now part of the pixels is switched off. */
+export function flattenCaptureManifest(document: CaptureManifest, pngDimensions: Size): CaptureManifest {
+  const { video, background } = document.settings;
+  return {
+    ...document,
+    pngDimensions,
+    displayDimensions: null,
+    sourceRevision: (document.sourceRevision ?? 0) + 1,
+    settings: {
+      video: {
+        ...video,
+        aspectRatio: 'fit',
+        padding: 0,
+        borderRadius: 0,
+        balance: { enabled: false },
+        inset: { ...video.inset, width: video.inset?.width ?? 0, enabled: false },
+        stroke: { ...video.stroke, enabled: false },
+        shadow: { ...video.shadow, enabled: false },
+      },
+      background,
+    },
+    imageOverlays: [],
+    blurOverlays: [],
+    shapeOverlays: [],
+    textOverlays: [],
+    annotations: [],
+    nextShapeNumber: 1,
+    cropRegion: null,
+    cropRegionSource: null,
+    canvasCropRegion: null,
+  };
+}

@@ -1,0 +1,87 @@
+import type { Size } from '#contracts/base/geometry';
+import type { CaptureEditorLaunchData, InitialFrameStyle } from '#contracts/editing/editor-launch';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { isFiniteNumber } from '#render-model/base/numbers';
+import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
+import { resolveAutoCaptureFramePadding } from '#render-model/screenshot/capture-framing';
+import { layoutCaptureFrame, resolveFrameTransform, resolveVisibleSource } from '../geometry/frame-layout';
+import {
+  AREA_CAPTURE_EDIT_SETTINGS,
+  DEFAULT_CAPTURE_EXPORT_SETTINGS,
+  DEFAULT_CAPTURE_GLOBAL_COLOR,
+  DEFAULT_CAPTURE_SETTINGS,
+} from './capture-defaults';
+import { flattenCaptureManifest } from './flatten';
+import { remapLayersForFrame } from './layer-edits';
+import { readStoredManifest } from './stored-manifest';
+
+function chooseNewSettings(launch: CaptureEditorLaunchData): ProjectSettings {
+  if (launch.defaultSource === 'area-capture-edit') return AREA_CAPTURE_EDIT_SETTINGS;
+  const { video, background } = DEFAULT_CAPTURE_SETTINGS;
+  return {
+    video: { ...video, padding: resolveAutoCaptureFramePadding(launch.pngDimensions) },
+    background: launch.startWithSystemWallpaper ? background : { ...background, wallpaperId: 'custom-1' },
+  };
+}
+
+const createNewDocument = (launch: CaptureEditorLaunchData, captureTimestamp: number): CaptureManifest => ({
+  pngPath: launch.pngPath,
+  pngDimensions: launch.pngDimensions,
+  displayDimensions: launch.displayDimensions ?? null,
+  captureTimestamp,
+  settings: chooseNewSettings(launch),
+  imageOverlays: [],
+  blurOverlays: [],
+  shapeOverlays: [],
+  textOverlays: [],
+  annotations: [],
+  nextShapeNumber: 1,
+  exportSettings: DEFAULT_CAPTURE_EXPORT_SETTINGS,
+  globalColor: DEFAULT_CAPTURE_GLOBAL_COLOR,
+  savedColors: [],
+  cropRegionSource: null,
+});
+
+const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
+
+/**
+ * The PNG is rewritten first and its flattened manifest after it. When the application died between the two, the PNG
+ * has the size of the stored document's output, and framing it again would show everything twice.
+ */
+function wasComposedOverPng(stored: CaptureManifest, pngSize: Size): boolean {
+  if (!stored.pngDimensions || isSameSize(stored.pngDimensions, pngSize)) return false;
+  return [1, stored.exportSettings.scale].some((scale) => {
+    const frame = layoutCaptureFrame(stored.settings, resolveVisibleSource(stored), scale);
+    return isSameSize(resolvePixelCropRect(stored.canvasCropRegion, frame.width, frame.height) ?? frame, pngSize);
+  });
+}
+
+function openStoredDocument(launch: CaptureEditorLaunchData, captureTimestamp: number): CaptureManifest {
+  const { pngPath, pngDimensions, displayDimensions } = launch;
+  const stored = { ...readStoredManifest(launch.manifest, captureTimestamp), pngPath };
+  if (pngDimensions && wasComposedOverPng(stored, pngDimensions)) return flattenCaptureManifest(stored, pngDimensions);
+  return {
+    ...stored,
+    pngDimensions: pngDimensions ?? stored.pngDimensions,
+    displayDimensions: displayDimensions ?? stored.displayDimensions,
+  };
+}
+
+function applyFrameStyle(document: CaptureManifest, { padding, borderRadius }: InitialFrameStyle): CaptureManifest {
+  const video = {
+    ...document.settings.video,
+    ...(isFiniteNumber(padding) && { padding }),
+    ...(isFiniteNumber(borderRadius) && { borderRadius }),
+  };
+  const settings = { ...document.settings, video };
+  const transform = resolveFrameTransform(document.settings, settings, resolveVisibleSource(document));
+  return transform ? remapLayersForFrame({ ...document, settings }, transform) : { ...document, settings };
+}
+
+/** The first document of an editor window. Throws a message for the user when the stored one can't be read. */
+export function buildInitialDocument(launch: CaptureEditorLaunchData): CaptureManifest {
+  const build = launch.manifest === null ? createNewDocument : openStoredDocument;
+  const document = build(launch, launch.captureTimestamp ?? Date.now());
+  return launch.initialFrameStyle ? applyFrameStyle(document, launch.initialFrameStyle) : document;
+}

@@ -1,0 +1,146 @@
+/** Edits of the layers, from document to document. What an edit leaves alone stays the same object. */
+import type { Point, Rectangle } from '#contracts/base/geometry';
+import type { AnnotationStroke } from '#contracts/capture/annotation-document';
+import type { AnnotationLayer, CaptureManifest, ShapeOverlay } from '#contracts/project/capture-manifest';
+import { isFiniteNumber } from '#render-model/base/numbers';
+import { clampMoveOfPoints, isUsableRect, mapPointBetweenRects, mapRectBetweenRects } from '../geometry/unit-geometry';
+import { CAPTURE_ANNOTATION_BRUSH } from './capture-defaults';
+import {
+  type AnnotationEdit,
+  type CaptureLayerKind,
+  type CaptureLayerRecords,
+  type CaptureLayerRef,
+  type CaptureLayerSnapshot,
+  type CaptureLayerUpdate,
+  LAYER_KINDS,
+  type LayerPatch,
+  layersOfKind,
+  nextMarkerNumber,
+  normalizeRenderScale,
+  pointsOfAnnotation,
+} from './layers';
+
+type Layer = CaptureLayerRecords[CaptureLayerKind];
+
+function editList(
+  document: CaptureManifest,
+  kind: CaptureLayerKind,
+  edit: (layers: readonly Layer[]) => readonly Layer[],
+): CaptureManifest {
+  const edited = { ...document, [LAYER_KINDS[kind].list]: edit(layersOfKind(document, kind)) };
+  return kind === 'shape' ? { ...edited, nextShapeNumber: nextMarkerNumber(edited.shapeOverlays) } : edited;
+}
+
+export const patchLayer = <Patched extends object>(layer: Patched, patch: LayerPatch<Patched>): Patched =>
+  Object.fromEntries(Object.entries({ ...layer, ...patch }).filter(([, value]) => value !== undefined)) as Patched;
+
+const editStrokes = (layer: AnnotationLayer, edit: (stroke: AnnotationStroke) => AnnotationStroke) => ({
+  ...layer,
+  data: { ...layer.data, strokes: layer.data.strokes.map(edit) },
+});
+
+const movePoints = (layer: AnnotationLayer, move: (point: Point) => Point): AnnotationLayer =>
+  editStrokes(layer, (stroke) => ({ ...stroke, points: stroke.points.map((point) => ({ ...point, ...move(point) })) }));
+
+/** A translation stops where the first point reaches an edge of the canvas. */
+export function applyAnnotationEdit(layer: AnnotationLayer, { translation, color, brush }: AnnotationEdit) {
+  let edited = layer;
+  if (translation) {
+    const shift = clampMoveOfPoints(pointsOfAnnotation(layer), translation);
+    edited = movePoints(edited, ({ x, y }) => ({ x: x + shift.x, y: y + shift.y }));
+  }
+  if (color) edited = editStrokes(edited, (stroke) => ({ ...stroke, color }));
+  if (!brush) return edited;
+  return {
+    ...edited,
+    data: { ...edited.data, brush: { ...(edited.data.brush ?? CAPTURE_ANNOTATION_BRUSH), ...brush } },
+  };
+}
+
+const applyUpdate = (layer: Layer, update: CaptureLayerUpdate): Layer =>
+  update.kind === 'annotation'
+    ? applyAnnotationEdit(layer as AnnotationLayer, update.edit)
+    : patchLayer(layer, update.partial);
+
+export function updateLayers(document: CaptureManifest, updates: readonly CaptureLayerUpdate[]): CaptureManifest {
+  const lastUpdates = new Map(updates.map((update) => [`${update.kind}:${update.id}`, update]));
+  return [...lastUpdates.values()].reduce(
+    (edited, update) =>
+      editList(edited, update.kind, (layers) =>
+        layers.map((layer) => (layer.id === update.id ? applyUpdate(layer, update) : layer)),
+      ),
+    document,
+  );
+}
+
+export const appendLayers = (document: CaptureManifest, added: readonly CaptureLayerSnapshot[]): CaptureManifest =>
+  added.reduce((edited, { kind, data }) => editList(edited, kind, (layers) => [...layers, data]), document);
+
+export const deleteLayers = (document: CaptureManifest, refs: readonly CaptureLayerRef[]): CaptureManifest =>
+  refs.reduce(
+    (edited, { kind, id }) => editList(edited, kind, (layers) => layers.filter((layer) => layer.id !== id)),
+    document,
+  );
+
+/** Gives the render scale to the blur and shape layers that have none. */
+export function hydrateOverlayRenderScale(document: CaptureManifest, scale: number): CaptureManifest {
+  const hasScale = ({ renderScale }: { renderScale?: number }) => isFiniteNumber(renderScale);
+  if (document.blurOverlays.every(hasScale) && document.shapeOverlays.every(hasScale)) return document;
+  const hydrate = <Scaled extends { renderScale?: number }>(layer: Scaled): Scaled =>
+    hasScale(layer) ? layer : { ...layer, renderScale: normalizeRenderScale(scale) };
+  return {
+    ...document,
+    blurOverlays: document.blurOverlays.map(hydrate),
+    shapeOverlays: document.shapeOverlays.map(hydrate),
+  };
+}
+
+export function applyGlobalColorToAll(document: CaptureManifest): CaptureManifest {
+  const color = document.globalColor;
+  return {
+    ...document,
+    shapeOverlays: document.shapeOverlays.map((shape) => ({
+      ...shape,
+      color,
+      fillColor: shape.fillColor ? color : null,
+    })),
+    textOverlays: document.textOverlays.map((text) => ({ ...text, color })),
+    annotations: document.annotations.map((annotation) => applyAnnotationEdit(annotation, { color })),
+  };
+}
+
+/** Where the screenshot lay in the canvas before a change of its frame and where it lies after it, in fractions. */
+export interface CaptureFrameTransform {
+  from: Rectangle;
+  to: Rectangle;
+}
+
+/** Moves the layers with the screenshot, so that each stays on what it points at. */
+export function remapLayersForFrame(document: CaptureManifest, { from, to }: CaptureFrameTransform): CaptureManifest {
+  if (!isUsableRect(from) || !isUsableRect(to)) return document;
+  const mapBox = <Box extends Rectangle>(box: Box) => mapRectBetweenRects(box, from, to);
+  const mapPair = (name: string, x: number | undefined, y: number | undefined) => {
+    if (!isFiniteNumber(x) || !isFiniteNumber(y)) return {};
+    const point = mapPointBetweenRects({ x, y }, from, to);
+    return { [`${name}X`]: point.x, [`${name}Y`]: point.y };
+  };
+  const mapShape = (shape: ShapeOverlay): ShapeOverlay => ({
+    ...mapBox(shape),
+    ...mapPair('start', shape.startX, shape.startY),
+    ...mapPair('curve', shape.curveX, shape.curveY),
+    ...mapPair('end', shape.endX, shape.endY),
+  });
+  return {
+    ...document,
+    imageOverlays: document.imageOverlays.map(mapBox),
+    blurOverlays: document.blurOverlays.map(mapBox),
+    shapeOverlays: document.shapeOverlays.map(mapShape),
+    textOverlays: document.textOverlays.map((text) => ({
+      ...text,
+      ...mapPair('position', text.positionX, text.positionY),
+    })),
+    annotations: document.annotations.map((layer) =>
+      movePoints(layer, (point) => mapPointBetweenRects(point, from, to)),
+    ),
+  };
+}

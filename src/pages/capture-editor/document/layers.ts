@@ -1,0 +1,106 @@
+import type { Point } from '#contracts/base/geometry';
+import type { AnnotationBrush } from '#contracts/capture/annotation-document';
+import type {
+  AnnotationLayer,
+  CaptureManifest,
+  CaptureTextLayer,
+  ShapeOverlay,
+} from '#contracts/project/capture-manifest';
+import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
+import { clamp, isFiniteNumber } from '#render-model/base/numbers';
+
+export interface CaptureLayerRecords {
+  image: ImageOverlay;
+  blur: BlurOverlay;
+  shape: ShapeOverlay;
+  text: CaptureTextLayer;
+  annotation: AnnotationLayer;
+}
+
+export type CaptureLayerKind = keyof CaptureLayerRecords;
+
+export interface CaptureLayerRef {
+  kind: CaptureLayerKind;
+  id: string;
+}
+
+/** A whole layer with its kind. Records are never changed in place, so holding one is as good as a copy. */
+export type CaptureLayerSnapshot = {
+  [Kind in CaptureLayerKind]: { kind: Kind; data: CaptureLayerRecords[Kind] };
+}[CaptureLayerKind];
+
+/** The fields to change. One that is `undefined` is removed. */
+export type LayerPatch<Layer> = { [Field in keyof Layer]?: Layer[Field] | undefined };
+
+export interface AnnotationEdit {
+  translation?: Point;
+  color?: string;
+  brush?: Partial<AnnotationBrush>;
+}
+
+export type PatchedLayerKind = Exclude<CaptureLayerKind, 'annotation'>;
+
+export type CaptureLayerUpdate =
+  | {
+      [Kind in PatchedLayerKind]: { kind: Kind; id: string; partial: LayerPatch<CaptureLayerRecords[Kind]> };
+    }[PatchedLayerKind]
+  | { kind: 'annotation'; id: string; edit: AnnotationEdit };
+
+export const LAYER_KINDS = {
+  image: { list: 'imageOverlays', idPrefix: 'img' },
+  blur: { list: 'blurOverlays', idPrefix: 'blur' },
+  shape: { list: 'shapeOverlays', idPrefix: 'shape' },
+  text: { list: 'textOverlays', idPrefix: 'text' },
+  annotation: { list: 'annotations', idPrefix: 'ann' },
+} as const satisfies Record<CaptureLayerKind, { list: keyof CaptureManifest; idPrefix: string }>;
+
+export function createLayerId(prefix: string): string {
+  const randomPart = Math.floor(Math.random() * 36 ** 6).toString(36);
+  return `${prefix}-${Date.now().toString(36)}-${randomPart.padStart(6, '0')}`;
+}
+
+export const sameLayerRef = (a: CaptureLayerRef, b: CaptureLayerRef): boolean => a.kind === b.kind && a.id === b.id;
+
+export const containsLayerRef = (refs: readonly CaptureLayerRef[], ref: CaptureLayerRef): boolean =>
+  refs.some((other) => sameLayerRef(other, ref));
+
+export const refOf = ({ kind, data }: CaptureLayerSnapshot): CaptureLayerRef => ({ kind, id: data.id });
+
+export const layersOfKind = <Kind extends CaptureLayerKind>(document: CaptureManifest, kind: Kind) =>
+  document[LAYER_KINDS[kind].list] as readonly CaptureLayerRecords[Kind][];
+
+/** Images, blurs, shapes, texts and annotations, each in the document's order. */
+export const listLayers = (document: CaptureManifest): CaptureLayerSnapshot[] =>
+  (Object.keys(LAYER_KINDS) as CaptureLayerKind[]).flatMap((kind) =>
+    layersOfKind(document, kind).map((data) => ({ kind, data }) as CaptureLayerSnapshot),
+  );
+
+/** The named layers that still exist, in the order of the references. */
+export const findLayers = (document: CaptureManifest, refs: readonly CaptureLayerRef[]): CaptureLayerSnapshot[] =>
+  refs.flatMap(({ kind, id }) => {
+    const data = layersOfKind(document, kind).find((layer) => layer.id === id);
+    return data ? [{ kind, data } as CaptureLayerSnapshot] : [];
+  });
+
+/** The first of the layers when all are of one kind, and shapes of one shape: the layer that a panel shows. */
+export function findUniformLayer(
+  document: CaptureManifest,
+  refs: readonly CaptureLayerRef[],
+): CaptureLayerSnapshot | null {
+  const layers = findLayers(document, refs);
+  const kinds = new Set(layers.map((layer) => (layer.kind === 'shape' ? layer.data.kind : layer.kind)));
+  return kinds.size === 1 ? layers[0]! : null;
+}
+
+export function nextMarkerNumber(shapes: readonly ShapeOverlay[]): number {
+  const numbers = shapes
+    .filter(({ kind }) => kind === 'numbered')
+    .map(({ number }) => (isFiniteNumber(number) ? Math.max(1, Math.floor(number)) : 1));
+  return Math.max(0, ...numbers) + 1;
+}
+
+/** Pixels of the canvas for each pixel that the editor showed when the layer was made. */
+export const normalizeRenderScale = (renderScale: number | undefined): number =>
+  isFiniteNumber(renderScale) ? clamp(renderScale, 0.01, 64) : 1;
+
+export const pointsOfAnnotation = ({ data }: AnnotationLayer): Point[] => data.strokes.flatMap(({ points }) => points);

@@ -1,0 +1,15 @@
+import type { Size } from '#contracts/base/geometry';
+import type { AnnotationDocument } from '#contracts/capture/annotation-document';
+import type { DrawingContext } from '#render-model/base/canvas';
+import { renderAnnotations } from '#render-model/overlays/annotation-render';
+
+/** Paints every stroke whole and unfaded over a canvas of the given size. */
+export const drawAnnotation = (context: DrawingContext, annotation: AnnotationDocument, canvas: Size): void =>
+  renderAnnotations(
+    context,
+    annotation,
+    Number.MAX_SAFE_INTEGER,
+    { x: 0, y: 0, width: canvas.width, height: canvas.height },
+    null,
+    { staticRender: true },
+  );

@@ -1,0 +1,76 @@
+import type { Size } from '#contracts/base/geometry';
+import { messageOf } from '#contracts/base/message-of';
+import type { BackgroundSettings, GradientStop } from '#contracts/project/background-settings';
+import type { DrawingContext } from '#render-model/base/canvas';
+import { normalizeHexColor } from '#render-model/base/colors';
+import { clamp } from '#render-model/base/numbers';
+import { drawWallpaperBackground } from '#render-model/wallpaper/wallpaper-background';
+import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
+import { renderWallpaperBackgroundToBlob } from '#render-model/wallpaper/wallpaper-rasters';
+import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
+import { DEFAULT_CAPTURE_SETTINGS } from '../document/capture-defaults';
+import { fetchImageBitmap } from '../source/capture-bitmap';
+
+const readColor = (color: string) => normalizeHexColor(color, DEFAULT_CAPTURE_SETTINGS.background.color);
+
+function resolveGradientStops({ gradientStops, color, secondaryColor }: BackgroundSettings): GradientStop[] {
+  const twoColors = [
+    { color, position: 0 },
+    { color: secondaryColor, position: 100 },
+  ];
+  return (gradientStops && gradientStops.length >= 2 ? gradientStops : twoColors)
+    .map((stop) => ({ color: readColor(stop.color), position: clamp(stop.position, 0, 100) }))
+    .sort((a, b) => a.position - b.position);
+}
+
+/** The colour or gradient as a style sheet's background, whose angles start at the top instead of at the right. */
+export function resolveBackgroundFillStyle(background: BackgroundSettings): string {
+  if (background.type !== 'gradient') return readColor(background.color);
+  const stops = resolveGradientStops(background).map(({ color, position }) => `${color} ${position}%`);
+  return `linear-gradient(${background.gradientAngle + 90}deg, ${stops.join(', ')})`;
+}
+
+/** The first and the last stop lie in the corners. */
+function createGradient(context: DrawingContext, background: BackgroundSettings, { width, height }: Size) {
+  const angle = (background.gradientAngle * Math.PI) / 180;
+  const reach = (Math.abs(width * Math.cos(angle)) + Math.abs(height * Math.sin(angle))) / 2;
+  const [x, y] = [Math.cos(angle) * reach, Math.sin(angle) * reach];
+  const gradient = context.createLinearGradient(width / 2 - x, height / 2 - y, width / 2 + x, height / 2 + y);
+  for (const { color, position } of resolveGradientStops(background)) gradient.addColorStop(position / 100, color);
+  return gradient;
+}
+
+async function renderEffects(background: BackgroundSettings, { width, height }: Size): Promise<ImageBitmap> {
+  try {
+    const wallpaperUrl = getBackgroundPictureUrl(background);
+    return await createImageBitmap(await renderWallpaperBackgroundToBlob({ background, width, height, wallpaperUrl }));
+  } catch (error) {
+    const reason = messageOf(error) || 'Unknown error';
+    throw new Error(`Wallpaper effects could not be prepared for export: ${reason}`, { cause: error });
+  }
+}
+
+/** Fills a canvas with the background. A wallpaper that doesn't load gives way to the colour; effects that fail throw. */
+export async function drawCaptureBackground(
+  context: DrawingContext,
+  background: BackgroundSettings,
+  size: Size,
+): Promise<void> {
+  if (hasActiveWallpaperEffects(background.effects)) {
+    const raster = await renderEffects(background, size);
+    context.drawImage(raster, 0, 0, size.width, size.height);
+    raster.close();
+    return;
+  }
+  const url = getBackgroundPictureUrl(background);
+  const wallpaper = url ? await fetchImageBitmap(url).catch(() => null) : null;
+  context.save();
+  // The colour also shows through a wallpaper that has transparent parts, as it does on the stage.
+  context.fillStyle =
+    background.type === 'gradient' ? createGradient(context, background, size) : readColor(background.color);
+  context.fillRect(0, 0, size.width, size.height);
+  context.restore();
+  if (!wallpaper) return;
+  drawWallpaperBackground(context, background, size.width, size.height, wallpaper);
+  wallpaper.close();
+}

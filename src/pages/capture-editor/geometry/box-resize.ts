@@ -1,0 +1,82 @@
+/** Resizing by the eight handles of a box. Everything is in fractions of the canvas. */
+import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
+import { clamp } from '#render-model/base/numbers';
+import { clampRect } from './unit-geometry';
+
+const SMALLEST_PICTURE_CROP = 0.03;
+
+export type BoxHandle = 'nw' | 'ne' | 'sw' | 'se' | 'n' | 's' | 'e' | 'w';
+
+/** Which side a handle moves on each axis: -1 the left or top one, 1 the right or bottom one, 0 neither. */
+export const sidesOf = (handle: BoxHandle): Point => ({
+  x: Number(handle.includes('e')) - Number(handle.includes('w')),
+  y: Number(handle.includes('s')) - Number(handle.includes('n')),
+});
+
+/** The corner, or the middle of the side. */
+export function handlePointOf(handle: BoxHandle, box: Rectangle): Point {
+  const sides = sidesOf(handle);
+  return { x: box.x + ((1 + sides.x) / 2) * box.width, y: box.y + ((1 + sides.y) / 2) * box.height };
+}
+
+/** Gives a box another size while the sides opposite the moving ones stay; on an axis without one, its middle stays. */
+export const resizeAbout = (box: Rectangle, sides: Point, { width, height }: Size): Rectangle => ({
+  x: box.x + ((1 - sides.x) / 2) * (box.width - width),
+  y: box.y + ((1 - sides.y) / 2) * (box.height - height),
+  width,
+  height,
+});
+
+/** As much of a handle's travel as keeps it on the canvas. Beyond that it would push the opposite side away. */
+export function limitHandleTravel(box: Rectangle, handle: BoxHandle, by: Point): Point {
+  const { x, y } = handlePointOf(handle, box);
+  return { x: clamp(by.x, Math.min(0, -x), Math.max(0, 1 - x)), y: clamp(by.y, Math.min(0, -y), Math.max(0, 1 - y)) };
+}
+
+/** The side that was changed more sets the other one. */
+function keepProportion(box: Size, size: Size, sides: Point, ratio: number, smallest: Size): Size {
+  const changedWidthMore = Math.abs(size.width - box.width) >= Math.abs(size.height - box.height);
+  const followsWidth = sides.y === 0 || (sides.x !== 0 && changedWidthMore);
+  const wanted = followsWidth ? size.width : size.height * ratio;
+  const width = Math.min(1, ratio, Math.max(wanted, smallest.width, smallest.height * ratio));
+  return { width, height: width / ratio };
+}
+
+export interface BoxResizeOptions {
+  smallest: Size;
+  fromCenter: boolean;
+  /** Keeps the box's own proportions, at a corner. */
+  keepRatio: boolean;
+  /** Width over height, kept at every handle. */
+  lockedRatio?: number | undefined;
+}
+
+export function resizeBox(box: Rectangle, handle: BoxHandle, by: Point, options: BoxResizeOptions): Rectangle {
+  const { smallest, fromCenter, keepRatio, lockedRatio } = options;
+  const sides = sidesOf(handle);
+  const travel = limitHandleTravel(box, handle, by);
+  const growth = fromCenter ? 2 : 1;
+  const free = {
+    width: Math.max(smallest.width, box.width + growth * sides.x * travel.x),
+    height: Math.max(smallest.height, box.height + growth * sides.y * travel.y),
+  };
+  const isCorner = sides.x !== 0 && sides.y !== 0;
+  const ratio = lockedRatio ?? (keepRatio && isCorner ? box.width / Math.max(box.height, 0.0001) : null);
+  const size = ratio ? keepProportion(box, free, sides, ratio, smallest) : free;
+  return clampRect(resizeAbout(box, fromCenter ? { x: 0, y: 0 } : sides, size), smallest);
+}
+
+/** Changes the window onto an image layer's picture, which keeps its scale and its place on the canvas. */
+export function cropPicture(box: Rectangle, crop: CropRegion, handle: BoxHandle, by: Point) {
+  const picture = { width: box.width / crop.width, height: box.height / crop.height };
+  const sides = sidesOf(handle);
+  const travel = limitHandleTravel(crop, handle, { x: by.x / picture.width, y: by.y / picture.height });
+  const size = {
+    width: Math.max(Math.min(SMALLEST_PICTURE_CROP, crop.width), crop.width + sides.x * travel.x),
+    height: Math.max(Math.min(SMALLEST_PICTURE_CROP, crop.height), crop.height + sides.y * travel.y),
+  };
+  return {
+    crop: resizeAbout(crop, sides, size),
+    rect: resizeAbout(box, sides, { width: size.width * picture.width, height: size.height * picture.height }),
+  };
+}

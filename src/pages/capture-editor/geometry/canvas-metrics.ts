@@ -1,0 +1,56 @@
+import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { CaptureFrameLayout } from './frame-layout';
+import { rectToFractions } from './unit-geometry';
+
+const STAGE_SIDE_MARGINS_PX = 32;
+const STAGE_HEIGHT_SHARE = 0.8;
+
+/** The canvas's start, middle and end, then the screenshot's start and end. */
+export type SnapLines = readonly [number, number, number, number, number];
+
+/** How the framed canvas is shown. Its own size is that on the screen, in whole page pixels. */
+export interface CaptureCanvasMetrics extends Size {
+  /** The canvas at export scale 1. */
+  naturalWidth: number;
+  naturalHeight: number;
+  scaleX: number;
+  scaleY: number;
+  /** The screenshot, in fractions of the canvas. */
+  imageRect: Rectangle;
+  snapLines: { x: SnapLines; y: SnapLines };
+  /** The pixels of the PNG that are shown. */
+  sourceCrop: Rectangle;
+}
+
+/** Shows the canvas as large as the stage allows, also beyond its natural size. */
+export function fitCanvasToStage(layout: CaptureFrameLayout, sourceCrop: Rectangle, stage: Size): CaptureCanvasMetrics {
+  const scale = Math.min(
+    Math.max(1, stage.width - STAGE_SIDE_MARGINS_PX) / layout.width,
+    Math.max(1, stage.height * STAGE_HEIGHT_SHARE) / layout.height,
+  );
+  const width = Math.max(1, Math.round(layout.width * scale));
+  const height = Math.max(1, Math.round(layout.height * scale));
+  const imageRect = rectToFractions(layout.imageRect, layout);
+  return {
+    width,
+    height,
+    naturalWidth: layout.width,
+    naturalHeight: layout.height,
+    scaleX: width / layout.width,
+    scaleY: height / layout.height,
+    imageRect,
+    snapLines: {
+      x: [0, 0.5, 1, imageRect.x, imageRect.x + imageRect.width],
+      y: [0, 0.5, 1, imageRect.y, imageRect.y + imageRect.height],
+    },
+    sourceCrop,
+  };
+}
+
+export const naturalSizeOf = ({ naturalWidth, naturalHeight }: CaptureCanvasMetrics): Size => ({
+  width: naturalWidth,
+  height: naturalHeight,
+});
+
+/** Page pixels for each pixel of the canvas. The rounding of the two sides makes their scales differ a little. */
+export const displayScaleOf = ({ scaleX, scaleY }: CaptureCanvasMetrics): number => Math.min(scaleX, scaleY);

@@ -1,0 +1,73 @@
+import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import type { FrameAspectRatio, FrameSettings, ProjectSettings } from '#contracts/project/project-settings';
+import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
+import { computeContainFitLayout } from '#render-model/frame/contain-fit-layout';
+import { resolveCaptureFrameMetrics } from '#render-model/screenshot/capture-framing';
+import { rectToFractions, sameRect } from './unit-geometry';
+
+const UNKNOWN_PNG_SIZE: Size = { width: 1280, height: 720 };
+
+const fixedRatios: Partial<Record<FrameAspectRatio, number>> = {
+  '9:16': 9 / 16,
+  '1:1': 1,
+  '16:9': 16 / 9,
+  '16:10': 1.6,
+  '4:5': 0.8,
+};
+
+/** The framed canvas in whole pixels, and where the screenshot lies on it. */
+export interface CaptureFrameLayout extends Size {
+  imageRect: Rectangle;
+}
+
+export function resolvePngSize(pngDimensions: Size | null): Size {
+  const { width, height } = pngDimensions ?? UNKNOWN_PNG_SIZE;
+  return { width: Math.max(1, width), height: Math.max(1, height) };
+}
+
+/** The pixels of the PNG that go into the frame. A crop region wins over the balance crop. */
+export function resolveVisibleSource(
+  { pngDimensions, cropRegion }: Pick<CaptureManifest, 'pngDimensions' | 'cropRegion'>,
+  balanceCrop: Rectangle | null = null,
+): Rectangle {
+  const size = resolvePngSize(pngDimensions);
+  return resolvePixelCropRect(cropRegion, size.width, size.height) ?? balanceCrop ?? { x: 0, y: 0, ...size };
+}
+
+function growToAspectRatio({ width, height }: Size, video: FrameSettings, source: Size): Size {
+  if (video.aspectRatio === 'fit') return { width, height };
+  const ratio =
+    video.aspectRatio === 'custom'
+      ? Math.max(1, video.customCanvasWidth) / Math.max(1, video.customCanvasHeight)
+      : (fixedRatios[video.aspectRatio] ?? source.width / source.height);
+  return width / ratio < height ? { width: height * ratio, height } : { width, height: width / ratio };
+}
+
+/** Lays out the frame around the visible part of a screenshot, for the stage at scale 1 and for every export. */
+export function layoutCaptureFrame(settings: ProjectSettings, source: Size, scale = 1): CaptureFrameLayout {
+  const margin = Math.max(0, settings.video.padding * scale) + resolveCaptureFrameMetrics(settings, scale).inset;
+  const image = { width: Math.max(1, source.width * scale), height: Math.max(1, source.height * scale) };
+  const framed = { width: image.width + 2 * margin, height: image.height + 2 * margin };
+  const grown = growToAspectRatio(framed, settings.video, image);
+  const [width, height] = [Math.max(1, Math.round(grown.width)), Math.max(1, Math.round(grown.height))];
+  const { videoX, videoY, drawWidth, drawHeight } = computeContainFitLayout({
+    sourceWidth: image.width,
+    sourceHeight: image.height,
+    canvasWidth: Math.max(1, width - 2 * margin),
+    canvasHeight: Math.max(1, height - 2 * margin),
+    padding: 0,
+    aspectRatioMode: 'fit',
+  });
+  return { width, height, imageRect: { x: margin + videoX, y: margin + videoY, width: drawWidth, height: drawHeight } };
+}
+
+/** How a change of settings moves the screenshot on its canvas, in fractions. Null when it stays where it is. */
+export function resolveFrameTransform(before: ProjectSettings, after: ProjectSettings, source: Size) {
+  const place = (settings: ProjectSettings) => {
+    const layout = layoutCaptureFrame(settings, source);
+    return rectToFractions(layout.imageRect, layout);
+  };
+  const [from, to] = [place(before), place(after)];
+  return sameRect(from, to) ? null : { from, to };
+}

@@ -1,0 +1,135 @@
+import type { HorizontalAlignment, Point, Rectangle, Size } from '#contracts/base/geometry';
+import type { CaptureTextLayer } from '#contracts/project/capture-manifest';
+import { hexToRgba } from '#render-model/base/colors';
+import { clamp, isFiniteNumber } from '#render-model/base/numbers';
+import {
+  layoutTextBlock,
+  normalizeTextAlign,
+  normalizeTextFontFamilyName,
+  normalizeTextFontSize,
+  normalizeTextOpacity,
+  normalizeTextVerticalAlignment,
+} from '#render-model/text/text-layout';
+import { DEFAULT_CAPTURE_TEXT_LAYER } from '../document/capture-defaults';
+import { type CaptureCanvasMetrics, naturalSizeOf } from './canvas-metrics';
+import { addPoints, centerOf, rectToFractions } from './unit-geometry';
+
+const TEXT_BACKGROUND_HORIZONTAL_PADDING_RATIO = 4 / 3;
+const NARROWEST_TEXT_PX = 40;
+/** Room beside a text that sets its own width. */
+const TEXT_SLACK_PX = 8;
+
+const shares = { left: 0, top: 0, center: 0.5, middle: 0.5, right: 1, bottom: 1 };
+
+/** A text layer on a canvas, in that canvas's pixels. */
+export interface CaptureTextLayout {
+  /** The text with the padding of its background. */
+  box: Rectangle;
+  font: string;
+  fontSize: number;
+  color: string;
+  textAlign: HorizontalAlignment;
+  lines: readonly string[];
+  lineHeight: number;
+  /** From the top of a line to its baseline. */
+  baselineOffset: number;
+  /** Where every line is anchored. */
+  textX: number;
+  maxTextWidth: number;
+  /** Null without a background. */
+  backgroundColor: string | null;
+  backgroundRadius: number;
+  backgroundPaddingX: number;
+  backgroundPaddingY: number;
+}
+
+export const resolveTextDisplay = ({ text }: Pick<CaptureTextLayer, 'text'>): string =>
+  text.trim() ? text : DEFAULT_CAPTURE_TEXT_LAYER.text;
+
+const readLength = (value: number, fallback: number) => (isFiniteNumber(value) ? Math.max(0, value) : fallback);
+
+/** The middle of a block that is to stay inside; one that is too large is centred. */
+const clampCenter = (center: number, size: number, room: number): number =>
+  size > room ? room / 2 : clamp(center, size / 2, room - size / 2);
+
+function placeBlock(size: number, room: number, position: number | undefined, alignmentShare: number): number {
+  return clampCenter((isFiniteNumber(position) ? position : alignmentShare) * room, size, room) - size / 2;
+}
+
+/** Lays a text out on the canvas at scale 1. An export scales the drawing, so lines break alike at every size. */
+export function layoutTextOverlay(layer: CaptureTextLayer, canvas: Size): CaptureTextLayout {
+  const defaults = DEFAULT_CAPTURE_TEXT_LAYER;
+  const hasBackground = layer.backgroundEnabled === true;
+  const paddingY = hasBackground ? readLength(layer.backgroundPadding, defaults.backgroundPadding) : 0;
+  const paddingX = paddingY * TEXT_BACKGROUND_HORIZONTAL_PADDING_RATIO;
+  const widest = Math.max(NARROWEST_TEXT_PX, canvas.width - 2 * paddingX);
+  const fixedWidth = isFiniteNumber(layer.width) ? clamp(Math.round(layer.width), NARROWEST_TEXT_PX, widest) : null;
+  const block = layoutTextBlock({
+    text: resolveTextDisplay(layer),
+    fontFamily: normalizeTextFontFamilyName(layer.fontFamily),
+    fontWeight: isFiniteNumber(layer.fontWeight) ? clamp(Math.round(layer.fontWeight), 100, 900) : defaults.fontWeight,
+    fontSize: normalizeTextFontSize(layer.fontSize, defaults.fontSize),
+    wrapWidth: fixedWidth ?? widest,
+  });
+  const textWidth = fixedWidth ?? clamp(block.naturalWidth + TEXT_SLACK_PX, NARROWEST_TEXT_PX, widest);
+  const [width, height] = [textWidth + 2 * paddingX, block.blockHeight + 2 * paddingY];
+  const x = placeBlock(width, canvas.width, layer.positionX, shares[normalizeTextAlign(layer.horizontalAlignment)]);
+  const verticalShare = shares[normalizeTextVerticalAlignment(layer.verticalAlignment)];
+  const y = placeBlock(height, canvas.height, layer.positionY, verticalShare);
+  const textAlign = normalizeTextAlign(layer.textAlign);
+  return {
+    box: { x, y, width, height },
+    font: block.font,
+    fontSize: block.fontSize,
+    color: hexToRgba(layer.color, normalizeTextOpacity(layer.opacity)),
+    textAlign,
+    lines: block.lines,
+    lineHeight: block.lineHeight,
+    baselineOffset: block.baselineOffset,
+    textX: x + paddingX + shares[textAlign] * textWidth,
+    maxTextWidth: textWidth,
+    backgroundColor: hasBackground
+      ? hexToRgba(layer.backgroundColor, normalizeTextOpacity(layer.backgroundOpacity), defaults.backgroundColor)
+      : null,
+    backgroundRadius: Math.min(readLength(layer.backgroundRadius, defaults.backgroundRadius), width / 2, height / 2),
+    backgroundPaddingX: paddingX,
+    backgroundPaddingY: paddingY,
+  };
+}
+
+const layouts = new WeakMap<CaptureTextLayer, { canvas: Size; layout: CaptureTextLayout }>();
+
+/** Kept for each record and size of the canvas. The page loads its font before anything is measured. */
+export function resolveTextLayout(layer: CaptureTextLayer, metrics: CaptureCanvasMetrics): CaptureTextLayout {
+  const canvas = naturalSizeOf(metrics);
+  const known = layouts.get(layer);
+  if (known?.canvas.width === canvas.width && known.canvas.height === canvas.height) return known.layout;
+  const layout = layoutTextOverlay(layer, canvas);
+  layouts.set(layer, { canvas, layout });
+  return layout;
+}
+
+/** In fractions of the canvas. */
+export const resolveTextLayerBox = (layer: CaptureTextLayer, metrics: CaptureCanvasMetrics): Rectangle =>
+  rectToFractions(resolveTextLayout(layer, metrics).box, naturalSizeOf(metrics));
+
+function clampTextCenter(layer: CaptureTextLayer, metrics: CaptureCanvasMetrics, wanted: Point) {
+  const { width, height } = resolveTextLayerBox(layer, metrics);
+  return { positionX: clampCenter(wanted.x, width, 1), positionY: clampCenter(wanted.y, height, 1) };
+}
+
+export const moveTextLayer = (layer: CaptureTextLayer, metrics: CaptureCanvasMetrics, by: Point) =>
+  clampTextCenter(layer, metrics, addPoints(centerOf(resolveTextLayerBox(layer, metrics)), by));
+
+/** Gives the text a fixed width by moving one of its sides, in fractions of the canvas. The other side stays. */
+export function resizeTextLayer(layer: CaptureTextLayer, metrics: CaptureCanvasMetrics, side: 'w' | 'e', by: number) {
+  const { box, backgroundPaddingX } = resolveTextLayout(layer, metrics);
+  const outwards = side === 'e' ? 1 : -1;
+  const largest = Math.max(NARROWEST_TEXT_PX, metrics.naturalWidth);
+  const smallest = Math.min(NARROWEST_TEXT_PX + 2 * backgroundPaddingX, largest);
+  const boxWidth = clamp(box.width + outwards * by * metrics.naturalWidth, smallest, largest);
+  const width = Math.round(Math.max(NARROWEST_TEXT_PX, boxWidth - 2 * backgroundPaddingX));
+  const shift = { x: (outwards * (boxWidth - box.width)) / (2 * metrics.naturalWidth), y: 0 };
+  const center = addPoints(centerOf(resolveTextLayerBox(layer, metrics)), shift);
+  return { width, ...clampTextCenter({ ...layer, width }, metrics, center) };
+}

@@ -1,0 +1,96 @@
+/** Points and rectangles in fractions of a box: the canvas, the screenshot or a picture. */
+import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import { clamp } from '#render-model/base/numbers';
+import { isValidCrop } from '#render-model/frame/canvas-crop';
+
+export const clampUnit = (value: number): number => clamp(value, 0, 1);
+
+export const clampPoint = ({ x, y }: Point): Point => ({ x: clampUnit(x), y: clampUnit(y) });
+
+export const addPoints = (a: Point, b: Point): Point => ({ x: a.x + b.x, y: a.y + b.y });
+
+export const toPixels = ({ x, y }: Point, { width, height }: Size): Point => ({ x: x * width, y: y * height });
+
+export const toFractions = ({ x, y }: Point, { width, height }: Size): Point => ({ x: x / width, y: y / height });
+
+export const rectToPixels = (rect: Rectangle, size: Size): Rectangle => ({
+  ...toPixels(rect, size),
+  width: rect.width * size.width,
+  height: rect.height * size.height,
+});
+
+export const rectToFractions = (rect: Rectangle, size: Size): Rectangle => ({
+  ...toFractions(rect, size),
+  width: rect.width / size.width,
+  height: rect.height / size.height,
+});
+
+/** The box of a layer without its other fields. */
+export const boxOf = ({ x, y, width, height }: Rectangle): Rectangle => ({ x, y, width, height });
+
+export const centerOf = ({ x, y, width, height }: Rectangle): Point => ({ x: x + width / 2, y: y + height / 2 });
+
+export const sameRect = (a: Rectangle, b: Rectangle): boolean =>
+  a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+
+export const isUsableRect = (rect: Rectangle): boolean => isValidCrop(rect);
+
+/** Edges count, so a point is a rectangle like any other. */
+export const rectsTouch = (a: Rectangle, b: Rectangle): boolean =>
+  a.x <= b.x + b.width && b.x <= a.x + a.width && a.y <= b.y + b.height && b.y <= a.y + a.height;
+
+export const rectBetween = (a: Point, b: Point): Rectangle => ({
+  x: Math.min(a.x, b.x),
+  y: Math.min(a.y, b.y),
+  width: Math.abs(a.x - b.x),
+  height: Math.abs(a.y - b.y),
+});
+
+export function boundsOfPoints(points: readonly Point[]): Rectangle | null {
+  if (points.length === 0) return null;
+  const corner = (pick: typeof Math.min) => points.reduce((a, b) => ({ x: pick(a.x, b.x), y: pick(a.y, b.y) }));
+  return rectBetween(corner(Math.min), corner(Math.max));
+}
+
+/** Limits the size first, then moves the rectangle inside. */
+export function clampRect(rect: Rectangle, smallest: Size): Rectangle {
+  const width = clamp(rect.width, smallest.width, 1);
+  const height = clamp(rect.height, smallest.height, 1);
+  return { x: clamp(rect.x, 0, 1 - width), y: clamp(rect.y, 0, 1 - height), width, height };
+}
+
+export const mapPointBetweenRects = (point: Point, from: Rectangle, to: Rectangle): Point => ({
+  x: to.x + ((point.x - from.x) / from.width) * to.width,
+  y: to.y + ((point.y - from.y) / from.height) * to.height,
+});
+
+export const mapRectBetweenRects = <Box extends Rectangle>(box: Box, from: Rectangle, to: Rectangle): Box => ({
+  ...box,
+  ...mapPointBetweenRects(box, from, to),
+  width: (box.width / from.width) * to.width,
+  height: (box.height / from.height) * to.height,
+});
+
+export const moveRectWithin = (rect: Rectangle, by: Point): Point => ({
+  x: clamp(rect.x + by.x, 0, 1 - rect.width),
+  y: clamp(rect.y + by.y, 0, 1 - rect.height),
+});
+
+/** The size after one key press: never less than the step, never beyond the right or bottom edge. */
+export const resizeRectByStep = ({ x, y, width, height }: Rectangle, step: Point): Size => ({
+  width: step.x === 0 ? width : clamp(width + step.x, Math.abs(step.x), 1 - x),
+  height: step.y === 0 ? height : clamp(height + step.y, Math.abs(step.y), 1 - y),
+});
+
+/** As much of a move as keeps all the points inside. */
+export function clampMoveOfPoints(points: readonly Point[], by: Point): Point {
+  const bounds = boundsOfPoints(points);
+  if (!bounds) return { x: 0, y: 0 };
+  return {
+    x: clamp(by.x, -bounds.x, 1 - (bounds.x + bounds.width)),
+    y: clamp(by.y, -bounds.y, 1 - (bounds.y + bounds.height)),
+  };
+}
+
+/** Keeps the longer part of a move, the horizontal one when they are equal. */
+export const lockToAxis = ({ x, y }: Point): Point => (Math.abs(x) >= Math.abs(y) ? { x, y: 0 } : { x: 0, y });

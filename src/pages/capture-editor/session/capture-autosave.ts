@@ -1,0 +1,66 @@
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { measureEditorPerformanceAsync } from '#page-services/diagnostics/editor-performance';
+import { getPageBridge } from '#page-services/page-bridge';
+import { persistRecoveryImageSidecars, type RecoverySidecarCache } from '#shared/recovery/recovery-image-sidecars.ts';
+import { inlineBlobAssets } from '../source/embed-images';
+
+const CAPTURE_MANIFEST_SAVE_DELAY_MS = 2000;
+
+export interface CaptureAutosaveOptions {
+  getDocument: () => CaptureManifest;
+  /** Null when there is no recovery session: only the manifest is written. */
+  recoverySessionId: Promise<string | null>;
+  /** Hears how each save that the timer started has ended. */
+  onTimedSave: (failure: Error | null) => void;
+}
+
+async function saveManifest(document: CaptureManifest): Promise<void> {
+  const manifestJson = JSON.stringify(await inlineBlobAssets(document));
+  const answer = await getPageBridge().saveCaptureManifest({ manifestJson });
+  if (!answer.ok) throw new Error(answer.error);
+}
+
+/** Keeps the manifest and the recovery checkpoint up to date, one save at a time, so that the newest is the last. */
+export function createCaptureAutosave({ getDocument, recoverySessionId, onTimedSave }: CaptureAutosaveOptions) {
+  const sidecars: RecoverySidecarCache = new Map();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let lastSave: Promise<unknown> = Promise.resolve();
+  let savedDocument: CaptureManifest | null = null;
+
+  async function writeCheckpoint(document: CaptureManifest): Promise<void> {
+    const sessionId = await recoverySessionId;
+    if (sessionId === null) return;
+    const manifest = await persistRecoveryImageSidecars(document, sessionId, sidecars);
+    const checkpointJson = JSON.stringify({ schemaVersion: 1, kind: 'capture', manifest });
+    await getPageBridge().writeEditorRecoveryCheckpoint({ sessionId, checkpointJson });
+  }
+
+  async function saveManifestAndCheckpoint(): Promise<void> {
+    const document = getDocument();
+    if (document === savedDocument) return;
+    savedDocument = null;
+    // When one of the two is refused, the other is the only copy of the edits.
+    const results = await Promise.allSettled([saveManifest(document), writeCheckpoint(document)]);
+    for (const result of results) if (result.status === 'rejected') throw result.reason;
+    savedDocument = document;
+  }
+
+  function saveNow(): Promise<void> {
+    clearTimeout(timer);
+    const save = lastSave.then(() => measureEditorPerformanceAsync('capture-manifest-save', saveManifestAndCheckpoint));
+    lastSave = save.catch(() => {});
+    return save;
+  }
+
+  function saveAfter(delayMs: number): void {
+    clearTimeout(timer);
+    timer = setTimeout(() => saveNow().then(() => onTimedSave(null), onTimedSave), delayMs);
+  }
+
+  return {
+    saveNow,
+    saveSoon: () => saveAfter(0),
+    saveAfterPause: () => saveAfter(CAPTURE_MANIFEST_SAVE_DELAY_MS),
+    cancel: () => clearTimeout(timer),
+  };
+}

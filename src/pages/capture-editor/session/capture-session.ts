@@ -1,0 +1,129 @@
+import type { Size } from '#contracts/base/geometry';
+import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
+import { trackErrorEvent } from '#page-services/diagnostics/analytics';
+import { logError } from '#page-services/diagnostics/error-log';
+import { getPageBridge } from '#page-services/page-bridge';
+import { createStore } from '#page-services/store';
+import { createCaptureEditorHandle } from '../controller/capture-editor-handle';
+import { createCaptureAutosave } from './capture-autosave';
+import type { CaptureOutputEvents } from './capture-output-events';
+import { createCapturePreferences } from './capture-preferences';
+
+/** The one dialog that the page has open. A question is answered with whether the window may close. */
+export type SessionDialog =
+  | { kind: 'unsaved-changes' | 'close-unsaved'; answer: (mayClose: boolean) => void }
+  | { kind: 'save-failed' | 'replace-failed' };
+
+export type CaptureSession = ReturnType<typeof createCaptureSession>;
+
+/** A project keeps its original pixels: its edits are drawn over them again each time it is opened. */
+const isInBundle = (pngPath: string) => /\.lumarek\/screenshot\.png$/i.test(pngPath);
+
+function readPngSize({ buffer, byteOffset }: Uint8Array): Size {
+  const header = new DataView(buffer, byteOffset);
+  return { width: header.getUint32(16), height: header.getUint32(20) };
+}
+
+/** Everything around the editor that outlives an edit: autosave, the copy that replaces the file, and closing. */
+export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySessionId: Promise<string | null>) {
+  const editor = createCaptureEditorHandle(launch);
+  const { store } = editor;
+  const dialogs = createStore<{ dialog: SessionDialog | null }>({ dialog: null });
+  const preferences = createCapturePreferences((keepDrawingToolActive) =>
+    editor.view.update({ keepDrawingToolActive }),
+  );
+  let isSafe = launch.manifest !== null;
+  let deferredCopyBytes: Uint8Array | null = null;
+  let isAutosaveFailing = false;
+
+  const autosave = createCaptureAutosave({
+    getDocument: store.getDocument,
+    recoverySessionId,
+    onTimedSave(failure) {
+      // Told once: while the disk stays full, every edit would bring the dialog back.
+      if (failure && !isAutosaveFailing) {
+        logError('capture-editor', failure, 'autosave');
+        trackErrorEvent('unhandled_rejection', failure);
+        if (!dialogs.getState().dialog) dialogs.update({ dialog: { kind: 'save-failed' } });
+      }
+      isAutosaveFailing = failure !== null;
+    },
+  });
+
+  const dismissDialog = () => dialogs.update({ dialog: null });
+
+  const ask = (kind: 'unsaved-changes' | 'close-unsaved') =>
+    new Promise<boolean>((answer) => dialogs.update({ dialog: { kind, answer } })).finally(dismissDialog);
+
+  async function commitDeferredCopyReplace(): Promise<boolean> {
+    const pngData = deferredCopyBytes;
+    if (!pngData) return true;
+    try {
+      const answer = await getPageBridge().saveCaptureImage({ pngData });
+      if (!answer.ok) throw new Error(answer.error);
+    } catch (error) {
+      console.error('[capture-editor] deferred copy-replace failed:', error);
+      dialogs.update({ dialog: { kind: 'replace-failed' } });
+      return false;
+    }
+    // As after Save: a manifest that outlives this window must not frame the framed picture again.
+    deferredCopyBytes = null;
+    store.flatten(readPngSize(pngData));
+    isSafe = true;
+    return true;
+  }
+
+  /** The window closes whatever the flush answers, so a write that would be refused has to be found out before. */
+  async function confirmClose(): Promise<boolean> {
+    const isAsked = preferences.get().askBeforeClosingUnsavedCaptures && !isSafe;
+    if (isAsked && !(await ask('unsaved-changes'))) return false;
+    if (!(await commitDeferredCopyReplace())) return false;
+    if (isAsked) return true;
+    try {
+      await autosave.saveNow();
+      return true;
+    } catch (error) {
+      logError('capture-editor', error, 'save before closing');
+      return ask('close-unsaved');
+    }
+  }
+
+  const output: CaptureOutputEvents = {
+    onProjectSafe() {
+      isSafe = true;
+    },
+    onCopied(pngData) {
+      isSafe = true;
+      const replaces = preferences.get().replaceOriginalOnCopy && !isInBundle(launch.pngPath);
+      deferredCopyBytes = replaces ? pngData.slice() : null;
+    },
+    onImageSaved() {
+      isSafe = true;
+      deferredCopyBytes = null;
+      autosave.saveSoon();
+    },
+  };
+
+  /** Gives the function that stops it. */
+  function start(): () => void {
+    let knownDocument = store.getDocument();
+    const stops = [
+      autosave.cancel,
+      preferences.start(),
+      getPageBridge().onEditorCloseRequest(confirmClose),
+      getPageBridge().onCaptureEditorFlushRequest(autosave.saveNow),
+      store.subscribe(() => {
+        if (store.getDocument() === knownDocument) return;
+        knownDocument = store.getDocument();
+        isSafe = false;
+        autosave.saveAfterPause();
+      }),
+    ];
+    autosave.saveAfterPause();
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }
+
+  return { editor, output, dialogs, dismissDialog, start, keepDrawingToolActive: preferences.keepDrawingToolActive };
+}

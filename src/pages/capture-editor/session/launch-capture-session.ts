@@ -1,0 +1,34 @@
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
+import { readStoredManifest } from '../document/stored-manifest';
+import { readAssetAsDataUrl, replaceImageUrls } from '../source/embed-images';
+import { type CaptureSession, createCaptureSession } from './capture-session';
+
+async function beginRecovery(): Promise<string | null> {
+  try {
+    return (await getPageBridge().beginEditorRecovery('capture')).sessionId;
+  } catch (error) {
+    console.warn('Failed to start capture recovery:', error);
+    return null;
+  }
+}
+
+/** Text is measured with this font. Without it the fallback is measured and drawn, on the stage and in exports alike. */
+const loadTextFonts = () =>
+  Promise.allSettled(['Inter Variable', 'Inter'].map((family) => document.fonts.load(`16px "${family}"`)));
+
+/** A checkpoint's pictures are files of its recovery session, which are deleted when this window closes. */
+const embedRecoveredImage = (url: string) =>
+  url.startsWith('lumarek-file:') && !isDesktopWallpaperAssetUrl(url) ? readAssetAsDataUrl(url).catch(() => url) : url;
+
+/** Opens the screenshot that the main process holds for this window. Throws a message for the user. */
+export async function launchCaptureSession(): Promise<CaptureSession> {
+  if (!hasPageBridge()) throw new Error('Capture editor must be opened from the app.');
+  const [launch] = await Promise.all([getPageBridge().consumePendingCaptureData(), loadTextFonts()]);
+  if (!launch) throw new Error('No pending screenshot to edit.');
+  if (launch.manifest === null) return createCaptureSession(launch, beginRecovery());
+  const stored = readStoredManifest(launch.manifest, launch.captureTimestamp ?? Date.now());
+  const recoverySessionId = beginRecovery();
+  const manifest = await replaceImageUrls(stored, embedRecoveredImage);
+  return createCaptureSession({ ...launch, manifest }, recoverySessionId);
+}

@@ -1,0 +1,21 @@
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
+
+/** Names the pixels of a screenshot: Save rewrites the file under the same path and raises the revision. */
+export type CaptureSource = Pick<CaptureManifest, 'pngPath' | 'sourceRevision'>;
+
+export const captureUrlOf = ({ pngPath, sourceRevision }: CaptureSource): string =>
+  toLocalAssetUrl(pngPath, sourceRevision);
+
+export async function fetchImageBlob(url: string): Promise<Blob> {
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(`Couldn't read image asset (${response.status}).`);
+  return response.blob();
+}
+
+/** Decodes away from the page's thread. The caller closes the bitmap. */
+export const fetchImageBitmap = async (url: string): Promise<ImageBitmap> =>
+  createImageBitmap(await fetchImageBlob(url));
+
+export const loadCaptureBitmap = (source: CaptureSource): Promise<ImageBitmap> =>
+  fetchImageBitmap(captureUrlOf(source));
