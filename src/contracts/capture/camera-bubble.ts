@@ -34,6 +34,9 @@ export interface CameraSegment {
   originalStartTime: VideoTime;
   originalEndTime: VideoTime;
   voiceoverSegmentId?: string;
+  /** Shared with the video segments that were split at the same time. */
+  splitBoundaryLeft?: string;
+  splitBoundaryRight?: string;
 }
 
 export const DEFAULT_CAMERA_SETTINGS: Readonly<CameraSettings> = {

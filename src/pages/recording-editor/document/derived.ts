@@ -1,0 +1,97 @@
+/* Values that follow from the project. Each gives the same object for as long as its inputs stay the same. */
+import type { Size } from '#contracts/base/geometry';
+import type { CameraSettings } from '#contracts/capture/camera-bubble';
+import type { CursorData } from '#contracts/capture/cursor-data';
+import type { AudioSettings } from '#contracts/project/audio-settings';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { rememberFor } from '#render-model/base/remember';
+import { getCanvasReferenceDimensions } from '#render-model/frame/canvas-crop';
+import {
+  applyCropToCanvasReferenceDimensions,
+  resolveCanvasReferenceDimensions,
+} from '#render-model/frame/canvas-reference';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { createTimeMaps, type TimeMaps } from '#render-model/timeline/time-maps';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
+import type { RecordingProjectState } from './recording-project';
+
+/** Works a value out from some pieces of the project, and again only when one of them was replaced. */
+export function derive<const Key extends keyof RecordingProjectState, Result>(
+  keys: readonly Key[],
+  compute: (pieces: Pick<RecordingProjectState, Key>) => Result,
+  isSame: (a: Result, b: Result) => boolean = Object.is,
+): (document: Pick<RecordingProjectState, Key>) => Result {
+  let last: { pieces: unknown[]; result: Result } | null = null;
+  return (document) => {
+    if (last && keys.every((key, index) => document[key] === last?.pieces[index])) return last.result;
+    const result = compute(document);
+    last = { pieces: keys.map((key) => document[key]), result: last && isSame(last.result, result) ? last.result : result };
+    return last.result;
+  };
+}
+
+export const getTimeMaps = (document: Pick<RecordingProjectState, 'videoSegments' | 'fillerBlocks'>): TimeMaps =>
+  createTimeMaps(document.videoSegments, document.fillerBlocks);
+
+export const getSegmentAudioSettings = (
+  document: Pick<RecordingProjectState, 'videoAudioSegmentSettingsById'>,
+  id: string,
+): AudioSettings => document.videoAudioSegmentSettingsById[id] ?? DEFAULT_AUDIO_SETTINGS;
+
+export const getCameraSettings = (
+  document: Pick<RecordingProjectState, 'cameraSettingsById' | 'cameraPresetSettings'>,
+  id: string,
+): CameraSettings => document.cameraSettingsById[id] ?? document.cameraPresetSettings;
+
+export const segmentsKeepAudio = derive(
+  ['videoSegments', 'deletedVideoAudioSegmentIds'],
+  ({ videoSegments, deletedVideoAudioSegmentIds }) => {
+    const deleted = new Set(deletedVideoAudioSegmentIds);
+    return videoSegments.some(({ id }) => !deleted.has(id));
+  },
+);
+
+const isSameSize = (a: Size | null, b: Size | null) => a?.width === b?.width && a?.height === b?.height;
+
+/** The size of the largest source in use; until the sources are measured, that of the video on the screen. */
+export const getReferenceVideoDimensions = derive(
+  ['sourceDimensions', 'videoSegments', 'sourceVideoDimensions'],
+  ({ sourceDimensions, videoSegments, sourceVideoDimensions }) =>
+    resolveCanvasReferenceDimensions(sourceDimensions, videoSegments) ?? sourceVideoDimensions,
+  isSameSize,
+);
+
+/** The size of the composition, which the canvas crop cuts from. */
+export const getCanvasDimensions = derive(
+  ['sourceDimensions', 'videoSegments', 'sourceVideoDimensions', 'settings', 'cropRegion'],
+  (pieces) =>
+    getCanvasReferenceDimensions(
+      pieces.settings.video,
+      applyCropToCanvasReferenceDimensions(getReferenceVideoDimensions(pieces), pieces.cropRegion),
+    ),
+  isSameSize,
+);
+
+const getGapEndsMs = rememberFor((segments: readonly VideoSegment[]) =>
+  sortByStartTime(segments)
+    .filter(({ startTime }, index, all) => startTime > (all[index - 1]?.endTime ?? 0) + TIME_TOLERANCE_SECONDS)
+    .map(({ startTime }) => startTime * 1000),
+);
+
+const isSameList = (a: readonly number[] = [], b: readonly number[] = []) =>
+  a.length === b.length && a.every((value, index) => value === b[index]);
+
+/** The cursor track with a jump at every cut. The smoothing is cached by its identity, so it outlives other edits. */
+export const getPlaybackCursorData = derive(
+  ['cursorData', 'videoSegments'],
+  ({ cursorData, videoSegments }): CursorData | null => {
+    if (!cursorData) return null;
+    const known = cursorData.discontinuityTimestamps ?? [];
+    const marks = [
+      ...new Set([...known.filter((mark) => Number.isFinite(mark) && mark >= 0), ...getGapEndsMs(videoSegments)]),
+    ].sort((a, b) => a - b);
+    return isSameList(marks, known) ? cursorData : { ...cursorData, discontinuityTimestamps: marks };
+  },
+  (a, b) => a?.positions === b?.positions && isSameList(a?.discontinuityTimestamps, b?.discontinuityTimestamps),
+);

@@ -1,0 +1,56 @@
+import { clamp } from '#render-model/base/numbers';
+import { getCameraSettings } from './derived';
+import { changeEach, keepEntries, keepMembers, merge } from './pieces';
+import type { Edit, RecordingProjectState } from './recording-project';
+
+const idsOf = (items: readonly { id: string }[]) => new Set(items.map(({ id }) => id));
+
+/** Drops what was kept for segments that are gone, and gives new segments a trim baseline. */
+const keepSegmentEntries: Edit = (document) => {
+  const { videoSegments, segmentTrimBaselines } = document;
+  const ids = idsOf(videoSegments);
+  const newBaselines = videoSegments
+    .filter(({ id }) => !segmentTrimBaselines[id])
+    .map(({ id, startTime, endTime }) => [id, { startTime, endTime }]);
+  return merge(document, {
+    segmentTrimBaselines: merge(keepEntries(segmentTrimBaselines, ids), Object.fromEntries(newBaselines)),
+    segmentPaddingById: keepEntries(document.segmentPaddingById, ids),
+    videoAudioSegmentSettingsById: keepEntries(
+      document.videoAudioSegmentSettingsById,
+      new Set([...ids, ...idsOf(document.voiceoverSegments)]),
+    ),
+    removedVideoAudioSegmentIds: keepMembers(
+      document.removedVideoAudioSegmentIds,
+      new Set([...ids, ...idsOf(document.voiceoverSegments)]),
+    ),
+    deletedVideoAudioSegmentIds: keepMembers(document.deletedVideoAudioSegmentIds, ids),
+    hiddenCursorSegmentIds: keepMembers(document.hiddenCursorSegmentIds, ids),
+    fillerBlocks: changeEach(document.fillerBlocks, (card) =>
+      merge(card, { sequenceIndex: clamp(card.sequenceIndex, 0, videoSegments.length) }),
+    ),
+  });
+};
+
+const keepCameraEntries: Edit = (document) => {
+  const ids = idsOf(document.cameraSegments);
+  return merge(document, {
+    cameraSettingsById: merge(
+      keepEntries(document.cameraSettingsById, ids),
+      Object.fromEntries([...ids].map((id) => [id, getCameraSettings(document, id)])),
+    ),
+    hiddenCameraSegmentIds: keepMembers(document.hiddenCameraSegmentIds, ids),
+  });
+};
+
+/** Each rule runs when an edit has replaced one of the pieces that it watches. */
+const rules: [watched: (keyof RecordingProjectState)[], rule: Edit][] = [
+  [['videoSegments', 'segmentTrimBaselines', 'voiceoverSegments'], keepSegmentEntries],
+  [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
+];
+
+/** The step that follows every edit, so that no edit has to know about all that depends on what it changes. */
+export const keepConsistent = (previous: RecordingProjectState, next: RecordingProjectState): RecordingProjectState =>
+  rules.reduce(
+    (document, [watched, rule]) => (watched.some((key) => document[key] !== previous[key]) ? rule(document) : document),
+    next,
+  );

@@ -1,0 +1,49 @@
+/* Changes of lists and records that give the same object back when nothing changes. */
+import type { ById } from './recording-project';
+
+/** A change of some fields. A field that is given as undefined is removed. */
+export type Patch<Target> = { [Key in keyof Target]?: Target[Key] | undefined };
+
+export function merge<Target extends object>(target: Target, patch: NoInfer<Patch<Target>>): Target {
+  const keys = (Object.keys(patch) as (keyof Target)[]).filter((key) => !Object.is(target[key], patch[key]));
+  if (keys.length === 0) return target;
+  const merged = { ...target };
+  for (const key of keys) {
+    const value = patch[key];
+    if (value === undefined) delete merged[key];
+    else merged[key] = value as Target[keyof Target];
+  }
+  return merged;
+}
+
+/** Replaces each item by what `change` gives for it, and drops those for which it gives null. */
+export function changeEach<Item>(items: readonly Item[], change: (item: Item) => Item | null): readonly Item[] {
+  const changed = items.map((item) => change(item));
+  return changed.every((item, index) => item === items[index]) ? items : changed.filter((item) => item !== null);
+}
+
+export const changeById = <Item extends { id: string }>(
+  items: readonly Item[],
+  id: string,
+  change: (item: Item) => Item | null,
+): readonly Item[] => changeEach(items, (item) => (item.id === id ? change(item) : item));
+
+export const removeById = <Item extends { id: string }>(items: readonly Item[], id: string): readonly Item[] =>
+  changeById(items, id, () => null);
+
+export const findById = <Item extends { id: string }>(items: readonly Item[], id: string | null): Item | null =>
+  (id !== null && items.find((item) => item.id === id)) || null;
+
+export function setMember(ids: readonly string[], id: string, isMember: boolean): readonly string[] {
+  if (ids.includes(id) === isMember) return ids;
+  return isMember ? [...ids, id] : ids.filter((other) => other !== id);
+}
+
+export function keepEntries<Value>(record: ById<Value>, ids: ReadonlySet<string>): ById<Value> {
+  const entries = Object.entries(record);
+  const kept = entries.filter(([id]) => ids.has(id));
+  return kept.length === entries.length ? record : Object.fromEntries(kept);
+}
+
+export const keepMembers = (members: readonly string[], ids: ReadonlySet<string>): readonly string[] =>
+  changeEach(members, (id) => (ids.has(id) ? id : null));

@@ -1,0 +1,59 @@
+import { segmentsKeepAudio } from '../document/derived';
+import { findById, merge } from '../document/pieces';
+import type { RecordingProjectState } from '../document/recording-project';
+import { type EditorSelectionState, WHOLE_CARD } from './selection';
+import type { EditorViewState } from './view-state';
+
+export interface EditorState {
+  readonly document: RecordingProjectState;
+  readonly selection: EditorSelectionState;
+  readonly view: EditorViewState;
+}
+
+export const isVoiceoverRecording = ({ view }: EditorState): boolean => view.voiceover.phase === 'recording';
+
+/** What the audio row shows: voiceover clips as soon as there is one, else the video's own sound. */
+export const getAudioTrackMode = ({ document, view }: EditorState): 'video' | 'voiceover' =>
+  view.voiceover.phase !== 'idle' || document.voiceoverSegments.length > 0 ? 'voiceover' : 'video';
+
+/** Whether the audio row is shown, played and exported. */
+export const hasAudioTrack = (state: EditorState): boolean =>
+  state.document.audioTrackEnabled &&
+  (getAudioTrackMode(state) === 'voiceover' || (state.document.hasRecordedAudio && segmentsKeepAudio(state.document)));
+
+export const getTimelineRowCount = (state: EditorState): number =>
+  2 + Number(hasAudioTrack(state)) + Number(state.document.cameraSegments.length > 0);
+
+function reconcileSelection(state: EditorState): EditorSelectionState {
+  const { document, selection } = state;
+  const existing = (items: readonly { id: string }[], id: string | null) => findById(items, id)?.id ?? null;
+  const audioItems = getAudioTrackMode(state) === 'voiceover' ? document.voiceoverSegments : document.videoSegments;
+  const selectedFillerBlockId = existing(document.fillerBlocks, selection.selectedFillerBlockId);
+  return merge(selection, {
+    selectedZoomId: existing(document.zoomPoints, selection.selectedZoomId),
+    selectedSegmentId: existing(document.videoSegments, selection.selectedSegmentId),
+    selectedFillerBlockId,
+    selectedFillerLayer: selectedFillerBlockId === null ? WHOLE_CARD : selection.selectedFillerLayer,
+    selectedBlurOverlayId: existing(document.blurOverlays, selection.selectedBlurOverlayId),
+    selectedImageOverlayId: existing(document.imageOverlays, selection.selectedImageOverlayId),
+    selectedTextOverlayId: existing(document.textOverlays, selection.selectedTextOverlayId),
+    selectedAudioSegmentId: existing(hasAudioTrack(state) ? audioItems : [], selection.selectedAudioSegmentId),
+    selectedCameraSegmentId: existing(document.cameraSegments, selection.selectedCameraSegmentId),
+  });
+}
+
+/** Deselects what is gone, and closes what was open for it. */
+export function reconcile(state: EditorState): EditorState {
+  const { view } = state;
+  const selection = reconcileSelection(state);
+  return merge(state, {
+    selection,
+    view: merge(view, {
+      isEditingBlurOverlay: view.isEditingBlurOverlay && selection.selectedBlurOverlayId !== null,
+      isEditingImageOverlay: view.isEditingImageOverlay && selection.selectedImageOverlayId !== null,
+      isEditingTextOverlay: view.isEditingTextOverlay && selection.selectedTextOverlayId !== null,
+      pendingSegmentTrim:
+        view.pendingSegmentTrim?.segmentId === selection.selectedSegmentId ? view.pendingSegmentTrim : null,
+    }),
+  });
+}

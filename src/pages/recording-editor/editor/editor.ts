@@ -1,0 +1,91 @@
+import type { TimeMaps } from '#render-model/timeline/time-maps';
+import { getTimeMaps } from '../document/derived';
+import { keepConsistent } from '../document/keep-consistent';
+import { merge } from '../document/pieces';
+import { createRecordingProject, type Edit, type RecordingProjectState } from '../document/recording-project';
+import { createPlaybackStore, type MainEditorPlaybackController } from '../preview/playback-store';
+import { type EditorState, reconcile } from './editor-state';
+import {
+  createSelectionActions,
+  type EditorSelectionState,
+  editorSelectionReducer,
+  INITIAL_EDITOR_SELECTION,
+  type SelectionActions,
+} from './selection';
+import { type EditorViewState, INITIAL_VIEW_STATE } from './view-state';
+
+/** When an edit becomes an undo step: once the edits have stopped for a moment, at once, or not by itself. */
+export type HistoryMode = 'debounced' | 'immediate' | 'none';
+
+export interface EditEvent {
+  previous: RecordingProjectState;
+  next: RecordingProjectState;
+  history: HistoryMode;
+}
+
+/** The one handle on the editor's state. It and its functions stay the same for as long as the page lives. */
+export interface Editor {
+  getState(): EditorState;
+  getDocument(): RecordingProjectState;
+  getSelection(): EditorSelectionState;
+  getView(): EditorViewState;
+  getTimeMaps(): TimeMaps;
+  /** Hears every change of the document, the selection or the view. Gives the function that ends this. */
+  subscribe(listener: () => void): () => void;
+  /** Applies an edit and the consistency step at once. Tells whether the document changed. */
+  edit(change: Edit, options?: { history?: HistoryMode }): boolean;
+  /** Puts back a document that the editor has held before, exactly as it was. Makes no undo step. */
+  restoreDocument(document: RecordingProjectState): void;
+  /** Hears every change of the document, before the subscribers do. */
+  onEdit(listener: (event: EditEvent) => void): () => void;
+  setView(patch: Partial<EditorViewState>): void;
+  selection: SelectionActions;
+  /** The playhead. It changes 30 times a second, so it has its own subscribers. */
+  store: MainEditorPlaybackController;
+}
+
+function listen<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+export function createEditor(document = createRecordingProject()): Editor {
+  let state: EditorState = { document, selection: INITIAL_EDITOR_SELECTION, view: INITIAL_VIEW_STATE };
+  const subscribers = new Set<() => void>();
+  const editListeners = new Set<(event: EditEvent) => void>();
+
+  function commit(patch: Partial<EditorState>, history: HistoryMode = 'none'): void {
+    const before = state;
+    const changed = merge(before, patch);
+    if (changed === before) return;
+    state = reconcile(changed);
+    if (state.document !== before.document) {
+      const event = { previous: before.document, next: state.document, history };
+      for (const listener of editListeners) listener(event);
+    }
+    for (const subscriber of subscribers) subscriber();
+  }
+
+  return {
+    getState: () => state,
+    getDocument: () => state.document,
+    getSelection: () => state.selection,
+    getView: () => state.view,
+    getTimeMaps: () => getTimeMaps(state.document),
+    subscribe: (listener) => listen(subscribers, listener),
+    onEdit: (listener) => listen(editListeners, listener),
+    edit(change, { history = 'debounced' } = {}) {
+      const previous = state.document;
+      const next = change(previous);
+      if (next === previous) return false;
+      commit({ document: keepConsistent(previous, next) }, history);
+      return true;
+    },
+    restoreDocument: (document) => commit({ document }),
+    setView: (patch) => commit({ view: merge(state.view, patch) }),
+    selection: createSelectionActions((action) =>
+      commit({ selection: merge(state.selection, editorSelectionReducer(state.selection, action)) }),
+    ),
+    store: createPlaybackStore(),
+  };
+}

@@ -1,0 +1,80 @@
+/** What is selected. It is no part of the project: never saved, never undone. */
+export interface EditorSelectionState {
+  readonly selectedZoomId: string | null;
+  readonly selectedSegmentId: string | null;
+  readonly selectedFillerBlockId: string | null;
+  readonly selectedBlurOverlayId: string | null;
+  readonly selectedImageOverlayId: string | null;
+  readonly selectedTextOverlayId: string | null;
+  /** "block" for the title card as a whole, else the id of one of its layers. */
+  readonly selectedFillerLayer: string;
+  /** A voiceover clip, or a video segment while the audio row shows the video's own sound. */
+  readonly selectedAudioSegmentId: string | null;
+  readonly selectedCameraSegmentId: string | null;
+}
+
+export const WHOLE_CARD = 'block';
+
+export const INITIAL_EDITOR_SELECTION: EditorSelectionState = {
+  selectedZoomId: null,
+  selectedSegmentId: null,
+  selectedFillerBlockId: null,
+  selectedBlurOverlayId: null,
+  selectedImageOverlayId: null,
+  selectedTextOverlayId: null,
+  selectedFillerLayer: WHOLE_CARD,
+  selectedAudioSegmentId: null,
+  selectedCameraSegmentId: null,
+};
+
+export type SelectedIdField = Exclude<keyof EditorSelectionState, 'selectedFillerLayer'>;
+
+export type EditorSelectionAction =
+  /** Changes these fields alone, as when a selection follows an item that was replaced. */
+  | { type: 'set_fields'; fields: Partial<EditorSelectionState> }
+  | { type: 'reset_all' }
+  | { type: 'select'; field: SelectedIdField; id: string | null }
+  | { type: 'select_filler_layer'; fillerId: string; layerId: string };
+
+export function editorSelectionReducer(
+  state: EditorSelectionState,
+  action: EditorSelectionAction,
+): EditorSelectionState {
+  switch (action.type) {
+    case 'set_fields':
+      return { ...state, ...action.fields };
+    case 'reset_all':
+      return INITIAL_EDITOR_SELECTION;
+    case 'select_filler_layer':
+      return { ...INITIAL_EDITOR_SELECTION, selectedFillerBlockId: action.fillerId, selectedFillerLayer: action.layerId };
+    case 'select': {
+      if (action.id !== null) return { ...INITIAL_EDITOR_SELECTION, [action.field]: action.id };
+      // Deselecting one kind leaves what is selected on the other tracks.
+      const { selectedZoomId, selectedSegmentId, selectedAudioSegmentId, selectedCameraSegmentId } = state;
+      const tracks = { selectedZoomId, selectedSegmentId, selectedAudioSegmentId, selectedCameraSegmentId };
+      return { ...INITIAL_EDITOR_SELECTION, ...tracks, [action.field]: null };
+    }
+  }
+}
+
+export const hasSelection = ({ selectedFillerLayer: _layer, ...ids }: EditorSelectionState): boolean =>
+  Object.values(ids).some((id) => id !== null);
+
+export function createSelectionActions(dispatch: (action: EditorSelectionAction) => void) {
+  const select = (field: SelectedIdField) => (id: string | null) => dispatch({ type: 'select', field, id });
+  return {
+    setFields: (fields: Partial<EditorSelectionState>) => dispatch({ type: 'set_fields', fields }),
+    resetAllSelections: () => dispatch({ type: 'reset_all' }),
+    selectZoom: select('selectedZoomId'),
+    selectSegment: select('selectedSegmentId'),
+    selectFillerBlock: select('selectedFillerBlockId'),
+    selectBlurOverlay: select('selectedBlurOverlayId'),
+    selectImageOverlay: select('selectedImageOverlayId'),
+    selectTextOverlay: select('selectedTextOverlayId'),
+    selectAudioSegment: select('selectedAudioSegmentId'),
+    selectCameraSegment: select('selectedCameraSegmentId'),
+    selectFillerLayer: (fillerId: string, layerId: string) => dispatch({ type: 'select_filler_layer', fillerId, layerId }),
+  };
+}
+
+export type SelectionActions = ReturnType<typeof createSelectionActions>;

@@ -1,0 +1,26 @@
+/*
+ * A component renders again only when the value that it selected is another one. A selector must therefore give a piece
+ * of the state, a primitive or a remembered value, never an object that it has just built.
+ */
+import { useSyncExternalStore } from 'react';
+import type { TimeMaps } from '#render-model/timeline/time-maps';
+import { getTimeMaps } from '../document/derived';
+import type { RecordingProjectState } from '../document/recording-project';
+import type { Editor } from './editor';
+import type { EditorState } from './editor-state';
+import type { EditorSelectionState } from './selection';
+import type { EditorViewState } from './view-state';
+
+export const useEditorState = <Value>(editor: Editor, select: (state: EditorState) => Value): Value =>
+  useSyncExternalStore(editor.subscribe, () => select(editor.getState()));
+
+export const useDocument = <Value>(editor: Editor, select: (document: RecordingProjectState) => Value): Value =>
+  useEditorState(editor, ({ document }) => select(document));
+
+export const useView = <Value>(editor: Editor, select: (view: EditorViewState) => Value): Value =>
+  useEditorState(editor, ({ view }) => select(view));
+
+export const useSelection = (editor: Editor): EditorSelectionState =>
+  useEditorState(editor, ({ selection }) => selection);
+
+export const useTimeMaps = (editor: Editor): TimeMaps => useDocument(editor, getTimeMaps);

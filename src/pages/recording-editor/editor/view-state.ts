@@ -1,0 +1,107 @@
+import type { AppPreferences } from '#contracts/application/preferences';
+import type { OutputTime, RecordingTime, VideoTime } from '#contracts/base/time-axes';
+import type { CameraSettings } from '#contracts/capture/camera-bubble';
+import type { ExportSettings } from '#contracts/export/export-scene';
+import type { AudioSettings } from '#contracts/project/audio-settings';
+import type { SubtitleCaption } from '#contracts/project/subtitles';
+import type { ZoomPoint } from '#contracts/project/zoom-point';
+import type { AppUiError } from '#page-services/app-ui-error';
+import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
+import type { OutputRange } from '#render-model/timeline/time-maps';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import type { Patch } from '../document/pieces';
+
+/** A trim that the inspector shows and that is not yet applied. */
+export interface PendingSegmentTrim {
+  segmentId: string;
+  baselineStartTime: VideoTime;
+  baselineEndTime: VideoTime;
+  draftStartTime: VideoTime;
+  draftEndTime: VideoTime;
+}
+
+/** The moment under the pointer on the timeline, which the preview shows without moving the playhead. */
+export interface HoverPreview {
+  previewTime: VideoTime;
+  isInFillerPeriod: boolean;
+  timelinePos: OutputTime;
+}
+
+export type VoiceoverActivity =
+  | { phase: 'idle' }
+  | { phase: 'countdown'; count: number }
+  /** While "saving", the recording has stopped and its clip is not yet in the project. */
+  | { phase: 'recording' | 'saving'; clip: Span<OutputTime> & { id: string } };
+
+export interface SegmentProperties {
+  speed: number | undefined;
+  padding: number | undefined;
+  cursorHidden: boolean;
+}
+
+/** What the editor shows beside the project. None of it is saved or undone. */
+export interface EditorViewState {
+  readonly preferences: AppPreferences;
+  /** The one failure that the dialog tells; a new one replaces it. */
+  readonly error: AppUiError | null;
+  readonly prefersReducedMotion: boolean;
+  /** Grows whenever the settings are replaced from outside their panels, which then start afresh. */
+  readonly backgroundStateRevision: number;
+
+  readonly isCropMode: boolean;
+  /** "screenshot" is the crop of the video, "canvas" that of the composition. */
+  readonly cropTarget: 'screenshot' | 'canvas';
+  readonly pendingSegmentTrim: PendingSegmentTrim | null;
+  /** Where the playhead may rest outside every segment while one is being trimmed. */
+  readonly allowedTrimRange: Span<VideoTime> | null;
+  readonly hoverPreview: HoverPreview | null;
+  /** Where "Add Zoom" would put a zoom, as the timeline last reported. */
+  readonly zoomCandidate: Span<RecordingTime> | null;
+  /** Whether the settings of the selected overlay of that kind are open. */
+  readonly isEditingBlurOverlay: boolean;
+  readonly isEditingImageOverlay: boolean;
+  readonly isEditingTextOverlay: boolean;
+
+  readonly copiedSegmentProperties: SegmentProperties | null;
+  readonly copiedAudioProperties: AudioSettings | null;
+  readonly copiedCameraProperties: CameraSettings | null;
+  readonly copiedZoomProperties: Patch<ZoomPoint> | null;
+
+  readonly voiceover: VoiceoverActivity;
+  readonly sidebarMode: 'timeline' | 'transcript';
+  readonly captionSettingsOpen: boolean;
+  readonly layersHoverTimeRange: OutputRange | null;
+  /** The captions that show, in video time. The transcript keeps them up to date. */
+  readonly subtitleCaptions: readonly SubtitleCaption[];
+
+  /** The export control starts an export for each id that it has not seen. */
+  readonly exportRequest: { id: number; format: ExportSettings['format'] } | null;
+  readonly isExporting: boolean;
+}
+
+export const INITIAL_VIEW_STATE: EditorViewState = {
+  preferences: DEFAULT_APP_PREFERENCES,
+  error: null,
+  prefersReducedMotion: false,
+  backgroundStateRevision: 0,
+  isCropMode: false,
+  cropTarget: 'screenshot',
+  pendingSegmentTrim: null,
+  allowedTrimRange: null,
+  hoverPreview: null,
+  zoomCandidate: null,
+  isEditingBlurOverlay: false,
+  isEditingImageOverlay: false,
+  isEditingTextOverlay: false,
+  copiedSegmentProperties: null,
+  copiedAudioProperties: null,
+  copiedCameraProperties: null,
+  copiedZoomProperties: null,
+  voiceover: { phase: 'idle' },
+  sidebarMode: 'timeline',
+  captionSettingsOpen: false,
+  layersHoverTimeRange: null,
+  subtitleCaptions: [],
+  exportRequest: null,
+  isExporting: false,
+};

@@ -1,0 +1,151 @@
+import type { OutputTime, RecordingTime, VideoTime } from '#contracts/base/time-axes';
+import type { FillerBlock } from '#contracts/project/filler-block';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { rememberFor } from '../base/remember';
+import { compareFillersWithinSequence } from './filler-blocks';
+import { getSegmentSourceTimelineTimeAtTimelineTime, sortByStartTime } from './segment-sources';
+import {
+  getSegmentSourceTimelineRange,
+  getSegmentSpanOutputSeconds,
+  getSegmentSpeed,
+  getValidFillerBlocks,
+  TIME_TOLERANCE_SECONDS,
+} from './timeline-time';
+
+export interface OutputRange {
+  timelineStart: OutputTime;
+  timelineEnd: OutputTime;
+}
+
+/** The conversions between the clocks of one arrangement of segments and title cards. */
+export interface TimeMaps {
+  sortedSegments: readonly VideoSegment[];
+  /** The cards that play, in the order in which they do. */
+  validFillerBlocks: readonly FillerBlock[];
+  /** The length of the finished video. */
+  effectiveDuration: OutputTime;
+  /** The latest moment of the recording that a segment shows. */
+  zoomDuration: RecordingTime;
+  fillerTimelineRangesById: Readonly<Record<string, OutputRange>>;
+  /** A time in a gap gives the start of the next segment; one after the last runs on at that segment's speed. */
+  videoToTimelineTime(time: VideoTime): OutputTime;
+  /** A time on a title card gives the boundary that the card stands at. */
+  timelineToSourceTime(time: OutputTime): VideoTime;
+  mapSourceRangeToTimelineRange(start: VideoTime, end: VideoTime): OutputRange;
+  /** The moment of the recording that shows at a time; in a gap, the first one of the next segment. */
+  videoToRecordingTime(time: VideoTime): RecordingTime;
+  getFillerAtTimelineTime(time: OutputTime): FillerBlock | null;
+  isInFillerPeriod(time: OutputTime): boolean;
+  /** A time on a boundary gives the earlier segment. */
+  getSegmentIdAtSourceTime(time: VideoTime): string | null;
+}
+
+interface PlacedSegment extends OutputRange {
+  segment: VideoSegment;
+}
+
+/** The first index whose item passes a test that every later item passes too; the length when none does. */
+function firstIndexWhere<Item>(items: readonly Item[], passes: (item: Item) => boolean): number {
+  let [low, high] = [0, items.length];
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (passes(items[middle]!)) high = middle;
+    else low = middle + 1;
+  }
+  return low;
+}
+
+function layOut(segments: readonly VideoSegment[], cards: readonly FillerBlock[]) {
+  const placed: PlacedSegment[] = [];
+  const cardRanges: Record<string, OutputRange> = {};
+  let elapsed = 0;
+  let nextCard = 0;
+  const take = (seconds: number): OutputRange => {
+    const timelineStart = elapsed;
+    elapsed += seconds;
+    return { timelineStart, timelineEnd: elapsed };
+  };
+  for (let slot = 0; slot <= segments.length; slot += 1) {
+    for (let card = cards[nextCard]; card?.sequenceIndex === slot; card = cards[++nextCard]) {
+      cardRanges[card.id] = take(card.duration);
+    }
+    const segment = segments[slot];
+    if (segment) placed.push({ segment, ...take(getSegmentSpanOutputSeconds(segment)) });
+  }
+  return { placed, cardRanges, duration: elapsed };
+}
+
+function buildTimeMaps(segments: readonly VideoSegment[], cards: readonly FillerBlock[]): TimeMaps {
+  const sortedSegments = sortByStartTime(segments);
+  const validFillerBlocks = getValidFillerBlocks(cards, segments.length).sort(
+    (a, b) => a.sequenceIndex - b.sequenceIndex || compareFillersWithinSequence(a, b),
+  );
+  const { placed, cardRanges, duration } = layOut(sortedSegments, validFillerBlocks);
+
+  const placedAtOrAfter = (time: VideoTime) =>
+    placed[firstIndexWhere(placed, ({ segment }) => time < segment.endTime)] ?? placed.at(-1);
+
+  const videoToTimelineTime = (time: VideoTime): OutputTime => {
+    const entry = placedAtOrAfter(time);
+    if (!entry) return time as number;
+    return entry.timelineStart + Math.max(0, time - entry.segment.startTime) / getSegmentSpeed(entry.segment);
+  };
+
+  const getFillerAtTimelineTime = (time: OutputTime) => {
+    const card = validFillerBlocks[firstIndexWhere(validFillerBlocks, ({ id }) => time < cardRanges[id]!.timelineEnd)];
+    return card && time >= cardRanges[card.id]!.timelineStart ? card : null;
+  };
+
+  return {
+    sortedSegments,
+    validFillerBlocks,
+    effectiveDuration: duration,
+    zoomDuration: segments.reduce((end, segment) => Math.max(end, getSegmentSourceTimelineRange(segment).endTime), 0),
+    fillerTimelineRangesById: cardRanges,
+    videoToTimelineTime,
+    getFillerAtTimelineTime,
+    isInFillerPeriod: (time) => getFillerAtTimelineTime(time) !== null,
+
+    timelineToSourceTime(time) {
+      const index = firstIndexWhere(placed, ({ timelineEnd }) => time <= timelineEnd);
+      const [before, entry] = [placed[index - 1], placed[index]];
+      if (!entry) return before?.segment.endTime ?? (time as number);
+      const { segment, timelineStart } = entry;
+      if (time <= timelineStart) return before?.segment.endTime ?? segment.startTime;
+      return Math.min(segment.endTime, segment.startTime + (time - timelineStart) * getSegmentSpeed(segment));
+    },
+
+    mapSourceRangeToTimelineRange(start, end) {
+      const whole = placedAtOrAfter(start + TIME_TOLERANCE_SECONDS);
+      if (
+        whole &&
+        Math.abs(whole.segment.startTime - start) <= TIME_TOLERANCE_SECONDS &&
+        Math.abs(whole.segment.endTime - end) <= TIME_TOLERANCE_SECONDS
+      ) {
+        return { timelineStart: whole.timelineStart, timelineEnd: whole.timelineEnd };
+      }
+      const ends = [videoToTimelineTime(start), videoToTimelineTime(end)];
+      if (!ends.every(Number.isFinite)) return { timelineStart: 0, timelineEnd: 0 };
+      return { timelineStart: Math.min(...ends), timelineEnd: Math.max(...ends) };
+    },
+
+    videoToRecordingTime(time) {
+      const entry = placedAtOrAfter(time);
+      return entry ? getSegmentSourceTimelineTimeAtTimelineTime(entry.segment, time) : (time as number);
+    },
+
+    getSegmentIdAtSourceTime(time) {
+      const segment =
+        sortedSegments[firstIndexWhere(sortedSegments, ({ endTime }) => time <= endTime + TIME_TOLERANCE_SECONDS)];
+      return segment && time >= segment.startTime - TIME_TOLERANCE_SECONDS ? segment.id : null;
+    },
+  };
+}
+
+const mapsFor = rememberFor((segments: readonly VideoSegment[]) =>
+  rememberFor((cards: readonly FillerBlock[]) => buildTimeMaps(segments, cards)),
+);
+
+/** The same two lists always give the same object, so it may be asked for on every frame. */
+export const createTimeMaps = (segments: readonly VideoSegment[], cards: readonly FillerBlock[]): TimeMaps =>
+  mapsFor(segments)(cards);

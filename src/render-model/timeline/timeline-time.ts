@@ -1,0 +1,133 @@
+import type { OutputTime, RecordingTime, SourceTime, VideoTime } from '#contracts/base/time-axes';
+import type { FillerBlock } from '#contracts/project/filler-block';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { clamp, isFiniteNumber } from '../base/numbers';
+import { getSegmentSourceLength, getSegmentSourceTimelineStartTime, sortByStartTime } from './segment-sources';
+import type { Span } from './timeline-spans';
+
+/** Times that lie closer together than this count as the same. */
+export const TIME_TOLERANCE_SECONDS = 0.0001;
+
+const LOWEST_SPEED = 0.0001;
+const SHORTEST_FADE_SECONDS = 0.06;
+const LONGEST_FADE_SECONDS = 5;
+
+export const getSegmentSpeed = ({ speed }: VideoSegment): number => Math.max(LOWEST_SPEED, speed || 1);
+
+/** How long a segment lasts in the finished video, by the media that it reads. */
+export const getSegmentOutputSeconds = (segment: VideoSegment): number =>
+  getSegmentSourceLength(segment) / getSegmentSpeed(segment);
+
+/** How long a segment lasts in the finished video, by its place on the video track. */
+export const getSegmentSpanOutputSeconds = (segment: VideoSegment): number =>
+  Math.max(0, segment.endTime - segment.startTime) / getSegmentSpeed(segment);
+
+/** The part of the recording that a segment shows. */
+export function getSegmentSourceTimelineRange(segment: VideoSegment): Span<RecordingTime> {
+  const startTime = getSegmentSourceTimelineStartTime(segment);
+  return { startTime, endTime: startTime + getSegmentSourceLength(segment) };
+}
+
+/** The title cards that play: those with a length, in a slot that exists. */
+export const getValidFillerBlocks = (cards: readonly FillerBlock[], segmentCount: number): FillerBlock[] =>
+  cards.filter(
+    ({ sequenceIndex, duration }) =>
+      Number.isInteger(sequenceIndex) &&
+      sequenceIndex >= 0 &&
+      sequenceIndex <= segmentCount &&
+      isFiniteNumber(duration) &&
+      duration > 0,
+  );
+
+export const sumFillerSecondsInSlot = (cards: readonly FillerBlock[], slot: number): number =>
+  cards.reduce(
+    (sum, { sequenceIndex, duration }) =>
+      sequenceIndex === slot && isFiniteNumber(duration) ? sum + Math.max(0, duration) : sum,
+    0,
+  );
+
+/** The length of the finished video. */
+export const computeSceneTimelineSeconds = (scene: {
+  videoSegments: readonly VideoSegment[];
+  fillerBlocks: readonly FillerBlock[];
+}): OutputTime =>
+  scene.videoSegments.reduce((sum, segment) => sum + getSegmentOutputSeconds(segment), 0) +
+  getValidFillerBlocks(scene.fillerBlocks, scene.videoSegments.length).reduce((sum, card) => sum + card.duration, 0);
+
+/** In the order of the list. A time on a boundary belongs to the later item; only the last one holds its own end. */
+export const findSegmentIndexAtTime = (items: readonly Span[], time: number): number =>
+  items.findIndex(
+    ({ startTime, endTime }, index) =>
+      time >= startTime - TIME_TOLERANCE_SECONDS &&
+      (time < endTime - TIME_TOLERANCE_SECONDS ||
+        (index === items.length - 1 && time <= endTime + TIME_TOLERANCE_SECONDS)),
+  );
+
+export function findVideoSegmentAtTime(segments: readonly VideoSegment[], time: VideoTime): VideoSegment | null {
+  const ordered = sortByStartTime(segments);
+  return ordered[findSegmentIndexAtTime(ordered, time)] ?? null;
+}
+
+type HiddenIds = ReadonlySet<string> | readonly string[];
+
+const isHidden = (hidden: HiddenIds, id: string) => ('has' in hidden ? hidden.has(id) : hidden.includes(id));
+
+/** The visible item that holds a time, both of its ends included. */
+export function findSegmentCoveringTime<Item extends Span & { id: string }>(
+  items: readonly Item[],
+  time: number,
+  hiddenIds: HiddenIds = [],
+  { preferBoundary = 'earlier' }: { preferBoundary?: 'earlier' | 'later' } = {},
+): Item | null {
+  let found: Item | null = null;
+  for (const item of items) {
+    const covers = time >= item.startTime - TIME_TOLERANCE_SECONDS && time <= item.endTime + TIME_TOLERANCE_SECONDS;
+    if (!covers || isHidden(hiddenIds, item.id)) continue;
+    if (!found || (preferBoundary === 'later' ? item.startTime >= found.startTime : item.startTime <= found.startTime)) {
+      found = item;
+    }
+  }
+  return found;
+}
+
+/** The camera segment that shows as a video segment begins. */
+export function findCameraSegmentForVideoSegment<Item extends Span & { id: string }>(
+  cameraSegments: readonly Item[],
+  segment: VideoSegment | null | undefined,
+  hiddenIds?: HiddenIds,
+): Item | null {
+  if (!segment) return null;
+  const probe = segment.startTime + Math.min(TIME_TOLERANCE_SECONDS, (segment.endTime - segment.startTime) / 2);
+  return findSegmentCoveringTime(cameraSegments, probe, hiddenIds, { preferBoundary: 'later' });
+}
+
+/** The part of a segment that media starting at `offset` covers, and where in that media it begins. */
+export function clipSegmentFrom(
+  { startTime, endTime }: Span<VideoTime>,
+  offset: number,
+): (Span<VideoTime> & { recordingStartTime: SourceTime }) | null {
+  const from = Math.max(0, offset);
+  const start = Math.max(startTime, from);
+  if (start >= endTime - TIME_TOLERANCE_SECONDS) return null;
+  return { startTime: start, endTime, recordingStartTime: start - from };
+}
+
+export const getFillerFadeSeconds = (duration: number, requestedFade?: number): number =>
+  isFiniteNumber(duration) && duration > 0
+    ? clamp(
+        Math.min(duration / 2, isFiniteNumber(requestedFade) ? requestedFade : 1),
+        SHORTEST_FADE_SECONDS,
+        LONGEST_FADE_SECONDS,
+      )
+    : SHORTEST_FADE_SECONDS;
+
+/** The pauses of a recording, in order. Nothing was recorded during one, so it resumes where it paused. */
+export const buildPauseSlices = (marks: readonly unknown[], duration: number): { pauseAt: number; resumeAt: number }[] =>
+  [...new Set(marks.filter(isFiniteNumber))]
+    .filter((mark) => mark > 0 && mark < duration)
+    .sort((a, b) => a - b)
+    .map((mark) => ({ pauseAt: mark, resumeAt: mark }));
+
+/** Whether two spans share more than a rounding error. */
+export const spansOverlap = (a: Span, b: Span): boolean =>
+  a.startTime < b.endTime - TIME_TOLERANCE_SECONDS && a.endTime > b.startTime + TIME_TOLERANCE_SECONDS;
