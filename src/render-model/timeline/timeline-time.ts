@@ -1,7 +1,7 @@
 import type { OutputTime, RecordingTime, SourceTime, VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
-import { clamp, isFiniteNumber } from '../base/numbers';
+import { isFiniteNumber } from '../base/numbers';
 import { getSegmentSourceLength, getSegmentSourceTimelineStartTime, sortByStartTime } from './segment-sources';
 import type { Span } from './timeline-spans';
 
@@ -9,8 +9,6 @@ import type { Span } from './timeline-spans';
 export const TIME_TOLERANCE_SECONDS = 0.0001;
 
 const LOWEST_SPEED = 0.0001;
-const SHORTEST_FADE_SECONDS = 0.06;
-const LONGEST_FADE_SECONDS = 5;
 
 export const getSegmentSpeed = ({ speed }: VideoSegment): number => Math.max(LOWEST_SPEED, speed || 1);
 
@@ -83,7 +81,10 @@ export function findSegmentCoveringTime<Item extends Span & { id: string }>(
   for (const item of items) {
     const covers = time >= item.startTime - TIME_TOLERANCE_SECONDS && time <= item.endTime + TIME_TOLERANCE_SECONDS;
     if (!covers || isHidden(hiddenIds, item.id)) continue;
-    if (!found || (preferBoundary === 'later' ? item.startTime >= found.startTime : item.startTime <= found.startTime)) {
+    if (
+      !found ||
+      (preferBoundary === 'later' ? item.startTime >= found.startTime : item.startTime <= found.startTime)
+    ) {
       found = item;
     }
   }
@@ -112,17 +113,11 @@ export function clipSegmentFrom(
   return { startTime: start, endTime, recordingStartTime: start - from };
 }
 
-export const getFillerFadeSeconds = (duration: number, requestedFade?: number): number =>
-  isFiniteNumber(duration) && duration > 0
-    ? clamp(
-        Math.min(duration / 2, isFiniteNumber(requestedFade) ? requestedFade : 1),
-        SHORTEST_FADE_SECONDS,
-        LONGEST_FADE_SECONDS,
-      )
-    : SHORTEST_FADE_SECONDS;
-
 /** The pauses of a recording, in order. Nothing was recorded during one, so it resumes where it paused. */
-export const buildPauseSlices = (marks: readonly unknown[], duration: number): { pauseAt: number; resumeAt: number }[] =>
+export const buildPauseSlices = (
+  marks: readonly unknown[],
+  duration: number,
+): { pauseAt: number; resumeAt: number }[] =>
   [...new Set(marks.filter(isFiniteNumber))]
     .filter((mark) => mark > 0 && mark < duration)
     .sort((a, b) => a - b)

@@ -26,7 +26,10 @@ export function derive<const Key extends keyof RecordingProjectState, Result>(
   return (document) => {
     if (last && keys.every((key, index) => document[key] === last?.pieces[index])) return last.result;
     const result = compute(document);
-    last = { pieces: keys.map((key) => document[key]), result: last && isSame(last.result, result) ? last.result : result };
+    last = {
+      pieces: keys.map((key) => document[key]),
+      result: last && isSame(last.result, result) ? last.result : result,
+    };
     return last.result;
   };
 }

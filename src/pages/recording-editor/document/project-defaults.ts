@@ -1,4 +1,4 @@
-import type { CameraSettings } from '#contracts/capture/camera-bubble';
+import { type CameraSettings, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { CursorSettings } from '#contracts/project/cursor-settings';
 import type { FillerBlock, FillerImageLayer, FillerTextLayer } from '#contracts/project/filler-block';
@@ -41,19 +41,6 @@ export const DEFAULT_AUDIO_SETTINGS: Readonly<AudioSettings> = {
   fadeOutEnabled: false,
   endVolume: 0,
   fadeDuration: 3,
-};
-
-export const DEFAULT_CAMERA_SETTINGS: Readonly<CameraSettings> = {
-  showCamera: true,
-  scale: 100,
-  shape: '1:1',
-  verticalAlignment: 'bottom',
-  horizontalAlignment: 'right',
-  positionMode: 'canvas',
-  positionTransitionStyle: 'ease',
-  padding: 32,
-  radius: 16,
-  animationDuration: 0.4,
 };
 
 export const DEFAULT_ZOOM_PRESET_SETTINGS: Readonly<ZoomPresetSettings> = {

@@ -2,7 +2,7 @@ import type { RecordingResolution } from '#contracts/application/preferences';
 import type { CropRegion, Size } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
-import type { CameraSegment, CameraSettings } from '#contracts/capture/camera-bubble';
+import { type CameraSegment, type CameraSettings, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { AudioSettings, VoiceoverSegment } from '#contracts/project/audio-settings';
 import type { CursorSettings } from '#contracts/project/cursor-settings';
@@ -18,7 +18,6 @@ import { DEFAULT_CURSOR_SETTINGS } from '#render-model/cursor/cursor-settings';
 import { getDefaultPreset } from '#render-model/text/subtitle-presets';
 import {
   DEFAULT_AUDIO_SETTINGS,
-  DEFAULT_CAMERA_SETTINGS,
   DEFAULT_PROJECT_SETTINGS,
   DEFAULT_RECORDING_PRESET,
   DEFAULT_ZOOM_PRESET_SETTINGS,

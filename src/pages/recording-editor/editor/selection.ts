@@ -46,7 +46,11 @@ export function editorSelectionReducer(
     case 'reset_all':
       return INITIAL_EDITOR_SELECTION;
     case 'select_filler_layer':
-      return { ...INITIAL_EDITOR_SELECTION, selectedFillerBlockId: action.fillerId, selectedFillerLayer: action.layerId };
+      return {
+        ...INITIAL_EDITOR_SELECTION,
+        selectedFillerBlockId: action.fillerId,
+        selectedFillerLayer: action.layerId,
+      };
     case 'select': {
       if (action.id !== null) return { ...INITIAL_EDITOR_SELECTION, [action.field]: action.id };
       // Deselecting one kind leaves what is selected on the other tracks.
@@ -73,7 +77,8 @@ export function createSelectionActions(dispatch: (action: EditorSelectionAction)
     selectTextOverlay: select('selectedTextOverlayId'),
     selectAudioSegment: select('selectedAudioSegmentId'),
     selectCameraSegment: select('selectedCameraSegmentId'),
-    selectFillerLayer: (fillerId: string, layerId: string) => dispatch({ type: 'select_filler_layer', fillerId, layerId }),
+    selectFillerLayer: (fillerId: string, layerId: string) =>
+      dispatch({ type: 'select_filler_layer', fillerId, layerId }),
   };
 }
 

@@ -1,0 +1,85 @@
+import type { ReactNode } from 'react';
+import { EditorShell, type EditorShellProps } from '#ui-kit/layout/editor-shell.tsx';
+import type { Editor } from '../editor/editor';
+import { getTimelineRowCount, hasAudioTrack } from '../editor/editor-state';
+import { useDocument, useEditorState } from '../editor/use-editor-state';
+import styles from './editor-layout.module.css';
+import { SidebarScroller } from './sidebar-scroller';
+import { getTimelineDensity, useIsNarrowWindow } from './timeline-density';
+
+interface EditorLayoutProps {
+  editor: Editor;
+  /** For the outermost element, which is the drop target. */
+  rootProps?: EditorShellProps['rootProps'];
+  menu?: ReactNode;
+  /** The share and export controls. */
+  output?: ReactNode;
+  categories?: ReactNode;
+  settings?: ReactNode;
+  /** The preview and what lies over it. Absolutely placed parts cover the preview's area. */
+  canvas?: ReactNode;
+  inspector?: ReactNode;
+  /** Mounted only while a video is loaded. */
+  timeline?: ReactNode;
+  /** Dialogs and notices, which float above everything. */
+  children?: ReactNode;
+}
+
+export function EditorLayout(props: EditorLayoutProps) {
+  const { editor, rootProps = {}, menu, output, categories, settings, canvas, inspector, timeline, children } = props;
+  const rowCount = useEditorState(editor, getTimelineRowCount);
+  const isNarrow = useIsNarrowWindow();
+
+  return (
+    <EditorShell
+      rootProps={rootProps}
+      rootStyle={getTimelineDensity(rowCount, isNarrow)}
+      topBar={
+        <div className={styles.topBar}>
+          <div className={styles.menu}>
+            <span className={styles.windowButtons} />
+            <span className={styles.divider} />
+            {menu}
+          </div>
+          <div className={styles.output}>{output}</div>
+        </div>
+      }
+      leftSidebar={
+        <div className={styles.sidebar}>
+          {categories}
+          <SidebarScroller>{settings}</SidebarScroller>
+        </div>
+      }
+      canvas={<div className={styles.canvas}>{canvas}</div>}
+      rightSidebar={
+        <div className={styles.sidebar}>
+          <SidebarScroller>{inspector}</SidebarScroller>
+        </div>
+      }
+      bottomBar={
+        <BottomBar editor={editor} rowCount={rowCount}>
+          {timeline}
+        </BottomBar>
+      }
+      rootAfter={children}
+    />
+  );
+}
+
+function BottomBar({ editor, rowCount, children }: { editor: Editor; rowCount: number; children: ReactNode }) {
+  const hasVideo = useDocument(editor, ({ videoSrc }) => videoSrc !== null);
+  const hasCameraRow = useDocument(editor, ({ cameraSegments }) => cameraSegments.length > 0);
+  const hasAudioRow = useEditorState(editor, hasAudioTrack);
+
+  return (
+    <footer
+      className={styles.bottomBar}
+      inert={!hasVideo}
+      data-audio-row={hasAudioRow || undefined}
+      data-camera-row={hasCameraRow || undefined}
+    >
+      {hasVideo && rowCount >= 3 && <span className={styles.grip} />}
+      {hasVideo && <div className={styles.timeline}>{children}</div>}
+    </footer>
+  );
+}
