@@ -90,11 +90,13 @@ export interface TranscriptService {
 }
 
 export interface ExportService {
-  /** The page is the runner window of that job. */
-  isRunnerSender(jobId: string, sender: WebContents): boolean;
   /** The page is the runner window of a running job that writes its video to this temporary file. */
   ownsOutput(sender: WebContents, temporaryPath: string): boolean;
   getNativeExportCapabilities(): Promise<NativeExportCapabilities>;
+  /** A helper that outlived the application would go on exporting for nobody. */
+  stopEveryEngine(): void;
+  /** Deletes what the exports left behind that a crash or a quit has cut short. */
+  deleteInterruptedExportFiles(): Promise<void>;
 }
 
 export interface AccountService {

@@ -78,8 +78,11 @@ async function finalizeOutput(page: WebContents, token: unknown): Promise<void> 
   if (!output) throw new Error('Invalid export output token.');
   try {
     await output.file.sync();
-  } finally {
     await output.file.close();
+  } catch (error) {
+    // The token is gone, so the page can't abort any more.
+    await discard(output);
+    throw error;
   }
 }
 

@@ -1,14 +1,31 @@
 import { provideServices } from '../services';
+import { sendToAllWindows } from '../shell/ipc/register-ipc';
 import { registerExportDestination } from './export-destination';
+import { ExportManager } from './export-manager';
 import { registerExportManifests } from './export-manifests';
 import { registerExportOutputs } from './export-output';
-import { exports } from './exports';
+import { recordExportReceipt } from './export-receipt';
 import { registerFileStore } from './file-store';
+import { deleteInterruptedExportFiles } from './job-files';
+import { getNativeExportCapabilities } from './native-capabilities';
+import { registerExportJobs } from './register-export-jobs';
 
 /** Provides this area's services to the others and answers its channels. */
 export function registerExport(): void {
-  provideServices({ exports });
+  const manager = new ExportManager({
+    broadcastUpdate: (snapshot) => sendToAllWindows('export:job-update', snapshot),
+    onExportCompleted: recordExportReceipt,
+  });
+  provideServices({
+    exports: {
+      ownsOutput: (sender, temporaryPath) => manager.ownsOutput(sender, temporaryPath),
+      stopEveryEngine: () => manager.stopEveryEngine(),
+      deleteInterruptedExportFiles,
+      getNativeExportCapabilities,
+    },
+  });
   registerExportDestination();
+  registerExportJobs(manager);
   registerExportManifests();
   registerExportOutputs();
   registerFileStore();

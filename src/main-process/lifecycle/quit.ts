@@ -75,6 +75,7 @@ export function continueQuit(): void {
 function finishQuit(): void {
   attemptEach('quit', {
     'finish the recording': () => void services.screenRecorder.finishAbandonedRecording(),
+    'stop the exports': () => services.exports.stopEveryEngine(),
     'mark the clean exit': () => crashReportStore.markCleanExitSync(),
     'close the recovery sessions': () => services.editorRecovery.closeAllActiveCleanlySync(),
   });

@@ -79,6 +79,7 @@ const steps = [
   optional('open the working folders', registerManagedAppRoots),
   essential('start the media server', startLocalMediaServer),
   sweep('clean up interrupted saves', () => services.maintenance.sweepProjectSaveStaging()),
+  optional('clean up interrupted exports', () => services.exports.deleteInterruptedExportFiles()),
   backgroundSweep('clean up old exports', () => services.maintenance.sweepStaleExportTempRoots()),
   backgroundSweep('clean up old capture manifests', () => services.maintenance.sweepCaptureManifestStore()),
   essential('guard the permissions of pages', installPagePermissionHandlers),

@@ -9,6 +9,7 @@ import { type ProgramOutput, type RunOptions, runProgram } from './run-program';
 export type HelperName =
   | 'lumarek-cursor-type-helper'
   | 'lumarek-desktop-wallpaper'
+  | 'lumarek-export-helper'
   | 'lumarek-input-event-helper'
   | 'lumarek-media-helper'
   | 'lumarek-microphone-devices'

@@ -29,3 +29,9 @@ export async function toPlaybackMediaUrl(url: string): Promise<string> {
   const path = decodeURIComponent(url.slice(LOCAL_FILE_SCHEME.length));
   return mediaUrlOf(await getPageBridge().getMediaServerOrigin(), path);
 }
+
+/** The path in the address of a local file; anything else stays as it is. */
+export function assetSourceToPath(source: string): string {
+  const scheme = [LOCAL_FILE_SCHEME, 'file://'].find((prefix) => source.startsWith(prefix));
+  return scheme ? decodeURIComponent(source.slice(scheme.length)) : source;
+}

@@ -28,9 +28,9 @@ export function getAppUrl(route: string, query: Record<string, string> = {}): st
   return `${origin}${route}${search && `?${search}`}`;
 }
 
-export function buildAppWebPreferences(bridgeScript: string): WebPreferences {
+export function buildAppWebPreferences(bridgeScript?: string): WebPreferences {
   return {
-    preload: bridgeScript,
+    ...(bridgeScript && { preload: bridgeScript }),
     contextIsolation: true,
     nodeIntegration: false,
     sandbox: true,

@@ -1,0 +1,21 @@
+import type { ExportStartRequest } from './export-job';
+
+/** A console line about the path that an export takes. The id is that of its job or its run. */
+export const formatExportPathLine = (id: string, event: string, details: object): string =>
+  `[export-path][${id}] ${event} ${JSON.stringify(details)}`;
+
+/** The console lines that tell which engine a job got, and why it is not the native one. */
+export function listEngineSelectionLines(jobId: string, request: ExportStartRequest): string[] {
+  const { engine, engineSelectionReason, engineSelectionAudit: audit } = request;
+  const selection = request.engineSelectionTelemetry ?? {
+    selectedEngine: engine,
+    engineSelectionReason,
+    architectureVersion: request.scene.architectureVersion,
+    manifestVersion: request.manifestVersion ?? null,
+    capabilityReport: request.engineSelectionCapabilityReport ?? null,
+  };
+  const lines = [formatExportPathLine(jobId, 'engine_selected', audit?.engineSelected ?? selection)];
+  if (engine !== 'renderer') return lines;
+  const fallback = audit?.engineFallbackReason ?? { reason: engineSelectionReason, ...selection };
+  return [...lines, formatExportPathLine(jobId, 'engine_fallback_reason', fallback)];
+}

@@ -1,0 +1,32 @@
+const ABORT_MESSAGE = 'The operation was aborted.';
+/** Stands for an abort where only text travels: from the worker to its page. */
+export const WORKER_ABORT_MESSAGE = '__export_aborted__';
+
+export const createAbortError = (message = ABORT_MESSAGE): Error => new DOMException(message, 'AbortError');
+
+export function throwIfAborted(signal: AbortSignal | undefined, message?: string): void {
+  if (signal?.aborted) throw createAbortError(message);
+}
+
+/** Recognises a cancellation in each form that it takes on its way through workers and bridges. */
+export function isExportAbortError(failure: unknown): boolean {
+  if (typeof failure !== 'object' || failure === null) return false;
+  const { name, message, code } = failure as Partial<DOMException>;
+  return (
+    name === 'AbortError' ||
+    message === WORKER_ABORT_MESSAGE ||
+    message === ABORT_MESSAGE ||
+    code === DOMException.ABORT_ERR
+  );
+}
+
+/** Ends the wait when the signal fires. The work itself goes on. */
+export function abortable<Result>(work: Promise<Result>, signal?: AbortSignal, message?: string): Promise<Result> {
+  if (!signal) return work;
+  return new Promise((resolve, reject) => {
+    const abort = () => reject(createAbortError(message));
+    if (signal.aborted) abort();
+    signal.addEventListener('abort', abort);
+    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
+  });
+}

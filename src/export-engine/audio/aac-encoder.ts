@@ -1,0 +1,17 @@
+import { canEncodeAudio } from 'mediabunny';
+
+export const AAC_BITRATE = 192_000;
+
+let ready: Promise<void> | undefined;
+
+async function loadWhereMissing(): Promise<void> {
+  if (await canEncodeAudio('aac', { bitrate: AAC_BITRATE })) return;
+  const { registerAacEncoder } = await import('@mediabunny/aac-encoder');
+  registerAacEncoder();
+}
+
+/** Loads an AAC encoder of our own on a platform that has none. */
+export function ensureAacEncoder(): Promise<void> {
+  ready ??= loadWhereMissing();
+  return ready;
+}

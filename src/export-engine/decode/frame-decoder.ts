@@ -1,0 +1,189 @@
+import { messageOf } from '#contracts/base/message-of';
+import { endsWithin, Wakeup, yieldToMacroTask } from '../waiting';
+import type { DecoderStatistics } from './decoder-statistics';
+import type { PacketReader } from './packet-reader';
+import type { SampleTable } from './sample-table';
+
+const MAX_DECODE_QUEUE = 24;
+const MAX_QUEUE_WAIT_MS = 15_000;
+const FLUSH_TIMEOUT_MS = 5000;
+/** Up to this many samples ahead, decoding on is cheaper than starting again at a key frame. */
+const MAX_SAMPLES_TO_DECODE_THROUGH = 30;
+const KEPT_BEHIND_US = 300_000;
+const MAX_RECOVERIES = 8;
+
+const NOT_A_KEY_FRAME = "An EncodedVideoChunk was marked as type `key` but wasn't a key frame";
+const KEY_FRAME_REQUIRED = 'A key frame is required after configure() or flush()';
+
+/** The source itself is unfit for the frame decoder: another try would fail the same way. */
+export const isDecoderPoisonError = (failure: unknown): boolean =>
+  failure instanceof Error &&
+  ['non-recoverable keyframe metadata mismatch', 'decode recovery budget exceeded', NOT_A_KEY_FRAME].some((text) =>
+    failure.message.includes(text),
+  );
+
+/** Feeds the platform's decoder as far as a wanted frame, and owns the frames that come out. */
+export class FrameDecoder {
+  private decoder: VideoDecoder;
+  /** In the order of their timestamps, as the decoder gives them. */
+  private frames: VideoFrame[] = [];
+  private wantedUs = 0;
+  private isFlushed = false;
+  private isClosed = false;
+  private readonly activity = new Wakeup();
+
+  constructor(
+    private readonly config: VideoDecoderConfig,
+    private readonly table: SampleTable,
+    private readonly packets: PacketReader,
+    private readonly counters: DecoderStatistics['counters'],
+  ) {
+    this.decoder = this.createDecoder();
+  }
+
+  /** The frame of a timestamp from the table, or the nearest one. It stays open until the next call. */
+  async decode(wantedUs: number): Promise<VideoFrame> {
+    this.wantedUs = wantedUs;
+    const keyIndex = this.table.findKeyframeIndex(wantedUs);
+    const isBehind = wantedUs < (this.frames[0]?.timestamp ?? Number.NEGATIVE_INFINITY);
+    if (isBehind || keyIndex > this.packets.index + MAX_SAMPLES_TO_DECODE_THROUGH) this.restartAt(keyIndex);
+    this.releaseOldFrames();
+
+    for (let recoveries = 0; !this.hasReachedWantedFrame && !this.isFlushed; ) {
+      if (this.isClosed) throw new Error('[VideoDecoderSource] decoder source is closed');
+      if (this.packets.hasEnded) await this.flush();
+      else if (await this.feedNextSample()) await this.waitForRoomInQueue();
+      else {
+        if (++recoveries > MAX_RECOVERIES) {
+          throw new Error('[VideoDecoderSource] decode recovery budget exceeded while decoding source frame.');
+        }
+        this.restartAt(keyIndex);
+        await yieldToMacroTask();
+      }
+    }
+    return this.findClosestFrame();
+  }
+
+  close(): void {
+    this.isClosed = true;
+    this.releaseEverything();
+    this.activity.notify();
+  }
+
+  private get hasReachedWantedFrame(): boolean {
+    return (this.frames.at(-1)?.timestamp ?? Number.NEGATIVE_INFINITY) >= this.wantedUs;
+  }
+
+  private createDecoder(): VideoDecoder {
+    const decoder = new VideoDecoder({
+      output: (frame) => {
+        this.frames.push(frame);
+        this.counters.outputFramesReceived++;
+        this.counters.maxFrameBufferSize = Math.max(this.counters.maxFrameBufferSize, this.frames.length);
+        // Already here: the way from a distant key frame would otherwise hold hundreds of frames.
+        this.releaseOldFrames();
+        this.activity.notify();
+      },
+      error: (error) => {
+        console.error('[VideoDecoderSource] decode error:', error);
+        this.activity.notify();
+      },
+    });
+    decoder.addEventListener('dequeue', this.activity.notify);
+    decoder.configure(this.config);
+    return decoder;
+  }
+
+  private restartAt(keyIndex: number): void {
+    this.counters.resetCount++;
+    this.releaseEverything();
+    this.decoder = this.createDecoder();
+    this.isFlushed = false;
+    this.packets.moveTo(keyIndex);
+  }
+
+  /** False when the decoder has failed and must start again. */
+  private async feedNextSample(): Promise<boolean> {
+    const sample = this.table.samples[this.packets.index]!;
+    const { data } = await this.packets.next();
+    if (sample.isEmpty) return true;
+    const type = sample.isSync ? 'key' : 'delta';
+    try {
+      this.decoder.decode(
+        new EncodedVideoChunk({ type, data, timestamp: sample.timestampUs, duration: Math.max(0, sample.durationUs) }),
+      );
+    } catch (error) {
+      if (this.isClosed) throw new Error('[VideoDecoderSource] decoder source was closed during decode');
+      if ([NOT_A_KEY_FRAME, KEY_FRAME_REQUIRED].some((text) => messageOf(error).includes(text))) {
+        throw new Error(
+          '[VideoDecoderSource] non-recoverable keyframe metadata mismatch in source stream; decoder fallback required.',
+        );
+      }
+      console.warn('[VideoDecoderSource] decoder closed during decode; recreating and retrying from keyframe.', error);
+      return false;
+    }
+    this.counters.samplesFed++;
+    this.counters.maxDecodeQueueSize = Math.max(this.counters.maxDecodeQueueSize, this.decoder.decodeQueueSize);
+    return true;
+  }
+
+  /** Never waits for output alone: H.264 gives its first frame only after several samples. */
+  private async waitForRoomInQueue(): Promise<void> {
+    const { counters } = this;
+    while (this.decoder.decodeQueueSize >= MAX_DECODE_QUEUE && !this.hasReachedWantedFrame) {
+      const hasNoFrame = this.frames.length === 0;
+      const startedAtMs = performance.now();
+      const hasMoved = await this.activity.wait(MAX_QUEUE_WAIT_MS);
+      const waitedMs = performance.now() - startedAtMs;
+      counters.decodeBackpressureWaitIterations++;
+      counters.decodeBackpressureWaitMs += waitedMs;
+      if (hasNoFrame) {
+        counters.waitForFrameCount++;
+        counters.waitForFrameMs += waitedMs;
+      }
+      if (!hasMoved) {
+        counters.decodeBackpressureCapHitCount++;
+        return;
+      }
+    }
+  }
+
+  /** A recording that was cut off may end in a damaged sample: the frames before it still serve. */
+  private async flush(): Promise<void> {
+    const startedAtMs = performance.now();
+    this.counters.decoderFlushCount++;
+    const flushed = this.decoder.flush().catch(() => {});
+    // The time limit is for a decoder that stands still. One that works through its queue on a busy machine may go on.
+    for (let received = -1; !(await endsWithin(flushed, FLUSH_TIMEOUT_MS)); ) {
+      if (received === this.counters.outputFramesReceived) {
+        this.counters.decoderFlushTimeoutCount++;
+        break;
+      }
+      received = this.counters.outputFramesReceived;
+    }
+    this.isFlushed = true;
+    this.counters.decoderFlushMs += performance.now() - startedAtMs;
+  }
+
+  private findClosestFrame(): VideoFrame {
+    if (this.frames.length === 0) throw new Error('[VideoDecoderSource] frame buffer is empty');
+    const startedAtMs = performance.now();
+    const distance = (frame: VideoFrame) => Math.abs(frame.timestamp - this.wantedUs);
+    const closest = this.frames.reduce((best, frame) => (distance(frame) < distance(best) ? frame : best));
+    this.counters.findClosestMs += performance.now() - startedAtMs;
+    return closest;
+  }
+
+  /** The newest frame always stays: it answers when the stream ends early. */
+  private releaseOldFrames(): void {
+    while (this.frames.length > 1 && this.frames[0]!.timestamp < this.wantedUs - KEPT_BEHIND_US) {
+      this.frames.shift()!.close();
+      this.counters.pruneClosedFrames++;
+    }
+  }
+
+  private releaseEverything(): void {
+    for (const frame of this.frames.splice(0)) frame.close();
+    if (this.decoder.state !== 'closed') this.decoder.close();
+  }
+}

@@ -1,0 +1,55 @@
+import type { CropRegion, Size } from '#contracts/base/geometry';
+
+/** The crop of a picture in whole pixels; without a region, all of it. */
+export function toPixelCrop({ width, height }: Size, region: CropRegion | null) {
+  if (!region) return { x: 0, y: 0, width, height };
+  return {
+    x: Math.round(region.x * width),
+    y: Math.round(region.y * height),
+    width: Math.max(1, Math.round(region.width * width)),
+    height: Math.max(1, Math.round(region.height * height)),
+  };
+}
+
+/** Paints decoded frames, upright and cropped, on one canvas. */
+export class FramePainter {
+  readonly canvas: OffscreenCanvas;
+  private readonly context: OffscreenCanvasRenderingContext2D;
+  private readonly crop: ReturnType<typeof toPixelCrop>;
+  private pixels: ImageData | undefined;
+
+  constructor(
+    /** Of the upright picture. */
+    private readonly size: Size,
+    private readonly rotationDegrees: number,
+    cropRegion: CropRegion | null,
+  ) {
+    this.crop = toPixelCrop(size, cropRegion);
+    this.canvas = new OffscreenCanvas(this.crop.width, this.crop.height);
+    this.context = this.canvas.getContext('2d', { alpha: false })!;
+  }
+
+  async paint(frame: VideoFrame): Promise<void> {
+    const { width, height } = this.size;
+    const isPlain =
+      this.rotationDegrees === 0 && frame.visibleRect?.width === width && frame.visibleRect.height === height;
+    // A frame of a software decoder is drawn four times slower than it is copied, which runs on several threads.
+    if (isPlain && frame.format === 'I420') await this.copy(frame);
+    else this.draw(frame);
+  }
+
+  private async copy(frame: VideoFrame): Promise<void> {
+    this.pixels ??= new ImageData(this.size.width, this.size.height);
+    await frame.copyTo(this.pixels.data, { format: 'RGBX' });
+    this.context.putImageData(this.pixels, -this.crop.x, -this.crop.y);
+  }
+
+  private draw(frame: VideoFrame): void {
+    const { context, size, crop } = this;
+    const [width, height] = this.rotationDegrees % 180 === 0 ? [size.width, size.height] : [size.height, size.width];
+    context.resetTransform();
+    context.translate(size.width / 2 - crop.x, size.height / 2 - crop.y);
+    context.rotate((this.rotationDegrees * Math.PI) / 180);
+    context.drawImage(frame, -width / 2, -height / 2, width, height);
+  }
+}

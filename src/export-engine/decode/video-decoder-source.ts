@@ -1,0 +1,128 @@
+import { Input, type InputFormat, MATROSKA, MP4, QTFF, type Source, WEBM } from 'mediabunny';
+import type { CropRegion } from '#contracts/base/geometry';
+import type { SourceTime } from '#contracts/base/time-axes';
+import { DecoderStatistics } from './decoder-statistics';
+import { FrameDecoder } from './frame-decoder';
+import { FramePainter } from './frame-painter';
+import { PacketReader } from './packet-reader';
+import { SampleTable, toMicroseconds } from './sample-table';
+
+const CONTAINER_NAMES = new Map<InputFormat, string>([
+  [MP4, 'mp4'],
+  [QTFF, 'mov'],
+  [WEBM, 'webm'],
+  [MATROSKA, 'matroska'],
+]);
+
+async function openVideoTrack(input: Input) {
+  const track = await input.getPrimaryVideoTrack();
+  const config = await track?.getDecoderConfig();
+  if (!track || !config || !(await VideoDecoder.isConfigSupported(config)).supported) return null;
+  const table = await SampleTable.collect(track, config.codec);
+  if (!table.hasFrames) return null;
+  return {
+    track,
+    config,
+    table,
+    container: CONTAINER_NAMES.get(await input.getFormat()) ?? 'unknown',
+    size: { width: await track.getDisplayWidth(), height: await track.getDisplayHeight() },
+    rotationDegrees: await track.getRotation(),
+  };
+}
+
+type OpenVideoTrack = NonNullable<Awaited<ReturnType<typeof openVideoTrack>>>;
+
+export type DecoderSnapshot = ReturnType<VideoDecoderSource['getDebugSnapshot']>;
+
+/**
+ * The frames of one video file by time, without a media element. Quickest when the times rise. Each request must be
+ * awaited before the next.
+ */
+export class VideoDecoderSource {
+  private readonly statistics = new DecoderStatistics();
+  private readonly decoder: FrameDecoder;
+  private readonly painter: FramePainter;
+  private paintedTimestampUs: number | null = null;
+  private isClosed = false;
+
+  /** Null when the file can't be decoded here. */
+  static async create(source: Source, cropRegion: CropRegion | null): Promise<VideoDecoderSource | null> {
+    if (typeof VideoDecoder === 'undefined') return null;
+    const input = new Input({ source, formats: [...CONTAINER_NAMES.keys()] });
+    try {
+      const video = await openVideoTrack(input);
+      if (video) return new VideoDecoderSource(input, video, cropRegion);
+    } catch (error) {
+      console.warn('[VideoDecoderSource] the container toolkit failed to initialise:', error);
+    }
+    input.dispose();
+    return null;
+  }
+
+  private constructor(
+    private readonly input: Input,
+    private readonly video: OpenVideoTrack,
+    cropRegion: CropRegion | null,
+  ) {
+    const { track, config, table } = video;
+    this.painter = new FramePainter(video.size, video.rotationDegrees, cropRegion);
+    this.decoder = new FrameDecoder(config, table, new PacketReader(track, table), this.statistics.counters);
+  }
+
+  /** After the crop. */
+  get videoWidth(): number {
+    return this.painter.canvas.width;
+  }
+
+  get videoHeight(): number {
+    return this.painter.canvas.height;
+  }
+
+  /** Lends the cropped picture: the next request paints over it. */
+  async getFrameAtTime(time: SourceTime): Promise<{ picture: OffscreenCanvas; sourceTimestampUs: number }> {
+    if (this.isClosed) throw new Error('[VideoDecoderSource] getFrameAtTime called after close()');
+    const targetUs = toMicroseconds(time);
+    const endRequest = this.statistics.beginRequest(targetUs);
+    const frame = await this.decoder.decode(this.video.table.findFrameTimeUs(targetUs));
+    const sourceTimestampUs = frame.timestamp;
+    if (sourceTimestampUs !== this.paintedTimestampUs) {
+      const startedAtMs = performance.now();
+      await this.painter.paint(frame);
+      this.paintedTimestampUs = sourceTimestampUs;
+      this.statistics.counters.createBitmapMs += performance.now() - startedAtMs;
+    }
+    endRequest(sourceTimestampUs);
+    return { picture: this.painter.canvas, sourceTimestampUs };
+  }
+
+  /** The picture as a bitmap, which the caller closes; none when it is the frame that the caller has already. */
+  async getFrameAtTimeDetailed(
+    time: SourceTime,
+    { skipBitmapIfSourceTimestampUs }: { skipBitmapIfSourceTimestampUs?: number | null } = {},
+  ): Promise<{ bitmap: ImageBitmap | null; sourceTimestampUs: number }> {
+    const { picture, sourceTimestampUs } = await this.getFrameAtTime(time);
+    const bitmap = sourceTimestampUs === skipBitmapIfSourceTimestampUs ? null : await createImageBitmap(picture);
+    return { bitmap, sourceTimestampUs };
+  }
+
+  getDebugSnapshot() {
+    const { container, config, table, size } = this.video;
+    const source = {
+      container,
+      codec: config.codec,
+      ...table.describe(),
+      rawWidth: size.width,
+      rawHeight: size.height,
+      croppedWidth: this.videoWidth,
+      croppedHeight: this.videoHeight,
+    };
+    return { source, runtime: this.statistics.snapshot() };
+  }
+
+  close(): void {
+    if (this.isClosed) return;
+    this.isClosed = true;
+    this.decoder.close();
+    this.input.dispose();
+  }
+}

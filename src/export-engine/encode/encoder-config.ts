@@ -1,0 +1,58 @@
+import type { ExportCompression } from '#contracts/export/export-scene';
+import {
+  getExportVideoBitrateMbps,
+  resolveExportResolutionForDimensions,
+} from '#render-model/frame/export-resolutions';
+
+export interface VideoFormat {
+  width: number;
+  height: number;
+  fps: number;
+  compression: ExportCompression;
+}
+
+const FULL_HD_PIXELS = 1920 * 1080;
+/** The largest frame of level 5.1. A square or upright picture at 4K is larger. */
+const LEVEL_5_1_MACROBLOCKS = 36_864;
+
+/** Constrained Baseline, at the level that the size and the frame rate need. */
+export function getH264CodecString(width: number, height: number, fps: number): string {
+  if (width * height <= FULL_HD_PIXELS) return fps > 30 ? 'avc1.42E02A' : 'avc1.42E028';
+  const macroblocks = Math.ceil(width / 16) * Math.ceil(height / 16);
+  return fps > 30 || macroblocks > LEVEL_5_1_MACROBLOCKS ? 'avc1.42E03C' : 'avc1.42E033';
+}
+
+/** Bits a second. */
+export const getWebCodecsBitrate = (compression: ExportCompression, width: number, height: number, fps: number) =>
+  Math.round(1e6 * getExportVideoBitrateMbps(resolveExportResolutionForDimensions(width, height), compression, fps));
+
+const buildExportEncoderConfig = ({ width, height, fps, compression }: VideoFormat): VideoEncoderConfig => ({
+  codec: getH264CodecString(width, height, fps),
+  width,
+  height,
+  bitrate: getWebCodecsBitrate(compression, width, height, fps),
+  bitrateMode: 'variable',
+  framerate: fps,
+  hardwareAcceleration: 'prefer-hardware',
+  latencyMode: 'realtime',
+  avc: { format: 'avc' },
+});
+
+export const hasVideoEncoder = (): boolean => typeof VideoEncoder !== 'undefined' && typeof VideoFrame !== 'undefined';
+
+/**
+ * The configuration that this machine takes: with a hardware encoder, else with any. Null when it takes none.
+ * An encoder that is configured without asking fails only later, in its error callback.
+ */
+export async function findSupportedEncoderConfig(format: VideoFormat): Promise<VideoEncoderConfig | null> {
+  if (!hasVideoEncoder()) return null;
+  const preferred = buildExportEncoderConfig(format);
+  for (const config of [preferred, { ...preferred, hardwareAcceleration: 'no-preference' as const }]) {
+    const answer = await VideoEncoder.isConfigSupported(config).catch(() => null);
+    if (answer?.supported) return config;
+  }
+  return null;
+}
+
+export const isExportEncoderConfigSupported = async (format: VideoFormat): Promise<boolean> =>
+  (await findSupportedEncoderConfig(format)) !== null;

@@ -1,0 +1,127 @@
+import type { WebContents } from 'electron';
+import type { ExportJobSnapshot, ExportStartRequest } from '#contracts/export/export-job';
+import { listEngineSelectionLines } from '#contracts/export/engine-selection-lines';
+import { isLiveWindow } from '../app-state';
+import { timedRandomPrefix } from '../shell/files/temporary-assets';
+import { CANCELLED, type EngineRun, type ExportJobHandle, isTerminalStatus, type SnapshotChange } from './export-job';
+import { deleteJobFiles, rememberJobFiles } from './job-files';
+import { openNativeHelper } from './native-helper-run';
+import { openRunnerWindow } from './runner-window';
+
+const CANCEL_GRACE_MS = 2000;
+
+interface ExportJobRuntime extends ExportJobHandle {
+  snapshot: ExportJobSnapshot;
+  cancelRequested: boolean;
+  run?: EngineRun;
+  forceStopTimer?: NodeJS.Timeout;
+}
+
+interface ExportManagerOptions {
+  broadcastUpdate(snapshot: ExportJobSnapshot): void;
+  onExportCompleted(snapshot: ExportJobSnapshot): void;
+}
+
+function createFirstSnapshot(jobId: string, request: ExportStartRequest): ExportJobSnapshot {
+  const { engine, engineSelectionTelemetry, engineSelectionAudit, outputTarget } = request;
+  return {
+    jobId,
+    stage: 'preparing',
+    status: 'running',
+    progress: 0,
+    message: 'Preparing export...',
+    engine,
+    ...(engine === 'renderer' && { fallbackReason: request.engineSelectionReason }),
+    ...(engineSelectionTelemetry && { engineSelectionTelemetry }),
+    ...(engineSelectionAudit && { engineSelectionAudit }),
+    architectureVersion: request.scene.architectureVersion,
+    outputPath: outputTarget.finalPath,
+    tempPath: outputTarget.tempPath,
+    durationMs: request.durationMs,
+    startedAtMs: Date.now(),
+  };
+}
+
+/** Owns every running export, from its request until its files are cleaned up. */
+export class ExportManager {
+  private readonly jobs = new Map<string, ExportJobRuntime>();
+
+  constructor(private readonly options: ExportManagerOptions) {}
+
+  /** Takes a validated request. Never waits for the engine: its failures come as updates, after this has returned. */
+  startJob(request: ExportStartRequest): { jobId: string } {
+    const jobId = `export-${timedRandomPrefix()}`;
+    const job: ExportJobRuntime = {
+      id: jobId,
+      request,
+      snapshot: createFirstSnapshot(jobId, request),
+      cancelRequested: false,
+      report: (change) => this.reportUpdate(jobId, change),
+    };
+    this.jobs.set(jobId, job);
+    rememberJobFiles(job);
+    this.options.broadcastUpdate(job.snapshot);
+    for (const line of listEngineSelectionLines(jobId, request)) console.log(line);
+    job.run = request.engine === 'native-helper' ? openNativeHelper(job) : openRunnerWindow(job);
+    return { jobId };
+  }
+
+  consumePendingJob(jobId: string): ExportStartRequest | null {
+    return this.jobs.get(jobId)?.request ?? null;
+  }
+
+  /** The newest first. */
+  listJobs(): ExportJobSnapshot[] {
+    return [...this.jobs.values()].reverse().map((job) => ({ ...job.snapshot }));
+  }
+
+  isRunnerSender(jobId: string, sender: WebContents): boolean {
+    const window = this.jobs.get(jobId)?.run?.runnerWindow;
+    return isLiveWindow(window) && window.webContents === sender;
+  }
+
+  ownsOutput(sender: WebContents, tempPath: string): boolean {
+    return [...this.jobs.values()].some(
+      ({ id, snapshot }) =>
+        snapshot.status === 'running' && snapshot.tempPath === tempPath && this.isRunnerSender(id, sender),
+    );
+  }
+
+  reportUpdate(jobId: string, change: SnapshotChange): void {
+    const job = this.findRunningJob(jobId);
+    if (!job) return;
+    const { outputPath, tempPath, startedAtMs } = job.snapshot;
+    const snapshot = { ...job.snapshot, ...change, outputPath, tempPath, startedAtMs } as ExportJobSnapshot;
+    job.snapshot = snapshot;
+    // Not at once: the runner's own report must be answered before its window goes.
+    if (isTerminalStatus(snapshot.status)) setTimeout(() => this.finishJob(job));
+    this.options.broadcastUpdate(snapshot);
+    if (snapshot.status === 'completed') this.options.onExportCompleted(snapshot);
+  }
+
+  cancelJob(jobId: string): void {
+    const job = this.findRunningJob(jobId);
+    if (!job) return;
+    job.cancelRequested = true;
+    clearTimeout(job.forceStopTimer);
+    if (job.run?.requestStop()) job.forceStopTimer = setTimeout(() => job.run?.forceStop(), CANCEL_GRACE_MS);
+    else job.report(CANCELLED);
+  }
+
+  /** For the quit, which waits for nothing. The next start deletes the files that are left. */
+  stopEveryEngine(): void {
+    for (const job of this.jobs.values()) job.run?.forceStop();
+  }
+
+  private findRunningJob(jobId: string): ExportJobRuntime | undefined {
+    const job = this.jobs.get(jobId);
+    return job && !isTerminalStatus(job.snapshot.status) ? job : undefined;
+  }
+
+  private async finishJob(job: ExportJobRuntime): Promise<void> {
+    clearTimeout(job.forceStopTimer);
+    this.jobs.delete(job.id);
+    await job.run?.release();
+    await deleteJobFiles(job);
+  }
+}

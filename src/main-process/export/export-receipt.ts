@@ -1,0 +1,47 @@
+import { mkdir } from 'node:fs/promises';
+import path from 'node:path';
+import type { ExportJobSnapshot } from '#contracts/export/export-job';
+import { services } from '../services';
+import { getReceiptThumbnailDir, getShareExportTempRoot } from '../shell/files/managed-folders';
+import { assertPathWithinRoot } from '../shell/files/managed-paths';
+import { extractShareThumbnail } from './video-thumbnail';
+
+/** The video of a share is deleted after its upload, and the library lists the link instead. */
+const isShareExport = (outputPath: string) =>
+  assertPathWithinRoot(outputPath, getShareExportTempRoot(), 'outputPath').then(
+    () => true,
+    () => false,
+  );
+
+async function makeThumbnail({ jobId, outputPath }: ExportJobSnapshot): Promise<string | null> {
+  const thumbnailPath = path.join(getReceiptThumbnailDir(), `${jobId}.jpg`);
+  try {
+    await mkdir(path.dirname(thumbnailPath), { recursive: true });
+    const result = await extractShareThumbnail(outputPath, thumbnailPath);
+    if (result.succeeded) return thumbnailPath;
+    console.error('[receipts] thumbnail extraction failed:', result.errorMessage);
+  } catch (error) {
+    console.error('[receipts] thumbnail extraction threw:', error);
+  }
+  return null;
+}
+
+/** Adds a finished export to the recents. Never fails. */
+export async function recordExportReceipt(snapshot: ExportJobSnapshot): Promise<void> {
+  const { jobId, outputPath } = snapshot;
+  try {
+    if (await isShareExport(outputPath)) return;
+    services.receipts.add({
+      id: jobId,
+      kind: 'recording',
+      filePath: outputPath,
+      thumbnailPath: await makeThumbnail(snapshot),
+      // A value of another type would make the stored recent unreadable.
+      durationMs: typeof snapshot.durationMs === 'number' ? snapshot.durationMs : null,
+      title: path.parse(outputPath).name || 'Recording',
+      createdAtIso: new Date().toISOString(),
+    });
+  } catch (error) {
+    console.error('[receipts] failed to record export receipt:', error);
+  }
+}

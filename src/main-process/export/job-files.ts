@@ -1,0 +1,72 @@
+/**
+ * The temporary files of export jobs. They are noted on disk while a job runs: the unfinished video lies hidden in a
+ * folder of the user's, where no sweep would find it after a crash.
+ */
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import { app } from 'electron';
+import { isJsonObject } from '#contracts/base/json';
+import type { ExportStartRequest } from '#contracts/export/export-job';
+import { JsonListFile } from '../library/json-list-file';
+import { isManagedWritePath } from '../shell/files/managed-paths';
+import type { ExportJobHandle } from './export-job';
+
+interface JobFiles {
+  jobId: string;
+  paths: string[];
+}
+
+const unfinishedJobs = new JsonListFile({
+  getFilePath: () => path.join(app.getPath('userData'), 'unfinished-exports.json'),
+  isItem: (value): value is JobFiles =>
+    isJsonObject(value) && Array.isArray(value.paths) && value.paths.every((entry) => typeof entry === 'string'),
+  readFailure: '[export] failed to read the unfinished exports:',
+});
+
+/** An export is worth more than its clean-up after a crash, so a failure is only logged. */
+function storeUnfinishedJobs(jobs: readonly JobFiles[]): void {
+  try {
+    unfinishedJobs.replace(jobs);
+  } catch (error) {
+    console.error('[export] failed to note the unfinished exports:', error);
+  }
+}
+
+const getTempOutputSidecarPaths = (tempPath: string) => [`${tempPath}.video.tmp.mp4`, `${tempPath}.audio.tmp.m4a`];
+
+/** The request's check has confined these paths, but leaves a manifest of another shape as it is. */
+function getTemporaryAssetPaths(assetManifest: unknown): string[] {
+  if (!isJsonObject(assetManifest) || !Array.isArray(assetManifest.entries)) return [];
+  return assetManifest.entries.flatMap((entry) =>
+    isJsonObject(entry) && entry.isTemporary === true && typeof entry.durableSource === 'string'
+      ? entry.durableSource
+      : [],
+  );
+}
+
+const listWorkingFiles = ({ outputTarget, manifestPath, assetManifest }: ExportStartRequest) => [
+  ...getTempOutputSidecarPaths(outputTarget.tempPath),
+  ...(manifestPath ? [manifestPath] : []),
+  ...new Set(getTemporaryAssetPaths(assetManifest)),
+];
+
+const deleteQuietly = (filePath: string) => rm(filePath, { force: true }).catch(() => {});
+
+export function rememberJobFiles({ id, request }: ExportJobHandle): void {
+  const paths = [request.outputTarget.tempPath, ...listWorkingFiles(request)];
+  storeUnfinishedJobs([...unfinishedJobs.items, { jobId: id, paths }]);
+}
+
+export async function deleteJobFiles({ id, request, snapshot }: ExportJobHandle): Promise<void> {
+  const paths = listWorkingFiles(request);
+  if (snapshot.status !== 'completed') paths.push(request.outputTarget.tempPath);
+  await Promise.all(paths.map(async (filePath) => (await isManagedWritePath(filePath)) && deleteQuietly(filePath)));
+  storeUnfinishedJobs(unfinishedJobs.items.filter(({ jobId }) => jobId !== id));
+}
+
+/** For the start, before any export can begin. */
+export async function deleteInterruptedExportFiles(): Promise<void> {
+  if (unfinishedJobs.items.length === 0) return;
+  await Promise.all(unfinishedJobs.items.flatMap(({ paths }) => paths.map(deleteQuietly)));
+  storeUnfinishedJobs([]);
+}

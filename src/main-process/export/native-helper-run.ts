@@ -1,0 +1,104 @@
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
+import { isJsonObject } from '#contracts/base/json';
+import { messageOf } from '#contracts/base/message-of';
+import { spawnHelper } from '../programs/helper-programs';
+import { readLines } from '../programs/json-lines';
+import { CANCELLED, type EngineRun, type ExportJobHandle, failed } from './export-job';
+import { shouldOpenDevTools } from './hidden-export-window';
+import { toSnapshotChange } from './native-helper-events';
+import { openNativeHelperDebugWindow, type TelemetryWindow } from './telemetry-window';
+
+const REPORTED_ERROR_LINES = 16;
+
+type Helper = ChildProcessWithoutNullStreams;
+
+function openTelemetry({ id, request }: ExportJobHandle): TelemetryWindow | null {
+  if (!shouldOpenDevTools()) return null;
+  const telemetry = openNativeHelperDebugWindow(id);
+  telemetry.log('log', 'export_start', {
+    jobId: id,
+    engineSelectionReason: request.engineSelectionReason ?? null,
+    engineSelectionTelemetry: request.engineSelectionTelemetry ?? null,
+    engineSelectionAudit: request.engineSelectionAudit ?? null,
+    manifestPath: request.manifestPath,
+    outputPath: request.outputTarget.finalPath,
+    tempPath: request.outputTarget.tempPath,
+    qualityPlan: request.qualityPlan ?? null,
+  });
+  return telemetry;
+}
+
+function followEvents(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWindow | null): void {
+  readLines(helper.stdout, (line, isComplete) => {
+    if (!isComplete || !line.trim()) return;
+    try {
+      const event: unknown = JSON.parse(line);
+      if (!isJsonObject(event)) throw new Error('An event must be an object.');
+      telemetry?.log('log', String(event.type), event);
+      job.report(toSnapshotChange(event, job.snapshot));
+    } catch (error) {
+      console.error('[native-export-helper] Failed to parse event:', line, error);
+      telemetry?.log('error', 'parse_error', { line, error: messageOf(error) });
+    }
+  });
+}
+
+/** Explains an end that the helper hasn't reported. After a reported one, the job ignores all this. */
+function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWindow | null): void {
+  let errorLines: string[] = [];
+  readLines(helper.stderr, (text) => {
+    const line = text.trim();
+    if (!line) return;
+    errorLines = [...errorLines, line].slice(-REPORTED_ERROR_LINES);
+    telemetry?.log('warn', 'stderr', { line });
+  });
+  helper.on('error', ({ message }) => {
+    telemetry?.log('error', 'process_error', { message });
+    job.report(failed('Failed to start native export helper.', message));
+  });
+  // Its pipes may stay open in a program that it has started: a cancel doesn't wait for that.
+  helper.on('exit', (code) => {
+    if (job.cancelRequested && code !== 0) job.report(CANCELLED);
+  });
+  helper.on('close', (code, signal) => {
+    if (job.snapshot.status !== 'running') return;
+    const cancelled = job.cancelRequested || signal === 'SIGTERM' || signal === 'SIGKILL';
+    const stderrSummary = errorLines.join('\n');
+    telemetry?.log(cancelled ? 'warn' : 'error', 'process_close', { code, signal, cancelled, stderrSummary });
+    const message = `Native export helper exited unexpectedly (${signal ?? code ?? 'unknown'}).`;
+    job.report(cancelled ? CANCELLED : failed(message, `${message}\n\n${stderrSummary}`.trim()));
+  });
+}
+
+/** Runs a job in the native export helper, which reads the manifest and moves the finished file into place. */
+export function openNativeHelper(job: ExportJobHandle): EngineRun {
+  const { manifestPath, outputTarget } = job.request;
+  if (!manifestPath) {
+    // Whoever starts the job must know its id before hearing of its end.
+    queueMicrotask(() => job.report(failed('Missing native export manifest.')));
+    return { requestStop: () => false, forceStop() {}, async release() {} };
+  }
+  const telemetry = openTelemetry(job);
+  const options = {
+    '--job-id': job.id,
+    '--manifest-path': manifestPath,
+    '--temp-output-path': outputTarget.tempPath,
+    '--final-output-path': outputTarget.finalPath,
+  };
+  const logLabel = `native-export-helper][${job.id}`;
+  const helper = spawnHelper('lumarek-export-helper', ['run', ...Object.entries(options).flat()], logLabel);
+  helper.stdin.end();
+  followEvents(helper, job, telemetry);
+  followEnd(helper, job, telemetry);
+  const ended = new Promise((resolve) => helper.once('exit', resolve).once('error', resolve));
+
+  return {
+    requestStop: () => !helper.killed && helper.kill('SIGTERM'),
+    forceStop: () => void helper.kill('SIGKILL'),
+    async release() {
+      telemetry?.close();
+      helper.kill('SIGKILL');
+      await ended;
+    },
+  };
+}

@@ -1,0 +1,31 @@
+import type { WebContents } from 'electron';
+import { isJsonObject } from '#contracts/base/json';
+import { getExportManifestRoot, getTempAssetRoot } from '../shell/files/managed-folders';
+import { assertNonEmptyString } from '../shell/ipc/argument-validators';
+import { registerIpc } from '../shell/ipc/register-ipc';
+import type { ExportManager } from './export-manager';
+import { assertExportStartRequest } from './export-request';
+import { getNativeExportCapabilities } from './native-capabilities';
+
+export function registerExportJobs(manager: ExportManager): void {
+  function assertJobOfRunner(jobId: unknown, sender: WebContents): string {
+    if (typeof jobId === 'string' && manager.isRunnerSender(jobId, sender)) return jobId;
+    throw new Error('Export job does not belong to this runner.');
+  }
+
+  registerIpc('export:get-capabilities', getNativeExportCapabilities);
+  registerIpc('export:start', async (_event, request) => {
+    const roots = { manifestRoot: getExportManifestRoot(), tempAssetRoot: getTempAssetRoot() };
+    return manager.startJob(await assertExportStartRequest(request, roots));
+  });
+  registerIpc('export:cancel', (_event, jobId) => manager.cancelJob(assertNonEmptyString(jobId, 'jobId')));
+  registerIpc('export:list-jobs', () => manager.listJobs());
+  registerIpc(
+    'export:consume-pending-job',
+    ({ sender }, jobId) => manager.consumePendingJob(assertJobOfRunner(jobId, sender))!,
+  );
+  registerIpc('export:report-update', ({ sender }, value) => {
+    const update = isJsonObject(value) ? value : {};
+    manager.reportUpdate(assertJobOfRunner(update.jobId, sender), update);
+  });
+}

@@ -1,0 +1,43 @@
+import type { WebContents } from 'electron';
+import { messageOf } from '#contracts/base/message-of';
+import { sendToPage } from '../shell/ipc/register-ipc';
+import { getAppUrl, getExportBridgeScriptPath } from '../shell/windows/window-lifecycle';
+import { CANCELLED, type EngineRun, type ExportJobHandle, failed } from './export-job';
+import { closeWindowWithDevToolsGrace, createHiddenExportWindow, shouldOpenDevTools } from './hidden-export-window';
+
+function forwardConsole(page: WebContents): void {
+  page.on('console-message', ({ level, message, sourceId, lineNumber }) => {
+    const print = level === 'error' ? console.error : level === 'warning' ? console.warn : console.log;
+    print(`[export-runner${sourceId ? ` ${sourceId}:${lineNumber}` : ''}] ${message}`);
+  });
+}
+
+/** Runs a job in a hidden page, which fetches the request and reports by itself. */
+export function openRunnerWindow(job: ExportJobHandle): EngineRun {
+  const window = createHiddenExportWindow(getExportBridgeScriptPath());
+  const page = window.webContents;
+  const reportLoss = () =>
+    job.report(job.cancelRequested ? CANCELLED : failed('Export runner window closed unexpectedly.'));
+
+  forwardConsole(page);
+  if (shouldOpenDevTools()) page.openDevTools({ mode: 'detach' });
+  window.on('closed', reportLoss);
+  page.on('render-process-gone', reportLoss);
+  window
+    .loadURL(getAppUrl('/export-runner', { jobId: job.id }))
+    .catch((error) => job.report(failed('Failed to start export runner.', messageOf(error))));
+
+  return {
+    runnerWindow: window,
+    requestStop() {
+      // A page that is still loading would miss the message, and has written nothing yet.
+      if (window.isDestroyed() || page.isLoading()) return false;
+      sendToPage(page, 'export:job-cancel', { jobId: job.id });
+      return true;
+    },
+    forceStop() {
+      if (!window.isDestroyed()) window.destroy();
+    },
+    release: async () => closeWindowWithDevToolsGrace(window),
+  };
+}

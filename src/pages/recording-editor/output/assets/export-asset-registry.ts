@@ -1,0 +1,85 @@
+/** Turns the media of a scene into files that another window or program can open. */
+import type { ExportAssetEntry } from '#contracts/export/export-job';
+import { throwIfAborted } from '#export-engine/abort';
+import { readBlobFromSource } from '#export-engine/sources/fetch-source';
+import { persistTempAsset } from '#page-services/media/disk-files';
+import { assetSourceToPath, isAbsoluteFilesystemPath } from '#page-services/media/local-asset-url';
+import { mimeToExt } from '#page-services/media/mime-to-ext';
+import { hasPageBridge } from '#page-services/page-bridge';
+import { toAssetFileName } from './asset-file-name';
+import { ensureHelperMediaAsset, isHelperMediaKind } from './helper-media';
+
+export interface ExportAssetRequest {
+  id: string;
+  kind: string;
+  source: string;
+  suggestedBaseName: string;
+  /** For media whose type and address tell none. */
+  fallbackExtension: string;
+}
+
+interface RegistryOptions {
+  /** The native helper runs the export: it wants camera clips and voiceovers in its own formats. */
+  normalizeForNativeHelperMedia?: boolean;
+}
+
+type PersistedAsset = Pick<ExportAssetEntry, 'durableSource' | 'filename' | 'isTemporary'>;
+type ProgressCallback = (fraction: number) => void;
+
+const existsOnlyInPage = (source: string) => /^(blob:|data:|\/)/.test(source);
+
+const inPlace = (source: string): PersistedAsset => ({
+  durableSource: source,
+  filename: source.split(/[/\\]/).at(-1)!,
+  isTemporary: false,
+});
+
+function findExtension(source: string, blob: Blob): string | undefined {
+  const mediaType = blob.type || /^data:([^;,]+)/.exec(source)?.[1];
+  if (mediaType) return mimeToExt(mediaType);
+  if (source.startsWith('data:')) return undefined;
+  return /\.([A-Za-z0-9]+)$/.exec(source.split(/[?#]/)[0]!)?.[1]?.toLowerCase();
+}
+
+async function persistExportAsset(
+  options: RegistryOptions,
+  { kind, source, suggestedBaseName, fallbackExtension }: ExportAssetRequest,
+  signal: AbortSignal | undefined,
+  onProgress: ProgressCallback | undefined,
+): Promise<PersistedAsset> {
+  throwIfAborted(signal);
+  if (options.normalizeForNativeHelperMedia && hasPageBridge() && isHelperMediaKind(kind)) {
+    const media = await ensureHelperMediaAsset({ kind, source, suggestedBaseName, signal, onProgress });
+    return { ...media, isTemporary: false };
+  }
+  const path = assetSourceToPath(source);
+  if (isAbsoluteFilesystemPath(path)) return inPlace(path);
+  if (!existsOnlyInPage(source)) return inPlace(source);
+
+  const blob = await readBlobFromSource(source, signal);
+  const filename = toAssetFileName(suggestedBaseName, findExtension(source, blob) ?? fallbackExtension);
+  const bytes = await blob.arrayBuffer();
+  throwIfAborted(signal);
+  return { durableSource: await persistTempAsset(filename, bytes), filename, isTemporary: true };
+}
+
+export type ExportAssetRegistry = ReturnType<typeof createExportAssetRegistry>;
+
+/** Serves one export. Whoever starts it sees to it that the temporary entries are deleted. */
+export function createExportAssetRegistry(options: RegistryOptions = {}) {
+  const assetBySource = new Map<string, PersistedAsset>();
+  const entries: ExportAssetEntry[] = [];
+  return {
+    /** Gives the path or address under which the export finds the source. */
+    async persistAsset(request: ExportAssetRequest, signal?: AbortSignal, onProgress?: ProgressCallback) {
+      const { id, kind, source } = request;
+      const known = assetBySource.get(source);
+      if (known) onProgress?.(1);
+      const asset = known ?? (await persistExportAsset(options, request, signal, onProgress));
+      assetBySource.set(source, asset);
+      entries.push({ id, kind, originalSource: source, ...asset });
+      return asset.durableSource;
+    },
+    listEntries: (): ExportAssetEntry[] => entries.map((entry) => ({ ...entry })),
+  };
+}

@@ -1,0 +1,77 @@
+/**
+ * Camera clips and voiceovers in the formats that the native export helper takes. The converted files belong to the
+ * page, not to one export, so that each is converted once.
+ */
+import type { ExportAssetEntry } from '#contracts/export/export-job';
+import { abortable, isExportAbortError, throwIfAborted } from '#export-engine/abort';
+import { convertHelperMedia, HELPER_MEDIA_EXTENSIONS, type HelperMediaKind } from '#export-engine/encode/convert-media';
+import { readBlobFromSource } from '#export-engine/sources/fetch-source';
+import { persistTempAsset } from '#page-services/media/disk-files';
+import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
+import { offeredBridge } from '#page-services/page-bridge';
+import { toAssetFileName } from './asset-file-name';
+
+type HelperMedia = Pick<ExportAssetEntry, 'durableSource' | 'filename'>;
+
+interface HelperMediaRequest {
+  kind: HelperMediaKind;
+  source: string;
+  suggestedBaseName: string;
+  signal?: AbortSignal | undefined;
+  onProgress?: ((fraction: number) => void) | undefined;
+}
+
+/** Finished and running conversions, by kind and source. */
+const conversions = new Map<string, Promise<HelperMedia>>();
+
+export const isHelperMediaKind = (kind: string): kind is HelperMediaKind =>
+  Object.hasOwn(HELPER_MEDIA_EXTENSIONS, kind);
+
+async function normalizeHelperMedia(request: HelperMediaRequest): Promise<HelperMedia> {
+  const { kind, source, suggestedBaseName, signal, onProgress } = request;
+  const media = await readBlobFromSource(toLocalAssetUrl(source), signal);
+  const bytes = await convertHelperMedia(kind, media, signal, onProgress);
+  const filename = toAssetFileName(suggestedBaseName, HELPER_MEDIA_EXTENSIONS[kind]);
+  return { durableSource: await persistTempAsset(filename, bytes), filename };
+}
+
+function startOrJoinConversion(request: HelperMediaRequest): Promise<HelperMedia> {
+  const key = `${request.kind}:${request.source}`;
+  const known = conversions.get(key);
+  if (known) return known;
+  const conversion = normalizeHelperMedia(request);
+  conversions.set(key, conversion);
+  conversion.catch(() => {
+    if (conversions.get(key) === conversion) conversions.delete(key);
+  });
+  return conversion;
+}
+
+export async function ensureHelperMediaAsset(request: HelperMediaRequest): Promise<HelperMedia> {
+  while (true) {
+    throwIfAborted(request.signal);
+    try {
+      const media = await abortable(startOrJoinConversion(request), request.signal);
+      request.onProgress?.(1);
+      return media;
+    } catch (error) {
+      // When the caller that started the conversion has cancelled it, this one starts its own.
+      if (!isExportAbortError(error) || request.signal?.aborted) throw error;
+    }
+  }
+}
+
+/** Converts ahead of an export. After a failure the export tries again, and reports it. */
+export function warmHelperMediaAsset(kind: HelperMediaKind, source: string, suggestedBaseName: string): void {
+  void startOrJoinConversion({ kind, source, suggestedBaseName });
+}
+
+/** Forgets the converted files and deletes them, those still in the making as soon as they are written. */
+export async function clearHelperMediaCache(): Promise<void> {
+  const deletions = [...conversions.values()].map(async (conversion) => {
+    const { durableSource } = await conversion;
+    await offeredBridge().deleteFilePath?.(durableSource);
+  });
+  conversions.clear();
+  await Promise.allSettled(deletions);
+}
