@@ -78,7 +78,10 @@ const requests: Record<string, 'reads' | 'writes' | 'unanswered'> = {
   'promoteFile(file, own)': 'writes',
   'promoteFile(own, file)': 'writes',
   'openExportOutput(file)': 'writes',
-  'exportStart({ outputTarget: { kind: "file", tempPath: file, finalPath: file } })': 'unanswered',
+  'exportStart({ engine: "renderer", scene: { architectureVersion: "" }, outputTarget: { kind: "file", tempPath: file, finalPath: own } })':
+    'writes',
+  'exportStart({ engine: "renderer", scene: { architectureVersion: "" }, outputTarget: { kind: "file", tempPath: own, finalPath: file } })':
+    'writes',
   'extractTranscriptAudio(file)': 'unanswered',
   'transcriptGenerate([file])': 'unanswered',
   'ensureAudioWaveform({ requestId: "1", sourcePath: file })': 'unanswered',

@@ -1,6 +1,6 @@
 import type { WebContents } from 'electron';
-import type { ExportJobSnapshot, ExportStartRequest } from '#contracts/export/export-job';
 import { listEngineSelectionLines } from '#contracts/export/engine-selection-lines';
+import type { ExportJobSnapshot, ExportStartRequest } from '#contracts/export/export-job';
 import { isLiveWindow } from '../app-state';
 import { timedRandomPrefix } from '../shell/files/temporary-assets';
 import { CANCELLED, type EngineRun, type ExportJobHandle, isTerminalStatus, type SnapshotChange } from './export-job';
