@@ -71,7 +71,7 @@ function laySecret(machine: Machine, root: string, png: Buffer): { folder: strin
  * Every request in which a page names a file or a folder for the main process to work on. Whoever answers one that is
  * unanswered so far says here what it does with the file.
  */
-const requests: Record<string, 'reads' | 'writes' | 'unanswered'> = {
+const requests: Record<string, 'reads' | 'writes' | 'takes videos' | 'takes projects' | 'unanswered'> = {
   'captureRecognizeText(file)': 'reads',
   'writeBinaryFile(file, new ArrayBuffer(8))': 'writes',
   'deleteFilePath(file)': 'writes',
@@ -84,12 +84,15 @@ const requests: Record<string, 'reads' | 'writes' | 'unanswered'> = {
     'writes',
   'extractTranscriptAudio(file)': 'unanswered',
   'transcriptGenerate([file])': 'unanswered',
-  'ensureAudioWaveform({ requestId: "1", sourcePath: file })': 'unanswered',
-  'ensurePlaybackProxy({ requestId: "2", sourcePath: file })': 'unanswered',
-  'saveProject({ projectDir: file, projectJson: "{}" })': 'unanswered',
-  'saveProjectAsset({ projectDir: file, filename: "a.png", data: new ArrayBuffer(8) })': 'unanswered',
-  'abortProjectSave(file)': 'unanswered',
-  'openProject(file)': 'unanswered',
+  'ensureAudioWaveform({ requestId: "1", sourcePath: file })': 'reads',
+  'ensurePlaybackProxy({ requestId: "2", sourcePath: file, durationSeconds: 1 })': 'reads',
+  'importVideoFile(file)': 'takes videos',
+  'saveProject({ projectDir: file + "/a.lumarek", projectJson: \'{"version":1}\', videoSourceOps: [] })': 'writes',
+  'saveProject({ projectDir: own + ".lumarek", projectJson: \'{"version":1}\', videoSourceOps: [{ src: file, dest: "a.png" }] })':
+    'reads',
+  'saveProjectAsset({ projectDir: file + "/a.lumarek", filename: "a.png", data: new ArrayBuffer(8) })': 'writes',
+  'abortProjectSave(file + "/a.lumarek")': 'writes',
+  'openProject(file)': 'takes projects',
   'saveCaptureProject({ projectDir: file, manifestJson: "{}" })': 'unanswered',
   'dashboardReceiptMetadata(file, "capture")': 'unanswered',
   'dashboardCopyScreenshotToClipboard(file)': 'unanswered',
@@ -109,6 +112,8 @@ async function assertClosed(page: RemoteWindow, way: string, file: string, own: 
   const refusals = {
     reads: existsSync(file) ? /is outside managed readable roots/ : /ENOENT/,
     writes: /is outside managed writable roots|is a link to something that does not exist/,
+    'takes videos': existsSync(file) ? /must be a video file/ : /ENOENT/,
+    'takes projects': /path must end in \.lumarek/,
     unanswered: /is not available yet/,
   };
   const heard = (await page.evaluate(`(${HEAR})(${JSON.stringify(file)}, ${JSON.stringify(own)})`)) as string[];

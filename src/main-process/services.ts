@@ -39,7 +39,6 @@ export interface StoredSession {
 export type EditorEnd = 'agreed' | 'unasked' | 'lost';
 
 export interface EditorRecoveryService {
-  readonly rootPath: string;
   initialize(): Promise<void>;
   subscribe(listener: () => void): () => void;
   getLatestSummary(): RecoverySummary | null;
@@ -53,12 +52,8 @@ export interface EditorRecoveryService {
 }
 
 export interface DerivedMediaService {
-  readonly proxyFolder: string;
-  readonly waveformFolder: string;
   initialize(): Promise<void>;
   evictExpiredCache(): Promise<void>;
-  cancelForSender(senderId: number): void;
-  releaseTransientForSender(senderId: number): void;
 }
 
 export interface EditorWindowService {

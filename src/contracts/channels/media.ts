@@ -19,6 +19,8 @@ export const mediaIncoming = defineIncoming({
     member: 'ensurePlaybackProxy',
     call: signature<(request: PlaybackProxyRequest) => PlaybackProxy>(1),
   },
+  /** Gives the path under which pages may read a video that the user has picked: its own, or that of a copy. */
+  'media:import-video': { member: 'importVideoFile', call: signature<(filePath: string) => string>(1) },
   'media:cancel-derived-job': { member: 'cancelDerivedMediaJob', call: signature<(requestId: string) => void>(1) },
   'media:derived-cache-info': { member: 'getDerivedMediaCacheInfo', call: signature<() => DerivedMediaCacheInfo>() },
   'media:clear-derived-cache': { member: 'clearDerivedMediaCache', call: signature<() => void>() },

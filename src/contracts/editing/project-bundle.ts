@@ -9,6 +9,8 @@ export interface ProjectSaveRequest {
   projectJson: string;
   videoSourceOps: ProjectFileOperation[];
   assetFileOps?: ProjectFileOperation[];
+  /** Files that the document no longer names, but that Undo or Paste can bring back. */
+  retainedPaths?: string[];
 }
 
 export interface SavedProject {
@@ -16,6 +18,8 @@ export interface SavedProject {
   /** One path for each video source, in order. */
   videoSourcePaths: string[];
   assetPathsByDest: Record<string, string>;
+  /** The temporary copy of each retained file that this save has taken out of the bundle. */
+  movedPaths: Record<string, string>;
 }
 
 /** The project that was chosen in a dialog. */

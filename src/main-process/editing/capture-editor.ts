@@ -12,6 +12,7 @@ import { isActiveCaptureEditorSender } from '../shell/ipc/sender-windows';
 import { discardCaptureManifestSidecar, loadCaptureManifest, resolveCaptureManifestPath } from './capture-manifests';
 import { closeEditorWindow, openEditorWindow, type RecoveredSession } from './editor-windows';
 import { normalizeInitialFrameStyle } from './recording-launch-data';
+import { readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
 type CaptureFacts = Pick<
   CaptureEditorLaunchData,
@@ -104,7 +105,12 @@ export async function createCaptureEditorWindow(
 }
 
 export function registerCaptureEditor(): void {
-  registerIpc('consume-pending-capture-data', ({ sender }) =>
-    isActiveCaptureEditorSender(sender) ? (openCapture?.data ?? null) : null,
-  );
+  registerIpc('consume-pending-capture-data', async ({ sender }) => {
+    const data = isActiveCaptureEditorSender(sender) ? openCapture?.data : null;
+    if (!data) return null;
+    // A page that has loaded itself again goes on with its edits.
+    const session = await readSessionOfPage(sender.id);
+    const manifest = session && (toRecoveredSession(session).checkpoint as CaptureManifest | null);
+    return manifest ? { ...data, manifest } : data;
+  });
 }

@@ -4,6 +4,7 @@ import { appState, appWindows, isLiveWindow } from '../app-state';
 import { type EditorEnd, services } from '../services';
 import { createCrashReportForRenderer } from '../shell/diagnostics/crash-reports';
 import { appendLocalDiagnostic } from '../shell/diagnostics/local-diagnostics';
+import { markPageAsLost } from '../shell/ipc/on-page-end';
 import {
   clearActiveEditorWindow,
   getEditorWindow,
@@ -50,6 +51,7 @@ function endEditor(window: BrowserWindow, end: EditorEnd): boolean {
   if (window.isDestroyed()) return false;
   const hadSession = services.editorRecovery.endSession(window.webContents.id, end);
   ends.set(window, end);
+  if (end !== 'agreed') markPageAsLost(window.webContents);
   window.destroy();
   return hadSession;
 }

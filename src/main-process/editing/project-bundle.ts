@@ -3,21 +3,15 @@ import { services } from '../services';
 import { registerProjectRoots } from '../shell/files/managed-folders';
 import { createCaptureEditorWindow } from './capture-editor';
 import { closeEditorWindow } from './editor-windows';
-import { isFile, isLumarekProjectPath, isRecordingProjectBundle } from './project-paths';
+import { classifyBundle } from './project-paths';
 import { editRecording } from './recording-editor';
 
 async function openBundle(projectDir: string): Promise<void> {
-  if (!isLumarekProjectPath(projectDir)) return;
-  const pngPath = path.join(projectDir, 'screenshot.png');
-  if (await isFile(pngPath)) {
-    await registerProjectRoots(projectDir);
-    await createCaptureEditorWindow(pngPath);
-    services.savedProjects.record(projectDir);
-    return;
-  }
-  if (!(await isRecordingProjectBundle(projectDir)) || !(await closeEditorWindow('recording'))) return;
+  const kind = await classifyBundle(projectDir);
+  if (kind === null || (kind === 'recording' && !(await closeEditorWindow('recording')))) return;
   await registerProjectRoots(projectDir);
-  editRecording(JSON.stringify({ projectDir }));
+  if (kind === 'capture') await createCaptureEditorWindow(path.join(projectDir, 'screenshot.png'));
+  else editRecording(JSON.stringify({ projectDir }));
   services.savedProjects.record(projectDir);
 }
 

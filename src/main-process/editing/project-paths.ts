@@ -1,7 +1,10 @@
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
+import type { EditorKind } from '#contracts/editing/editor-launch';
 
-const LUMAREK_PROJECT_EXTENSION = '.lumarek';
+export const LUMAREK_PROJECT_EXTENSION = '.lumarek';
+export const PROJECT_FILE_NAME = 'project.json';
+export const ASSETS_FOLDER_NAME = 'assets';
 
 export const isLumarekProjectPath = (folderPath: string): boolean =>
   path.basename(folderPath).toLowerCase().endsWith(LUMAREK_PROJECT_EXTENSION);
@@ -12,6 +15,20 @@ export const isFile = (filePath: string): Promise<boolean> =>
     () => false,
   );
 
-/** A folder that the recording editor can open. */
+/** Which editor opens a folder. One that holds the files of both is a capture; null for anything that is no bundle. */
+export async function classifyBundle(folderPath: string): Promise<EditorKind | null> {
+  if (!isLumarekProjectPath(folderPath)) return null;
+  if (await isFile(path.join(folderPath, 'screenshot.png'))) return 'capture';
+  return (await isFile(path.join(folderPath, PROJECT_FILE_NAME))) ? 'recording' : null;
+}
+
 export const isRecordingProjectBundle = async (folderPath: string): Promise<boolean> =>
-  isLumarekProjectPath(folderPath) && isFile(path.join(folderPath, 'project.json'));
+  (await classifyBundle(folderPath)) === 'recording';
+
+/** The files of the older project would stay, and one of the two projects would hide the other. */
+export async function assertNoOtherBundleKind(folderPath: string, kind: EditorKind): Promise<void> {
+  const found = await classifyBundle(folderPath);
+  if (found === null || found === kind) return;
+  const content = found === 'capture' ? 'screenshot' : 'recording';
+  throw new Error(`"${path.basename(folderPath)}" holds a ${content} project. Save under another name.`);
+}

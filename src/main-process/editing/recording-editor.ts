@@ -8,6 +8,7 @@ import { getPreferredEditorWindow } from '../shell/windows/active-editor-window'
 import { openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
 import { isRecordingProjectBundle } from './project-paths';
 import { normalizePendingEditorData } from './recording-launch-data';
+import { readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
 interface RecordingLaunch {
   /** A `RecordingEditorLaunchPayload` as JSON text; null for an editor that opens empty. */
@@ -30,7 +31,10 @@ function bringDockBack(): void {
 }
 
 /** Opens a further recording editor beside those that are open. */
-export function createEditorWindow(payload: string | null = null, recovery: RecoveredSession | null = null): void {
+export function createEditorWindow(
+  payload: string | null = null,
+  recovery: RecoveredSession | null = null,
+): BrowserWindow {
   services.desktopWallpaper.warmCurrentDesktopWallpaper();
   const window = openEditorWindow('recording', {
     isShownByPage: payload !== null,
@@ -47,6 +51,7 @@ export function createEditorWindow(payload: string | null = null, recovery: Reco
   page.on('did-navigate', () => {
     launch.isCollected = false;
   });
+  return window;
 }
 
 /** Opens a recording in place of all that capturing has left on the screen. */
@@ -72,18 +77,22 @@ async function namesBrokenProject(payload: string): Promise<boolean> {
   }
 }
 
-/** A page gets what it is to open once each time that it loads. */
+/** A page gets what it is to open once each time that it loads, and from the second time on with its edits. */
 async function consumePendingEditorData(page: WebContents): Promise<string | null> {
   const launch = launches.get(page.id);
-  if (!launch?.payload || launch.isCollected) return null;
+  if (!launch || launch.isCollected) return null;
   launch.isCollected = true;
-  const payload = await normalizePendingEditorData(launch.payload);
-  if (payload === null) return null;
-  launch.payload = payload;
-  if (!launch.recovery) return payload;
+  const session = await readSessionOfPage(page.id);
+  if (session) {
+    launch.payload = session.launchPayload;
+    launch.recovery = toRecoveredSession(session);
+  }
+  launch.payload = launch.payload && (await normalizePendingEditorData(launch.payload));
+  if (!launch.recovery) return launch.payload;
+  // A checkpoint names its own media, so it is worth having even where the launch data opens nothing.
   const { sessionId, generation, checkpoint } = launch.recovery;
   return JSON.stringify({
-    ...JSON.parse(payload),
+    ...JSON.parse(launch.payload ?? '{}'),
     recoveryMode: true,
     recoverySessionId: sessionId,
     recoveryGeneration: generation,

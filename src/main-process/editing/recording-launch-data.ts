@@ -21,7 +21,7 @@ export function normalizeInitialFrameStyle(value: unknown): InitialFrameStyle | 
 }
 
 /** Nothing for a value that is no size; null stays the "unknown" that it is. */
-function normalizeDisplayDimensions(value: unknown): Size | null | undefined {
+export function normalizeDisplayDimensions(value: unknown): Size | null | undefined {
   if (value === null) return null;
   const { width, height } = isJsonObject(value) ? value : {};
   const isLength = (length: unknown): length is number => typeof length === 'number' && length > 0 && length < Infinity;

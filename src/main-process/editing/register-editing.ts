@@ -1,24 +1,26 @@
 import { provideServices } from '../services';
 import { createCaptureEditorWindow, getOpenCapture, registerCaptureEditor } from './capture-editor';
-import { derivedMedia } from './derived-media';
-import { editorRecovery } from './editor-recovery';
+import { derivedMediaManager } from './media/derived-media';
+import { registerMediaRequests } from './media/media-requests';
 import { openProjectBundle } from './project-bundle';
+import { registerProjectRequests } from './projects/project-requests';
 import { registerRecordingEditor } from './recording-editor';
+import { editorRecovery, registerRecoveryRequests } from './recovery/recovery-requests';
+import { continueRecoverySession } from './recovery/reopen-editor';
 import { maintenance } from './sweeps';
 import { transcripts } from './transcripts';
 
 /** Provides this area's services to the others and answers its channels. */
 export function registerEditing(): void {
   provideServices({
-    derivedMedia,
+    derivedMedia: derivedMediaManager,
     editorRecovery,
     maintenance,
     transcripts,
     editorWindows: {
       openProjectBundle,
       createCaptureEditorWindow,
-      // There are no recovery sessions yet.
-      continueRecoverySession: async () => false,
+      continueRecoverySession,
       get captureManifestPath() {
         return getOpenCapture()?.manifestPath ?? null;
       },
@@ -26,4 +28,7 @@ export function registerEditing(): void {
   });
   registerRecordingEditor();
   registerCaptureEditor();
+  registerRecoveryRequests();
+  registerProjectRequests();
+  registerMediaRequests();
 }

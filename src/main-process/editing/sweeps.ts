@@ -7,10 +7,10 @@ import {
   getTempAssetRoot,
 } from '../shell/files/managed-folders';
 import { deleteStaleEntries } from '../stale-files';
+import { sweepProjectSaveStaging } from './projects/save-staging';
 
 export const maintenance: MaintenanceService = {
-  /** No project is saved yet, so no save can have been interrupted. */
-  async sweepProjectSaveStaging() {},
+  sweepProjectSaveStaging,
   async sweepStaleExportTempRoots() {
     const roots = [getExportManifestRoot(), getTempAssetRoot(), getMediaTempRoot(), getShareExportTempRoot()];
     await Promise.all(roots.map(deleteStaleEntries));

@@ -39,7 +39,7 @@ export async function buildDefaultExportPath(extension: unknown): Promise<string
 }
 
 /** The project of an exported file is named after it. */
-async function buildDefaultProjectPath(kind: NamedFileKind, exportedFilePath: unknown): Promise<string> {
+export async function buildDefaultProjectPath(kind: NamedFileKind, exportedFilePath?: unknown): Promise<string> {
   const stem = sanitizeProjectStemHint(exportedFilePath) ?? formatLumarekFileStem(kind);
   return buildUniquePath(await ensureDefaultRecordingRoot(), `${stem}.lumarek`);
 }

@@ -43,18 +43,18 @@ export function runHelper(
 
 /**
  * Starts a helper that goes on working beside the application. What it prints as errors is logged behind the label in
- * brackets. It can't bring the application down by ending or by not starting: listen for "error" and "exit" to know.
+ * brackets, unless that is null. It can't bring the application down by ending or by not starting: listen for "error" and "exit" to know.
  */
 export function spawnHelper(
   name: HelperName,
   args: readonly string[] = [],
-  logLabel: string = name,
+  logLabel: string | null = name,
 ): ChildProcessWithoutNullStreams {
   const helper = spawn(getHelperPath(name), args);
   helper.on('error', () => {});
   helper.stdin.on('error', () => {});
   helper.stderr.setEncoding('utf8').on('data', (text: string) => {
-    if (text.trim()) console.error(`[${logLabel}] ${text.trim()}`);
+    if (logLabel !== null && text.trim()) console.error(`[${logLabel}] ${text.trim()}`);
   });
   return helper;
 }

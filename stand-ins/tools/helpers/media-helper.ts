@@ -1,4 +1,7 @@
 import { parseArgs } from 'node:util';
+import { createProxy } from '../media/create-proxy';
+import { extractAudio } from '../media/extract-audio';
+import { extractWaveform } from '../media/extract-waveform';
 import { normalizeCamera } from '../media/normalize-camera';
 import { runCommand } from '../run-program';
 
@@ -14,6 +17,15 @@ function required(options: Options, name: string): string {
 const operations: Record<string, (inputPath: string, outputPath: string, options: Options) => Promise<void>> = {
   'normalize-camera': (inputPath, outputPath, options) =>
     normalizeCamera(inputPath, outputPath, Number(required(options, 'wall-duration'))),
+  'extract-audio': extractAudio,
+  'extract-waveform': (inputPath, outputPath, options) =>
+    extractWaveform(inputPath, outputPath, required(options, 'source-fingerprint')),
+  'create-proxy': (inputPath, outputPath, options) =>
+    createProxy(inputPath, outputPath, {
+      maxLongEdge: Number(required(options, 'max-long-edge')),
+      maxFps: Number(required(options, 'max-fps')),
+      keyframeIntervalSeconds: Number(required(options, 'keyframe-interval')),
+    }),
 };
 
 await runCommand(async ([name = '', ...args]) => {
@@ -25,6 +37,10 @@ await runCommand(async ([name = '', ...args]) => {
       'input-path': { type: 'string' },
       'output-path': { type: 'string' },
       'wall-duration': { type: 'string' },
+      'source-fingerprint': { type: 'string' },
+      'max-long-edge': { type: 'string' },
+      'max-fps': { type: 'string' },
+      'keyframe-interval': { type: 'string' },
     },
   });
   await operation(required(values, 'input-path'), required(values, 'output-path'), values);

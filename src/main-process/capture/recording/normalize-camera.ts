@@ -1,5 +1,5 @@
 import { rm, stat } from 'node:fs/promises';
-import { runHelper } from '../../programs/helper-programs';
+import { runMediaRequest } from '../../programs/media-runner';
 
 /**
  * Stretches a camera recording to the time that really passed. Its own time stamps run a few percent fast or slow, so
@@ -11,14 +11,7 @@ export async function normalizeCameraTimescale(
   wallDurationSeconds: number,
 ): Promise<string | null> {
   try {
-    if (!(wallDurationSeconds > 0)) throw new Error('wallDurationSeconds must be a positive finite number.');
-    const paths = ['--input-path', inputPath, '--output-path', outputPath];
-    await runHelper('lumarek-media-helper', [
-      'normalize-camera',
-      ...paths,
-      '--wall-duration',
-      wallDurationSeconds.toFixed(6),
-    ]);
+    await runMediaRequest({ kind: 'normalize-camera', inputPath, outputPath, wallDurationSeconds });
     const { size } = await stat(outputPath);
     if (size === 0) throw new Error(`"${outputPath}" is empty.`);
     console.log(`Normalized camera timeline to ${wallDurationSeconds.toFixed(3)}s`);

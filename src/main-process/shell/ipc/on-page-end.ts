@@ -3,6 +3,11 @@ import type { WebContents } from 'electron';
 /** How a page ended: with its window, or without its will, because its process died or it was loaded again. */
 export type PageEnd = 'closed' | 'lost';
 
+const lostPages = new WeakSet<WebContents>();
+
+/** To be called before a window is closed over the head of its page, which has then given nothing up. */
+export const markPageAsLost = (page: WebContents): void => void lostPages.add(page);
+
 /** Calls back once, when the page that runs now is gone. Returns the function that stops waiting for it. */
 export function onPageEnd(page: WebContents, callback: (end: PageEnd) => void): () => void {
   const stopListening = () => {
@@ -12,7 +17,7 @@ export function onPageEnd(page: WebContents, callback: (end: PageEnd) => void): 
   };
   const handle = (end: PageEnd) => () => {
     stopListening();
-    callback(end);
+    callback(lostPages.has(page) ? 'lost' : end);
   };
   const handleClosed = handle('closed');
   const handleLost = handle('lost');

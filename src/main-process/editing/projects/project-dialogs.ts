@@ -1,0 +1,46 @@
+import path from 'node:path';
+import { app, BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from 'electron';
+import type { ChosenProject } from '#contracts/editing/project-bundle';
+import { isLiveWindow } from '../../app-state';
+import { buildDefaultProjectPath } from '../../library/default-paths';
+import type { NamedFileKind } from '../../library/file-stem';
+import { buildUniquePath } from '../../library/unique-path';
+import { isMac } from '../../platform';
+import { registerProjectRoots } from '../../shell/files/managed-folders';
+import { isDockWindowSender } from '../../shell/ipc/sender-windows';
+import { isLumarekProjectPath, LUMAREK_PROJECT_EXTENSION } from '../project-paths';
+
+const filters = [{ name: 'Lumarek Project', extensions: ['lumarek'] }];
+
+/** Bundles are packages, which the system offers as files. */
+const PROJECT_OPEN_DIALOG_PROPERTIES: NonNullable<OpenDialogOptions['properties']> = ['openFile'];
+
+/** The dock is a panel that never activates: a dialog attached to it makes the Dock icon bounce until it is closed. */
+function getOpenProjectDialogParent(sender: WebContents): BrowserWindow | null {
+  const window = BrowserWindow.fromWebContents(sender);
+  return isLiveWindow(window) && !isDockWindowSender(sender) ? window : null;
+}
+
+/** Asks where to save a project, and opens that place to pages. */
+export async function showSaveProjectDialog(kind: NamedFileKind): Promise<ChosenProject> {
+  const defaultPath = await buildDefaultProjectPath(kind);
+  const { canceled, filePath } = await dialog.showSaveDialog({ defaultPath, filters });
+  if (canceled || !filePath) return { canceled, projectDir: null };
+  // Nobody was asked about replacing a project under the name with the extension.
+  const projectDir = isLumarekProjectPath(filePath)
+    ? filePath
+    : buildUniquePath(path.dirname(filePath), path.basename(filePath) + LUMAREK_PROJECT_EXTENSION);
+  await registerProjectRoots(projectDir);
+  return { canceled, projectDir };
+}
+
+/** Gives whatever was chosen: the caller decides whether it can open it. */
+export async function showOpenProjectDialog(sender: WebContents, defaultPath?: string): Promise<ChosenProject> {
+  if (isMac() && isDockWindowSender(sender)) app.focus({ steal: true });
+  const options = { properties: PROJECT_OPEN_DIALOG_PROPERTIES, filters, ...(defaultPath && { defaultPath }) };
+  const parent = getOpenProjectDialogParent(sender);
+  const { canceled, filePaths } = await (parent
+    ? dialog.showOpenDialog(parent, options)
+    : dialog.showOpenDialog(options));
+  return { canceled, projectDir: filePaths[0] ?? null };
+}

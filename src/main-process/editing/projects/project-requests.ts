@@ -1,0 +1,42 @@
+import { mkdir, readFile, realpath } from 'node:fs/promises';
+import path from 'node:path';
+import { app, type WebContents } from 'electron';
+import type { ChosenProject } from '#contracts/editing/project-bundle';
+import { registerProjectRoots } from '../../shell/files/managed-folders';
+import { assertPathWithinRoot } from '../../shell/files/managed-paths';
+import { assertAbsolutePath } from '../../shell/ipc/argument-validators';
+import { registerIpc } from '../../shell/ipc/register-ipc';
+import { isFile, isLumarekProjectPath, isRecordingProjectBundle, PROJECT_FILE_NAME } from '../project-paths';
+import { showOpenProjectDialog, showSaveProjectDialog } from './project-dialogs';
+import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
+
+async function chooseRecordingProject(sender: WebContents, defaultPath?: string): Promise<ChosenProject> {
+  const { canceled, projectDir } = await showOpenProjectDialog(sender, defaultPath);
+  return { canceled, projectDir: projectDir && (await isRecordingProjectBundle(projectDir)) ? projectDir : null };
+}
+
+async function openProject(value: unknown): Promise<{ projectJson: string; projectDir: string }> {
+  const namedPath = assertAbsolutePath(value, 'projectDir');
+  // A link that is named like a bundle must not open the folder that it leads to.
+  const projectDir = await realpath(namedPath).catch(() => namedPath);
+  if (!isLumarekProjectPath(projectDir)) throw new Error('Invalid project: path must end in .lumarek');
+  const documentPath = path.join(projectDir, PROJECT_FILE_NAME);
+  if (!(await isFile(documentPath))) throw new Error('Invalid project: project.json not found');
+  const projectJson = await readFile(await assertPathWithinRoot(documentPath, projectDir, PROJECT_FILE_NAME), 'utf8');
+  await registerProjectRoots(projectDir);
+  return { projectJson, projectDir };
+}
+
+export function registerProjectRequests(): void {
+  registerIpc('save-project-dialog', () => showSaveProjectDialog('Recording'));
+  registerIpc('save-project-asset', ({ sender }, request) => saveProjectAsset(sender.id, request));
+  registerIpc('save-project', ({ sender }, request) => saveProject(sender.id, request));
+  registerIpc('project-save:abort', ({ sender }, projectDir) => abortProjectSave(sender.id, projectDir));
+  registerIpc('open-project-dialog', ({ sender }) => chooseRecordingProject(sender));
+  registerIpc('open-project-clip-dialog', async ({ sender }) => {
+    const folder = path.join(app.getPath('home'), 'lumarek');
+    await mkdir(folder, { recursive: true });
+    return chooseRecordingProject(sender, folder);
+  });
+  registerIpc('open-project', (_event, projectDir) => openProject(projectDir));
+}

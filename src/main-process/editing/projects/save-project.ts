@@ -1,0 +1,146 @@
+import { readFile, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { isJsonObject } from '#contracts/base/json';
+import { createSerialQueue } from '#contracts/base/serial-queue';
+import type { ProjectFileOperation, SavedProject } from '#contracts/editing/project-bundle';
+import { services } from '../../services';
+import { assertManagedReadPath } from '../../shell/files/managed-paths';
+import { copyPathToTempAsset } from '../../shell/files/temporary-assets';
+import {
+  assertAbsolutePath,
+  assertArrayBufferLike,
+  assertNonEmptyString,
+  assertSessionFileName,
+} from '../../shell/ipc/argument-validators';
+import { derivedMediaManager } from '../media/derived-media';
+import { PROJECT_FILE_NAME } from '../project-paths';
+import { isLumarekTemporaryPath } from '../recovery/owned-paths';
+import { collectTexts, createGenerationPrefix, deleteFiles, listFileNames, replaceAssetNames } from './asset-names';
+import { markDirectoryAsPackage } from './mark-package';
+import { flushToDisk, StagingArea } from './staging-area';
+
+/** Two pages may save into one bundle, and each would delete as unreferenced what the other has just moved in. */
+const enqueueCommit = createSerialQueue();
+
+const fieldsOf = (value: unknown) => (isJsonObject(value) ? value : {});
+const itemsOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+function parseDocument(projectJson: unknown): object {
+  const document: unknown = JSON.parse(assertNonEmptyString(projectJson, 'projectJson'));
+  if (!isJsonObject(document) || document.version !== 1) throw new Error('Invalid project manifest.');
+  return document;
+}
+
+const readOperations = (operations: unknown, label: string): Promise<ProjectFileOperation[]> =>
+  Promise.all(
+    itemsOf(operations).map(async (operation) => {
+      const { src, dest } = fieldsOf(operation);
+      const name = assertSessionFileName(dest, `${label}.dest`);
+      return { dest: name, src: await assertManagedReadPath(assertAbsolutePath(src, `${label}.src`), `${label}.src`) };
+    }),
+  );
+
+/** Gives the final name of each file by its requested one. */
+async function stageFiles(staging: StagingArea, operations: ProjectFileOperation[], prefix: string) {
+  const written = (await listFileNames(staging.folder)).filter((name) => !name.endsWith('.tmp'));
+  const finalNames = new Map<string, string>();
+  for (const name of written) {
+    await rename(path.join(staging.folder, name), path.join(staging.folder, prefix + name));
+    finalNames.set(name, prefix + name);
+  }
+  for (const { src, dest } of operations) {
+    const isInBundle = path.dirname(src) === staging.assetsFolder;
+    if (!isInBundle) await staging.copy(src, prefix + dest);
+    finalNames.set(dest, isInBundle ? path.basename(src) : prefix + dest);
+  }
+  return finalNames;
+}
+
+/** Copies of the assets that this save will delete although the page may need them again. */
+async function copyRetainedAssets(staging: StagingArea, retainedPaths: unknown, referenced: Set<string>) {
+  const movedPaths: Record<string, string> = {};
+  for (const retained of itemsOf(retainedPaths)) {
+    const retainedPath = assertAbsolutePath(retained, 'retainedPaths');
+    const realPath = await realpath(retainedPath).catch(() => '');
+    if (path.dirname(realPath) !== staging.assetsFolder || referenced.has(path.basename(realPath))) continue;
+    movedPaths[retainedPath] = await copyPathToTempAsset(realPath);
+  }
+  return movedPaths;
+}
+
+/** Up to the last step the bundle holds the old project, and after it the new one. */
+async function replaceDocument(staging: StagingArea, document: unknown, prefix: string): Promise<void> {
+  const documentPath = path.join(staging.projectDir, PROJECT_FILE_NAME);
+  const temporaryPath = `${documentPath}.tmp`;
+  const isNew = (name: string) => name.startsWith(prefix);
+  try {
+    for (const name of (await listFileNames(staging.folder)).filter(isNew)) {
+      await rename(path.join(staging.folder, name), path.join(staging.assetsFolder, name));
+    }
+    // Not every file system can flush a folder.
+    await flushToDisk(staging.assetsFolder).catch(() => {});
+    const text = JSON.stringify(document);
+    await rm(temporaryPath, { force: true });
+    await writeFile(temporaryPath, text, { flag: 'wx', flush: true });
+    if ((await readFile(temporaryPath, 'utf8')) !== text) throw new Error(`"${temporaryPath}" was not written whole.`);
+    await rename(temporaryPath, documentPath);
+  } catch (error) {
+    await Promise.allSettled([rm(temporaryPath, { force: true }), deleteFiles(staging.assetsFolder, isNew)]);
+    throw error;
+  }
+}
+
+/** What a recovery session holds stays: it is what is left if the bundle is deleted. */
+async function deleteTemporarySources(operations: ProjectFileOperation[]): Promise<void> {
+  const leasedPaths = services.editorRecovery.getLeasedPaths();
+  const unneeded = operations.filter(({ src }) => isLumarekTemporaryPath(src) && !leasedPaths.has(src));
+  await Promise.allSettled(unneeded.map(({ src }) => rm(src)));
+}
+
+export async function saveProject(pageId: number, request: unknown): Promise<SavedProject> {
+  const fields = fieldsOf(request);
+  const staging = await StagingArea.locate(fields.projectDir, pageId);
+  const requested = parseDocument(fields.projectJson);
+  const videos = await readOperations(fields.videoSourceOps, 'videoSourceOps');
+  const operations = [...videos, ...(await readOperations(fields.assetFileOps, 'assetFileOps'))];
+
+  await staging.prepare();
+  const prefix = createGenerationPrefix();
+  const finalNames = await stageFiles(staging, operations, prefix);
+  const document = replaceAssetNames(requested, finalNames);
+  const referenced = collectTexts(document);
+  const movedPaths = await copyRetainedAssets(staging, fields.retainedPaths, referenced);
+  await enqueueCommit(async () => {
+    await replaceDocument(staging, document, prefix);
+    await deleteFiles(staging.assetsFolder, (name) => !referenced.has(name));
+  });
+
+  await markDirectoryAsPackage(staging.projectDir);
+  try {
+    services.savedProjects.record(staging.projectDir);
+  } catch (error) {
+    console.warn('[project-save] the project is saved, but the library could not list it:', error);
+  }
+  await deleteTemporarySources(operations);
+  await staging.remove().catch(() => {});
+
+  const assetPathsByDest = Object.fromEntries(
+    [...finalNames].map(([dest, name]) => [dest, path.join(staging.assetsFolder, name)]),
+  );
+  const videoSourcePaths = videos.map(({ dest }) => assetPathsByDest[dest]!);
+  await derivedMediaManager.retainForSavedSources(videoSourcePaths);
+  return { success: true, videoSourcePaths, assetPathsByDest, movedPaths };
+}
+
+export async function saveProjectAsset(pageId: number, request: unknown): Promise<void> {
+  const { projectDir, filename, data } = fieldsOf(request);
+  const staging = await StagingArea.locate(projectDir, pageId);
+  const fileName = assertSessionFileName(filename, 'filename');
+  const content = new Uint8Array(assertArrayBufferLike(data, 'data'));
+  await staging.prepare();
+  await staging.write(fileName, content);
+}
+
+export async function abortProjectSave(pageId: number, projectDir: unknown): Promise<void> {
+  await (await StagingArea.locate(projectDir, pageId)).abort();
+}

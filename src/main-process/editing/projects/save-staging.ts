@@ -1,0 +1,63 @@
+/** A list on disk of what saves are writing, so that the next start can clean up after one that was cut off. */
+import { lstat, readFile, rm } from 'node:fs/promises';
+import path from 'node:path';
+import { app } from 'electron';
+import { isJsonObject } from '#contracts/base/json';
+import { createSerialQueue } from '#contracts/base/serial-queue';
+import { writeFileAtomic } from '../../shell/files/write-file-atomic';
+import { ASSETS_FOLDER_NAME, isLumarekProjectPath, PROJECT_FILE_NAME } from '../project-paths';
+import { collectTexts, deleteFiles, isGeneratedAssetName } from './asset-names';
+
+const stagingName = /^(\.save-staging-\d+|\.screenshot\.png\.tmp|manifest\.json\.tmp)$/;
+
+const projectSaveStagingPaths = new Set<string>();
+const enqueueWrite = createSerialQueue();
+
+const getRegistryPath = () => path.join(app.getPath('userData'), 'project-save-staging.json');
+
+const readJson = (filePath: string): Promise<unknown> =>
+  readFile(filePath, 'utf8')
+    .then(JSON.parse)
+    .catch(() => null);
+
+const persistProjectSaveStagingRegistry = () =>
+  enqueueWrite(() => writeFileAtomic(getRegistryPath(), JSON.stringify([...projectSaveStagingPaths]))).catch((error) =>
+    console.warn('[project-save] Failed to persist staging registry:', error),
+  );
+
+export async function trackProjectSaveStaging(stagingPath: string): Promise<void> {
+  if (projectSaveStagingPaths.has(path.resolve(stagingPath))) return;
+  projectSaveStagingPaths.add(path.resolve(stagingPath));
+  await persistProjectSaveStagingRegistry();
+}
+
+export async function untrackProjectSaveStaging(stagingPath: string): Promise<void> {
+  if (projectSaveStagingPaths.delete(path.resolve(stagingPath))) await persistProjectSaveStagingRegistry();
+}
+
+/** Deletes what a save has moved into a bundle without getting to write the document that names it. */
+async function cleanUnreferencedGeneratedProjectAssets(projectDir: string): Promise<void> {
+  const document = await readJson(path.join(projectDir, PROJECT_FILE_NAME));
+  const assets = path.join(projectDir, ASSETS_FOLDER_NAME);
+  if (!isJsonObject(document) || !(await lstat(assets)).isDirectory()) return;
+  const referenced = new Set([...collectTexts(document)].map((text) => path.basename(text)));
+  await deleteFiles(assets, (name) => isGeneratedAssetName(name) && !referenced.has(name));
+}
+
+/** A damaged registry must not point the sweep at other files. */
+const isStagingPath = (entry: unknown): entry is string =>
+  typeof entry === 'string' &&
+  path.isAbsolute(entry) &&
+  isLumarekProjectPath(path.dirname(entry)) &&
+  stagingName.test(path.basename(entry));
+
+export async function sweepProjectSaveStaging(): Promise<void> {
+  const registry = await readJson(getRegistryPath());
+  if (Array.isArray(registry) && registry.length === 0) return;
+  const leftovers = Array.isArray(registry) ? registry.filter(isStagingPath) : [];
+  await Promise.allSettled(leftovers.map((leftover) => rm(leftover, { recursive: true, force: true })));
+  const bundles = new Set(leftovers.map((leftover) => path.dirname(leftover)));
+  await Promise.allSettled([...bundles].map(cleanUnreferencedGeneratedProjectAssets));
+  projectSaveStagingPaths.clear();
+  await persistProjectSaveStagingRegistry();
+}

@@ -1,0 +1,80 @@
+import { randomUUID } from 'node:crypto';
+import { constants } from 'node:fs';
+import { copyFile, link, lstat, mkdir, open, rename, rm, rmdir, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { assertManagedWritePath } from '../../shell/files/managed-paths';
+import { assertAbsolutePath } from '../../shell/ipc/argument-validators';
+import { ASSETS_FOLDER_NAME, assertNoOtherBundleKind, isLumarekProjectPath } from '../project-paths';
+import { isLumarekTemporaryPath } from '../recovery/owned-paths';
+import { trackProjectSaveStaging, untrackProjectSaveStaging } from './save-staging';
+
+export async function flushToDisk(filePath: string): Promise<void> {
+  const file = await open(filePath, 'r');
+  try {
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+}
+
+/** In a bundle from someone else a folder may be a link, and a save would write and delete wherever that leads. */
+async function ensureOwnFolder(folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  if (!(await lstat(folder)).isDirectory())
+    throw new Error(`"${folder}" is a link. Save the project under another name.`);
+}
+
+/** A hidden folder in a bundle, in which one page gathers the files of a save. */
+export class StagingArea {
+  readonly folder: string;
+  readonly assetsFolder: string;
+
+  /** The bundle's real path. */
+  private constructor(
+    readonly projectDir: string,
+    pageId: number,
+  ) {
+    this.folder = path.join(projectDir, `.save-staging-${pageId}`);
+    this.assetsFolder = path.join(projectDir, ASSETS_FOLDER_NAME);
+  }
+
+  /** Pages save only where a dialog, the default folder or an opened project has led them. */
+  static async locate(projectDir: unknown, pageId: number): Promise<StagingArea> {
+    const bundlePath = assertAbsolutePath(projectDir, 'projectDir');
+    if (!isLumarekProjectPath(bundlePath)) throw new Error('Project path must end in .lumarek.');
+    return new StagingArea(await assertManagedWritePath(bundlePath, 'projectDir'), pageId);
+  }
+
+  async prepare(): Promise<void> {
+    await assertNoOtherBundleKind(this.projectDir, 'recording');
+    await trackProjectSaveStaging(this.folder);
+    await ensureOwnFolder(this.folder);
+    await ensureOwnFolder(this.assetsFolder);
+  }
+
+  async write(fileName: string, content: Uint8Array): Promise<void> {
+    const filePath = path.join(this.folder, fileName);
+    const temporaryPath = `${filePath}.${randomUUID()}.tmp`;
+    await writeFile(temporaryPath, content, { flag: 'wx', flush: true });
+    await rename(temporaryPath, filePath);
+  }
+
+  async copy(sourcePath: string, fileName: string): Promise<void> {
+    const filePath = path.join(this.folder, fileName);
+    const copy = () => copyFile(sourcePath, filePath, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL);
+    // A temporary file is never changed and soon deleted: on the same volume a second name for it is as good as a copy.
+    await (isLumarekTemporaryPath(sourcePath) ? link(sourcePath, filePath).catch(copy) : copy());
+    await flushToDisk(filePath);
+  }
+
+  async remove(): Promise<void> {
+    await rm(this.folder, { recursive: true, force: true });
+    await untrackProjectSaveStaging(this.folder);
+  }
+
+  /** A first save that fails leaves no empty bundle behind. */
+  async abort(): Promise<void> {
+    await this.remove();
+    for (const folder of [this.assetsFolder, this.projectDir]) await rmdir(folder).catch(() => {});
+  }
+}

@@ -1,0 +1,32 @@
+/** Which editor page writes into which recovery session. */
+import type { EditorKind, RecoveryGeneration } from '#contracts/editing/editor-launch';
+import type { RecoveredSession } from '../editor-windows';
+import { editorRecoveryManager, type RecoveryLaunch } from './recovery-manager';
+
+export interface RecoveryBinding {
+  sessionId: string;
+  kind: EditorKind;
+  /** The checkpoint that the page was opened from, until it has shown that it can live with it. */
+  generation: RecoveryGeneration | null;
+}
+
+export const editorRecoveryByPage = new Map<number, RecoveryBinding>();
+
+/** A capture editor is given the manifest in its checkpoint, a recording editor the whole of it. */
+export function toRecoveredSession({ sessionId, kind, generation, checkpointJson }: RecoveryLaunch): RecoveredSession {
+  const checkpoint = checkpointJson === null ? null : JSON.parse(checkpointJson);
+  if (kind === 'recording') return { sessionId, generation, checkpoint };
+  return { sessionId, generation, checkpoint: (checkpoint?.kind === 'capture' && checkpoint.manifest) || null };
+}
+
+/** What a page had written before it loaded itself again. Null for a page without a session. */
+export async function readSessionOfPage(pageId: number): Promise<RecoveryLaunch | null> {
+  const binding = editorRecoveryByPage.get(pageId);
+  return binding ? editorRecoveryManager.readLaunch(binding.sessionId) : null;
+}
+
+/** After a save: the page's session is reopened from the saved project from now on. */
+export async function rebaseSessionOfPage(pageId: number, launchData: object): Promise<void> {
+  const binding = editorRecoveryByPage.get(pageId);
+  if (binding) await editorRecoveryManager.rebase(binding.sessionId, JSON.stringify(launchData));
+}

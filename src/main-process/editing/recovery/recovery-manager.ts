@@ -1,0 +1,295 @@
+import { randomUUID } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import path from 'node:path';
+import type { EditorKind, RecoveryGeneration, RecoverySummary } from '#contracts/editing/editor-launch';
+import { getEditorRecoveryRoot } from '../../shell/files/managed-folders';
+import { isLumarekTemporaryPath, resolveEntry } from './owned-paths';
+import { MANIFEST_FILE_NAME, NOT_ACTIVE_MESSAGE, RecoverySession } from './recovery-session';
+import {
+  describeCrash,
+  estimateCrashTime,
+  getExpiryTime,
+  isOffered,
+  parseSessionManifest,
+  RECOVERY_SCHEMA_VERSION,
+  summarize,
+  toIso,
+} from './session-manifest';
+
+const ACTIVE_LEASE_HEARTBEAT_MS = 5 * 60 * 1000;
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+const EVERYTHING = { recursive: true, force: true };
+
+export const DEFAULT_TITLES: Record<EditorKind, string> = { recording: 'Recording', capture: 'Capture' };
+
+interface NewSession {
+  kind: EditorKind;
+  title: string;
+  launchPayload: string;
+  ownedPaths?: string[];
+}
+
+/** What an editor is opened with to go on with a session. */
+export interface RecoveryLaunch {
+  sessionId: string;
+  kind: EditorKind;
+  title: string;
+  /** Of the project that was saved last, if one was. */
+  launchPayload: string;
+  originalLaunchPayload: string;
+  checkpointJson: string | null;
+  generation: RecoveryGeneration | null;
+  fallback: 'checkpoint' | 'launch';
+}
+
+/** For writes that only record what memory already holds: a full disk must not keep anybody from their work. */
+const warnOfFailedWrite = (error: unknown) => console.warn('[editor-recovery] failed to write a session:', error);
+
+const keepTemporaryPaths = (paths: string[]) => [...new Set(paths.filter(isLumarekTemporaryPath).map(resolveEntry))];
+
+/** Keeps a copy of each open editor's document on disk, and offers it for a day when the editor was lost. */
+export class EditorRecoveryManager {
+  private readonly sessions = new Map<string, RecoverySession>();
+  private readonly listeners = new Set<() => void>();
+  /** Sessions that the user has answered for, and that are not offered again meanwhile. */
+  private readonly suppressed = new Set<string>();
+  private readonly pathsBeingDeleted = new Set<string>();
+  private expiryTimer: NodeJS.Timeout | undefined;
+  private heartbeat: NodeJS.Timeout | undefined;
+
+  constructor(private readonly customRoot?: string) {}
+
+  get rootPath(): string {
+    return this.customRoot ?? getEditorRecoveryRoot();
+  }
+
+  async initialize(nowMs = Date.now()): Promise<void> {
+    await mkdir(this.rootPath, { recursive: true }).catch(warnOfFailedWrite);
+    const entries = await readdir(this.rootPath, { withFileTypes: true }).catch(() => []);
+    for (const entry of entries) if (entry.isDirectory()) await this.load(entry.name, nowMs);
+    await this.deleteExpired(nowMs);
+    this.heartbeat ??= setInterval(() => {
+      for (const session of this.withStatus('active')) {
+        session.update({ updatedAtIso: toIso(Date.now()) }).catch(warnOfFailedWrite);
+      }
+    }, ACTIVE_LEASE_HEARTBEAT_MS).unref();
+  }
+
+  subscribe(listener: () => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  async createSession({ kind, title, launchPayload, ownedPaths = [] }: NewSession): Promise<string> {
+    const sessionId = randomUUID();
+    const folder = path.join(this.rootPath, sessionId);
+    const nowIso = toIso(Date.now());
+    const session = new RecoverySession(folder, {
+      schemaVersion: RECOVERY_SCHEMA_VERSION,
+      sessionId,
+      kind,
+      title: title.trim() || DEFAULT_TITLES[kind],
+      status: 'active',
+      createdAtIso: nowIso,
+      updatedAtIso: nowIso,
+      crashedAtIso: null,
+      expiresAtIso: null,
+      launchPayload,
+      originalLaunchPayload: launchPayload,
+      savedLaunchPayload: null,
+      checkpointHash: null,
+      failedGenerations: [],
+      ownedPaths: keepTemporaryPaths(ownedPaths),
+    });
+    await mkdir(folder, { recursive: true });
+    await session.update();
+    this.sessions.set(sessionId, session);
+    this.notify();
+    return sessionId;
+  }
+
+  async activate(sessionId: string): Promise<boolean> {
+    const session = this.sessions.get(sessionId);
+    if (!session) return false;
+    await session
+      .update({ status: 'active', crashedAtIso: null, expiresAtIso: null, updatedAtIso: toIso(Date.now()) })
+      .catch(warnOfFailedWrite);
+    this.suppressed.delete(sessionId);
+    this.notify();
+    return true;
+  }
+
+  async writeCheckpoint(sessionId: string, checkpointJson: string): Promise<{ changed: boolean }> {
+    return this.getActive(sessionId).writeCheckpoint(checkpointJson);
+  }
+
+  async writeSidecar(sessionId: string, data: Uint8Array, extension: string): Promise<{ filePath: string }> {
+    return this.getActive(sessionId).writeSidecar(data, extension);
+  }
+
+  /** The session is recoverable as soon as this is called: a quit that follows leaves it alone. */
+  async markRecoverable(sessionId: string, nowMs = Date.now()): Promise<RecoverySummary | null> {
+    const session = this.sessions.get(sessionId);
+    if (!session) return null;
+    await session.update({ ...describeCrash(nowMs), updatedAtIso: toIso(nowMs) }).catch(warnOfFailedWrite);
+    this.scheduleExpiry();
+    this.notify();
+    return summarize(session.manifest, nowMs);
+  }
+
+  markAllActiveRecoverable(): void {
+    for (const { manifest } of this.withStatus('active')) void this.markRecoverable(manifest.sessionId);
+  }
+
+  /** From now on the session is reopened with this launch data, and offered under its title. */
+  async rebase(sessionId: string, savedLaunchPayload: string, title?: string): Promise<void> {
+    const changes = { savedLaunchPayload, updatedAtIso: toIso(Date.now()), ...(title && { title }) };
+    await this.sessions.get(sessionId)?.update(changes);
+  }
+
+  async markGenerationFailed(sessionId: string, generation: RecoveryGeneration | null): Promise<void> {
+    const session = this.sessions.get(sessionId);
+    if (!session || !generation || session.manifest.failedGenerations.includes(generation)) return;
+    const failedGenerations = [...session.manifest.failedGenerations, generation];
+    await session.update({ failedGenerations }).catch(warnOfFailedWrite);
+  }
+
+  getLeasedPaths(): Set<string> {
+    const sessions = [...this.withStatus('active'), ...this.withStatus('recoverable')];
+    return new Set(sessions.flatMap(({ manifest }) => manifest.ownedPaths));
+  }
+
+  getLatestSummary(nowMs = Date.now()): RecoverySummary | null {
+    const [latest = null] = [...this.sessions.values()]
+      .filter(({ manifest }) => isOffered(manifest, nowMs) && !this.suppressed.has(manifest.sessionId))
+      .map(({ manifest }) => summarize(manifest, nowMs))
+      .sort((one, other) => Date.parse(other.crashedAtIso) - Date.parse(one.crashedAtIso));
+    return latest;
+  }
+
+  /** False when it was suppressed already. */
+  suppress(sessionId: string): boolean {
+    if (this.suppressed.has(sessionId)) return false;
+    this.suppressed.add(sessionId);
+    this.notify();
+    return true;
+  }
+
+  unsuppress(sessionId: string): void {
+    if (this.suppressed.delete(sessionId)) this.notify();
+  }
+
+  /** Null unless the session is offered for recovery. */
+  async openLatest(sessionId = this.getLatestSummary()?.sessionId): Promise<RecoveryLaunch | null> {
+    const session = sessionId === undefined ? undefined : this.sessions.get(sessionId);
+    return session && isOffered(session.manifest, Date.now()) ? this.readLaunch(session.manifest.sessionId) : null;
+  }
+
+  /** What the session holds now, whatever its status. */
+  async readLaunch(sessionId: string): Promise<RecoveryLaunch | null> {
+    const session = this.sessions.get(sessionId);
+    if (!session) return null;
+    const checkpoint = await session.readCheckpoint();
+    const { kind, title, launchPayload, savedLaunchPayload, originalLaunchPayload } = session.manifest;
+    return {
+      sessionId,
+      kind,
+      title,
+      launchPayload: savedLaunchPayload ?? launchPayload,
+      originalLaunchPayload,
+      ...(checkpoint ?? { checkpointJson: null, generation: null }),
+      fallback: checkpoint ? 'checkpoint' : 'launch',
+    };
+  }
+
+  async discard(sessionId: string): Promise<void> {
+    const session = this.sessions.get(sessionId);
+    if (!session) return;
+    const deleting = this.deletePaths(this.remove(session));
+    this.scheduleExpiry();
+    this.notify();
+    await deleting;
+  }
+
+  /** A session that was made recoverable while its editor was open, as by a forced sign-out, stays. */
+  async closeClean(sessionId: string): Promise<void> {
+    if (this.sessions.get(sessionId)?.manifest.status === 'active') await this.discard(sessionId);
+  }
+
+  closeAllActiveCleanlySync(): void {
+    const ownedPaths = this.withStatus('active').flatMap((session) => this.remove(session));
+    for (const ownedPath of [...this.pathsBeingDeleted, ...ownedPaths]) {
+      try {
+        rmSync(ownedPath, EVERYTHING);
+      } catch {
+        // It is no longer leased, so a later sweep takes it.
+      }
+    }
+  }
+
+  private async load(sessionId: string, nowMs: number): Promise<void> {
+    const folder = path.join(this.rootPath, sessionId);
+    const manifest = parseSessionManifest(
+      await readFile(path.join(folder, MANIFEST_FILE_NAME), 'utf8').catch(() => ''),
+    );
+    if (manifest?.sessionId !== sessionId) return rm(folder, EVERYTHING).catch(() => {});
+    const session = new RecoverySession(folder, {
+      ...manifest,
+      ownedPaths: keepTemporaryPaths(manifest.ownedPaths),
+      // The run may have ended between a checkpoint and the manifest that names its hash.
+      checkpointHash: null,
+    });
+    this.sessions.set(sessionId, session);
+    if (manifest.status !== 'active') return;
+    await session.update(describeCrash(estimateCrashTime(manifest, nowMs))).catch(warnOfFailedWrite);
+  }
+
+  private withStatus(status: RecoverySession['manifest']['status']): RecoverySession[] {
+    return [...this.sessions.values()].filter(({ manifest }) => manifest.status === status);
+  }
+
+  private getActive(sessionId: string): RecoverySession {
+    const session = this.sessions.get(sessionId);
+    if (session?.manifest.status !== 'active') throw new Error(NOT_ACTIVE_MESSAGE);
+    return session;
+  }
+
+  /** Deletes a session's folder. Gives those of its temporary files that no other session needs. */
+  private remove(session: RecoverySession): string[] {
+    const { sessionId, ownedPaths } = session.manifest;
+    this.sessions.delete(sessionId);
+    this.suppressed.delete(sessionId);
+    session.deleteFolder();
+    const leasedPaths = this.getLeasedPaths();
+    return keepTemporaryPaths(ownedPaths).filter((ownedPath) => !leasedPaths.has(ownedPath));
+  }
+
+  private async deletePaths(paths: string[]): Promise<void> {
+    for (const ownedPath of paths) this.pathsBeingDeleted.add(ownedPath);
+    await Promise.allSettled(paths.map((ownedPath) => rm(ownedPath, EVERYTHING)));
+    for (const ownedPath of paths) this.pathsBeingDeleted.delete(ownedPath);
+  }
+
+  private async deleteExpired(nowMs: number): Promise<void> {
+    const expired = [...this.sessions.values()].filter(
+      ({ manifest }) => manifest.status === 'discarded' || getExpiryTime(manifest) <= nowMs,
+    );
+    await Promise.all(expired.map(({ manifest }) => this.discard(manifest.sessionId)));
+    this.scheduleExpiry();
+  }
+
+  private scheduleExpiry(): void {
+    clearTimeout(this.expiryTimer);
+    const nextMs = Math.min(...[...this.sessions.values()].map(({ manifest }) => getExpiryTime(manifest)));
+    if (nextMs === Infinity) return;
+    const delayMs = Math.max(1, Math.min(LONGEST_TIMER_MS, nextMs - Date.now()));
+    this.expiryTimer = setTimeout(() => void this.deleteExpired(Date.now()), delayMs).unref();
+  }
+
+  private notify(): void {
+    for (const listener of this.listeners) listener();
+  }
+}
+
+export const editorRecoveryManager = new EditorRecoveryManager();

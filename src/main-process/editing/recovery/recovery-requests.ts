@@ -1,0 +1,150 @@
+import path from 'node:path';
+import type { WebContents } from 'electron';
+import { isJsonObject } from '#contracts/base/json';
+import type { EditorKind } from '#contracts/editing/editor-launch';
+import type { EditorEnd, EditorRecoveryService } from '../../services';
+import { assertArrayBufferLike } from '../../shell/ipc/argument-validators';
+import { registerIpc } from '../../shell/ipc/register-ipc';
+import { isActiveCaptureEditorSender, isDockWindowSender } from '../../shell/ipc/sender-windows';
+import { getOpenCapture } from '../capture-editor';
+import type { RecoveredSession } from '../editor-windows';
+import { getRecordingLaunch } from '../recording-editor';
+import { recoveryOwnedPathsFromPayload } from './owned-paths';
+import { editorRecoveryByPage, type RecoveryBinding } from './page-sessions';
+import { editorRecoveryManager as manager } from './recovery-manager';
+import { continueRecoverySession, showRecoveryPrompt } from './reopen-editor';
+
+interface OpenEditor {
+  launchData: Record<string, unknown>;
+  /** Files of the editor that its launch data does not name. */
+  furtherPaths: string[];
+  recovery: RecoveredSession | null;
+}
+
+function findRecordingEditor(page: WebContents): OpenEditor | null {
+  const launch = getRecordingLaunch(page);
+  // An editor that opened empty gets a session too: a video may be dropped on it.
+  return launch && { launchData: JSON.parse(launch.payload ?? '{}'), furtherPaths: [], recovery: launch.recovery };
+}
+
+function findCaptureEditor(page: WebContents): OpenEditor | null {
+  if (!isActiveCaptureEditorSender(page)) return null;
+  const capture = getOpenCapture();
+  if (!capture) throw new Error('Capture launch data is unavailable.');
+  const { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource } = capture.data;
+  return {
+    launchData: { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource },
+    furtherPaths: [capture.manifestPath],
+    recovery: capture.recovery,
+  };
+}
+
+function titleOf(launchData: unknown): string {
+  const { projectDir, videoFilePath, pngPath } = isJsonObject(launchData) ? launchData : {};
+  const place = projectDir ?? videoFilePath ?? pngPath;
+  return typeof place === 'string' ? path.parse(place).name : '';
+}
+
+async function openSession(kind: EditorKind, editor: OpenEditor): Promise<RecoveryBinding> {
+  const { launchData, furtherPaths, recovery } = editor;
+  if (recovery) {
+    if (!(await manager.activate(recovery.sessionId))) throw new Error('Recovery session is unavailable.');
+    return { kind, sessionId: recovery.sessionId, generation: recovery.generation };
+  }
+  const sessionId = await manager.createSession({
+    kind,
+    title: titleOf(launchData),
+    launchPayload: JSON.stringify(launchData),
+    ownedPaths: recoveryOwnedPathsFromPayload([launchData, furtherPaths]),
+  });
+  return { kind, sessionId, generation: null };
+}
+
+/** A page that begins again, as after a reload, goes on with the session that it has. */
+async function beginSession(page: WebContents, kind: unknown): Promise<{ sessionId: string }> {
+  if (kind !== 'recording' && kind !== 'capture') throw new Error('Invalid recovery editor kind.');
+  const editor = kind === 'recording' ? findRecordingEditor(page) : findCaptureEditor(page);
+  if (!editor) throw new Error('No active editor recovery session.');
+  const pageId = page.id;
+  const binding = editorRecoveryByPage.get(pageId) ?? (await openSession(kind, editor));
+  editorRecoveryByPage.set(pageId, binding);
+  // The window went while the session was written, and found none to keep.
+  if (page.isDestroyed()) endSession(pageId, 'unasked');
+  return { sessionId: binding.sessionId };
+}
+
+async function offerLostSession({ sessionId, generation }: RecoveryBinding): Promise<void> {
+  const [, summary] = await Promise.all([
+    manager.markGenerationFailed(sessionId, generation),
+    manager.markRecoverable(sessionId),
+  ]);
+  if (summary) await showRecoveryPrompt(sessionId);
+}
+
+function endSession(pageId: number, end: EditorEnd): boolean {
+  const binding = editorRecoveryByPage.get(pageId);
+  if (!binding) return false;
+  editorRecoveryByPage.delete(pageId);
+  const ending = {
+    agreed: () => manager.closeClean(binding.sessionId),
+    unasked: () => manager.markRecoverable(binding.sessionId),
+    lost: () => offerLostSession(binding),
+  }[end]();
+  ending.catch((error) => console.error('[editor-recovery] failed to end a session:', error));
+  return true;
+}
+
+/** The fields of a request from the page that is bound to the session which it names, with one text among them. */
+function readBoundRequest(page: WebContents, request: unknown, name: string, textField: string) {
+  const fields = isJsonObject(request) ? request : {};
+  const binding = editorRecoveryByPage.get(page.id);
+  const text = fields[textField];
+  if (!binding || binding.sessionId !== fields.sessionId || typeof text !== 'string') {
+    throw new Error(`Invalid recovery ${name} request.`);
+  }
+  return { binding, text, fields };
+}
+
+export const editorRecovery: EditorRecoveryService = {
+  initialize: () => manager.initialize(),
+  subscribe: (listener) => manager.subscribe(listener),
+  getLatestSummary: () => manager.getLatestSummary(),
+  getLeasedPaths: () => manager.getLeasedPaths(),
+  markAllActiveRecoverable: () => manager.markAllActiveRecoverable(),
+  closeAllActiveCleanlySync: () => manager.closeAllActiveCleanlySync(),
+  endSession,
+};
+
+export function registerRecoveryRequests(): void {
+  registerIpc('editor-recovery:begin', ({ sender }, request) =>
+    beginSession(sender, isJsonObject(request) ? request.kind : undefined),
+  );
+  registerIpc('editor-recovery:checkpoint', ({ sender }, request) => {
+    const { binding, text } = readBoundRequest(sender, request, 'checkpoint', 'checkpointJson');
+    // The page has outlived the checkpoint that it was opened from: a later crash must not cost the newest one.
+    binding.generation = null;
+    return manager.writeCheckpoint(binding.sessionId, text);
+  });
+  registerIpc('editor-recovery:sidecar', ({ sender }, request) => {
+    const { binding, text, fields } = readBoundRequest(sender, request, 'sidecar', 'extension');
+    return manager.writeSidecar(binding.sessionId, new Uint8Array(assertArrayBufferLike(fields.data, 'data')), text);
+  });
+  registerIpc('editor-recovery:rebase', async ({ sender }, request) => {
+    const { binding, text } = readBoundRequest(sender, request, 'rebase', 'launchPayload');
+    await manager.rebase(binding.sessionId, text, titleOf(JSON.parse(text)));
+    return { ok: true as const };
+  });
+  registerIpc('editor-recovery:get-status', ({ sender }) =>
+    isDockWindowSender(sender) ? manager.getLatestSummary() : null,
+  );
+  registerIpc(
+    'editor-recovery:continue',
+    ({ sender }, sessionId) =>
+      isDockWindowSender(sender) && continueRecoverySession(typeof sessionId === 'string' ? sessionId : undefined),
+  );
+  registerIpc('editor-recovery:discard', async ({ sender }, sessionId) => {
+    if (!isDockWindowSender(sender) || typeof sessionId !== 'string') return false;
+    await manager.discard(sessionId);
+    return true;
+  });
+}

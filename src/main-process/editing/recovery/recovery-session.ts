@@ -1,0 +1,154 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import { mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { isJsonObject } from '#contracts/base/json';
+import { createSerialQueue } from '#contracts/base/serial-queue';
+import type { RecoveryGeneration } from '#contracts/editing/editor-launch';
+import { directoryBytes } from '../directory-bytes';
+import { isFile } from '../project-paths';
+import { recoveryOwnedPathsFromPayload } from './owned-paths';
+import { RECOVERY_SCHEMA_VERSION, type RecoverySessionManifest, toIso } from './session-manifest';
+
+const MIB = 1024 * 1024;
+const MAX_RECOVERY_CHECKPOINT_BYTES = 16 * MIB;
+const MAX_RECOVERY_SIDECAR_BYTES = 64 * MIB;
+const MAX_RECOVERY_SIDECARS_TOTAL_BYTES = 256 * MIB;
+export const MANIFEST_FILE_NAME = 'session.json';
+export const NOT_ACTIVE_MESSAGE = 'Recovery session is not active.';
+
+const sha256 = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex');
+const temporarySuffix = () => `${process.pid}-${randomUUID()}.tmp`;
+
+/** Creates no folder: a write that is under way while its session is deleted must not bring the session back. */
+async function writeThrough(temporaryPath: string, content: string | Uint8Array, place: () => Promise<void>) {
+  try {
+    await writeFile(temporaryPath, content, { flag: 'wx', flush: true });
+    await place();
+  } finally {
+    await rm(temporaryPath, { force: true }).catch(() => {});
+  }
+}
+
+function replaceFile(filePath: string, content: string | Uint8Array): Promise<void> {
+  const temporaryPath = `${filePath}.${temporarySuffix()}`;
+  return writeThrough(temporaryPath, content, () => rename(temporaryPath, filePath));
+}
+
+export interface StoredCheckpoint {
+  checkpointJson: string;
+  generation: RecoveryGeneration;
+}
+
+/** The folder of one session. Its writes run one after another, and none runs once it is deleted. */
+export class RecoverySession {
+  private readonly enqueue = createSerialQueue();
+
+  constructor(
+    private readonly folder: string,
+    readonly manifest: RecoverySessionManifest,
+  ) {}
+
+  /** The change holds at once, whatever becomes of the write. */
+  update(changes: Partial<RecoverySessionManifest> = {}): Promise<void> {
+    Object.assign(this.manifest, changes);
+    return this.enqueue(() => this.writeManifest());
+  }
+
+  async writeCheckpoint(checkpointJson: string): Promise<{ changed: boolean }> {
+    const byteCount = Buffer.byteLength(checkpointJson);
+    if (byteCount === 0 || byteCount > MAX_RECOVERY_CHECKPOINT_BYTES) {
+      throw new Error(`Recovery checkpoint exceeds ${MAX_RECOVERY_CHECKPOINT_BYTES} bytes.`);
+    }
+    return this.enqueue(async () => {
+      const { manifest } = this;
+      const hash = sha256(checkpointJson);
+      if (hash === manifest.checkpointHash && manifest.failedGenerations.length === 0) return { changed: false };
+      const checkpoint: unknown = JSON.parse(checkpointJson);
+      const { schemaVersion, kind, mediaPaths } = isJsonObject(checkpoint) ? checkpoint : {};
+      if (schemaVersion !== RECOVERY_SCHEMA_VERSION || kind !== manifest.kind) {
+        throw new Error('Recovery checkpoint schema does not match the session.');
+      }
+      await this.rotateCheckpoints(checkpointJson);
+      Object.assign(manifest, {
+        checkpointHash: hash,
+        failedGenerations: [],
+        updatedAtIso: toIso(Date.now()),
+        // Media that came into the editor after its launch is as much a part of the work as the recording.
+        ownedPaths: [...new Set([...manifest.ownedPaths, ...recoveryOwnedPathsFromPayload(mediaPaths)])],
+      });
+      await this.writeManifest().catch((error) => {
+        // The next attempt must not pass for a repetition.
+        manifest.checkpointHash = null;
+        throw error;
+      });
+      return { changed: true };
+    });
+  }
+
+  async writeSidecar(data: Uint8Array, extension: string): Promise<{ filePath: string }> {
+    if (data.byteLength === 0 || data.byteLength > MAX_RECOVERY_SIDECAR_BYTES) {
+      throw new Error(`Recovery sidecar exceeds ${MAX_RECOVERY_SIDECAR_BYTES} bytes.`);
+    }
+    const suffix = extension.toLowerCase().replace(/[^a-z0-9]/g, '');
+    const sidecars = path.join(this.folder, 'sidecars');
+    const filePath = path.join(sidecars, `${sha256(data)}.${suffix.slice(0, 8) || 'bin'}`);
+    return this.enqueue(async () => {
+      if (await isFile(filePath)) return { filePath };
+      await mkdir(sidecars).catch((error) => {
+        if (error.code !== 'EEXIST') throw error;
+      });
+      if ((await directoryBytes(sidecars)) + data.byteLength > MAX_RECOVERY_SIDECARS_TOTAL_BYTES) {
+        throw new Error('Recovery sidecars exceed the session disk budget.');
+      }
+      await replaceFile(filePath, data);
+      return { filePath };
+    });
+  }
+
+  /** The newest checkpoint that is whole and has not brought an editor down. Waits for the writes under way. */
+  readCheckpoint(): Promise<StoredCheckpoint | null> {
+    return this.enqueue(async () => {
+      for (const generation of ['current', 'previous'] as const) {
+        if (this.manifest.failedGenerations.includes(generation)) continue;
+        try {
+          const filePath = this.checkpointPath(generation);
+          if ((await stat(filePath)).size > MAX_RECOVERY_CHECKPOINT_BYTES) continue;
+          const checkpointJson = await readFile(filePath, 'utf8');
+          JSON.parse(checkpointJson);
+          return { checkpointJson, generation };
+        } catch {
+          // The older one may be whole.
+        }
+      }
+      return null;
+    });
+  }
+
+  /** At once: the application may end in the next moment, and would offer what is left as a crash. */
+  deleteFolder(): void {
+    this.manifest.status = 'discarded';
+    try {
+      rmSync(this.folder, { recursive: true, force: true, maxRetries: 3 });
+    } catch (error) {
+      console.warn('[editor-recovery] failed to delete a session:', error);
+    }
+  }
+
+  private checkpointPath = (generation: RecoveryGeneration) => path.join(this.folder, `${generation}.json`);
+
+  private async writeManifest(): Promise<void> {
+    if (this.manifest.status === 'discarded') return;
+    await replaceFile(path.join(this.folder, MANIFEST_FILE_NAME), `${JSON.stringify(this.manifest)}\n`);
+  }
+
+  private rotateCheckpoints(checkpointJson: string): Promise<void> {
+    const nextPath = path.join(this.folder, `next-${temporarySuffix()}`);
+    return writeThrough(nextPath, checkpointJson, async () => {
+      await rename(this.checkpointPath('current'), this.checkpointPath('previous')).catch((error) => {
+        if (error.code !== 'ENOENT') throw error;
+      });
+      await rename(nextPath, this.checkpointPath('current'));
+    });
+  }
+}

@@ -1,0 +1,104 @@
+import type { BrowserWindow } from 'electron';
+import { isJsonObject } from '#contracts/base/json';
+import { appState, appWindows } from '../../app-state';
+import { services } from '../../services';
+import { oncePageListens } from '../../shell/ipc/once-page-listens';
+import { sendToPage } from '../../shell/ipc/register-ipc';
+import { showMessageBox } from '../../shell/windows/show-message-box';
+import { createCaptureEditorWindow } from '../capture-editor';
+import type { RecoveredSession } from '../editor-windows';
+import { isFile, isRecordingProjectBundle } from '../project-paths';
+import { createEditorWindow } from '../recording-editor';
+import { normalizeDisplayDimensions } from '../recording-launch-data';
+import { toRecoveredSession } from './page-sessions';
+import { editorRecoveryManager, type RecoveryLaunch } from './recovery-manager';
+
+const FALLBACK_NOTICE =
+  'The saved project was unavailable, so Lumarek restored the original media with the latest recoverable edits.';
+
+type LaunchData = Record<string, unknown>;
+
+function parseRecord(text: string): LaunchData | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isJsonObject(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+async function isGone(kind: RecoveryLaunch['kind'], data: LaunchData | null): Promise<boolean> {
+  const place = kind === 'recording' ? data?.projectDir : data?.pngPath;
+  return typeof place === 'string' && !(await (kind === 'recording' ? isRecordingProjectBundle(place) : isFile(place)));
+}
+
+async function reopenCaptureEditor(data: LaunchData, session: RecoveredSession): Promise<BrowserWindow | null> {
+  const { pngPath, captureTimestamp, captureMode } = data;
+  if (typeof pngPath !== 'string' || !(await isFile(pngPath))) return null;
+  const displayDimensions = normalizeDisplayDimensions(data.displayDimensions);
+  const isOpen = await createCaptureEditorWindow(
+    pngPath,
+    typeof captureTimestamp === 'number' ? captureTimestamp : undefined,
+    {
+      ...((captureMode === 'full-screen' || captureMode === 'window' || captureMode === 'area') && { captureMode }),
+      ...(displayDimensions && { displayDimensions }),
+      ...(data.defaultSource === 'area-capture-edit' && { defaultSource: data.defaultSource }),
+    },
+    session,
+  );
+  return isOpen ? appWindows.captureEditor : null;
+}
+
+async function reopenEditor(launch: RecoveryLaunch): Promise<BrowserWindow | null> {
+  const { sessionId, kind } = launch;
+  const saved = parseRecord(launch.launchPayload);
+  const isFallback = await isGone(kind, saved);
+  const data = isFallback ? parseRecord(launch.originalLaunchPayload) : saved;
+  if (!data) {
+    await editorRecoveryManager.discard(sessionId);
+    return null;
+  }
+  const session = toRecoveredSession(launch);
+  const window =
+    kind === 'recording' ? createEditorWindow(JSON.stringify(data), session) : await reopenCaptureEditor(data, session);
+  if (window && isFallback) {
+    const page = window.webContents;
+    oncePageListens(page, () => sendToPage(page, 'editor-recovery:fallback-notice', FALLBACK_NOTICE));
+  }
+  return window;
+}
+
+/** Opens an editor that goes on with a lost one's work, by default the latest. True when one was opened. */
+export async function continueRecoverySession(
+  sessionId = editorRecoveryManager.getLatestSummary()?.sessionId,
+): Promise<boolean> {
+  // Takes the offer away at once, so that a second click opens no second editor on the same session.
+  if (sessionId === undefined || !editorRecoveryManager.suppress(sessionId)) return false;
+  const offerAgain = () => editorRecoveryManager.unsuppress(sessionId);
+  let window: BrowserWindow | null = null;
+  try {
+    const launch = await editorRecoveryManager.openLatest(sessionId);
+    window = launch && (await reopenEditor(launch));
+  } finally {
+    if (!window) offerAgain();
+  }
+  if (!window) return false;
+  // Its page may never get as far as taking the session over.
+  window.once('closed', offerAgain);
+  services.captureDock.hideDockWindow();
+  return true;
+}
+
+export async function showRecoveryPrompt(sessionId: string): Promise<void> {
+  if (appState.isAppQuitting) return;
+  const { response } = await showMessageBox({
+    type: 'warning',
+    title: 'The editor closed unexpectedly',
+    message: 'The editor closed unexpectedly',
+    detail: 'Lumarek preserved your recent edits.',
+    buttons: ['Continue Editing', 'Cancel'],
+    defaultId: 0,
+    cancelId: 1,
+  });
+  if (response === 0) await continueRecoverySession(sessionId);
+}
