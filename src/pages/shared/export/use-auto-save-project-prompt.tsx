@@ -1,0 +1,75 @@
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import type { AppPreferences } from '#contracts/application/preferences';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { formatHomeRelativePath } from '#page-services/media/format-home-relative-path';
+import { loadAppPreferences, updateAppPreferences } from '#page-services/preferences/preferences-store';
+import { AppDialog, AppDialogButton } from '#ui-kit/dialogs/app-dialog.tsx';
+import { stacking } from '#ui-kit/stacking.ts';
+
+interface Question {
+  folderLabel: string;
+  answer: (enabled: boolean) => void;
+}
+
+export interface AutoSaveProjectPrompt {
+  /** Whether the export that has just ended should also save a project. The first time, the person is asked. */
+  resolveAutoSaveAfterExport: () => Promise<boolean>;
+  /** The question, to be rendered. */
+  autoSaveProjectPrompt: ReactNode;
+}
+
+/** An answer that can't be stored holds for this export, and the next one asks again. */
+const remember = (patch: Partial<AppPreferences>) => updateAppPreferences(patch).catch(() => {});
+
+async function decideAutoSave(ask: (folderLabel: string) => Promise<boolean>): Promise<boolean> {
+  const preferences = await loadAppPreferences().catch(() => null);
+  if (!preferences) return false;
+  if (preferences.autoSaveProjectPromptSeen) return preferences.autoSaveProjectAfterExport;
+  if (preferences.autoSaveProjectAfterExport) {
+    await remember({ autoSaveProjectPromptSeen: true });
+    return true;
+  }
+  trackEvent('auto_save_project_prompt_shown');
+  const enabled = await ask(formatHomeRelativePath(preferences.recordingProjectFolder || '~/Lumarek'));
+  trackEvent('auto_save_project_prompt_answered', { enabled });
+  await remember({ autoSaveProjectPromptSeen: true, ...(enabled && { autoSaveProjectAfterExport: true }) });
+  return enabled;
+}
+
+export function useAutoSaveProjectPrompt(): AutoSaveProjectPrompt {
+  const [question, setQuestion] = useState<Question | null>(null);
+  const pendingAnswer = useRef<Question['answer']>(undefined);
+  useEffect(() => () => pendingAnswer.current?.(false), []);
+
+  const resolveAutoSaveAfterExport = useCallback(
+    () =>
+      decideAutoSave((folderLabel) =>
+        new Promise<boolean>((answer) => {
+          pendingAnswer.current = answer;
+          setQuestion({ folderLabel, answer });
+        }).finally(() => setQuestion(null)),
+      ),
+    [],
+  );
+
+  return {
+    resolveAutoSaveAfterExport,
+    autoSaveProjectPrompt: question && (
+      <AppDialog
+        isAlert
+        title="Also save an editable project?"
+        description={`Lumarek can save an editable project file to ${question.folderLabel} alongside every export.`}
+        detail="Change this anytime in Settings → Export."
+        zIndex={stacking.autoSaveQuestion}
+        footer={
+          <>
+            <AppDialogButton tone="secondary" onClick={() => question.answer(false)}>
+              No thanks
+            </AppDialogButton>
+            <AppDialogButton onClick={() => question.answer(true)}>Always save</AppDialogButton>
+          </>
+        }
+      />
+    ),
+  };
+}

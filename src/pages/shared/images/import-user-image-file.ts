@@ -1,0 +1,109 @@
+import type { Size } from '#contracts/base/geometry';
+import { createManagedObjectUrl, revokeManagedObjectUrl } from '#page-services/media/managed-object-urls';
+
+/** Its message is meant for the person who chose the file. */
+export class UserFileValidationError extends Error {
+  override name = 'UserFileValidationError';
+}
+
+export interface ImportedImage extends Size {
+  src: string;
+  /** Frees the picture, for a caller that turns out not to need it. */
+  revoke: () => void;
+}
+
+export interface ImageImportOptions {
+  output: 'data-url' | 'object-url';
+}
+
+export const UNLOADABLE_IMAGE = "Couldn't load the selected image.";
+
+const VECTOR_TYPE = 'image/svg+xml';
+const RASTER_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/gif', 'image/avif', 'image/bmp'];
+const MAX_FILE_BYTES = 25 * 1024 * 1024;
+const MAX_SIDE_PX = 8192;
+const MAX_PIXELS = 40_000_000;
+
+function refuse(message: string): never {
+  throw new UserFileValidationError(message);
+}
+
+async function loadImage(src: string): Promise<HTMLImageElement> {
+  const image = new Image();
+  image.decoding = 'async';
+  await new Promise((resolve, reject) => {
+    image.onload = resolve;
+    image.onerror = () => reject(new UserFileValidationError(UNLOADABLE_IMAGE));
+    image.src = src;
+  });
+  if (!(image.naturalWidth > 0 && image.naturalHeight > 0)) refuse("Couldn't read the image dimensions.");
+  return image;
+}
+
+async function measureRaster(src: string): Promise<Size> {
+  const { naturalWidth: width, naturalHeight: height } = await loadImage(src);
+  if (Math.max(width, height) > MAX_SIDE_PX) {
+    refuse('Image dimensions are too large. Please use an image up to 8192px on each side.');
+  }
+  if (width * height > MAX_PIXELS) refuse('Image resolution is too large. Please use a smaller image.');
+  return { width, height };
+}
+
+function readAsDataUrl(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onloadend = () =>
+      typeof reader.result === 'string'
+        ? resolve(reader.result)
+        : reject(new UserFileValidationError("Couldn't read the selected image."));
+    reader.readAsDataURL(file);
+  });
+}
+
+function drawAsPng(image: HTMLImageElement): Size & { src: string } {
+  const { naturalWidth, naturalHeight } = image;
+  const scale = Math.min(
+    1,
+    MAX_SIDE_PX / Math.max(naturalWidth, naturalHeight),
+    Math.sqrt(MAX_PIXELS / (naturalWidth * naturalHeight)),
+  );
+  const width = Math.max(1, Math.round(naturalWidth * scale));
+  const height = Math.max(1, Math.round(naturalHeight * scale));
+  try {
+    const canvas = Object.assign(document.createElement('canvas'), { width, height });
+    canvas.getContext('2d')!.drawImage(image, 0, 0, width, height);
+    return { src: canvas.toDataURL('image/png'), width, height };
+  } catch {
+    refuse("Couldn't prepare the selected image.");
+  }
+}
+
+/** Workers and the export can't decode a vector picture, so it enters a document as a PNG. */
+async function rasterizeVector(file: Blob): Promise<ImportedImage> {
+  const url = createManagedObjectUrl(file);
+  try {
+    return { ...drawAsPng(await loadImage(url)), revoke: () => {} };
+  } finally {
+    revokeManagedObjectUrl(url);
+  }
+}
+
+/** Checks a picture that the person chose and loads it. Fails with a `UserFileValidationError`. */
+export async function importUserImageFile(file: Blob, { output }: ImageImportOptions): Promise<ImportedImage> {
+  const type = file.type.trim().toLowerCase();
+  if (type !== VECTOR_TYPE && !RASTER_TYPES.includes(type)) {
+    refuse('Unsupported image format. Please use PNG, JPG, WebP, GIF, AVIF, BMP, or SVG.');
+  }
+  if (file.size === 0) refuse('The selected image file is empty.');
+  if (file.size > MAX_FILE_BYTES) refuse('Image is too large. Please use an image smaller than 25MB.');
+  if (type === VECTOR_TYPE) return rasterizeVector(file);
+
+  const src = output === 'data-url' ? await readAsDataUrl(file) : createManagedObjectUrl(file);
+  const revoke = () => revokeManagedObjectUrl(src);
+  try {
+    return { src, ...(await measureRaster(src)), revoke };
+  } catch (failure) {
+    revoke();
+    throw failure;
+  }
+}

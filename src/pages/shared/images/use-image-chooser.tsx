@@ -1,0 +1,61 @@
+import { type ChangeEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { messageOf } from '#contracts/base/message-of';
+import { InfoDialog } from '#ui-kit/dialogs/info-dialog.tsx';
+import { stacking } from '#ui-kit/stacking.ts';
+import {
+  type ImageImportOptions,
+  type ImportedImage,
+  importUserImageFile,
+  UNLOADABLE_IMAGE,
+} from './import-user-image-file';
+
+export interface ImageChooser {
+  chooseImage: () => void;
+  /** The hidden file input and the dialog that tells a refusal. It must be rendered, outside of any button. */
+  imageChooser: ReactNode;
+}
+
+/** Lets the person choose a picture from disk. */
+export function useImageChooser(
+  output: ImageImportOptions['output'],
+  onImport: (image: ImportedImage) => void,
+): ImageChooser {
+  const inputRef = useRef<HTMLInputElement>(null);
+  const [refusal, setRefusal] = useState<string | null>(null);
+
+  // An import takes a moment, and its result belongs in the document as it is by then.
+  const latestOnImport = useRef(onImport);
+  useEffect(() => {
+    latestOnImport.current = onImport;
+  });
+
+  const importChosenFile = async ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const file = target.files?.[0];
+    // An input that keeps its file reports no change when the same one is chosen again.
+    target.value = '';
+    if (!file) return;
+    try {
+      const image = await importUserImageFile(file, { output });
+      latestOnImport.current(image);
+    } catch (failure) {
+      setRefusal(messageOf(failure) || UNLOADABLE_IMAGE);
+    }
+  };
+
+  return {
+    chooseImage: () => inputRef.current?.click(),
+    imageChooser: (
+      <>
+        <input ref={inputRef} type="file" accept="image/*" hidden onChange={importChosenFile} />
+        {refusal && (
+          <InfoDialog
+            title="Couldn't load image"
+            description={refusal}
+            zIndex={stacking.dialogOverPicker}
+            onClose={() => setRefusal(null)}
+          />
+        )}
+      </>
+    ),
+  };
+}

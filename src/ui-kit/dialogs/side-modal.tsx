@@ -1,0 +1,89 @@
+import { Dialog } from '@base-ui/react/dialog';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
+import { clamp } from '#render-model/base/numbers';
+import { stacking } from '../stacking';
+import styles from './side-modal.module.css';
+
+export type AnchorRect = Pick<DOMRect, 'top' | 'left' | 'right' | 'height'>;
+
+export interface SideModalProps {
+  /** Where the control that opened the sheet is in the window. */
+  anchorRect: AnchorRect;
+  /** What screen readers call the sheet. */
+  label: string;
+  onClose: () => void;
+  children: ReactNode;
+  side?: 'left' | 'right' | undefined;
+  zIndex?: number;
+  gap?: number | undefined;
+  /** Lines the sheet up with the anchor's top, instead of centring it on the anchor. */
+  alignTop?: boolean | undefined;
+}
+
+const WINDOW_MARGIN_PX = 8;
+const BOTTOM_BAR_PROPERTY = '--timeline-bottom-bar-height';
+
+/** The recording editor declares the height of its timeline, which no sheet may cover. */
+function readBottomReserve(): number {
+  const declaring = document.querySelector<HTMLElement>(`[style*="${BOTTOM_BAR_PROPERTY}:"]`);
+  return Number.parseInt(declaring?.style.getPropertyValue(BOTTOM_BAR_PROPERTY) ?? '', 10) || 0;
+}
+
+export const raiseAnchor = ({ top, left, right, height }: AnchorRect, distance: number): AnchorRect => ({
+  top: top - distance,
+  left,
+  right,
+  height,
+});
+
+/** A sheet that floats beside the control that opened it. A click beside it or Escape closes it. */
+export function SideModal({
+  anchorRect: { top, left, right, height },
+  label,
+  onClose,
+  children,
+  side = 'right',
+  zIndex = stacking.sideModal,
+  gap = 28,
+  alignTop = false,
+}: SideModalProps) {
+  const [sheet, setSheet] = useState<HTMLDivElement | null>(null);
+
+  useLayoutEffect(() => {
+    if (!sheet) return;
+    const place = () => {
+      const { offsetWidth, offsetHeight } = sheet;
+      const wantedTop = alignTop ? top : top + (height - offsetHeight) / 2;
+      const wantedLeft = side === 'left' ? left - gap - offsetWidth : right + gap;
+      const lowestTop = innerHeight - readBottomReserve() - WINDOW_MARGIN_PX - offsetHeight;
+      sheet.style.top = `${clamp(wantedTop, WINDOW_MARGIN_PX, lowestTop)}px`;
+      sheet.style.left = `${clamp(wantedLeft, WINDOW_MARGIN_PX, innerWidth - offsetWidth - WINDOW_MARGIN_PX)}px`;
+    };
+    place();
+    const observer = new ResizeObserver(place);
+    observer.observe(sheet);
+    addEventListener('resize', place);
+    return () => {
+      observer.disconnect();
+      removeEventListener('resize', place);
+    };
+  }, [sheet, top, left, right, height, side, gap, alignTop]);
+
+  return (
+    <Dialog.Root open modal="trap-focus" disablePointerDismissal onOpenChange={(open) => !open && onClose()}>
+      <Dialog.Portal>
+        {/* Beside the sheet, not around it: a drag that leaves the sheet must not end as a click here. */}
+        <Dialog.Backdrop forceRender className={styles.layer} style={{ zIndex }} onClick={() => onClose()} />
+        <Dialog.Popup
+          ref={setSheet}
+          className={styles.sheet}
+          style={{ zIndex }}
+          aria-label={label}
+          initialFocus={() => sheet}
+        >
+          {children}
+        </Dialog.Popup>
+      </Dialog.Portal>
+    </Dialog.Root>
+  );
+}
