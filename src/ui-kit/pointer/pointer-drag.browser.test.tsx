@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
+import { usePointerDrag } from './pointer-drag';
+
+const send = (type: string, clientX = 0, pointerId = 1) =>
+  document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX, pointerId }));
+
+async function beginDrag() {
+  const heard: string[] = [];
+  const { result, unmount } = await renderHook(usePointerDrag);
+  result.current(
+    { clientX: 100, clientY: 0, pointerId: 1 },
+    {
+      onMove: ({ x }) => heard.push(`move ${x}`),
+      onRelease: ({ x }) => heard.push(`release ${x}`),
+      onEnd: () => heard.push('end'),
+    },
+  );
+  return { heard, unmount };
+}
+
+test('a drag follows its own pointer until the release', async () => {
+  const { heard } = await beginDrag();
+  send('pointermove', 130);
+  send('pointerup', 500, 2);
+  send('pointerup', 140);
+  send('pointermove', 150);
+  expect(heard).toEqual(['move 30', 'release 40', 'end']);
+});
+
+test.each(['pointercancel', 'blur', 'unmount'])('%s ends a drag without a release', async (cause) => {
+  const { heard, unmount } = await beginDrag();
+  if (cause === 'unmount') await unmount();
+  else send(cause);
+  send('pointerup', 140);
+  expect(heard).toEqual(['end']);
+});
