@@ -2,6 +2,10 @@ import { initializeShareTokenRefreshBridge } from '#page-services/account/share-
 import { showPage } from '#ui-kit/layout/show-page.tsx';
 import { createEditor } from './editor/editor';
 import { RecordingEditor } from './recording-editor';
+import { createEditorSession } from './session/editor-session';
 
 initializeShareTokenRefreshBridge();
-showPage(<RecordingEditor editor={createEditor()} />);
+const editor = createEditor();
+const session = createEditorSession(editor);
+void session.launch();
+showPage(<RecordingEditor editor={editor} />);

@@ -11,7 +11,7 @@ export function RecordingEditor({ editor }: { editor: Editor }) {
 
   return (
     <MainEditorPlaybackProvider controller={editor.store}>
-      <EditorLayout editor={editor} canvas={<LaunchedRecording />}>
+      <EditorLayout editor={editor} canvas={<LaunchedRecording editor={editor} />}>
         <ErrorDialog editor={editor} />
       </EditorLayout>
     </MainEditorPlaybackProvider>

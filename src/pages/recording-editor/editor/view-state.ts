@@ -10,6 +10,7 @@ import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-
 import type { OutputRange } from '#render-model/timeline/time-maps';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import type { Patch } from '../document/pieces';
+import { INITIAL_SESSION_VIEW_STATE, type SessionViewState } from '../session/session-state';
 
 /** A trim that the inspector shows and that is not yet applied. */
 export interface PendingSegmentTrim {
@@ -40,7 +41,7 @@ export interface SegmentProperties {
 }
 
 /** What the editor shows beside the project. None of it is saved or undone. */
-export interface EditorViewState {
+export interface EditorViewState extends SessionViewState {
   readonly preferences: AppPreferences;
   /** The one failure that the dialog tells; a new one replaces it. */
   readonly error: AppUiError | null;
@@ -80,6 +81,7 @@ export interface EditorViewState {
 }
 
 export const INITIAL_VIEW_STATE: EditorViewState = {
+  ...INITIAL_SESSION_VIEW_STATE,
   preferences: DEFAULT_APP_PREFERENCES,
   error: null,
   prefersReducedMotion: false,

@@ -28,11 +28,12 @@ interface EditorLayoutProps {
 export function EditorLayout(props: EditorLayoutProps) {
   const { editor, rootProps = {}, menu, output, categories, settings, canvas, inspector, timeline, children } = props;
   const rowCount = useEditorState(editor, getTimelineRowCount);
+  const isOpeningMedia = useEditorState(editor, ({ view }) => view.isOpeningMedia);
   const isNarrow = useIsNarrowWindow();
 
   return (
     <EditorShell
-      rootProps={rootProps}
+      rootProps={{ ...rootProps, 'data-opening-media': isOpeningMedia }}
       rootStyle={getTimelineDensity(rowCount, isNarrow)}
       topBar={
         <div className={styles.topBar}>

@@ -1,0 +1,73 @@
+import type { Editor } from '../../editor/editor';
+import { type EditorHistorySnapshot, HISTORY_PIECES, haveSamePieces, pickPieces } from './history-snapshot';
+
+const MAX_ENTRIES = 50;
+/** Changes that follow each other more closely, as those of a drag do, are one step. */
+export const HISTORY_DELAY_MS = 300;
+
+export type EditHistory = ReturnType<typeof createEditHistory>;
+
+/** The undo steps of an editor. It records nothing until `restart` has been called for a loaded document. */
+export function createEditHistory(editor: Editor) {
+  let entries: readonly EditorHistorySnapshot[] = [];
+  let index = -1;
+  let pending: { timer: ReturnType<typeof setTimeout>; isImmediate: boolean } | null = null;
+
+  const takeSnapshot = () => pickPieces(editor.getDocument(), HISTORY_PIECES);
+  const publish = () =>
+    editor.setView({ canUndo: index > 0 || pending !== null, canRedo: !pending && index < entries.length - 1 });
+
+  function cancelPendingStep(): void {
+    clearTimeout(pending?.timer);
+    pending = null;
+  }
+
+  function recordPendingStep(): void {
+    if (!pending) return;
+    cancelPendingStep();
+    const snapshot = takeSnapshot();
+    if (!haveSamePieces(snapshot, entries[index]!, HISTORY_PIECES)) {
+      entries = [...entries.slice(0, index + 1), snapshot].slice(-MAX_ENTRIES);
+      index = entries.length - 1;
+    }
+    publish();
+  }
+
+  function step(direction: -1 | 1): void {
+    recordPendingStep();
+    const entry = entries[index + direction];
+    if (!entry) return;
+    index += direction;
+    editor.restoreDocument({ ...editor.getDocument(), ...entry });
+    editor.setView({ backgroundStateRevision: editor.getView().backgroundStateRevision + 1 });
+    publish();
+  }
+
+  editor.onEdit(({ previous, next, history }) => {
+    if (history === 'none' || index < 0 || pending?.isImmediate) return;
+    if (HISTORY_PIECES.every((key) => previous[key] === next[key])) return;
+    cancelPendingStep();
+    // Even an immediate step waits for the command to end, which may make several edits.
+    const isImmediate = history === 'immediate';
+    pending = { isImmediate, timer: setTimeout(recordPendingStep, isImmediate ? 0 : HISTORY_DELAY_MS) };
+    publish();
+  });
+
+  return {
+    undo: () => step(-1),
+    redo: () => step(1),
+    /** Ends the step that is under way, so that the next edit begins one of its own. */
+    recordPendingStep,
+    /** Makes the document as it is now the state that Undo can't go back beyond. */
+    restart(): void {
+      cancelPendingStep();
+      entries = [takeSnapshot()];
+      index = 0;
+      publish();
+    },
+    getEntries: () => entries,
+    rewriteEntries(rewrite: (entry: EditorHistorySnapshot) => EditorHistorySnapshot): void {
+      entries = entries.map(rewrite);
+    },
+  };
+}

@@ -1,0 +1,51 @@
+/** The first segments of a recording, from the lengths of its files. */
+import type { CameraSegment } from '#contracts/capture/camera-bubble';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { buildPauseSlices, clipSegmentFrom } from '#render-model/timeline/timeline-time';
+
+const SHORTEST_SEGMENT_SECONDS = 0.001;
+
+/** One file is split where it was paused. Nothing is cut out. */
+function layOutPauses(duration: number, pauseMarks: readonly unknown[]): VideoSegment[] {
+  const segments: VideoSegment[] = [];
+  let startTime = 0;
+  for (const endTime of [...buildPauseSlices(pauseMarks, duration).map(({ pauseAt }) => pauseAt), duration]) {
+    if (endTime - startTime >= SHORTEST_SEGMENT_SECONDS) {
+      segments.push({ id: crypto.randomUUID(), startTime, endTime, speed: 1 });
+    }
+    startTime = endTime;
+  }
+  return segments;
+}
+
+/** A file that can't be played gets no segment, and keeps its index. */
+function layOutSources(durations: readonly number[]): VideoSegment[] {
+  const segments: VideoSegment[] = [];
+  for (const [sourceIndex, duration] of durations.entries()) {
+    if (duration <= 0) continue;
+    const startTime: number = segments.at(-1)?.endTime ?? 0;
+    segments.push({
+      id: crypto.randomUUID(),
+      startTime,
+      endTime: startTime + duration,
+      speed: 1,
+      sourceIndex,
+      sourceStartTime: 0,
+      sourceEndTime: duration,
+      sourceTimelineStartTime: startTime,
+    });
+  }
+  return segments;
+}
+
+export const layOutVideo = (durations: readonly number[], pauseMarks: readonly unknown[]): VideoSegment[] =>
+  durations.length === 1 ? layOutPauses(durations[0]!, pauseMarks) : layOutSources(durations);
+
+/** One camera segment over each video segment, from where the camera's file begins. */
+export const layOutCamera = (segments: readonly VideoSegment[], videoUrl: string, offset: number): CameraSegment[] =>
+  segments.flatMap((segment, index) => {
+    const part = clipSegmentFrom(segment, offset);
+    if (!part) return [];
+    const id = `camera-${Date.now()}-${index}-${segment.id}`;
+    return [{ id, ...part, videoUrl, originalStartTime: part.startTime, originalEndTime: part.endTime }];
+  });

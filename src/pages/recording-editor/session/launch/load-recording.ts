@@ -1,0 +1,99 @@
+import type { AnnotationDocument } from '#contracts/capture/annotation-document';
+import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
+import type { CursorData } from '#contracts/capture/cursor-data';
+import type { RecordingLaunchData } from '#contracts/editing/editor-launch';
+import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
+import { pickPieces } from '../history/history-snapshot';
+import { probeMedia, toPlaybackUrl } from '../media/media-probes';
+import { isCursorData, readJsonFile } from '../media/side-files';
+import { layOutCamera, layOutVideo } from './lay-out-recording';
+
+const KEPT_FOR_NEW_VIDEO = [
+  'projectName',
+  'settings',
+  'cursorSettings',
+  'cameraPresetSettings',
+  'zoomPresetSettings',
+  'activePresetId',
+  'activeSubtitlePreset',
+] as const;
+
+interface VideoFiles {
+  urls: string[];
+  /** Empty for a video that is not on disk yet. */
+  paths: string[];
+  cursorData?: CursorData | null;
+}
+
+/** A project of these videos, with the name and the look of the one before it. Fails when none of them plays. */
+export async function createVideoProject(
+  before: RecordingProjectState,
+  { urls, paths, cursorData = null }: VideoFiles,
+): Promise<RecordingProjectState> {
+  const facts = await Promise.all(urls.map(probeMedia));
+  const durations = facts.map(({ duration, dimensions }) => (dimensions ? duration : 0));
+  const videoSegments = layOutVideo(durations, cursorData?.sliceMarkers ?? []);
+  const lastSegment = videoSegments.at(-1);
+  if (!lastSegment) throw new Error('None of the video files can be played.');
+  const discontinuityTimestamps = videoSegments.slice(1).map(({ startTime }) => startTime * 1000);
+  return {
+    ...createRecordingProject(),
+    ...pickPieces(before, KEPT_FOR_NEW_VIDEO),
+    videoSourcePaths: paths,
+    videoSources: urls,
+    videoSrc: urls[0]!,
+    duration: lastSegment.endTime,
+    videoSegments,
+    cursorData:
+      cursorData && discontinuityTimestamps.length > 0 ? { ...cursorData, discontinuityTimestamps } : cursorData,
+  };
+}
+
+/** The recording can be edited without it. */
+const readSideFile = (filePath: string | null) =>
+  filePath ? readJsonFile(filePath, filePath).catch(() => null) : null;
+
+async function loadCamera(filePath: string | null) {
+  if (!filePath) return null;
+  const url = await toPlaybackUrl(filePath);
+  return (await probeMedia(url)).duration > 0 ? { url, filePath } : null;
+}
+
+/** Reads all that a fresh recording consists of, and gives it as a whole project. */
+export async function loadRecording(
+  before: RecordingProjectState,
+  launch: RecordingLaunchData,
+): Promise<RecordingProjectState> {
+  const paths = launch.videoFilePaths?.length ? launch.videoFilePaths : [launch.videoFilePath];
+  const urls = await Promise.all(paths.map(toPlaybackUrl));
+  const [cursorData, annotationData, camera] = await Promise.all([
+    readSideFile(launch.cursorDataPath),
+    readSideFile(launch.annotationDataPath),
+    loadCamera(launch.cameraFilePath),
+    ...urls.map(probeMedia),
+  ]);
+  const project = await createVideoProject(before, {
+    urls,
+    paths,
+    cursorData: isCursorData(cursorData) ? cursorData : null,
+  });
+  const cameraSegments = camera
+    ? layOutCamera(project.videoSegments, camera.url, launch.cameraStartOffsetSeconds ?? 0)
+    : [];
+  const { settings } = project;
+  return {
+    ...project,
+    recordingResolution: launch.recordingResolution ?? null,
+    displayDimensions: launch.displayDimensions ?? null,
+    annotationData: annotationData as AnnotationDocument | null,
+    hasRecordedAudio: launch.hasMicAudio,
+    audioTrackEnabled: launch.hasMicAudio,
+    cameraSegments,
+    cameraSettingsById: Object.fromEntries(cameraSegments.map(({ id }) => [id, DEFAULT_CAMERA_SETTINGS])),
+    cameraPathByUrl: camera ? { [camera.url]: camera.filePath } : {},
+    ...(launch.initialFrameStyle && {
+      activePresetId: null,
+      settings: { ...settings, video: { ...settings.video, ...launch.initialFrameStyle } },
+    }),
+  };
+}

@@ -1,0 +1,49 @@
+import type { Size } from '#contracts/base/geometry';
+import { toLocalAssetUrl, toPlaybackMediaUrl } from '#page-services/media/local-asset-url';
+
+export interface MediaFacts {
+  /** Seconds; 0 for what can't be played. */
+  duration: number;
+  /** Null for media without pictures. */
+  dimensions: Size | null;
+}
+
+const MAX_CACHED_PROBES = 64;
+const FAR_BEYOND_ANY_END_SECONDS = 1e10;
+const probes = new Map<string, Promise<MediaFacts>>();
+
+export const toPlaybackUrl = (filePath: string): Promise<string> => toPlaybackMediaUrl(toLocalAssetUrl(filePath));
+
+function loadMetadata(url: string): Promise<MediaFacts> {
+  const video = document.createElement('video');
+  const hasDuration = () => video.duration > 0 && video.duration < Infinity;
+  return new Promise((resolve) => {
+    const answer = () => {
+      const { videoWidth: width, videoHeight: height } = video;
+      resolve({
+        duration: hasDuration() ? video.duration : 0,
+        dimensions: width > 0 && height > 0 ? { width, height } : null,
+      });
+      Object.assign(video, { onloadedmetadata: null, onseeked: null, onerror: null });
+      video.removeAttribute('src');
+      video.load();
+    };
+    // A file that was recorded as a stream learns its length only when it is read to its end.
+    const seekToEnd = () => {
+      video.currentTime = FAR_BEYOND_ANY_END_SECONDS;
+    };
+    video.onloadedmetadata = () => (video.duration === Infinity ? seekToEnd() : answer());
+    Object.assign(video, { onseeked: answer, onerror: answer, muted: true, preload: 'metadata', src: url });
+  });
+}
+
+/** Reads a file's length and size from its metadata, once. What could not be read is tried again the next time. */
+export function probeMedia(url: string): Promise<MediaFacts> {
+  const known = probes.get(url);
+  if (known) return known;
+  const probe = loadMetadata(url);
+  probes.set(url, probe);
+  if (probes.size > MAX_CACHED_PROBES) probes.delete(probes.keys().next().value!);
+  void probe.then(({ duration }) => duration > 0 || probes.delete(url));
+  return probe;
+}

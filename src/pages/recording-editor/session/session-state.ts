@@ -1,0 +1,46 @@
+import type { WaveformState } from '../timeline/waveform/waveform-artifact';
+
+export interface MediaDevice {
+  deviceId: string;
+  label: string;
+}
+
+/** The part of the editor's view state that its session keeps. */
+export interface SessionViewState {
+  readonly isOpeningMedia: boolean;
+  /** Grows whenever another recording or project is loaded. Work that began under an older one drops its result. */
+  readonly loadGeneration: number;
+  readonly canUndo: boolean;
+  readonly canRedo: boolean;
+  /** The editor was reopened after a crash. It makes no playback proxies until the user asks for them. */
+  readonly recoveryMode: boolean;
+  readonly isImportingProjectClip: boolean;
+  /** For each source. */
+  readonly audioWaveformStates: readonly WaveformState[];
+  /** By clip id. */
+  readonly voiceoverWaveformStates: Readonly<Record<string, WaveformState>>;
+  /** For each source, a lighter copy of its pictures that the preview plays in its place. */
+  readonly proxyUrls: readonly (string | undefined)[];
+  readonly microphones: readonly MediaDevice[];
+  readonly cameras: readonly MediaDevice[];
+  readonly isEnumeratingDevices: boolean;
+  readonly selectedMicrophoneId: string | null;
+  readonly selectedVoiceoverCameraId: string | null;
+}
+
+export const INITIAL_SESSION_VIEW_STATE: SessionViewState = {
+  isOpeningMedia: true,
+  loadGeneration: 0,
+  canUndo: false,
+  canRedo: false,
+  recoveryMode: false,
+  isImportingProjectClip: false,
+  audioWaveformStates: [],
+  voiceoverWaveformStates: {},
+  proxyUrls: [],
+  microphones: [],
+  cameras: [],
+  isEnumeratingDevices: false,
+  selectedMicrophoneId: null,
+  selectedVoiceoverCameraId: null,
+};
