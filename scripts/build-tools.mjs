@@ -70,6 +70,14 @@ export async function buildTools(helpersFolder, { platform = process.platform, f
   for (const name of helpers) writeLauncher(path.join(helpersFolder, `lumarek-${name}`), script(name));
   if (!isLinux) return;
   compileScreenProgram(folder);
+  await bundle({
+    bundle: true,
+    platform: 'browser',
+    target: 'chrome130',
+    logLevel: 'warning',
+    entryPoints: [path.join(source, 'export/browser/render-worker.ts')],
+    outfile: path.join(folder, 'export-render-worker.js'),
+  });
   for (const [name, command] of Object.entries(SCREEN_HELPERS))
     writeLauncher(path.join(helpersFolder, `lumarek-${name}`), [path.join(folder, 'screen-program'), command]);
 }

@@ -118,7 +118,7 @@ const pageSources = [
 ];
 const programSources = [...sharedSources, 'src/main-process', 'src/bridges', 'stand-ins', 'e2e/support'];
 
-const toolSources = ['scripts/build-tools.mjs', 'stand-ins', 'package-lock.json'];
+const toolSources = [...sharedSources, 'src/export-engine', 'stand-ins'];
 
 /** What takes the place of the system's tools, and the native helpers where the main process looks for them. */
 const makeTools = () =>

@@ -11,12 +11,23 @@ export function toPixelCrop({ width, height }: Size, region: CropRegion | null) 
   };
 }
 
+function isSame(one: Int32Array, other: Int32Array): boolean {
+  if (one.length !== other.length) return false;
+  for (let index = 0; index < one.length; index++) if (one[index] !== other[index]) return false;
+  return true;
+}
+
 /** Paints decoded frames, upright and cropped, on one canvas. */
 export class FramePainter {
   readonly canvas: OffscreenCanvas;
   private readonly context: OffscreenCanvasRenderingContext2D;
   private readonly crop: ReturnType<typeof toPixelCrop>;
   private pixels: ImageData | undefined;
+  /** The decoded planes of the picture on the canvas, and room for those of the next. */
+  private planes = new Int32Array();
+  private sparePlanes = new Int32Array();
+  /** Stays the same while the canvas does. */
+  pictureId = 0;
 
   constructor(
     /** Of the upright picture. */
@@ -30,12 +41,23 @@ export class FramePainter {
   }
 
   async paint(frame: VideoFrame): Promise<void> {
+    if (await this.repeatsPicture(frame)) return;
+    this.pictureId++;
     const { width, height } = this.size;
     const isPlain =
       this.rotationDegrees === 0 && frame.visibleRect?.width === width && frame.visibleRect.height === height;
     // A frame of a software decoder is drawn four times slower than it is copied, which runs on several threads.
     if (isPlain && frame.format === 'I420') await this.copy(frame);
     else this.draw(frame);
+  }
+
+  /** Screens mostly stand still, and their frames then decode to the very same pixels. */
+  private async repeatsPicture(frame: VideoFrame): Promise<boolean> {
+    const length = frame.format === 'I420' ? Math.ceil(frame.allocationSize() / Int32Array.BYTES_PER_ELEMENT) : 0;
+    const planes = this.sparePlanes.length === length ? this.sparePlanes : new Int32Array(length);
+    if (length > 0) await frame.copyTo(planes);
+    [this.sparePlanes, this.planes] = [this.planes, planes];
+    return length > 0 && isSame(this.sparePlanes, planes);
   }
 
   private async copy(frame: VideoFrame): Promise<void> {

@@ -78,8 +78,10 @@ export class VideoDecoderSource {
     return this.painter.canvas.height;
   }
 
-  /** Lends the cropped picture: the next request paints over it. */
-  async getFrameAtTime(time: SourceTime): Promise<{ picture: OffscreenCanvas; sourceTimestampUs: number }> {
+  /** Lends the cropped picture: the next request paints over it. Frames that look alike share their `pictureId`. */
+  async getFrameAtTime(
+    time: SourceTime,
+  ): Promise<{ picture: OffscreenCanvas; pictureId: number; sourceTimestampUs: number }> {
     if (this.isClosed) throw new Error('[VideoDecoderSource] getFrameAtTime called after close()');
     const targetUs = toMicroseconds(time);
     const endRequest = this.statistics.beginRequest(targetUs);
@@ -92,7 +94,7 @@ export class VideoDecoderSource {
       this.statistics.counters.createBitmapMs += performance.now() - startedAtMs;
     }
     endRequest(sourceTimestampUs);
-    return { picture: this.painter.canvas, sourceTimestampUs };
+    return { picture: this.painter.canvas, pictureId: this.painter.pictureId, sourceTimestampUs };
   }
 
   /** The picture as a bitmap, which the caller closes; none when it is the frame that the caller has already. */

@@ -8,7 +8,7 @@ const SAME_TIME_SECONDS = 1e-6;
 /** Two clips whose media meet this closely were cut from one take. */
 const SAME_TAKE_SECONDS = 0.05;
 const VOICEOVER_FADE_SECONDS = 0.3;
-/** At its very end a video has no picture. */
+/** At its very end a video element has no picture. */
 const LAST_PICTURE_SECONDS = 1 / 120;
 
 type SettingsById = Readonly<Record<string, Partial<CameraSettings> | undefined>>;
@@ -28,7 +28,7 @@ const settingsOf = ({ id }: CameraSegment, settingsById: SettingsById): CameraSe
 });
 
 /** Of the clips at a time, sorted by their starts, the last that is shown and whose file could be opened. */
-export const findActiveCameraSegment = <Video extends { duration: number }>(
+export const findActiveCameraSegment = <Video extends object>(
   time: VideoTime,
   segments: readonly CameraSegment[],
   settingsById: SettingsById,
@@ -40,7 +40,8 @@ export const findActiveCameraSegment = <Video extends { duration: number }>(
     const settings = settingsOf(segment, settingsById);
     const video = videoByUrl.get(segment.videoUrl);
     if (!settings.showCamera || !video) continue;
-    const end = isFiniteNumber(video.duration) && video.duration > 0 ? video.duration - LAST_PICTURE_SECONDS : Infinity;
+    const duration = 'duration' in video ? video.duration : null;
+    const end = isFiniteNumber(duration) && duration > 0 ? duration - LAST_PICTURE_SECONDS : Infinity;
     const cameraTime = clamp((segment.recordingStartTime ?? 0) + time - segment.startTime, 0, end);
     return { segment, segmentIndex, settings, video, cameraTime };
   }

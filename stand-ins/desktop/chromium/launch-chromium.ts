@@ -57,7 +57,7 @@ export interface Chromium {
 /** Scale factors are set page by page: the browser misplaces windows on screens of different ones. */
 const describeScreen = ({ bounds }: DesktopDisplay) => `{${bounds.x},${bounds.y} ${bounds.width}x${bounds.height}}`;
 
-export function launchChromium(displays: readonly DesktopDisplay[]): Chromium {
+export function launchChromium(displays: readonly DesktopDisplay[] = []): Chromium {
   const program = findChromium();
   const profile = createProfileFolder();
   const isRoot = process.getuid?.() === 0;
@@ -71,7 +71,7 @@ export function launchChromium(displays: readonly DesktopDisplay[]): Chromium {
       ...(microphoneFile ? [`--use-file-for-fake-audio-capture=${microphoneFile}%noloop`] : []),
       ...(isRoot ? ['--no-sandbox'] : []),
       `--user-data-dir=${profile}`,
-      `--screen-info=${displays.map(describeScreen).join('')}`,
+      ...(displays.length > 0 ? [`--screen-info=${displays.map(describeScreen).join('')}`] : []),
     ],
     {
       // Interrupting the application in a terminal asks it to quit, which takes its windows still to be there.

@@ -1,0 +1,74 @@
+/** An export that is ten times as long must cost ten times as much, and no more memory. */
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { buildNativeExportManifest } from '../../src/pages/recording-editor/output/manifest/native-export-manifest';
+import { median, report, timeMs } from '../support/bench';
+import { runMediaTool, startExportHelper } from '../support/export-helper';
+import { processesOf } from '../support/processes-of';
+import { createScreenScene, makeScreenRecording } from '../support/screen-recording-sample';
+
+const MEMORY_PAUSE_MS = 1000;
+const MANIFEST_RUNS = 5;
+
+const folder = mkdtempSync(path.join(os.tmpdir(), 'bench-export-'));
+process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
+
+/** Memory that processes share is counted once. */
+function readMemoryKib(pid: number): number {
+  try {
+    return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0);
+  } catch {
+    return 0;
+  }
+}
+
+async function measureExport(recording: string, seconds: number) {
+  const { lastEvent, temporaryFolder } = startExportHelper(
+    createScreenScene(recording, seconds),
+    path.join(folder, 'out.mp4'),
+    folder,
+  );
+  let peakKib = 0;
+  const sampling = setInterval(() => {
+    peakKib = Math.max(
+      peakKib,
+      processesOf(temporaryFolder).reduce((sum, { pid }) => sum + readMemoryKib(pid), 0),
+    );
+  }, MEMORY_PAUSE_MS);
+  const ms = await timeMs(() => lastEvent);
+  clearInterval(sampling);
+  if ((await lastEvent)?.type !== 'completed') throw new Error(JSON.stringify(await lastEvent));
+  return { msPerSecond: ms / seconds, peakKib };
+}
+
+/** Each run has a scene of its own, since smoothed cursor tracks are kept. */
+function measureManifest(minutes: number): Promise<number> {
+  const scene = createScreenScene('screen.mp4', 60 * minutes);
+  return timeMs(async () =>
+    JSON.stringify(buildNativeExportManifest({ scene, assetManifest: { schemaVersion: 1, entries: [] } })),
+  );
+}
+
+const manifestRatios: number[] = [];
+for (let run = 0; run < MANIFEST_RUNS; run++)
+  manifestRatios.push((await measureManifest(60)) / (await measureManifest(6)));
+
+const minute = await makeScreenRecording(folder);
+const tenMinutes = path.join(folder, 'long.mp4');
+await runMediaTool('ffmpeg', '-stream_loop', '9', '-i', minute, '-c', 'copy', tenMinutes);
+const [short, long] = [await measureExport(minute, 60), await measureExport(tenMinutes, 600)];
+
+report([
+  {
+    name: 'a frame of a 10-minute export, to one of a 1-minute export',
+    ratio: long.msPerSecond / short.msPerSecond,
+    limit: 1.1,
+  },
+  {
+    name: 'the export helper’s peak memory for 10 minutes, to that for 1',
+    ratio: long.peakKib / short.peakKib,
+    limit: 1.3,
+  },
+  { name: 'the export manifest of 60 minutes, to that of 6', ratio: median(manifestRatios), limit: 12 },
+]);

@@ -1,0 +1,134 @@
+import type { RecordingResolution } from '../application/preferences';
+import type { OutputTime, OutputTimeMs, SourceTime } from '../base/time-axes';
+import type { AnnotationDocument } from '../capture/annotation-document';
+import type { FillerBlock } from '../project/filler-block';
+import type { ExportAssetManifest } from './export-job';
+import type { ExportCompression, ExportScene } from './export-scene';
+
+export const NATIVE_EXPORT_MANIFEST_VERSION = 1;
+
+export type ExportQualityPlan = {
+  format: 'mp4' | 'gif';
+  videoCodec: 'h264' | 'gif';
+  audioCodec: 'aac-lc' | 'none';
+  frameRate: number;
+  resolution: RecordingResolution;
+  compression: ExportCompression;
+  profile: 'high' | 'none';
+  pixelFormat: 'bgra';
+  colorSpace: 'bt709' | 'srgb';
+  estimatedVideoBitrateMbps: number;
+  keyFrameIntervalSeconds: number;
+  allowHardwareEncode: boolean;
+};
+
+export interface ExportSegmentPlan {
+  segmentId: string;
+  sourceIndex: number;
+  sourceStartTime: SourceTime;
+  sourceEndTime: SourceTime;
+  outputStartTime: OutputTime;
+  outputEndTime: OutputTime;
+  speed?: number;
+  /** Only where the segment has its own. */
+  padding?: number;
+  borderRadius?: number;
+}
+
+export interface ResolvedZoomFrame {
+  timestamp: OutputTimeMs;
+  /** Pixels of the output canvas. */
+  centerX: number;
+  centerY: number;
+  zoom: number;
+  cameraOverlayBlend: number;
+  isAutoZoom: boolean;
+  snapToVideoEdge: boolean;
+  snapToVideoEdgePadding: number | null;
+}
+
+/** Lengths are pixels of the reference canvas. */
+export interface ResolvedVideoStyleFrame {
+  timestamp: OutputTimeMs;
+  padding: number;
+  borderRadius: number;
+}
+
+export interface ResolvedCursorFrame {
+  timestamp: OutputTimeMs;
+  x: number;
+  y: number;
+  pressed: boolean;
+  visible: boolean;
+  cursorType: string;
+  opacity: number;
+  scale: number;
+}
+
+export interface ExportVideoPlan
+  extends Pick<ExportScene, 'cropRegion' | 'zoomPoints' | 'cursorData' | 'cursorSettings' | 'hiddenCursorSegmentIds'> {
+  sourceVideoPath: string;
+  sourceVideoPaths: string[];
+  durationSeconds: number;
+  segments: ExportSegmentPlan[];
+  resolvedZoomFrames: ResolvedZoomFrame[] | null;
+  resolvedVideoStyleFrames: ResolvedVideoStyleFrame[] | null;
+  resolvedCursorFrames: ResolvedCursorFrame[] | null;
+}
+
+export interface ExportAudioPlan
+  extends Pick<
+    ExportScene,
+    | 'includeAudioTrack'
+    | 'audioTrackMode'
+    | 'audioTrackSettings'
+    | 'videoAudioSegmentSettingsById'
+    | 'mutedVideoAudioSegmentIds'
+    | 'voiceoverSegments'
+  > {
+  /** Shared videos have a sound track even when there is nothing to hear. */
+  renderSilence: boolean;
+  sourceAudioPath: string | null;
+  sourceAudioPaths: string[];
+  copySourceAudio: boolean;
+  forceReencode: boolean;
+  /** Bits a second. */
+  targetBitrate?: number;
+  targetSampleRate?: number;
+}
+
+export interface TimedFillerBlock extends FillerBlock {
+  startOutputTime: OutputTime;
+  endOutputTime: OutputTime;
+  disableEnterAnimation: boolean;
+  disableExitAnimation: boolean;
+}
+
+export interface ExportOverlayPlan
+  extends Pick<ExportScene, 'subtitleCaptions' | 'subtitlePreset' | 'imageOverlays' | 'textOverlays' | 'blurOverlays'> {
+  /** Stamped in output time. */
+  annotationData: AnnotationDocument | null;
+  fillerBlocks: TimedFillerBlock[];
+  wallpaperPath: string | null;
+  backgroundRasterPath: string | null;
+}
+
+export type ExportCameraPlan = Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById' | 'hiddenCameraSegmentIds'>;
+
+/**
+ * What the native export helper reads. The plans' copies of overlays, captions and clips are moved past the title cards
+ * only, which puts them on output time as long as nothing before them is cut or sped up; `scene` has their exact times.
+ */
+export interface NativeExportManifest {
+  manifestVersion: typeof NATIVE_EXPORT_MANIFEST_VERSION;
+  architectureVersion: 'native-helper-v1';
+  projectName: string;
+  /** For a canvas that fits its video, `canvasReferenceDimensions` has the crop applied already. */
+  scene: ExportScene;
+  assetManifest: ExportAssetManifest;
+  qualityPlan: ExportQualityPlan;
+  videoPlan: ExportVideoPlan;
+  audioPlan: ExportAudioPlan;
+  overlayPlan: ExportOverlayPlan;
+  cameraPlan: ExportCameraPlan;
+}

@@ -1,0 +1,27 @@
+import type { ExportSettings } from '#contracts/export/export-scene';
+import type { ExportResolution } from '#render-model/frame/export-resolutions';
+
+export const DEFAULT_EXPORT_SETTINGS: ExportSettings = {
+  format: 'mp4',
+  frameRate: 30,
+  resolution: '1080p',
+  compression: 'minimal',
+};
+
+export const GIF_SETTINGS = { frameRate: 15, resolution: '720p' } as const;
+
+/** The settings that an export runs with: a GIF has one size and rate, and a video is no larger than its recording. */
+export function resolveExportSettings(
+  settings: ExportSettings,
+  available: readonly ExportResolution[],
+): ExportSettings {
+  if (settings.format === 'gif') return { ...settings, ...GIF_SETTINGS };
+  return {
+    ...settings,
+    frameRate: settings.frameRate === GIF_SETTINGS.frameRate ? DEFAULT_EXPORT_SETTINGS.frameRate : settings.frameRate,
+    resolution: available.includes(settings.resolution) ? settings.resolution : (available.at(-1) ?? '720p'),
+  };
+}
+
+export const formatResolutionLabel = (resolution: ExportResolution): string =>
+  resolution === '4k' ? '4K' : resolution;

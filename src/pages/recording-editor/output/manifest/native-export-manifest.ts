@@ -1,0 +1,214 @@
+import type { ExportAssetManifest } from '#contracts/export/export-job';
+import type { ExportScene, ExportSettings } from '#contracts/export/export-scene';
+import {
+  type ExportAudioPlan,
+  type ExportOverlayPlan,
+  type ExportQualityPlan,
+  type ExportSegmentPlan,
+  type ExportVideoPlan,
+  NATIVE_EXPORT_MANIFEST_VERSION,
+  type NativeExportManifest,
+  type TimedFillerBlock,
+} from '#contracts/export/native-export-manifest';
+import type { AudioSettings } from '#contracts/project/audio-settings';
+import type { FillerBlock } from '#contracts/project/filler-block';
+import { isFiniteNumber } from '#render-model/base/numbers';
+import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
+import { getExportVideoBitrateMbps } from '#render-model/frame/export-resolutions';
+import { compareFillersWithinSequence } from '#render-model/timeline/filler-blocks';
+import {
+  buildExportTimelineProjection,
+  type ExportTimelineProjectionEntry,
+} from '#render-model/timeline/timeline-projection';
+import { computeSceneTimelineSeconds, sumFillerSecondsInSlot } from '#render-model/timeline/timeline-time';
+import { GIF_SETTINGS } from '../export-settings';
+import { projectAnnotations } from './project-annotations';
+import { resolveCursorFrames, resolveStyleFrames, resolveZoomFrames } from './resolved-frames';
+
+type Projection = readonly ExportTimelineProjectionEntry[];
+type ShiftSpans = <Item extends { startTime: number; endTime: number }>(items: readonly Item[]) => Item[];
+
+const BOUNDARY_TOLERANCE_SECONDS = 0.000001;
+const NO_PADDING = 0.0001;
+const SHARE_AUDIO = { targetBitrate: 128_000, targetSampleRate: 48_000 };
+
+function buildQualityPlan({ format, frameRate, resolution, compression }: ExportSettings): ExportQualityPlan {
+  const common = { compression, pixelFormat: 'bgra' } as const;
+  if (format === 'gif') {
+    return {
+      ...common,
+      format,
+      videoCodec: 'gif',
+      audioCodec: 'none',
+      frameRate: Math.min(GIF_SETTINGS.frameRate, frameRate),
+      resolution: GIF_SETTINGS.resolution,
+      profile: 'none',
+      colorSpace: 'srgb',
+      estimatedVideoBitrateMbps: 0,
+      keyFrameIntervalSeconds: 1,
+      allowHardwareEncode: false,
+    };
+  }
+  return {
+    ...common,
+    format: 'mp4',
+    videoCodec: 'h264',
+    audioCodec: 'aac-lc',
+    frameRate,
+    resolution,
+    profile: 'high',
+    colorSpace: 'bt709',
+    estimatedVideoBitrateMbps: getExportVideoBitrateMbps(resolution, compression, frameRate),
+    keyFrameIntervalSeconds: compression === 'share' ? 2 : 1,
+    allowHardwareEncode: true,
+  };
+}
+
+/** Moves times on the segments laid end to end past the title cards that play before them. */
+function createFillerShift(projection: Projection, fillers: readonly FillerBlock[]): ShiftSpans {
+  let elapsed = 0;
+  const boundaries = projection
+    .map(({ sequenceIndex, outputStartTime, outputEndTime }) => {
+      const boundaryTime = elapsed;
+      elapsed += outputEndTime - outputStartTime;
+      return { boundaryTime, fillerDuration: sumFillerSecondsInSlot(fillers, sequenceIndex) };
+    })
+    .filter(({ fillerDuration }) => fillerDuration > 0);
+  const shift = (time: number) =>
+    boundaries
+      .filter(({ boundaryTime }) => boundaryTime <= time + BOUNDARY_TOLERANCE_SECONDS)
+      .reduce((shifted, { fillerDuration }) => shifted + fillerDuration, time);
+  return (items) => items.map((item) => ({ ...item, startTime: shift(item.startTime), endTime: shift(item.endTime) }));
+}
+
+function planSegment({ segmentPaddingById }: ExportScene, entry: ExportTimelineProjectionEntry): ExportSegmentPlan {
+  const { segment, sourceStartTime, sourceEndTime, outputStartTime, outputEndTime } = entry;
+  const padding = segmentPaddingById[segment.id];
+  return {
+    segmentId: segment.id,
+    sourceIndex: segment.sourceIndex ?? 0,
+    sourceStartTime,
+    sourceEndTime,
+    outputStartTime,
+    outputEndTime,
+    ...(segment.speed !== undefined && { speed: segment.speed }),
+    ...(isFiniteNumber(padding) && { padding, ...(Math.abs(padding) <= NO_PADDING && { borderRadius: 0 }) }),
+  };
+}
+
+const buildVideoPlan = (scene: ExportScene, projection: Projection): ExportVideoPlan => ({
+  sourceVideoPath: scene.videoSrc,
+  sourceVideoPaths: scene.videoSources,
+  durationSeconds: computeSceneTimelineSeconds(scene),
+  segments: projection.map((entry) => planSegment(scene, entry)),
+  cropRegion: scene.cropRegion,
+  zoomPoints: scene.zoomPoints,
+  resolvedZoomFrames: resolveZoomFrames(scene, projection),
+  resolvedVideoStyleFrames: resolveStyleFrames(scene, projection),
+  cursorData: scene.cursorData,
+  resolvedCursorFrames: resolveCursorFrames(scene, projection),
+  cursorSettings: scene.cursorSettings,
+  hiddenCursorSegmentIds: scene.hiddenCursorSegmentIds,
+});
+
+const isDefaultAudioSettings = ({ volume, fadeOutEnabled, endVolume, fadeDuration, audioDelay = 0 }: AudioSettings) =>
+  volume === 100 && !fadeOutEnabled && endVolume === 100 && fadeDuration === 0 && audioDelay === 0;
+
+function buildAudioPlan(scene: ExportScene, shiftSpans: ShiftSpans): ExportAudioPlan {
+  const { audioTrackMode, audioTrackSettings, videoAudioSegmentSettingsById, mutedVideoAudioSegmentIds } = scene;
+  const isShare = scene.exportSettings.compression === 'share';
+  const renderSilence = isShare && !scene.includeAudioTrack;
+  const includeAudioTrack = scene.exportSettings.format !== 'gif' && (scene.includeAudioTrack || renderSilence);
+  const isAudible = includeAudioTrack && !renderSilence;
+  const isUntouched =
+    audioTrackMode === 'video' &&
+    scene.videoSources.length === 1 &&
+    scene.voiceoverSegments.length === 0 &&
+    mutedVideoAudioSegmentIds.length === 0 &&
+    [audioTrackSettings, ...Object.values(videoAudioSegmentSettingsById)].every(isDefaultAudioSettings);
+  return {
+    includeAudioTrack,
+    renderSilence,
+    audioTrackMode,
+    sourceAudioPath: isAudible ? scene.videoSrc : null,
+    sourceAudioPaths: isAudible ? scene.videoSources : [],
+    copySourceAudio: isAudible && isUntouched,
+    audioTrackSettings,
+    videoAudioSegmentSettingsById,
+    mutedVideoAudioSegmentIds,
+    voiceoverSegments: isAudible ? shiftSpans(scene.voiceoverSegments) : [],
+    forceReencode: isShare,
+    ...(isShare && SHARE_AUDIO),
+  };
+}
+
+function timeFillerBlocks(fillers: readonly FillerBlock[], projection: Projection): TimedFillerBlock[] {
+  const ordered = fillers.toSorted(compareFillersWithinSequence);
+  return [0, ...projection.map(({ outputEndTime }) => outputEndTime)].flatMap((slotStart, slot) => {
+    let time: number = slotStart;
+    return ordered
+      .filter(({ sequenceIndex }) => sequenceIndex === slot)
+      .map((filler) => {
+        const duration = Math.max(0, filler.duration) || 0;
+        const startOutputTime = time;
+        time += duration;
+        const ends = { disableEnterAnimation: slot === 0, disableExitAnimation: slot === projection.length };
+        return { ...filler, duration, startOutputTime, endOutputTime: time, ...ends };
+      });
+  });
+}
+
+function buildOverlayPlan(
+  scene: ExportScene,
+  { entries }: ExportAssetManifest,
+  projection: Projection,
+  shiftSpans: ShiftSpans,
+): ExportOverlayPlan {
+  const findAsset = (kind: string) => entries.find((entry) => entry.kind === kind)?.durableSource ?? null;
+  return {
+    subtitleCaptions: shiftSpans(scene.subtitleCaptions),
+    ...(scene.subtitlePreset && { subtitlePreset: scene.subtitlePreset }),
+    imageOverlays: shiftSpans(scene.imageOverlays),
+    textOverlays: shiftSpans(scene.textOverlays),
+    blurOverlays: shiftSpans(scene.blurOverlays),
+    annotationData: projectAnnotations(scene.annotationData, projection),
+    fillerBlocks: timeFillerBlocks(scene.fillerBlocks, projection),
+    wallpaperPath: findAsset(scene.settings.background.wallpaperUploadUrl ? 'wallpaper-upload' : 'wallpaper-library'),
+    backgroundRasterPath: findAsset('wallpaper-effects-background'),
+  };
+}
+
+/** For a scene whose assets are files already. The manifest shares the scene's records: it is only ever serialised. */
+export function buildNativeExportManifest({
+  scene,
+  assetManifest,
+}: {
+  scene: ExportScene;
+  assetManifest: ExportAssetManifest;
+}): NativeExportManifest {
+  const projection = buildExportTimelineProjection(scene.videoSegments, scene.fillerBlocks);
+  const shiftSpans = createFillerShift(projection, scene.fillerBlocks);
+  const canvasReferenceDimensions =
+    scene.settings.video.aspectRatio === 'fit'
+      ? applyCropToCanvasReferenceDimensions(
+          scene.canvasReferenceDimensions ?? scene.sourceVideoDimensions,
+          scene.cropRegion,
+        )
+      : scene.canvasReferenceDimensions;
+  return {
+    manifestVersion: NATIVE_EXPORT_MANIFEST_VERSION,
+    architectureVersion: 'native-helper-v1',
+    projectName: scene.projectName,
+    scene: { ...scene, canvasReferenceDimensions },
+    assetManifest,
+    qualityPlan: buildQualityPlan(scene.exportSettings),
+    videoPlan: buildVideoPlan(scene, projection),
+    audioPlan: buildAudioPlan(scene, shiftSpans),
+    overlayPlan: buildOverlayPlan(scene, assetManifest, projection, shiftSpans),
+    cameraPlan: {
+      cameraSegments: shiftSpans(scene.cameraSegments),
+      cameraSettingsById: scene.cameraSettingsById,
+      hiddenCameraSegmentIds: scene.hiddenCameraSegmentIds,
+    },
+  };
+}

@@ -1,0 +1,104 @@
+import type { ExportStartRequest, NativeExportCapabilities } from '#contracts/export/export-job';
+import type { ExportScene } from '#contracts/export/export-scene';
+import { NATIVE_EXPORT_MANIFEST_VERSION } from '#contracts/export/native-export-manifest';
+
+const CAPABLE = 'native_helper_capable';
+
+export type EngineChoice = Required<
+  Pick<
+    ExportStartRequest,
+    | 'engine'
+    | 'engineSelectionReason'
+    | 'engineSelectionCapabilityReport'
+    | 'engineSelectionTelemetry'
+    | 'engineSelectionAudit'
+    | 'manifestVersion'
+  >
+>;
+
+function findSceneObstacle({ videoSources, videoSegments, cursorSettings, cursorData }: ExportScene): string | null {
+  if (videoSources.length === 0) return 'native_helper_requires_video_source';
+  if (videoSegments.length === 0) return 'native_helper_requires_video_segments';
+  if (videoSegments.some(({ sourceIndex = 0 }) => sourceIndex < 0 || sourceIndex >= videoSources.length)) {
+    return 'native_helper_invalid_source_index';
+  }
+  const showsCursor = cursorSettings.enabled && Boolean(cursorData?.positions.length);
+  return showsCursor && !['smooth', 'disable'].includes(cursorSettings.mode)
+    ? 'native_helper_cursor_not_implemented'
+    : null;
+}
+
+/** Why the native helper can't export a scene, as a reason code; null when it can. */
+export function findNativeExportObstacle(
+  scene: ExportScene,
+  capabilities: NativeExportCapabilities | null,
+): string | null {
+  const { format } = scene.exportSettings;
+  if (!capabilities?.available || !capabilities.supportsNativeExport)
+    return capabilities?.reason ?? 'native_helper_unavailable';
+  if (format !== 'mp4' && format !== 'gif') return 'native_helper_unsupported_format';
+  if (format === 'gif' && !capabilities.supportedOutputModes.includes('animated-gif'))
+    return 'native_helper_gif_unsupported';
+  return findSceneObstacle(scene);
+}
+
+const countFeatures = (scene: ExportScene) => ({
+  videoSourceCount: scene.videoSources.length,
+  segmentCount: scene.videoSegments.length,
+  cursorPointCount: scene.cursorData?.positions.length ?? 0,
+  zoomPointCount: scene.zoomPoints.length,
+  fillerBlockCount: scene.fillerBlocks.length,
+  blurOverlayCount: scene.blurOverlays.length,
+  imageOverlayCount: scene.imageOverlays.length,
+  textOverlayCount: scene.textOverlays.length,
+  subtitleCaptionCount: scene.subtitleCaptions.length,
+  voiceoverSegmentCount: scene.voiceoverSegments.length,
+  cameraSegmentCount: scene.cameraSegments.length,
+  hiddenCameraSegmentCount: scene.hiddenCameraSegmentIds.length,
+  hiddenCursorSegmentCount: scene.hiddenCursorSegmentIds.length,
+  mutedVideoAudioSegmentCount: scene.mutedVideoAudioSegmentIds.length,
+  annotationStrokeCount: scene.annotationData?.strokes.length ?? 0,
+});
+
+/** Logs which engine exports a scene and why. Fails for a scene that only the native helper could export, when it can't. */
+export function chooseEngine(scene: ExportScene, capabilities: NativeExportCapabilities | null): EngineChoice {
+  const obstacle = findNativeExportObstacle(scene, capabilities);
+  const { format } = scene.exportSettings;
+  const isAnnotated = Boolean(scene.annotationData?.strokes.length);
+  const isNativeOnly = isAnnotated || format === 'gif';
+  const isDisabled = scene.exportPerformanceMode === 'off' && !isNativeOnly;
+  const isNative = !obstacle && !isDisabled && !scene.canvasCropRegion;
+  const engine = isNative ? 'native-helper' : 'renderer';
+  const reason = obstacle ?? (isDisabled ? 'high_performance_export_disabled' : CAPABLE);
+  const manifestVersion = isNative ? NATIVE_EXPORT_MANIFEST_VERSION : null;
+  const telemetry = {
+    selectedEngine: engine,
+    engineSelectionReason: reason,
+    architectureVersion: isNative ? 'native-helper-v1' : 'desktop-runner-v1',
+    manifestVersion,
+    exportFormat: format,
+    nativeHelperDisabledByPreference: isDisabled,
+    nativeHelperAvailable: Boolean(capabilities?.available),
+    nativeHelperSupportsNativeExport: Boolean(capabilities?.supportsNativeExport),
+    capabilityReason: capabilities?.reason ?? null,
+    featureCounts: countFeatures(scene),
+  };
+  const engineSelected = { event: 'engine_selected', ...telemetry };
+  const engineFallbackReason = isNative ? null : { event: 'engine_fallback_reason', reason, ...telemetry };
+  console.info('[export-path] engine_selected', engineSelected);
+  if (engineFallbackReason) console.info('[export-path] engine_fallback_reason', engineFallbackReason);
+
+  if (isNativeOnly && !isNative) {
+    const need = isAnnotated ? 'Annotated exports require' : 'GIF export requires';
+    const advice = obstacle ? '' : ' Remove the canvas crop to export it.';
+    throw new Error(`${need} the native exporter (${reason}).${advice}`);
+  }
+  return {
+    engine,
+    engineSelectionReason: reason,
+    engineSelectionCapabilityReport: capabilities,
+    engineSelectionTelemetry: telemetry,
+    engineSelectionAudit: { engineSelected, engineFallbackReason },
+    manifestVersion,
+  };
+}

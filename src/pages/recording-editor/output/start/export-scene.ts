@@ -1,0 +1,60 @@
+import type { Size } from '#contracts/base/geometry';
+import { messageOf } from '#contracts/base/message-of';
+import type { ExportScene } from '#contracts/export/export-scene';
+import { resolveExportOutputSize } from '#export-engine/plan/output-size';
+import { createManagedObjectUrl } from '#page-services/media/managed-object-urls';
+import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
+import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
+import { renderWallpaperBackgroundToBlob } from '#render-model/wallpaper/wallpaper-rasters';
+import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
+
+/** A project as the editor hands it to an export or a share. */
+export type ExportInput = Omit<ExportScene, 'architectureVersion' | 'backgroundRasterUrl'>;
+
+const UNKNOWN_SOURCE_SIZE: Size = { width: 1920, height: 1080 };
+
+/** Names each video by its file, where the editor knows that. */
+export function buildExportScene(input: ExportInput): ExportScene {
+  const sources = input.videoSources.length > 0 ? input.videoSources : [input.videoSrc].filter(Boolean);
+  const videoSources = sources.map((source, index) => input.videoSourcePaths[index] || source);
+  return {
+    ...input,
+    videoSources,
+    videoSrc: videoSources[0] ?? input.videoSrc,
+    architectureVersion: 'desktop-runner-v1',
+  };
+}
+
+/** What the crop leaves of the largest source. */
+export const getCroppedReferenceSize = ({
+  canvasReferenceDimensions,
+  sourceVideoDimensions,
+  cropRegion,
+}: ExportInput): Size =>
+  applyCropToCanvasReferenceDimensions(
+    canvasReferenceDimensions ?? sourceVideoDimensions ?? UNKNOWN_SOURCE_SIZE,
+    cropRegion,
+  ) ?? UNKNOWN_SOURCE_SIZE;
+
+/** Draws a wallpaper with effects once, as the picture that the engines show. The caller revokes `blobUrl`. */
+export async function prepareWallpaperEffectsRaster(
+  scene: ExportScene,
+): Promise<{ scene: ExportScene; blobUrl: string | null }> {
+  const { background, video } = scene.settings;
+  if (!hasActiveWallpaperEffects(background.effects)) return { scene, blobUrl: null };
+  const size = resolveExportOutputSize(video, scene.exportSettings.resolution, getCroppedReferenceSize(scene));
+  const picture = await renderWallpaperBackgroundToBlob({
+    background,
+    ...size,
+    wallpaperUrl: getBackgroundPictureUrl(background),
+  }).catch((cause) => {
+    throw new Error(`Wallpaper effects could not be prepared for export: ${messageOf(cause) || 'Unknown error'}`, {
+      cause,
+    });
+  });
+  const blobUrl = createManagedObjectUrl(picture);
+  const { wallpaperId: _id, wallpaperTransform: _transform, ...kept } = background;
+  // Like a desktop wallpaper, it is shown whole.
+  const drawn = { ...kept, wallpaperUploadUrl: blobUrl, wallpaperUploadSource: 'desktop' } as const;
+  return { scene: { ...scene, backgroundRasterUrl: blobUrl, settings: { video, background: drawn } }, blobUrl };
+}

@@ -1,0 +1,37 @@
+import type { ExportSettings } from '#contracts/export/export-scene';
+import { buildHiddenTempOutputPath } from '#contracts/export/hidden-temp-output-path';
+import { throwIfAborted } from '#export-engine/abort';
+import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
+import { chooseEngine } from './choose-engine';
+import { buildExportScene, type ExportInput } from './export-scene';
+import { type PreparationOptions, prepareExport } from './prepare-export';
+
+/** Asks where the file goes; null when the person cancels. */
+export async function resolveExportOutputPath(format: ExportSettings['format']): Promise<string | null> {
+  const { chooseExportOutputPath, getDefaultExportPath } = offeredBridge();
+  return (await (chooseExportOutputPath ?? getDefaultExportPath)?.(format)) || null;
+}
+
+/** Hands an export to the main process, and gives the id of its job. */
+export async function startVideoExport(
+  input: ExportInput,
+  options: PreparationOptions & { outputPath: string },
+): Promise<string> {
+  const { signal, outputPath } = options;
+  const bridge = getPageBridge();
+  const scene = buildExportScene(input);
+  const capabilities = await bridge.exportGetCapabilities().catch(() => null);
+  throwIfAborted(signal);
+  const choice = chooseEngine(scene, capabilities);
+  const outputTarget = {
+    kind: 'file',
+    tempPath: buildHiddenTempOutputPath(outputPath),
+    finalPath: outputPath,
+  } as const;
+  const { jobId } = await prepareExport(scene, choice.engine === 'native-helper', options, ({ request }) =>
+    bridge.exportStart({ ...choice, ...request, outputTarget }),
+  );
+  if (signal?.aborted) await bridge.exportCancel(jobId).catch(() => {});
+  throwIfAborted(signal);
+  return jobId;
+}

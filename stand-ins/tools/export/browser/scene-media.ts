@@ -1,0 +1,71 @@
+import { UrlSource } from 'mediabunny';
+import { messageOf } from '#contracts/base/message-of';
+import { VideoDecoderSource } from '#export-engine/decode/video-decoder-source';
+import { listFillerPictureUrls } from '#render-model/title-cards/title-card-layers';
+import type { RenderJob } from '../render-job';
+import { askHelper, urlOfMedia } from './helper-link';
+
+export interface SceneMedia {
+  sources: VideoDecoderSource[];
+  cameras: Map<string, VideoDecoderSource>;
+  /** The wallpaper, and the pictures of overlays and title cards. */
+  pictures: Map<string, ImageBitmap>;
+}
+
+/** Each worker reads every video on its own, and mostly straight on. */
+const READ_CACHE_BYTES = 8 * 1024 * 1024;
+
+async function openVideo(source: string): Promise<VideoDecoderSource> {
+  const file = new UrlSource(urlOfMedia(source), { maxCacheSize: READ_CACHE_BYTES, getRetryDelay: () => null });
+  const video = await VideoDecoderSource.create(file, null);
+  if (!video) throw new Error(`"${source}" has no video that can be decoded.`);
+  return video;
+}
+
+async function loadPicture(source: string): Promise<ImageBitmap> {
+  const response = await fetch(urlOfMedia(source));
+  if (!response.ok) throw new Error(await response.text());
+  return createImageBitmap(await response.blob());
+}
+
+/** What can't be opened is left out of the video, as in the editor's preview. */
+async function loadOptional<Medium>(
+  sources: string[],
+  load: (source: string) => Promise<Medium>,
+): Promise<Map<string, Medium>> {
+  const media = new Map<string, Medium>();
+  for (const source of new Set(sources.filter(Boolean))) {
+    try {
+      media.set(source, await load(source));
+    } catch (error) {
+      await askHelper('warning', `"${source}" is left out: ${messageOf(error)}`);
+    }
+  }
+  return media;
+}
+
+/** Captions ask for the font under one name, texts under another. */
+async function loadFonts(): Promise<void> {
+  const bytes = await (await fetch('font')).arrayBuffer();
+  const { fonts } = self as unknown as { fonts: FontFaceSet };
+  for (const family of ['Inter', 'Inter Variable'])
+    fonts.add(await new FontFace(family, bytes, { weight: '100 900' }).load());
+}
+
+export async function loadSceneMedia({ scene, wallpaperPath }: RenderJob): Promise<SceneMedia> {
+  const pictureSources = [
+    wallpaperPath ?? '',
+    ...scene.imageOverlays.map(({ src }) => src),
+    ...scene.fillerBlocks.flatMap(listFillerPictureUrls),
+  ];
+  const [sources, cameras, pictures] = await Promise.all([
+    Promise.all(scene.videoSources.map(openVideo)),
+    loadOptional(
+      scene.cameraSegments.map(({ videoUrl }) => videoUrl),
+      openVideo,
+    ),
+    loadOptional(pictureSources, loadPicture),
+    loadFonts(),
+  ]);
+  return { sources, cameras, pictures };
+}

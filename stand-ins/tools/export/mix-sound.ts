@@ -1,0 +1,139 @@
+/** Mixes the sound a second at a time, so that neither a long video nor one with hundreds of cuts needs more memory. */
+import type { ExportScene } from '#contracts/export/export-scene';
+import type { ExportAudioPlan } from '#contracts/export/native-export-manifest';
+import { type AudioClip, planAudioClips } from '#export-engine/plan/audio-clips';
+import type { RenderPlan } from '#export-engine/plan/render-plan';
+import { clamp, lerp } from '#render-model/base/numbers';
+import { asFile, feed, finish, type MediaProgram, probeMedia, startFfmpeg } from './ffmpeg';
+import { countFrames } from './render-job';
+
+const SAMPLE_RATE = 48_000;
+const CHANNELS = 2;
+const BYTES_PER_FRAME = CHANNELS * Float32Array.BYTES_PER_ELEMENT;
+const RAW_SOUND = ['-f', 'f32le', '-ar', String(SAMPLE_RATE), '-ac', String(CHANNELS)];
+const DEFAULT_BITRATE = 192_000;
+/** A decoder's first samples after a seek are faint. */
+const MARGIN_SECONDS = 0.25;
+/** One filter slows down to this at most. */
+const SLOWEST_TEMPO = 0.5;
+
+const toFrames = (seconds: number) => Math.round(seconds * SAMPLE_RATE);
+
+const tempoFilters = (speed: number): string[] => {
+  if (speed === 1) return [];
+  return speed >= SLOWEST_TEMPO
+    ? [`atempo=${speed}`]
+    : [`atempo=${SLOWEST_TEMPO}`, ...tempoFilters(speed / SLOWEST_TEMPO)];
+};
+
+function startDecoder({ source, sourceStart, length, speed }: AudioClip, channels: number): MediaProgram {
+  const lead = clamp(sourceStart, 0, MARGIN_SECONDS);
+  const filters = [
+    // A recording's sound may begin after its picture, or have gaps.
+    `aresample=${SAMPLE_RATE}:async=1:min_hard_comp=0.02:first_pts=0`,
+    `pan=stereo|c0=c0|c1=${channels > 1 ? 'c1' : 'c0'}`,
+    `atrim=start_sample=${toFrames(lead)}`,
+    'asetpts=N/SR/TB',
+    ...tempoFilters(speed),
+    'apad',
+    `atrim=end_sample=${toFrames(length) + 1}`,
+  ];
+  const seek = sourceStart > lead ? ['-ss', (sourceStart - lead).toFixed(6)] : [];
+  return startFfmpeg(...seek, '-i', asFile(source), '-map', '0:a:0', '-af', filters.join(','), ...RAW_SOUND, 'pipe:1');
+}
+
+/** A clip while it plays. Positions are sample frames of the whole mix. */
+class PlayingClip {
+  private position: number;
+  private readonly end: number;
+  private readonly chunks: AsyncIterator<Buffer>;
+  private unread: Buffer = Buffer.alloc(0);
+
+  constructor(
+    private readonly clip: AudioClip,
+    private readonly decoder: MediaProgram,
+  ) {
+    this.position = toFrames(clip.start);
+    this.end = toFrames(clip.start + clip.length);
+    this.chunks = decoder.output[Symbol.asyncIterator]();
+  }
+
+  /** Adds its share to a block of the mix. False when that was its last. */
+  async addTo(block: Float32Array, blockStart: number): Promise<boolean> {
+    const until = Math.min(this.end, blockStart + block.length / CHANNELS);
+    const bytes = await this.read((until - this.position) * BYTES_PER_FRAME);
+    const samples = new Float32Array(new Uint8Array(bytes).buffer);
+    const offset = (this.position - blockStart) * CHANNELS;
+    const { gain, endGain, fadeSeconds } = this.clip;
+    const fadeFrames = Math.max(1, toFrames(fadeSeconds));
+    for (let index = 0; index < samples.length; index++) {
+      const left = (this.end - this.position - Math.floor(index / CHANNELS)) / fadeFrames;
+      block[offset + index]! += samples[index]! * (left < 1 ? lerp(endGain, gain, left) : gain);
+    }
+    this.position = until;
+    return until < this.end;
+  }
+
+  /** Fewer bytes only where the file has ended. */
+  private async read(byteCount: number): Promise<Buffer> {
+    while (this.unread.length < byteCount) {
+      const { value, done } = await this.chunks.next();
+      if (done) {
+        await this.decoder.ended;
+        break;
+      }
+      this.unread = Buffer.concat([this.unread, value]);
+    }
+    const bytes = this.unread.subarray(0, byteCount);
+    this.unread = this.unread.subarray(byteCount);
+    return bytes;
+  }
+}
+
+/** A video without sound is silent, but a voiceover without it is an error. */
+async function countChannels(clips: readonly AudioClip[]): Promise<Map<string, number>> {
+  const channels = new Map<string, number>();
+  for (const { source, role, segmentId } of clips) {
+    const probing = () => probeMedia(source).then((facts) => facts.channels);
+    const count = channels.get(source) ?? (await (role === 'voiceover' ? probing().catch(() => 0) : probing()));
+    if (count === 0 && role === 'voiceover')
+      throw new Error(`Failed to decode voiceover audio for segment ${segmentId}.`);
+    channels.set(source, count);
+  }
+  return channels;
+}
+
+/** Writes an AAC file that is as long as the video. */
+export async function mixSound(
+  scene: ExportScene,
+  audioPlan: ExportAudioPlan,
+  plan: RenderPlan,
+  outputPath: string,
+): Promise<void> {
+  const clips = audioPlan.renderSilence ? [] : planAudioClips(scene, plan);
+  const channels = await countChannels(clips);
+  const waiting = clips.filter(({ source }) => channels.get(source));
+  const encoder = startFfmpeg(
+    ...['-xerror', ...RAW_SOUND, '-i', 'pipe:0', '-c:a', 'aac', '-aac_coder', 'fast'],
+    ...[
+      '-b:a',
+      String(audioPlan.targetBitrate ?? DEFAULT_BITRATE),
+      '-ar',
+      String(audioPlan.targetSampleRate ?? SAMPLE_RATE),
+    ],
+    ...['-f', 'mp4', asFile(outputPath)],
+  );
+  const total = toFrames(countFrames(plan) / plan.fps);
+  const playing = new Set<PlayingClip>();
+  for (let blockStart = 0; blockStart < total; blockStart += SAMPLE_RATE) {
+    const blockEnd = Math.min(total, blockStart + SAMPLE_RATE);
+    while (waiting[0] && toFrames(waiting[0].start) < blockEnd) {
+      const clip = waiting.shift()!;
+      playing.add(new PlayingClip(clip, startDecoder(clip, channels.get(clip.source)!)));
+    }
+    const block = new Float32Array((blockEnd - blockStart) * CHANNELS);
+    for (const clip of playing) if (!(await clip.addTo(block, blockStart))) playing.delete(clip);
+    await feed(encoder, new Uint8Array(block.buffer));
+  }
+  await finish(encoder);
+}

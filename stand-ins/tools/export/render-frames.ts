@@ -1,0 +1,105 @@
+import { availableParallelism } from 'node:os';
+import path from 'node:path';
+import { text } from 'node:stream/consumers';
+import { clamp } from '#render-model/base/numbers';
+import type { Chromium } from '../../desktop/chromium/launch-chromium';
+import { projectFolder } from '../../project-folder';
+import type { FrameRange, RenderJob } from './render-job';
+import { type Route, sendFile, serveRoutes } from './render-server';
+import type { VideoPart } from './video-parts';
+
+const MOST_WORKERS = 4;
+/** Zooms take many times as long as a still screen: with several ranges each, the workers end at about the same time. */
+const RANGES_PER_WORKER = 4;
+const SHORTEST_RANGE_FRAMES = 60;
+const STALL_LIMIT_MS = 120_000;
+
+const WORKER_SCRIPT = path.join(import.meta.dirname, 'export-render-worker.js');
+const FONT_FILE = 'src/pages/public/fonts/InterVariable.woff2';
+
+export function splitIntoRanges(frameCount: number): FrameRange[] {
+  const count = clamp(Math.floor(frameCount / SHORTEST_RANGE_FRAMES), 1, MOST_WORKERS * RANGES_PER_WORKER);
+  const startOf = (index: number) => Math.round((index * frameCount) / count);
+  return Array.from({ length: count }, (_, index) => ({ index, start: startOf(index), end: startOf(index + 1) }));
+}
+
+const buildPage = (workerCount: number) => `<!doctype html><script>
+  window.workers = Array.from({ length: ${workerCount} }, () => Object.assign(new Worker('worker'), {
+    onerror: (event) => fetch('failure', { method: 'POST', body: event.message || 'A worker could not be started.' }),
+  }));
+</script>`;
+
+interface Rendering {
+  job: RenderJob;
+  /** The only files that the browser may read. */
+  mediaPaths: ReadonlySet<string>;
+  ranges: readonly FrameRange[];
+  parts: readonly VideoPart[];
+  onFrames: (count: number) => void;
+}
+
+function createRoutes({ job, mediaPaths, ranges, parts, onFrames }: Rendering, end: (error?: unknown) => void) {
+  const waiting = [...ranges];
+  const missingFrames = ranges.map(({ start, end }) => end - start);
+  let openRanges = ranges.length;
+  /** The export can't go on without this route's work. */
+  const essential =
+    (route: Route): Route =>
+    (...call) =>
+      Promise.resolve(route(...call)).catch(end);
+  const workerCount = Math.min(ranges.length, MOST_WORKERS, Math.ceil(availableParallelism() / 2));
+  return {
+    page: (_, response) => response.writeHead(200, { 'Content-Type': 'text/html' }).end(buildPage(workerCount)),
+    worker: (request, response) =>
+      sendFile(request, response.setHeader('Content-Type', 'text/javascript'), WORKER_SCRIPT),
+    font: (request, response) => sendFile(request, response, path.join(projectFolder(), FONT_FILE)),
+    file: (request, response, query) => {
+      const filePath = query.get('path') ?? '';
+      if (!mediaPaths.has(filePath)) throw new Error(`"${filePath}" is no part of the export.`);
+      const send = () => sendFile(request, response, filePath);
+      return job.scene.videoSources.includes(filePath) ? send().catch(end) : send();
+    },
+    job: () => job,
+    'next-range': () => waiting.shift(),
+    frames: essential(async (request, _, query) => {
+      const [index, count] = [Number(query.get('range')), Number(query.get('count'))];
+      await parts[index]!.add(request);
+      missingFrames[index]! -= count;
+      onFrames(count);
+    }),
+    'range-done': essential(async (_request, _, query) => {
+      const index = Number(query.get('range'));
+      if (missingFrames[index] !== 0) throw new Error(`The video encoder dropped ${missingFrames[index]} frames.`);
+      await parts[index]!.finish();
+      if (--openRanges === 0) end();
+    }),
+    warning: async (request) => console.error(await text(request)),
+    failure: async (request) => end(new Error(await text(request))),
+  } satisfies Record<string, Route>;
+}
+
+/** Has workers in the browser draw every frame, and fills the parts with what they send. */
+export async function renderFrames(chromium: Chromium, rendering: Rendering): Promise<void> {
+  let end: (error?: unknown) => void = () => {};
+  const ended = new Promise<void>((resolve, reject) => {
+    end = (error) => (error ? reject(error) : resolve());
+  });
+  const stall = setTimeout(() => end(new Error('The export has stopped making progress.')), STALL_LIMIT_MS);
+  const onFrames = (count: number) => {
+    stall.refresh();
+    rendering.onFrames(count);
+  };
+  const server = await serveRoutes(createRoutes({ ...rendering, onFrames }, end));
+  const { browser } = chromium.pipe;
+  const lose = () => end(new Error('The browser that draws the frames has ended unexpectedly.'));
+  chromium.process.on('exit', lose);
+  browser.on('Target.targetCrashed', lose);
+  browser.attempt('Target.setDiscoverTargets', { discover: true });
+  browser.send('Target.createTarget', { url: `${server.url}page`, newWindow: true }).catch(lose);
+  try {
+    await ended;
+  } finally {
+    clearTimeout(stall);
+    server.close();
+  }
+}

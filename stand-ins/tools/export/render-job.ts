@@ -1,0 +1,31 @@
+/** What the helper and the workers in its browser both know of an export. */
+import type { Size } from '#contracts/base/geometry';
+import type { ExportScene } from '#contracts/export/export-scene';
+import { createRenderPlan, type RenderPlan } from '#export-engine/plan/render-plan';
+
+export interface RenderJob {
+  scene: ExportScene;
+  /** The size that a canvas which fits its video is measured against, with the crop applied. */
+  referenceSize: Size;
+  wallpaperPath: string | null;
+  /** How the workers encode their frames; null when they send the pixels for ffmpeg to encode. */
+  encoding: H264Encoding | null;
+}
+
+export interface H264Encoding {
+  bitrate: number;
+  keyFrameInterval: number;
+}
+
+/** Frames of the output that one worker renders in one go, title cards included. */
+export interface FrameRange {
+  index: number;
+  start: number;
+  /** The first frame after it. */
+  end: number;
+}
+
+export const planJob = ({ scene, referenceSize }: Pick<RenderJob, 'scene' | 'referenceSize'>): RenderPlan =>
+  createRenderPlan({ ...scene, canvasReferenceDimensions: referenceSize, cropRegion: null }, referenceSize);
+
+export const countFrames = ({ totalFrames, titleCardFrames }: RenderPlan): number => totalFrames + titleCardFrames;

@@ -1,0 +1,117 @@
+import { rmSync } from 'node:fs';
+import { open, rename } from 'node:fs/promises';
+import path from 'node:path';
+import { messageOf } from '#contracts/base/message-of';
+import { type Chromium, launchChromium } from '../../desktop/chromium/launch-chromium';
+import { ProgressReporter, printEvent } from './export-events';
+import { killMediaPrograms } from './ffmpeg';
+import { mixSound } from './mix-sound';
+import { chooseEncoders, joinGif, joinMp4 } from './output-formats';
+import { readManifest } from './read-manifest';
+import { renderFrames, splitIntoRanges } from './render-frames';
+import { countFrames, planJob } from './render-job';
+import { VideoPart } from './video-parts';
+
+export interface ExportPaths {
+  manifestPath: string;
+  tempPath: string;
+  finalPath: string;
+}
+
+/** The only files beside the temporary one that the application clears away after a helper that was killed. */
+const sideFilesOf = (tempPath: string) => ({
+  scratchPath: `${tempPath}.video.tmp.mp4`,
+  soundPath: `${tempPath}.audio.tmp.m4a`,
+});
+
+async function writeVideo(chromium: Chromium, { manifestPath, tempPath }: ExportPaths): Promise<void> {
+  const { qualityPlan, audioPlan, mediaPaths, ...order } = await readManifest(manifestPath);
+  const { scratchPath, soundPath } = sideFilesOf(tempPath);
+  const plan = planJob(order);
+  if (plan.totalFrames === 0) throw new Error('The export has no segment to show.');
+  const { inBrowser, inFfmpeg } = chooseEncoders(qualityPlan, plan);
+  const frameCount = countFrames(plan);
+  const ranges = splitIntoRanges(frameCount);
+  const parts: VideoPart[] = [];
+  while (parts.length < ranges.length) parts.push(await VideoPart.create(scratchPath, inFfmpeg));
+
+  const progress = new ProgressReporter(frameCount);
+  const onFrames = (count: number) => progress.addFrames(count);
+  await Promise.all([
+    renderFrames(chromium, { job: { ...order, encoding: inBrowser }, mediaPaths, ranges, parts, onFrames }),
+    audioPlan.includeAudioTrack && mixSound(order.scene, audioPlan, plan, soundPath),
+  ]);
+  const renderedMs = performance.now();
+
+  const joining = {
+    parts,
+    fps: plan.fps,
+    outputPath: tempPath,
+    onProgress: (share: number) => progress.finalize(share),
+  };
+  if (qualityPlan.format === 'gif') await joinGif(joining, scratchPath);
+  else await joinMp4(joining, audioPlan.includeAudioTrack ? soundPath : null);
+  const encoder = inBrowser ? 'webcodecs' : 'ffmpeg';
+  const joinMs = performance.now() - renderedMs;
+  printEvent('telemetry', {
+    performanceReport: { ...plan.encodedSize, frameCount, encoder, renderMs: renderedMs, joinMs },
+  });
+}
+
+/** An older file of the same name is replaced only by one that is safely on the disk. */
+async function moveIntoPlace({ tempPath, finalPath }: ExportPaths): Promise<number> {
+  const file = await open(tempPath);
+  await file.sync();
+  const { size } = await file.stat();
+  await file.close();
+  await rename(tempPath, finalPath);
+  return size;
+}
+
+function explain(error: unknown, { tempPath }: ExportPaths): string {
+  const message = messageOf(error);
+  const folder = path.dirname(tempPath);
+  if (/no space left on device/i.test(message))
+    return `There is not enough room on the disk for the export in "${folder}".`;
+  return /^(EACCES|EROFS|EPERM)/.test(message) && message.includes(tempPath)
+    ? `The folder "${folder}" can't be written to.`
+    : message;
+}
+
+/** Runs one export, and ends the process with it. */
+export async function runExport(paths: ExportPaths): Promise<never> {
+  let chromium: Chromium | undefined;
+  const cleanUp = () => {
+    killMediaPrograms();
+    chromium?.end();
+    for (const file of [paths.tempPath, ...Object.values(sideFilesOf(paths.tempPath))]) {
+      try {
+        rmSync(file, { force: true });
+      } catch {
+        // The folder has gone or can't be written to, which is why the export has failed.
+      }
+    }
+  };
+  const stop = (signal: NodeJS.Signals) => {
+    cleanUp();
+    process.kill(process.pid, signal);
+  };
+  process.once('SIGTERM', stop).once('SIGINT', stop);
+  // Nobody reads any more: the application has ended.
+  process.stdout.on('error', () => stop('SIGKILL'));
+
+  printEvent('started');
+  let status = 0;
+  try {
+    chromium = launchChromium();
+    await writeVideo(chromium, paths);
+    const fileSizeBytes = await moveIntoPlace(paths);
+    cleanUp();
+    printEvent('completed', { filePath: paths.finalPath, fileSizeBytes });
+  } catch (error) {
+    status = 1;
+    cleanUp();
+    printEvent('failed', { message: 'Native export failed.', errorMessage: explain(error, paths) });
+  }
+  process.exit(status);
+}

@@ -1,0 +1,97 @@
+import { type FileHandle, open, unlink } from 'node:fs/promises';
+import type { Size } from '#contracts/base/geometry';
+import { feed, finish, type MediaProgram, startFfmpeg } from './ffmpeg';
+
+/** How ffmpeg turns the pixels of a range into H.264, where the browser doesn't. */
+export interface PixelEncoding {
+  size: Size;
+  fps: number;
+  encoderArguments: string[];
+}
+
+/**
+ * The H.264 stream of one range of frames. Its file has no name once it is open, so that nothing stays on the disk
+ * however the helper ends.
+ */
+export class VideoPart {
+  private encoder: { program: MediaProgram; stored: Promise<void> } | null = null;
+
+  private constructor(
+    private readonly file: FileHandle,
+    private readonly pixelEncoding: PixelEncoding | null,
+  ) {}
+
+  static async create(scratchPath: string, pixelEncoding: PixelEncoding | null): Promise<VideoPart> {
+    const file = await open(scratchPath, 'w+');
+    await unlink(scratchPath);
+    return new VideoPart(file, pixelEncoding);
+  }
+
+  async add(chunks: AsyncIterable<Uint8Array>): Promise<void> {
+    if (!this.pixelEncoding) return this.store(chunks);
+    this.encoder ??= this.startEncoder(this.pixelEncoding);
+    try {
+      for await (const chunk of chunks) await feed(this.encoder.program, chunk);
+    } catch (error) {
+      // A full disk ends the encoder with a broken pipe, and is what the person needs to know.
+      this.encoder.program.input.destroy();
+      await this.encoder.stored;
+      throw error;
+    }
+  }
+
+  async finish(): Promise<void> {
+    if (this.encoder) await Promise.all([this.encoder.stored, finish(this.encoder.program)]);
+  }
+
+  read(): AsyncIterable<Buffer> {
+    return this.file.createReadStream({ start: 0, autoClose: false, highWaterMark: 1024 * 1024 });
+  }
+
+  async byteLength(): Promise<number> {
+    return (await this.file.stat()).size;
+  }
+
+  private async store(chunks: AsyncIterable<Uint8Array>): Promise<void> {
+    for await (const chunk of chunks) await this.file.appendFile(chunk);
+  }
+
+  private startEncoder({ size, fps, encoderArguments }: PixelEncoding) {
+    const program = startFfmpeg(
+      ...[
+        '-f',
+        'rawvideo',
+        '-pix_fmt',
+        'rgb0',
+        '-s',
+        `${size.width}x${size.height}`,
+        '-r',
+        String(fps),
+        '-i',
+        'pipe:0',
+      ],
+      ...[...encoderArguments, '-bf', '0', '-threads', '2', '-f', 'h264', 'pipe:1'],
+    );
+    const stored = this.store(program.output);
+    stored.catch(() => {});
+    return { program, stored };
+  }
+}
+
+/** Feeds a program the parts in their order, and tells how far that has come. */
+export async function feedParts(
+  program: MediaProgram,
+  parts: readonly VideoPart[],
+  onProgress: (share: number) => void,
+): Promise<void> {
+  const total = (await Promise.all(parts.map((part) => part.byteLength()))).reduce((sum, bytes) => sum + bytes, 0);
+  let fed = 0;
+  for (const part of parts) {
+    for await (const chunk of part.read()) {
+      await feed(program, chunk);
+      fed += chunk.length;
+      onProgress(fed / total);
+    }
+  }
+  await finish(program);
+}
