@@ -62,6 +62,21 @@ test('an account keeps its presets in their order, and nobody else sees them', a
   expect(await list(other, 'area')).toEqual([]);
 });
 
+test('an account has one start-up preset for each kind, which nobody else can set', async () => {
+  const session = signIn();
+  const table = () => connect(session.access_token).from('user_preset_preferences');
+  const store = (user_id: string, startup_client_id: string) =>
+    table().upsert({ user_id, kind: 'recording', startup_client_id }, { onConflict: 'user_id,kind' });
+  const read = async (kind: string) =>
+    (await table().select('startup_client_id').eq('user_id', session.user.id).eq('kind', kind).maybeSingle()).data;
+
+  await store(session.user.id, 'first');
+  await store(session.user.id, 'second');
+  expect((await store('somebody-else', 'third')).status).toBe(403);
+  expect(await read('recording')).toEqual({ startup_client_id: 'second' });
+  expect(await read('capture')).toBeNull();
+});
+
 test('each refresh gives a new pair, and a stolen token ends the sign-in', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const first = signIn();

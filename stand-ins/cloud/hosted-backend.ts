@@ -46,6 +46,8 @@ function routesOf(accounts: Accounts): Record<string, (call: Call) => Answer> {
     },
     'GET /auth/v1/user': asUser((user) => user),
     'POST /rest/v1/rpc/get_account_access': asUser((user) => ({ status: accounts.accessOf(user.id) })),
+    'GET /rest/v1/user_preset_preferences': asUser((user, call) => presets.listPreferences(user.id, call)),
+    'POST /rest/v1/user_preset_preferences': forUser((user, call) => presets.upsertPreferences(user.id, call)),
     'GET /rest/v1/user_presets': asUser((user, call) => presets.list(user.id, call)),
     'POST /rest/v1/rpc/replace_user_presets': forUser((user, call) => presets.replace(user.id, call)),
   };

@@ -4,13 +4,25 @@ import type { Answer, Call } from './http-service';
 /** The presets that accounts keep in the backend. */
 export function createUserPresets() {
   const lists = new Map<string, object[]>();
+  const preferences = new Map<string, object[]>();
   const keyOf = (userId: string, kind: unknown) => `${userId} ${kind}`;
 
-  return {
-    /** As the client asks: `?user_id=eq.…&kind=eq.…` */
-    list: (userId: string, { query }: Call): object[] => {
+  /** As the client asks: `?user_id=eq.…&kind=eq.…` */
+  const select =
+    (table: Map<string, object[]>) =>
+    (userId: string, { query }: Call): object[] => {
       const asked = (column: string) => query.get(column)?.replace(/^eq\./, '');
-      return asked('user_id') === userId ? (lists.get(keyOf(userId, asked('kind'))) ?? []) : [];
+      return asked('user_id') === userId ? (table.get(keyOf(userId, asked('kind'))) ?? []) : [];
+    };
+
+  return {
+    list: select(lists),
+    listPreferences: select(preferences),
+    upsertPreferences(userId: string, { body }: Call): Answer {
+      if (!isJsonObject(body) || typeof body.kind !== 'string') return { status: 400 };
+      if (body.user_id !== userId) return { status: 403 };
+      preferences.set(keyOf(userId, body.kind), [{ startup_client_id: body.startup_client_id ?? null }]);
+      return { status: 201 };
     },
     replace(userId: string, { body }: Call): Answer {
       if (!isJsonObject(body) || !Array.isArray(body.p_presets)) return { status: 400 };

@@ -21,7 +21,11 @@ vi.mock('./remote-presets', async (importOriginal) => ({
 
 const named = (names: string[]) => names.map((name) => ({ clientId: name, name, payload: {} }));
 const storedAt = (names: string[], ms: number | null) =>
-  named(names).map((preset) => ({ ...preset, updatedAt: ms === null ? '' : new Date(ms).toISOString() }));
+  named(names).map((preset, sortOrder) => ({
+    ...preset,
+    sortOrder,
+    updatedAt: ms === null ? '' : new Date(ms).toISOString(),
+  }));
 
 let stop = () => {};
 function openEditor(names: string[], updatedAtMs: number | null = 1000) {

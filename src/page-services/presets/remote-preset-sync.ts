@@ -31,9 +31,9 @@ export class RemotePresetSync {
   constructor(private readonly options: RemotePresetSyncOptions) {}
 
   /** Gives the function that stops it. */
-  start(): () => void {
+  start(onCompared?: () => void): () => void {
     let isStopped = false;
-    const compare = () => void this.compare(() => isStopped);
+    const compare = () => void this.compare(() => isStopped, onCompared);
     const recheck = () => {
       const now = performance.now();
       if (now - this.lastRecheckMs < RECHECK_MS) return;
@@ -57,7 +57,7 @@ export class RemotePresetSync {
     if (this.phase === 'compared') void this.sendDue();
   };
 
-  private async compare(isStopped: () => boolean): Promise<void> {
+  private async compare(isStopped: () => boolean, onCompared?: () => void): Promise<void> {
     if (this.phase !== 'new') return;
     this.phase = 'comparing';
     const { kind, getLocalUpdatedAtMs, applyRemote, currentPresets } = this.options;
@@ -78,6 +78,7 @@ export class RemotePresetSync {
       this.isPushDue = false;
     }
     if (decision === 'push-local') this.isPushDue = true;
+    onCompared?.();
     await this.sendDue();
   }
 

@@ -7,9 +7,12 @@ export interface RemotePreset {
   name: string;
   /** The editor alone knows what it means. */
   payload: unknown;
+  /** Absent means 1. */
+  schemaVersion?: number;
 }
 
 export interface StoredRemotePreset extends RemotePreset {
+  sortOrder: number;
   updatedAt: string;
 }
 
@@ -41,7 +44,7 @@ export async function listUserPresets(kind: PresetKind): Promise<RemoteResult<St
   const result = await ask(({ getSupabaseClient }, userId) =>
     getSupabaseClient()
       .from('user_presets')
-      .select('client_id, name, payload, updated_at')
+      .select('client_id, name, payload, sort_order, schema_version, updated_at')
       .eq('user_id', userId)
       .eq('kind', kind)
       .order('sort_order', { ascending: true }),
@@ -50,10 +53,12 @@ export async function listUserPresets(kind: PresetKind): Promise<RemoteResult<St
   const rows = result.value ?? [];
   return {
     ok: true,
-    value: rows.map(({ client_id, name, payload, updated_at }) => ({
+    value: rows.map(({ client_id, name, payload, sort_order, schema_version, updated_at }) => ({
       clientId: client_id,
       name,
       payload,
+      sortOrder: sort_order,
+      schemaVersion: schema_version,
       updatedAt: updated_at,
     })),
   };
@@ -64,8 +69,28 @@ export const replaceUserPresets = (kind: PresetKind, presets: RemotePreset[]): P
   ask(({ getSupabaseClient }) =>
     getSupabaseClient().rpc('replace_user_presets', {
       p_kind: kind,
-      p_presets: presets.map((preset) => ({ ...preset, schemaVersion: SCHEMA_VERSION })),
+      p_presets: presets.map((preset) => ({ ...preset, schemaVersion: preset.schemaVersion ?? SCHEMA_VERSION })),
     }),
+  );
+
+/** The preset that the person's editors of the kind open with; null if none was ever stored. */
+export async function getUserPresetStartupId(kind: PresetKind): Promise<RemoteResult<string | null>> {
+  const result = await ask(({ getSupabaseClient }, userId) =>
+    getSupabaseClient()
+      .from('user_preset_preferences')
+      .select('startup_client_id')
+      .eq('user_id', userId)
+      .eq('kind', kind)
+      .maybeSingle(),
+  );
+  return result.ok ? { ok: true, value: result.value?.startup_client_id ?? null } : result;
+}
+
+export const setUserPresetStartupId = (kind: PresetKind, id: string): Promise<RemoteResult<unknown>> =>
+  ask(({ getSupabaseClient }, userId) =>
+    getSupabaseClient()
+      .from('user_preset_preferences')
+      .upsert({ user_id: userId, kind, startup_client_id: id }, { onConflict: 'user_id,kind' }),
   );
 
 /** When the newest of them was stored; null if none says so. */

@@ -10,7 +10,7 @@ interface UseRemotePresetSyncOptions extends RemotePresetSyncOptions {
 export function useRemotePresetSync({
   enabled,
   ...options
-}: UseRemotePresetSyncOptions): Pick<RemotePresetSync, 'push'> {
+}: UseRemotePresetSyncOptions): Pick<RemotePresetSync, 'push'> & { remoteLoaded: boolean } {
   const newest = useRef(options);
   newest.current = options;
   const [sync] = useState(
@@ -22,6 +22,7 @@ export function useRemotePresetSync({
         currentPresets: () => newest.current.currentPresets(),
       }),
   );
-  useEffect(() => (enabled ? sync.start() : undefined), [enabled, sync]);
-  return sync;
+  const [remoteLoaded, setRemoteLoaded] = useState(false);
+  useEffect(() => (enabled ? sync.start(() => setRemoteLoaded(true)) : undefined), [enabled, sync]);
+  return { push: sync.push, remoteLoaded };
 }

@@ -30,7 +30,14 @@ function follow(answers: BridgeAnswers) {
 /** The person has stored this area on another machine, in 1970. */
 const storeElsewhere = (x: number, updatedAtMs: number) => {
   const { id, name, ...payload } = area(x);
-  const preset = { clientId: id, name, payload, updatedAt: new Date(updatedAtMs).toISOString() };
+  const preset = {
+    clientId: id,
+    name,
+    payload,
+    sortOrder: 0,
+    schemaVersion: 1,
+    updatedAt: new Date(updatedAtMs).toISOString(),
+  };
   vi.mocked(listUserPresets).mockResolvedValueOnce({ ok: true, value: [preset] });
 };
 

@@ -1,4 +1,3 @@
-import { useEffect, useRef, useState } from 'react';
 import type { PageRectangle } from '#contracts/base/geometry';
 import {
   AREA_PRESET_LEGACY_SOURCE,
@@ -8,10 +7,7 @@ import {
   fromRemoteAreaPresets,
   toRemoteAreaPreset,
 } from '#page-services/presets/area-presets';
-import { readLegacyPresetRecords } from '#page-services/presets/legacy-presets';
-import { maxRemoteUpdatedAtMs } from '#page-services/presets/remote-presets';
-import { usePresetCacheRepository } from '#page-services/presets/use-preset-cache-repository';
-import { useRemotePresetSync } from '#page-services/presets/use-remote-preset-sync';
+import { useSyncedPresets } from '#page-services/presets/use-synced-presets';
 
 export interface AreaPresets {
   /** In the order of their shortcuts. */
@@ -22,47 +18,20 @@ export interface AreaPresets {
 
 /** The areas that the person has stored: here, in other windows and on other machines. */
 export function useAreaPresets(): AreaPresets {
-  const [initialRecords] = useState(() => readLegacyPresetRecords(AREA_PRESET_LEGACY_SOURCE));
-  const [records, setRecords] = useState(initialRecords);
-  const newest = useRef(records);
-  const show = (next: AreaPresetRecord[]) => {
-    newest.current = next;
-    setRecords(next);
-  };
-
-  const repository = usePresetCacheRepository<AreaPresetRecord>({
+  const { presets, setPresets } = useSyncedPresets({
     kind: 'area',
     legacy: AREA_PRESET_LEGACY_SOURCE,
-    initialRecords,
     decodeRecords: decodeAreaPresets,
-    applyHydrated: show,
+    toRemote: toRemoteAreaPreset,
+    fromRemote: fromRemoteAreaPresets,
   });
-  const { status, persistLocalState, persistRemoteState, getLocalUpdatedAtMs } = repository;
-  useEffect(() => persistLocalState(records), [records, persistLocalState]);
-
-  const { push } = useRemotePresetSync({
-    kind: 'area',
-    enabled: status === 'ready',
-    getLocalUpdatedAtMs,
-    applyRemote: (presets) => {
-      const next = fromRemoteAreaPresets(presets);
-      persistRemoteState(next, maxRemoteUpdatedAtMs(presets));
-      show(next);
-    },
-    currentPresets: () => newest.current.slice(0, AREA_PRESET_LIMIT).map(toRemoteAreaPreset),
-  });
-
-  const change = (next: AreaPresetRecord[]) => {
-    show(next);
-    push();
-  };
   return {
-    presets: records.slice(0, AREA_PRESET_LIMIT),
+    presets: presets.slice(0, AREA_PRESET_LIMIT),
     save: (name, { x, y, width, height }) => {
       const [left, top] = [Math.round(x), Math.round(y)];
       const area = { x: left, y: top, width: Math.round(width), height: Math.round(height) };
-      change([...newest.current, { id: crypto.randomUUID(), name, ...area }]);
+      setPresets((saved) => [...saved, { id: crypto.randomUUID(), name, ...area }]);
     },
-    remove: (id) => change(newest.current.filter((record) => record.id !== id)),
+    remove: (id) => setPresets((saved) => saved.filter((record) => record.id !== id)),
   };
 }
