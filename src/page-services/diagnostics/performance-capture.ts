@@ -56,7 +56,7 @@ function keepSample(
   if (session.samples.length > MAX_SAMPLES) session.samples.shift();
 }
 
-function downloadReport(report: EditorPerformanceReport): void {
+export function downloadReport(report: EditorPerformanceReport): void {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(new Blob([serializePerformanceReport(report)], { type: 'application/json' }));
   link.download = `editor-performance-capture-${report.startedAtIso.replace(/[:.]/g, '-')}.json`;

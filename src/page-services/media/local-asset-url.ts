@@ -7,8 +7,8 @@ const fileSystemPath = /^([A-Za-z]:[\\/]|\/(tmp|private|var|Users|home|Volumes|o
 /** Tells the path of a file from a relative path and from an address. Only the places where people keep media count. */
 export const isAbsoluteFilesystemPath = (text: string): boolean => fileSystemPath.test(text);
 
-/** "#" and "?" end the path of an address, but may stand in the name of a file. */
-function fileUrlOf(path: string): string {
+/** For a text that is known to be a path, wherever it lies. "#" and "?" end the path of an address, but may stand in the name of a file. */
+export function toLocalFileUrl(path: string): string {
   const slashes = path.replaceAll('\\', '/');
   const rooted = slashes.startsWith('/') ? slashes : `/${slashes}`;
   return LOCAL_FILE_SCHEME + encodeURI(rooted).replaceAll('#', '%23').replaceAll('?', '%3F');
@@ -19,7 +19,7 @@ function fileUrlOf(path: string): string {
  * load a file again that was rewritten: it belongs on the screen, never in a document.
  */
 export function toLocalAssetUrl(pathOrUrl: string, revision?: string | number | null): string {
-  const url = isAbsoluteFilesystemPath(pathOrUrl) ? fileUrlOf(pathOrUrl) : pathOrUrl;
+  const url = isAbsoluteFilesystemPath(pathOrUrl) ? toLocalFileUrl(pathOrUrl) : pathOrUrl;
   return revision ? `${url}${url.includes('?') ? '&' : '?'}revision=${revision}` : url;
 }
 

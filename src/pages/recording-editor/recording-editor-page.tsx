@@ -8,4 +8,4 @@ initializeShareTokenRefreshBridge();
 const editor = createEditor();
 const session = createEditorSession(editor);
 void session.launch();
-showPage(<RecordingEditor editor={editor} />);
+showPage(<RecordingEditor editor={editor} session={session} />);

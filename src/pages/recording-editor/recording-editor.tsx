@@ -1,18 +1,30 @@
 import type { Editor } from './editor/editor';
 import { LaunchedRecording } from './launched-recording';
 import { MainEditorPlaybackProvider } from './preview/playback-context';
+import type { EditorSession } from './session/editor-session';
+import { SessionOverlays } from './session/ui/session-overlays';
+import { VideoDropLayer } from './session/ui/video-drop';
 import { EditorLayout } from './shell/editor-layout';
 import { ErrorDialog } from './shell/error-dialog';
 import { useSystemState } from './shell/use-system-state';
 
 /** The page's root. It starts the parts and gives each its place; each of them follows the state that it needs. */
-export function RecordingEditor({ editor }: { editor: Editor }) {
+export function RecordingEditor({ editor, session }: { editor: Editor; session: EditorSession }) {
   useSystemState(editor);
 
   return (
     <MainEditorPlaybackProvider controller={editor.store}>
-      <EditorLayout editor={editor} canvas={<LaunchedRecording editor={editor} />}>
+      <EditorLayout
+        editor={editor}
+        canvas={
+          <>
+            <LaunchedRecording editor={editor} />
+            <VideoDropLayer onFiles={session.importVideoFiles} />
+          </>
+        }
+      >
         <ErrorDialog editor={editor} />
+        <SessionOverlays editor={editor} session={session} />
       </EditorLayout>
     </MainEditorPlaybackProvider>
   );

@@ -1,34 +1,74 @@
-import type { RecordingEditorLaunchPayload } from '#contracts/editing/editor-launch';
+import { createSerialQueue } from '#contracts/base/serial-queue';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { Editor } from '../editor/editor';
-import { createEditHistory } from './history/edit-history';
-import { loadRecording } from './launch/load-recording';
-import { RECORDING_OPEN_ERROR } from './session-errors';
+import { launchEditor, type NewRecordingSetup } from './launch/launch-editor';
+import { createOpenMetrics } from './launch/open-metrics';
+import { refreshMediaDevices } from './media/media-devices';
+import { createPlaybackProxies } from './media/playback-proxies';
+import { followSourceMeasurements } from './media/source-measurements';
+import { followWaveforms } from './media/waveforms';
+import { createOpenCommands } from './project/open-commands';
+import { createSaveCommands } from './project/save-commands';
+import { createCheckpointWriter } from './recovery/checkpoint-writer';
+import { createWorkspace, type Workspace } from './workspace';
+
+const RECOVERY_NOTICE_MS = 8000;
 
 export type EditorSession = ReturnType<typeof createEditorSession>;
 
-/** The life of the editor's project: how it is loaded, undone, kept safe, saved and closed. */
+function followRecoveryNotices({ overlays }: Workspace): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  getPageBridge().onEditorRecoveryFallbackNotice((recoveryNotice) => {
+    overlays.update({ recoveryNotice });
+    clearTimeout(timer);
+    timer = setTimeout(() => overlays.update({ recoveryNotice: null }), RECOVERY_NOTICE_MS);
+  });
+}
+
+function pickVideo(receive: (files: File[]) => void): void {
+  const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'video/*' });
+  input.onchange = () => receive([...(input.files ?? [])]);
+  input.click();
+}
+
+/** The life of the editor's project: how it is loaded, undone, kept safe, saved and closed. It lasts as the page does. */
 export function createEditorSession(editor: Editor) {
-  const history = createEditHistory(editor);
+  const workspace = createWorkspace(editor);
+  const checkpoints = createCheckpointWriter(workspace);
+  const metrics = createOpenMetrics();
+  /** Loads and saves run one at a time, so none of them finds another project than it began with. */
+  const enqueue = createSerialQueue();
+  const { untilSavesHaveEnded, ...saveCommands } = createSaveCommands(workspace, checkpoints, enqueue);
+  const openCommands = createOpenCommands(workspace, checkpoints, metrics, enqueue);
+  let hasLoadedItsLaunch = false;
 
-  async function launch(): Promise<void> {
-    const bridge = getPageBridge();
-    bridge.onEditorCloseRequest(() => true);
-    try {
-      const text = await bridge.consumePendingEditorData();
-      const payload: RecordingEditorLaunchPayload | null = text ? JSON.parse(text) : null;
-      if (!payload || 'projectDir' in payload) return;
-      const document = await loadRecording(editor.getDocument(), payload);
-      editor.edit(() => document, { history: 'none' });
-      history.restart();
-    } catch (error) {
-      console.error('Failed to open recording:', error);
-      editor.setView({ error: RECORDING_OPEN_ERROR });
-    } finally {
-      editor.setView({ isOpeningMedia: false });
-      void bridge.showEditorWindow();
+  followSourceMeasurements(editor);
+  followWaveforms(editor);
+  followRecoveryNotices(workspace);
+
+  getPageBridge().onEditorCloseRequest(async () => {
+    // A yes would have the recording and its checkpoints deleted. Without an answer they stay recoverable.
+    if (!hasLoadedItsLaunch && editor.getDocument().videoSrc === null) {
+      throw new Error('The editor has not loaded what it was opened with.');
     }
-  }
+    workspace.overlays.getState().answerDiscard?.(false);
+    await untilSavesHaveEnded();
+    void checkpoints.flush();
+    return workspace.confirmDiscard();
+  });
 
-  return { launch, undo: history.undo, redo: history.redo };
+  return {
+    ...saveCommands,
+    ...openCommands,
+    ...createPlaybackProxies(workspace),
+    overlays: workspace.overlays,
+    undo: workspace.history.undo,
+    redo: workspace.history.redo,
+    uploadVideo: () => pickVideo(openCommands.importVideoFiles),
+    listMediaDevices: () => refreshMediaDevices(editor),
+    reportFirstFrame: () => metrics.mark('first-frame'),
+    async launch(setup?: NewRecordingSetup): Promise<void> {
+      hasLoadedItsLaunch = await enqueue(() => launchEditor({ workspace, checkpoints, metrics, setup }));
+    },
+  };
 }

@@ -8,3 +8,68 @@ export const RECORDING_OPEN_ERROR = error(
   "The recording couldn't be loaded into the editor.",
   'Try opening it again. If it keeps failing, the recording file may be missing or unreadable.',
 );
+
+export const RECOVERY_ERROR = error(
+  'Recovery is unavailable',
+  'Lumarek can’t preserve recent edits in the background.',
+  'Check available disk space. You can keep editing, but save the project before closing.',
+);
+
+const STILL_OPEN = 'Your work is still open in the editor.';
+const CHECK_DISK = `${STILL_OPEN} Check free disk space and folder permissions, then try saving again.`;
+const NOT_SAVED = "The project couldn't be saved to disk.";
+
+export const SAVE_ERROR = error("Couldn't save project", NOT_SAVED, CHECK_DISK);
+export const SAVE_AS_ERROR = error("Couldn't save project", NOT_SAVED, STILL_OPEN);
+export const SAVE_AFTER_EXPORT_ERROR = error(
+  "Couldn't save project",
+  "The export finished, but the project couldn't be saved to disk.",
+  CHECK_DISK,
+);
+
+const ASSETS_MISSING = 'One or more project assets are missing or unreadable.';
+const CHECK_ASSETS = 'Check that the project folder still contains its assets directory and try again.';
+
+/** The project has opened: it can be edited without the camera, voiceover or picture that it lacks. */
+export const INCOMPLETE_PROJECT_NOTICE = error(
+  'Part of this project is missing',
+  ASSETS_MISSING,
+  'The project opened without them. Saving it leaves them out.',
+);
+
+const describeReadFailures = (title: string, verb: string) => ({
+  corrupted: error(
+    title,
+    'This project file is corrupted or unreadable.',
+    'Try another project or restore this one from a backup.',
+  ),
+  version: error(
+    'Unsupported project version',
+    `This project was created by a different app version and can't be ${verb} here yet.`,
+    'Update the app or export the project again from the original version.',
+  ),
+  assets: error(title, ASSETS_MISSING, CHECK_ASSETS),
+});
+
+export const OPEN_ERRORS = {
+  ...describeReadFailures("Couldn't open project", 'opened'),
+  folder: error(
+    "Couldn't open project",
+    "The selected folder couldn't be opened as an Lumarek project.",
+    'Make sure the project folder exists and contains a valid project.json file.',
+  ),
+};
+
+export const IMPORT_ERRORS = {
+  ...describeReadFailures("Couldn't import project clip", 'imported'),
+  folder: error(
+    "Couldn't import project clip",
+    "The selected folder couldn't be opened as a project.",
+    'Choose a valid Lumarek project folder and try again.',
+  ),
+  empty: error(
+    "Couldn't import project clip",
+    "This project doesn't contain any source video to import as a clip.",
+    'Open the project directly instead of importing it as a clip.',
+  ),
+};

@@ -10,11 +10,14 @@ export interface SessionViewState {
   readonly isOpeningMedia: boolean;
   /** Grows whenever another recording or project is loaded. Work that began under an older one drops its result. */
   readonly loadGeneration: number;
+  /** The load generation of a fresh recording whose transcript is to be made without being asked for. */
+  readonly autoTranscriptGeneration: number | null;
   readonly canUndo: boolean;
   readonly canRedo: boolean;
   /** The editor was reopened after a crash. It makes no playback proxies until the user asks for them. */
   readonly recoveryMode: boolean;
   readonly isImportingProjectClip: boolean;
+  readonly pendingWaveformJobCount: number;
   /** For each source. */
   readonly audioWaveformStates: readonly WaveformState[];
   /** By clip id. */
@@ -31,10 +34,12 @@ export interface SessionViewState {
 export const INITIAL_SESSION_VIEW_STATE: SessionViewState = {
   isOpeningMedia: true,
   loadGeneration: 0,
+  autoTranscriptGeneration: null,
   canUndo: false,
   canRedo: false,
   recoveryMode: false,
   isImportingProjectClip: false,
+  pendingWaveformJobCount: 0,
   audioWaveformStates: [],
   voiceoverWaveformStates: {},
   proxyUrls: [],

@@ -1,4 +1,3 @@
-import type { AnnotationDocument } from '#contracts/capture/annotation-document';
 import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { RecordingLaunchData } from '#contracts/editing/editor-launch';
@@ -6,6 +5,7 @@ import { createRecordingProject, type RecordingProjectState } from '../../docume
 import { pickPieces } from '../history/history-snapshot';
 import { probeMedia, toPlaybackUrl } from '../media/media-probes';
 import { isCursorData, readJsonFile } from '../media/side-files';
+import { isAnnotationDocument } from '../project/project-schema';
 import { layOutCamera, layOutVideo } from './lay-out-recording';
 
 const KEPT_FOR_NEW_VIDEO = [
@@ -85,7 +85,7 @@ export async function loadRecording(
     ...project,
     recordingResolution: launch.recordingResolution ?? null,
     displayDimensions: launch.displayDimensions ?? null,
-    annotationData: annotationData as AnnotationDocument | null,
+    annotationData: isAnnotationDocument(annotationData) ? annotationData : null,
     hasRecordedAudio: launch.hasMicAudio,
     audioTrackEnabled: launch.hasMicAudio,
     cameraSegments,

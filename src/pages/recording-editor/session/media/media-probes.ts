@@ -1,5 +1,5 @@
 import type { Size } from '#contracts/base/geometry';
-import { toLocalAssetUrl, toPlaybackMediaUrl } from '#page-services/media/local-asset-url';
+import { toLocalFileUrl, toPlaybackMediaUrl } from '#page-services/media/local-asset-url';
 
 export interface MediaFacts {
   /** Seconds; 0 for what can't be played. */
@@ -12,7 +12,7 @@ const MAX_CACHED_PROBES = 64;
 const FAR_BEYOND_ANY_END_SECONDS = 1e10;
 const probes = new Map<string, Promise<MediaFacts>>();
 
-export const toPlaybackUrl = (filePath: string): Promise<string> => toPlaybackMediaUrl(toLocalAssetUrl(filePath));
+export const toPlaybackUrl = (filePath: string): Promise<string> => toPlaybackMediaUrl(toLocalFileUrl(filePath));
 
 function loadMetadata(url: string): Promise<MediaFacts> {
   const video = document.createElement('video');

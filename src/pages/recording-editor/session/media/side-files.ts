@@ -1,6 +1,6 @@
 import { isJsonObject } from '#contracts/base/json';
 import type { CursorData } from '#contracts/capture/cursor-data';
-import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
+import { toLocalFileUrl } from '#page-services/media/local-asset-url';
 
 export async function fetchExisting(url: string, label: string): Promise<Response> {
   const response = await fetch(url).catch(() => null);
@@ -9,7 +9,13 @@ export async function fetchExisting(url: string, label: string): Promise<Respons
 }
 
 export const readJsonFile = async (filePath: string, label: string): Promise<unknown> =>
-  (await fetchExisting(toLocalAssetUrl(filePath), label)).json();
+  (await fetchExisting(toLocalFileUrl(filePath), label)).json();
+
+export async function isReadableFile(filePath: string): Promise<boolean> {
+  const response = await fetch(toLocalFileUrl(filePath), { cache: 'no-store' }).catch(() => null);
+  response?.body?.cancel().catch(() => {});
+  return response?.ok ?? false;
+}
 
 const isCursorPoint = (point: unknown) =>
   isJsonObject(point) && Number.isFinite(point.x) && Number.isFinite(point.y) && Number.isFinite(point.timestamp);

@@ -1,0 +1,94 @@
+import type { RecordingEditorLaunchPayload, RecordingLaunchData } from '#contracts/editing/editor-launch';
+import { getPageBridge } from '#page-services/page-bridge';
+import { loadAppPreferences } from '#page-services/preferences/preferences-store';
+import { openRecordingProject } from '../project/open-commands';
+import type { CheckpointWriter } from '../recovery/checkpoint-writer';
+import { isRecordingCheckpoint, restoreCheckpoint } from '../recovery/restore-checkpoint';
+import { RECORDING_OPEN_ERROR } from '../session-errors';
+import type { Workspace } from '../workspace';
+import { loadRecording } from './load-recording';
+import type { OpenMetrics } from './open-metrics';
+
+/** What a fresh recording gets before its history begins, and a project or recovered work never does. */
+export interface NewRecordingSetup {
+  applyStartupPreset(): void;
+  applySuggestedZooms(): void;
+}
+
+interface Launch {
+  workspace: Workspace;
+  checkpoints: CheckpointWriter;
+  metrics: OpenMetrics;
+  setup: NewRecordingSetup | undefined;
+}
+
+const REVEAL_TIMEOUT_MS = 50;
+
+/** After the next frame, so that the window comes up painted. A hidden window may get no frames. */
+async function revealWindow(): Promise<void> {
+  await new Promise((resolve) => {
+    requestAnimationFrame(resolve);
+    setTimeout(resolve, REVEAL_TIMEOUT_MS);
+  });
+  await getPageBridge().showEditorWindow();
+}
+
+async function openNewRecording({ workspace, metrics, setup }: Launch, data: RecordingLaunchData): Promise<void> {
+  const { editor } = workspace;
+  const [document, preferences] = await Promise.all([
+    loadRecording(editor.getDocument(), data),
+    loadAppPreferences().catch(() => editor.getView().preferences),
+  ]);
+  metrics.mark('metadata');
+  const { recordingResolution = preferences.recordingResolution } = data;
+  workspace.replaceDocument({ ...document, recordingResolution }, () => {
+    if (!data.initialFrameStyle) setup?.applyStartupPreset();
+    if (preferences.autoGenerateZooms) setup?.applySuggestedZooms();
+  });
+  if (preferences.autoGenerateTranscript && data.hasMicAudio) {
+    editor.setView({ autoTranscriptGeneration: editor.getView().loadGeneration });
+  }
+}
+
+async function openPayload(launch: Launch, payload: RecordingEditorLaunchPayload): Promise<void> {
+  const { workspace, checkpoints, metrics } = launch;
+  const checkpoint = payload.recoveryMode && payload.recoveryCheckpoint;
+  if (isRecordingCheckpoint(checkpoint)) {
+    workspace.replaceDocument(await restoreCheckpoint(checkpoint));
+    for (const entry of Object.entries(checkpoint.media.originalPaths)) workspace.originalPaths.set(...entry);
+    metrics.mark('metadata');
+  } else if ('projectDir' in payload) {
+    await openRecordingProject(workspace, metrics, payload.projectDir);
+  } else if (payload.videoFilePath) {
+    await openNewRecording(launch, payload);
+  }
+  checkpoints.keepLaunchBase();
+}
+
+/**
+ * Opens what the window was created for, as one sequence: the document arrives whole, with its segments, and only
+ * then do history and checkpoints begin. False when the editor was given work that it could not load.
+ */
+export async function launchEditor(launch: Launch): Promise<boolean> {
+  const { editor } = launch.workspace;
+  let revealing: Promise<void> | undefined;
+  launch.metrics.start();
+  try {
+    const text = await getPageBridge().consumePendingEditorData();
+    const payload: RecordingEditorLaunchPayload | null = text ? JSON.parse(text) : null;
+    if (!payload || !('projectDir' in payload)) revealing = revealWindow();
+    editor.setView({ recoveryMode: payload?.recoveryMode === true });
+    const beginning = launch.checkpoints.begin();
+    // Only a session that has begun learns that a checkpoint brings the page down. A new recording need not wait.
+    if (payload?.recoveryMode) await beginning;
+    await Promise.all([beginning, payload && openPayload(launch, payload)]);
+    return true;
+  } catch (error) {
+    console.error('Failed to open recording:', error);
+    editor.setView({ error: RECORDING_OPEN_ERROR });
+    return false;
+  } finally {
+    editor.setView({ isOpeningMedia: false });
+    await (revealing ?? revealWindow());
+  }
+}

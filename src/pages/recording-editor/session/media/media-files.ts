@@ -1,0 +1,73 @@
+import { streamMediaBlobToDisk } from '#page-services/media/stream-media-to-disk';
+import { getPageBridge } from '#page-services/page-bridge';
+import { changeEach, merge } from '../../document/pieces';
+import type { ById, RecordingProjectState } from '../../document/recording-project';
+import type { Editor } from '../../editor/editor';
+import { listMediaUrls } from './media-urls';
+import { fetchExisting } from './side-files';
+
+const USUAL_TYPES = { screen: 'video/mp4', camera: 'video/mp4', voiceover: 'audio/webm' };
+
+async function streamToDisk(url: string, kind: keyof typeof USUAL_TYPES): Promise<string> {
+  const media = await (await fetchExisting(url, `The ${kind} recording`)).blob();
+  return (await streamMediaBlobToDisk(media, { kind, mimeType: media.type || USUAL_TYPES[kind] })).filePath;
+}
+
+export type MediaFiles = ReturnType<typeof createMediaFiles>;
+
+/** Gives each video and voiceover that only the page holds a file, which checkpoints and saves can name. */
+export function createMediaFiles(editor: Editor) {
+  const filesByUrl = new Map<string, Promise<string>>();
+
+  function remember(url: string, file: Promise<string>): Promise<string> {
+    filesByUrl.set(url, file);
+    // Whoever needs the file next tries again.
+    file.catch(() => filesByUrl.delete(url));
+    return file;
+  }
+
+  const fileOf = (url: string, kind: keyof typeof USUAL_TYPES) =>
+    filesByUrl.get(url) ?? remember(url, streamToDisk(url, kind));
+
+  async function findMissingFiles(
+    document: RecordingProjectState,
+    kind: 'camera' | 'voiceover',
+  ): Promise<ById<string>> {
+    const found: Record<string, string> = {};
+    for (const url of listMediaUrls(document, kind)) {
+      if (!document[`${kind}PathByUrl`][url]) found[url] = await fileOf(url, kind);
+    }
+    return found;
+  }
+
+  return {
+    /** A video that the user has picked is copied where it lies, if the main process can do that. */
+    adoptVideo(url: string, file: File): void {
+      const bridge = getPageBridge();
+      const filePath = bridge.getPathForFile(file);
+      const stream = () => streamToDisk(url, 'screen');
+      remember(url, filePath ? bridge.importVideoFile(filePath).catch(stream) : stream());
+    },
+
+    /** Gives the document as it is at the call, with a file for all of its media, and tells the editor those files. */
+    async readDocumentWithFiles(): Promise<RecordingProjectState> {
+      const document = editor.getDocument();
+      const sourcePaths = new Map<string, string>();
+      for (const [index, url] of document.videoSources.entries()) {
+        if (!document.videoSourcePaths[index]) sourcePaths.set(url, await fileOf(url, 'screen'));
+      }
+      const cameraPaths = await findMissingFiles(document, 'camera');
+      const voiceoverPaths = await findMissingFiles(document, 'voiceover');
+      const addFiles = (target: RecordingProjectState) => {
+        const urls = target.videoSources.values();
+        return merge(target, {
+          videoSourcePaths: changeEach(target.videoSourcePaths, (path) => sourcePaths.get(urls.next().value!) ?? path),
+          cameraPathByUrl: merge(target.cameraPathByUrl, cameraPaths),
+          voiceoverPathByUrl: merge(target.voiceoverPathByUrl, voiceoverPaths),
+        });
+      };
+      editor.edit(addFiles, { history: 'none' });
+      return addFiles(document);
+    },
+  };
+}

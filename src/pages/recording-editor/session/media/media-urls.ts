@@ -1,0 +1,78 @@
+/** The addresses of pictures, camera videos and voiceovers, wherever in a project or a clipboard they stand. */
+import type { RecordingProjectState } from '../../document/recording-project';
+
+export type MediaKind = 'image' | 'camera' | 'voiceover';
+
+export interface MediaReference {
+  url: string;
+  kind: MediaKind;
+  /** Of the clip, overlay, layer or card that holds the address. */
+  ownerId: string;
+}
+
+/** Gives the address to stand in its place, or null for media that is gone. */
+type MediaMapper = (reference: MediaReference) => string | null;
+
+/** A clip or a picture layer is nothing without its media; a background falls back to its colour. */
+const URL_FIELDS = new Map<string, { kind: MediaKind; isEssential: boolean }>([
+  ['src', { kind: 'image', isEssential: true }],
+  ['videoUrl', { kind: 'camera', isEssential: true }],
+  ['audioUrl', { kind: 'voiceover', isEssential: true }],
+  ['backgroundUploadUrl', { kind: 'image', isEssential: false }],
+  ['wallpaperUploadUrl', { kind: 'image', isEssential: false }],
+]);
+
+/** Large, and without addresses. */
+const SKIPPED_FIELDS = new Set<string>([
+  'cursorData',
+  'annotationData',
+  'transcriptData',
+  'transcriptWordEdits',
+] satisfies (keyof RecordingProjectState)[]);
+
+const DROPPED = Symbol('dropped');
+
+function mapValue(value: unknown, map: MediaMapper): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  if (Array.isArray(value)) {
+    const items = value.map((item) => mapValue(item, map));
+    return items.every((item, index) => item === value[index]) ? value : items.filter((item) => item !== DROPPED);
+  }
+  const record = value as Record<string, unknown>;
+  let mapped = record;
+  for (const [key, field] of Object.entries(record)) {
+    if (SKIPPED_FIELDS.has(key)) continue;
+    const urlField = URL_FIELDS.get(key);
+    const next =
+      urlField && typeof field === 'string'
+        ? (map({ url: field, kind: urlField.kind, ownerId: String(record.id) }) ?? DROPPED)
+        : mapValue(field, map);
+    if (next === field) continue;
+    if (next === DROPPED && urlField?.isEssential) return DROPPED;
+    mapped = { ...mapped, [key]: next };
+    if (next === DROPPED) delete mapped[key];
+  }
+  return mapped;
+}
+
+/** Replaces every address in a record. All that holds none that changes stays the same object. */
+export const mapMediaUrls = <Holder extends object>(holder: Holder, map: MediaMapper): Holder =>
+  mapValue(holder, map) as Holder;
+
+export function listMediaReferences(holder: object): MediaReference[] {
+  const references: MediaReference[] = [];
+  mapMediaUrls(holder, (reference) => {
+    if (reference.url) references.push(reference);
+    return reference.url;
+  });
+  return references;
+}
+
+/** Each address once, in the order of first use. */
+export const listMediaUrls = (holder: object, kind?: MediaKind): string[] => [
+  ...new Set(
+    listMediaReferences(holder)
+      .filter((reference) => (kind ?? reference.kind) === reference.kind)
+      .map(({ url }) => url),
+  ),
+];

@@ -1,0 +1,133 @@
+import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
+import { getPageBridge } from '#page-services/page-bridge';
+import { getReferenceVideoDimensions } from '../../document/derived';
+import type { EditorState } from '../../editor/editor-state';
+import type { Workspace } from '../workspace';
+import { cancelDerivedJobs, warnUnlessCancelled } from './derived-jobs';
+import { followPieces } from './follow-pieces';
+
+const START_DELAY_MS = 2000;
+const IDLE_TIMEOUT_MS = 2000;
+const ADOPT_RETRY_MS = 200;
+const LARGE_RECORDING = { seconds: 120, longSide: 2560 };
+const SLOW_SEEKS = { leastDistanceSeconds: 2, leastSamples: 3, keptSamples: 20, percentile: 0.95, latencyMs: 250 };
+
+/** All that is known about the proxies of one loaded project. */
+const createLoad = (generation: number) => ({
+  generation,
+  /** The request id of each running job, by source. */
+  jobs: new Map<string, string>(),
+  /** The user has called these off. Sources keep their index when a save moves their files. */
+  cancelledIndexes: new Set<number>(),
+  seekLatenciesMs: [] as number[],
+});
+
+function areSeeksSlow(latenciesMs: number[]): boolean {
+  if (latenciesMs.length < SLOW_SEEKS.leastSamples) return false;
+  const sorted = latenciesMs.toSorted((one, other) => one - other);
+  return sorted[Math.ceil(SLOW_SEEKS.percentile * sorted.length) - 1]! > SLOW_SEEKS.latencyMs;
+}
+
+function needsProxies({ document, view }: EditorState, seekLatenciesMs: number[]): boolean {
+  const { videoSourcePaths, sourceDurations, duration } = document;
+  if (!view.preferences.optimizedPlaybackEnabled || view.recoveryMode || view.pendingWaveformJobCount > 0) return false;
+  const isMeasured =
+    sourceDurations.length === videoSourcePaths.length && sourceDurations.every((seconds) => seconds > 0);
+  const { width = 0, height = 0 } = getReferenceVideoDimensions(document) ?? {};
+  const isLarge = duration >= LARGE_RECORDING.seconds && Math.max(width, height) > LARGE_RECORDING.longSide;
+  return videoSourcePaths.length > 0 && isMeasured && (isLarge || areSeeksSlow(seekLatenciesMs));
+}
+
+/** Has lighter copies made of sources that are slow to seek in, quietly and only while nothing else is going on. */
+export function createPlaybackProxies({ editor, overlays }: Workspace) {
+  let load = createLoad(editor.getView().loadGeneration);
+  let cancelScheduledStart = () => {};
+
+  function adopt(generation: number, sourceIndex: number, playbackUrl: string, requestedAtMs: number): void {
+    const { loadGeneration, proxyUrls } = editor.getView();
+    if (generation !== loadGeneration) return;
+    // The picture would jump.
+    if (editor.store.getSnapshot().isPlaying) {
+      setTimeout(adopt, ADOPT_RETRY_MS, generation, sourceIndex, playbackUrl, requestedAtMs);
+      return;
+    }
+    const { videoSources } = editor.getDocument();
+    editor.setView({
+      proxyUrls: videoSources.map((_, index) => (index === sourceIndex ? playbackUrl : proxyUrls[index])),
+    });
+    const durationMs = performance.now() - requestedAtMs;
+    recordEditorPerformanceSample({ metric: 'proxy-job', durationMs, details: { sourceIndex } });
+  }
+
+  async function requestProxy(sourcePath: string, sourceIndex: number, durationSeconds: number): Promise<void> {
+    const { jobs, generation } = load;
+    const requestId = crypto.randomUUID();
+    const requestedAtMs = performance.now();
+    jobs.set(sourcePath, requestId);
+    overlays.update({ proxyProgress: { phase: 'queued', progress: 0 } });
+    try {
+      const { playbackUrl } = await getPageBridge().ensurePlaybackProxy({ requestId, sourcePath, durationSeconds });
+      adopt(generation, sourceIndex, playbackUrl, requestedAtMs);
+    } catch (error) {
+      warnUnlessCancelled('Failed to create playback proxy:', error);
+    } finally {
+      jobs.delete(sourcePath);
+      if (load.jobs.size === 0) overlays.update({ proxyProgress: null });
+    }
+  }
+
+  function start(): void {
+    const { videoSourcePaths, sourceDurations } = editor.getDocument();
+    for (const [index, sourcePath] of videoSourcePaths.entries()) {
+      const isSettled = editor.getView().proxyUrls[index] || load.cancelledIndexes.has(index);
+      if (sourcePath && !isSettled && !load.jobs.has(sourcePath))
+        void requestProxy(sourcePath, index, sourceDurations[index]!);
+    }
+  }
+
+  function stopJobs(): void {
+    cancelDerivedJobs(load.jobs.values());
+    load.jobs.clear();
+    overlays.update({ proxyProgress: null });
+  }
+
+  function evaluate(): void {
+    cancelScheduledStart();
+    const { loadGeneration } = editor.getView();
+    if (load.generation !== loadGeneration) {
+      stopJobs();
+      load = createLoad(loadGeneration);
+    }
+    if (!needsProxies(editor.getState(), load.seekLatenciesMs)) return;
+    const timer = setTimeout(() => {
+      const idleRequest = requestIdleCallback(start, { timeout: IDLE_TIMEOUT_MS });
+      cancelScheduledStart = () => cancelIdleCallback(idleRequest);
+    }, START_DELAY_MS);
+    cancelScheduledStart = () => clearTimeout(timer);
+  }
+
+  followPieces(
+    editor,
+    ({ document, view }) => [
+      ...[view.loadGeneration, view.recoveryMode, view.preferences.optimizedPlaybackEnabled],
+      ...[view.pendingWaveformJobCount, view.proxyUrls],
+      ...[document.videoSourcePaths, document.sourceDurations, document.sourceDimensions, document.duration],
+    ],
+    evaluate,
+  );
+  getPageBridge().onDerivedMediaProgress(({ requestId, phase, progress }) => {
+    if ([...load.jobs.values()].includes(requestId)) overlays.update({ proxyProgress: { phase, progress } });
+  });
+
+  return {
+    reportSeekLatency(latencyMs: number, distanceSeconds: number): void {
+      if (distanceSeconds < SLOW_SEEKS.leastDistanceSeconds || !Number.isFinite(latencyMs)) return;
+      load.seekLatenciesMs = [...load.seekLatenciesMs, latencyMs].slice(-SLOW_SEEKS.keptSamples);
+      evaluate();
+    },
+    cancelProxyJobs(): void {
+      for (const index of editor.getDocument().videoSourcePaths.keys()) load.cancelledIndexes.add(index);
+      stopJobs();
+    },
+  };
+}

@@ -1,0 +1,158 @@
+import type { AnnotationDocument } from '#contracts/capture/annotation-document';
+import type { CursorData } from '#contracts/capture/cursor-data';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
+import { getTimeMaps } from '../../document/derived';
+import { merge } from '../../document/pieces';
+import type { ById, RecordingProjectState } from '../../document/recording-project';
+
+type IdMap = ReadonlyMap<string, string>;
+
+const createIdMap = (items: readonly { id: string }[]): IdMap =>
+  new Map(items.map(({ id }) => [id, crypto.randomUUID()]));
+const remapIdList = (ids: readonly string[], newIds: IdMap) => ids.flatMap((id) => newIds.get(id) ?? []);
+const remapRecordKeys = <Value>(entries: ById<Value>, newIds: IdMap): ById<Value> =>
+  Object.fromEntries(
+    Object.entries(entries).flatMap(([id, value]) => (newIds.has(id) ? [[newIds.get(id), value]] : [])),
+  );
+
+const shift = <Item extends { id: string; startTime: number; endTime: number }>(
+  item: Item,
+  seconds: number,
+  id: string = crypto.randomUUID(),
+): Item => ({ ...item, id, startTime: item.startTime + seconds, endTime: item.endTime + seconds });
+
+const UNSPLIT = { splitBoundaryLeft: undefined, splitBoundaryRight: undefined };
+
+/** With several sources, a segment's own times no longer tell where in a file or in the recording it lies. */
+const withSourceRange = (segment: VideoSegment) => ({
+  ...segment,
+  sourceIndex: segment.sourceIndex ?? 0,
+  sourceStartTime: segment.sourceStartTime ?? Number(segment.startTime),
+  sourceEndTime: segment.sourceEndTime ?? Number(segment.endTime),
+  sourceTimelineStartTime: segment.sourceTimelineStartTime ?? Number(segment.startTime),
+});
+
+function mergeCursorData(current: CursorData | null, clip: CursorData | null, offsetMs: number): CursorData | null {
+  if (!clip) return current;
+  const positions = clip.positions.map((point) => ({ ...point, timestamp: point.timestamp + offsetMs }));
+  const jumps = [...(offsetMs > 0 ? [0] : []), ...(clip.discontinuityTimestamps ?? [])].map((ms) => ms + offsetMs);
+  return merge<CursorData>(
+    {
+      positions: [...(current?.positions ?? []), ...positions].sort((one, other) => one.timestamp - other.timestamp),
+      discontinuityTimestamps: [...(current?.discontinuityTimestamps ?? []), ...jumps].sort(
+        (one, other) => one - other,
+      ),
+    },
+    { screenWidth: current?.screenWidth ?? clip.screenWidth, screenHeight: current?.screenHeight ?? clip.screenHeight },
+  );
+}
+
+function mergeAnnotations(current: AnnotationDocument | null, clip: AnnotationDocument | null, offsetMs: number) {
+  if (!clip?.strokes.length) return current;
+  const strokes = clip.strokes.map((stroke) => ({
+    ...stroke,
+    id: crypto.randomUUID(),
+    startedAt: stroke.startedAt + offsetMs,
+    completedAt: typeof stroke.completedAt === 'number' ? stroke.completedAt + offsetMs : null,
+    ...(typeof stroke.forceFadeStartedAt === 'number' && { forceFadeStartedAt: stroke.forceFadeStartedAt + offsetMs }),
+    points: stroke.points.map((point) => ({ ...point, timestamp: point.timestamp + offsetMs })),
+  }));
+  return { ...(current ?? clip), strokes: [...(current?.strokes ?? []), ...strokes] };
+}
+
+/** The cursor track goes on where the end of the recording was trimmed away, and the clip's must not run into it. */
+const getRecordingEnd = ({ videoSegments, cursorData }: RecordingProjectState, videoEnd: number) =>
+  Math.max(
+    videoEnd,
+    (cursorData?.positions.at(-1)?.timestamp ?? 0) / 1000,
+    ...videoSegments.map((segment) => getSegmentSourceTimelineRange(segment).endTime),
+  );
+
+/** The cards that end the project and those that begin the clip come to share a slot, in that order. */
+function appendCards({ fillerBlocks, videoSegments }: RecordingProjectState, clip: RecordingProjectState) {
+  const lastSlot = videoSegments.length;
+  const closingCards = fillerBlocks.filter(({ sequenceIndex }) => sequenceIndex === lastSlot);
+  const firstFreeOrder = Math.max(-1, ...closingCards.map(({ sequenceOrder }) => sequenceOrder ?? 0)) + 1;
+  const inOrder = clip.fillerBlocks.toSorted(
+    (one, other) => (one.sequenceOrder ?? 0) - (other.sequenceOrder ?? 0) || one.id.localeCompare(other.id),
+  );
+  const cards = clip.fillerBlocks.map((card) => ({
+    ...card,
+    id: crypto.randomUUID(),
+    sequenceIndex: card.sequenceIndex + lastSlot,
+    sequenceOrder:
+      (card.sequenceIndex === 0 ? firstFreeOrder : 0) +
+      inOrder.filter(({ sequenceIndex }) => sequenceIndex === card.sequenceIndex).indexOf(card),
+  }));
+  return [...fillerBlocks, ...cards];
+}
+
+/** Puts another project after the last segment, each of its items under a new id. Its look and transcript are left. */
+export function appendClip(project: RecordingProjectState, clip: RecordingProjectState): RecordingProjectState {
+  const videoEnd = Math.max(0, ...project.videoSegments.map(({ endTime }) => endTime));
+  const recordingEnd = getRecordingEnd(project, videoEnd);
+  const outputEnd = getTimeMaps(project).effectiveDuration;
+  const ids = createIdMap([...clip.videoSegments, ...clip.voiceoverSegments]);
+  const cameraIds = createIdMap(clip.cameraSegments);
+
+  const videoSegments = [
+    ...project.videoSegments.map(withSourceRange),
+    ...clip.videoSegments.map(withSourceRange).map((segment) =>
+      merge<VideoSegment>(shift(segment, videoEnd, ids.get(segment.id)), {
+        ...UNSPLIT,
+        sourceIndex: segment.sourceIndex + project.videoSources.length,
+        sourceTimelineStartTime: segment.sourceTimelineStartTime + recordingEnd,
+      }),
+    ),
+  ];
+  const cameraSegments = clip.cameraSegments.map((segment) =>
+    merge(shift(segment, videoEnd, cameraIds.get(segment.id)), {
+      ...UNSPLIT,
+      originalStartTime: (segment.originalStartTime ?? segment.startTime) + videoEnd,
+      originalEndTime: (segment.originalEndTime ?? segment.endTime) + videoEnd,
+      voiceoverSegmentId: ids.get(segment.voiceoverSegmentId ?? ''),
+    }),
+  );
+  const voiceovers = clip.voiceoverSegments.map((voiceover) => shift(voiceover, outputEnd, ids.get(voiceover.id)));
+  const appendIds = (key: 'removedVideoAudioSegmentIds' | 'deletedVideoAudioSegmentIds' | 'hiddenCursorSegmentIds') => [
+    ...project[key],
+    ...remapIdList(clip[key], ids),
+  ];
+
+  return {
+    ...project,
+    videoSources: [...project.videoSources, ...clip.videoSources],
+    videoSourcePaths: [...project.videoSourcePaths, ...clip.videoSourcePaths],
+    audioWaveformPaths: [
+      ...project.videoSources.map((_, index) => project.audioWaveformPaths[index] ?? null),
+      ...clip.audioWaveformPaths,
+    ],
+    videoSegments,
+    duration: Math.max(0, ...videoSegments.map(({ endTime }) => endTime)),
+    cursorData: mergeCursorData(project.cursorData, clip.cursorData, recordingEnd * 1000),
+    annotationData: mergeAnnotations(project.annotationData, clip.annotationData, recordingEnd * 1000),
+    zoomPoints: [...project.zoomPoints, ...clip.zoomPoints.map((zoom) => shift(zoom, recordingEnd))],
+    blurOverlays: [...project.blurOverlays, ...clip.blurOverlays.map((overlay) => shift(overlay, videoEnd))],
+    imageOverlays: [...project.imageOverlays, ...clip.imageOverlays.map((overlay) => shift(overlay, videoEnd))],
+    textOverlays: [...project.textOverlays, ...clip.textOverlays.map((overlay) => shift(overlay, videoEnd))],
+    fillerBlocks: appendCards(project, clip),
+    cameraSegments: [...project.cameraSegments, ...cameraSegments],
+    cameraPathByUrl: { ...project.cameraPathByUrl, ...clip.cameraPathByUrl },
+    cameraSettingsById: { ...project.cameraSettingsById, ...remapRecordKeys(clip.cameraSettingsById, cameraIds) },
+    hiddenCameraSegmentIds: [...project.hiddenCameraSegmentIds, ...remapIdList(clip.hiddenCameraSegmentIds, cameraIds)],
+    voiceoverSegments: [...project.voiceoverSegments, ...voiceovers],
+    voiceoverPathByUrl: { ...project.voiceoverPathByUrl, ...clip.voiceoverPathByUrl },
+    voiceoverWaveformPathBySource: { ...project.voiceoverWaveformPathBySource, ...clip.voiceoverWaveformPathBySource },
+    videoAudioSegmentSettingsById: {
+      ...project.videoAudioSegmentSettingsById,
+      ...remapRecordKeys(clip.videoAudioSegmentSettingsById, ids),
+    },
+    segmentPaddingById: { ...project.segmentPaddingById, ...remapRecordKeys(clip.segmentPaddingById, ids) },
+    removedVideoAudioSegmentIds: appendIds('removedVideoAudioSegmentIds'),
+    deletedVideoAudioSegmentIds: appendIds('deletedVideoAudioSegmentIds'),
+    hiddenCursorSegmentIds: appendIds('hiddenCursorSegmentIds'),
+    hasRecordedAudio: project.hasRecordedAudio || clip.hasRecordedAudio,
+    audioTrackEnabled: project.audioTrackEnabled || clip.audioTrackEnabled,
+  };
+}

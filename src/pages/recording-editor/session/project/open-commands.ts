@@ -1,0 +1,108 @@
+import type { SerialQueue } from '#contracts/base/serial-queue';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { getPageBridge } from '#page-services/page-bridge';
+import { createVideoProject } from '../launch/load-recording';
+import type { OpenMetrics } from '../launch/open-metrics';
+import type { CheckpointWriter } from '../recovery/checkpoint-writer';
+import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, RECORDING_OPEN_ERROR } from '../session-errors';
+import type { Workspace } from '../workspace';
+import { appendClip } from './append-clip';
+import { readProject } from './read-project';
+
+const OPEN_LOGS = {
+  folder: 'Failed to open project directory:',
+  corrupted: 'Failed to parse project.json:',
+  version: 'Refused to open project:',
+  assets: 'Failed to hydrate project assets:',
+};
+const IMPORT_LOGS = {
+  folder: 'Failed to open project for clip import:',
+  corrupted: 'Failed to parse imported project.json:',
+  version: 'Refused to import project:',
+  assets: 'Failed to import project assets as clip:',
+};
+
+/** Nothing is replaced before all of the new project has been read, and the user has given up unsaved work. */
+export async function openRecordingProject(
+  workspace: Workspace,
+  metrics: OpenMetrics,
+  folder: string,
+): Promise<'opened' | 'declined' | 'failed'> {
+  const { editor } = workspace;
+  metrics.start();
+  editor.setView({ error: null });
+  const reading = await readProject(folder);
+  if (!reading.ok) {
+    console.error(OPEN_LOGS[reading.problem], reading.cause);
+    editor.setView({ error: OPEN_ERRORS[reading.problem] });
+    return 'failed';
+  }
+  metrics.mark('metadata');
+  if (!(await workspace.confirmDiscard())) return 'declined';
+  workspace.replaceDocument({ ...reading.document, activePresetId: editor.getDocument().activePresetId });
+  workspace.markSecured(editor.getDocument());
+  if (!reading.isComplete) editor.setView({ error: INCOMPLETE_PROJECT_NOTICE });
+  return 'opened';
+}
+
+export function createOpenCommands(
+  workspace: Workspace,
+  checkpoints: CheckpointWriter,
+  metrics: OpenMetrics,
+  enqueue: SerialQueue,
+) {
+  const { editor } = workspace;
+
+  async function open(): Promise<void> {
+    const { projectDir } = await getPageBridge().openProjectDialog();
+    const outcome = projectDir && (await openRecordingProject(workspace, metrics, projectDir));
+    if (!outcome || outcome === 'declined') return;
+    trackEvent('project_action', { action: 'open', success: outcome === 'opened', project_type: 'recording' });
+    await checkpoints.flush();
+  }
+
+  async function importClip(): Promise<void> {
+    const { projectDir } = await getPageBridge().openProjectClipDialog();
+    if (!projectDir) return;
+    const reading = await readProject(projectDir);
+    if (!reading.ok) console.error(IMPORT_LOGS[reading.problem], reading.cause);
+    if (!reading.ok || reading.document.videoSrc === null) {
+      editor.setView({ error: IMPORT_ERRORS[reading.ok ? 'empty' : reading.problem] });
+      return;
+    }
+    workspace.history.recordPendingStep();
+    editor.edit((document) => appendClip(document, reading.document), { history: 'immediate' });
+    if (!reading.isComplete) editor.setView({ error: INCOMPLETE_PROJECT_NOTICE });
+    trackEvent('recording_asset_added', { type: 'video_clip' });
+  }
+
+  async function importVideo(file: File): Promise<void> {
+    const url = URL.createObjectURL(file);
+    editor.setView({ error: null });
+    const project = await createVideoProject(editor.getDocument(), { urls: [url], paths: [''] }).catch((error) => {
+      console.error('Failed to import video:', error);
+      editor.setView({ error: RECORDING_OPEN_ERROR });
+    });
+    if (!project || !(await workspace.confirmDiscard())) return URL.revokeObjectURL(url);
+    workspace.files.adoptVideo(url, file);
+    workspace.replaceDocument(project);
+    void checkpoints.flush();
+  }
+
+  return {
+    open: () => enqueue(open),
+
+    async importProjectAsClip(): Promise<void> {
+      const { isImportingProjectClip, voiceover } = editor.getView();
+      if (isImportingProjectClip || voiceover.phase !== 'idle' || editor.getDocument().videoSrc === null) return;
+      editor.setView({ isImportingProjectClip: true, error: null });
+      await enqueue(importClip).finally(() => editor.setView({ isImportingProjectClip: false }));
+    },
+
+    /** Begins a new project around the first video among the files. */
+    async importVideoFiles(files: readonly File[]): Promise<void> {
+      const file = files.find(({ type }) => type.startsWith('video/'));
+      if (file) await enqueue(() => importVideo(file));
+    },
+  };
+}

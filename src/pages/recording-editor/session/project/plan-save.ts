@@ -1,0 +1,144 @@
+import type { ProjectFileOperation } from '#contracts/editing/project-bundle';
+import { assetSourceToPath } from '#page-services/media/local-asset-url';
+import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
+import { merge } from '../../document/pieces';
+import type { RecordingProjectState } from '../../document/recording-project';
+import { pickPieces } from '../history/history-snapshot';
+import { listMediaUrls, type MediaKind, mapMediaUrls } from '../media/media-urls';
+import { cardBackgroundKey, cardLayerKey, dataUrlExt, extensionOf, findBundleOfAsset } from './project-assets';
+import { PROJECT_FILE_VERSION, type ProjectFile, STORED_PIECES } from './project-file';
+
+/** One picture, camera video or voiceover on its way into the bundle. */
+export interface PlannedAsset {
+  kind: MediaKind;
+  url: string;
+  name: string;
+  /** The file to copy; null for a picture that the page sends itself. */
+  sourcePath: string | null;
+  label: string;
+}
+
+export interface SavePlan {
+  file: ProjectFile;
+  videoSourceOps: ProjectFileOperation[];
+  waveformOps: ProjectFileOperation[];
+  assets: PlannedAsset[];
+}
+
+/** An id from someone else's project may hold anything. */
+const safeName = (name: string) => name.replace(/[^\w-]/g, '_');
+
+/** Names the files of a document's bundle. All its videos and voiceovers must have their files. */
+export function planSave(document: RecordingProjectState): SavePlan {
+  const assets: PlannedAsset[] = [];
+  const waveformOps: ProjectFileOperation[] = [];
+
+  function addImage(url: string, stem: string, label: string): string {
+    // A picture that a bundle holds already keeps its file, and the checkpoints that name it stay whole.
+    const filePath = url.startsWith('lumarek-file:') ? assetSourceToPath(url) : '';
+    const sourcePath = findBundleOfAsset(filePath) ? filePath : null;
+    const extension = url.startsWith('data:') ? dataUrlExt(url) : extensionOf(sourcePath ?? '', 'png');
+    const name = `${safeName(stem)}.${extension}`;
+    assets.push({ kind: 'image', url, name, sourcePath, label });
+    return name;
+  }
+
+  function addClip(kind: 'camera' | 'voiceover', url: string, stem: string): string {
+    const sourcePath = document[`${kind}PathByUrl`][url]!;
+    const name = `${stem}.${extensionOf(sourcePath, kind === 'camera' ? 'mp4' : 'm4a')}`;
+    assets.push({ kind, url, name, sourcePath, label: name });
+    return name;
+  }
+
+  function addWaveform(src: string | null | undefined, dest: string): string | null {
+    if (src) waveformOps.push({ src, dest });
+    return src ? dest : null;
+  }
+
+  const videoSourceOps = document.videoSourcePaths.map((src, index) => ({
+    src,
+    dest: `video-${index}.${extensionOf(src, 'mp4')}`,
+  }));
+  const cameraUrls = listMediaUrls(document, 'camera');
+  const cameraNames = new Map(
+    cameraUrls.map((url, index) => [
+      url,
+      addClip('camera', url, cameraUrls.length === 1 ? 'camera' : `camera-${index}`),
+    ]),
+  );
+  const voiceoverSegments = document.voiceoverSegments.map((clip, index) => ({
+    ...clip,
+    audioUrl: addClip('voiceover', clip.audioUrl, `voiceover-${index}`),
+  }));
+
+  const { background } = document.settings;
+  const wallpaperUrl = background.wallpaperUploadUrl;
+  const isDesktopPicture =
+    (background.wallpaperUploadSource ?? (isDesktopWallpaperAssetUrl(wallpaperUrl) ? 'desktop' : null)) === 'desktop';
+  const wallpaperFilename = wallpaperUrl
+    ? addImage(wallpaperUrl, isDesktopPicture ? 'desktop-wallpaper' : 'wallpaper', 'Project wallpaper')
+    : null;
+
+  const imageOverlayFilenames: Record<string, string> = {};
+  const imageOverlays = document.imageOverlays.map((overlay) => {
+    if (!overlay.src) return overlay;
+    const src = addImage(overlay.src, `image-overlay-${overlay.id}`, 'Image overlay');
+    imageOverlayFilenames[overlay.id] = src;
+    return { ...overlay, src };
+  });
+
+  const fillerImageFilenames: Record<string, string> = {};
+  function addCardImage(key: string, ...image: Parameters<typeof addImage>): string {
+    fillerImageFilenames[key] = addImage(...image);
+    return fillerImageFilenames[key];
+  }
+  const fillerBlocks = document.fillerBlocks.map((card) =>
+    merge(card, {
+      backgroundUploadUrl:
+        card.backgroundUploadUrl &&
+        addCardImage(cardBackgroundKey(card.id), card.backgroundUploadUrl, `filler-${card.id}-bg`, 'Filler background'),
+      layers: card.layers?.map((layer) => {
+        if (layer.type !== 'image' || !layer.src) return layer;
+        const stem = `filler-${card.id}-layer-${layer.id}`;
+        return { ...layer, src: addCardImage(cardLayerKey(card.id, layer.id), layer.src, stem, 'Filler image layer') };
+      }),
+    }),
+  );
+
+  const file: ProjectFile = {
+    version: PROJECT_FILE_VERSION,
+    projectName: document.projectName,
+    savedAt: new Date().toISOString(),
+    ...pickPieces(document, ['projectId', 'recordingResolution', 'displayDimensions']),
+    videoSourceFilenames: videoSourceOps.map(({ dest }) => dest),
+    audioWaveformFilenames: videoSourceOps.map((_, index) =>
+      addWaveform(document.audioWaveformPaths[index], `audio-waveform-${index}.json`),
+    ),
+    cameraVideoFilename: cameraNames.size === 1 ? [...cameraNames.values()][0]! : null,
+    voiceoverFilenames: voiceoverSegments.map(({ audioUrl }) => audioUrl),
+    voiceoverWaveformFilenames: document.voiceoverSegments.map(({ audioUrl }, index) =>
+      addWaveform(
+        document.voiceoverWaveformPathBySource[document.voiceoverPathByUrl[audioUrl]!],
+        `voiceover-waveform-${index}.json`,
+      ),
+    ),
+    wallpaperFilename,
+    imageOverlayFilenames,
+    fillerImageFilenames,
+    // Deleted paragraphs of the transcript hold camera segments too.
+    ...mapMediaUrls(pickPieces(document, STORED_PIECES), ({ url }) => cameraNames.get(url) ?? url),
+    fillerBlocks,
+    imageOverlays,
+    voiceoverSegments,
+    settings: {
+      ...document.settings,
+      background: merge(background, {
+        wallpaperUploadUrl: wallpaperFilename ?? undefined,
+        wallpaperUploadSource: wallpaperFilename ? (isDesktopPicture ? 'desktop' : 'custom') : undefined,
+      }),
+    },
+    cursorData: null,
+    cursorDataFilename: document.cursorData && 'cursor-data.json',
+  };
+  return { file, videoSourceOps, waveformOps, assets };
+}

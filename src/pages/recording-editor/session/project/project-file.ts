@@ -1,0 +1,60 @@
+/** `project.json`, the document in a recording's bundle. Where the editor holds addresses, it holds asset names. */
+import type { ById, RecordingProjectState } from '../../document/recording-project';
+
+export const PROJECT_FILE_VERSION = 1;
+
+/** The pieces that the file holds as the editor does, but for the addresses in them. In the order of the file. */
+export const STORED_PIECES = [
+  'videoSegments',
+  'fillerBlocks',
+  'blurOverlays',
+  'imageOverlays',
+  'textOverlays',
+  'zoomPoints',
+  'cropRegion',
+  'canvasCropRegion',
+  'hasRecordedAudio',
+  'audioTrackEnabled',
+  'audioTrackSettings',
+  'videoAudioSegmentSettingsById',
+  'removedVideoAudioSegmentIds',
+  'deletedVideoAudioSegmentIds',
+  'segmentPaddingById',
+  'settings',
+  'cursorSettings',
+  'zoomPresetSettings',
+  'cameraSegments',
+  'cameraSettingsById',
+  'cameraPresetSettings',
+  'hiddenCameraSegmentIds',
+  'voiceoverSegments',
+  'cursorData',
+  'annotationData',
+  'hiddenCursorSegmentIds',
+  'transcriptData',
+  'transcriptWordEdits',
+  'deletedTranscriptMarkers',
+  'showSubtitles',
+  'activeSubtitlePreset',
+] as const satisfies (keyof RecordingProjectState)[];
+
+type NamedPieces = 'projectName' | 'projectId' | 'recordingResolution' | 'displayDimensions';
+
+export interface ProjectFile extends Pick<RecordingProjectState, (typeof STORED_PIECES)[number] | NamedPieces> {
+  version: typeof PROJECT_FILE_VERSION;
+  savedAt: string;
+  videoSourceFilenames: readonly string[];
+  /** For each source. */
+  audioWaveformFilenames: readonly (string | null)[];
+  /** Set when all camera segments show one video. */
+  cameraVideoFilename: string | null;
+  /** For each voiceover clip, like their waveforms. */
+  voiceoverFilenames: readonly string[];
+  voiceoverWaveformFilenames: readonly (string | null)[];
+  wallpaperFilename: string | null;
+  imageOverlayFilenames: ById<string>;
+  /** By `cardBackgroundKey` and `cardLayerKey`. */
+  fillerImageFilenames: ById<string>;
+  /** Takes the place of `cursorData`, which older projects have inline. */
+  cursorDataFilename: string | null;
+}

@@ -1,0 +1,162 @@
+import { isJsonObject } from '#contracts/base/json';
+import type { FillerBlock } from '#contracts/project/filler-block';
+import { toLocalFileUrl } from '#page-services/media/local-asset-url';
+import { getPageBridge } from '#page-services/page-bridge';
+import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
+import { normalizeFontFamily } from '#render-model/text/text-fonts';
+import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
+import { clampZoomLevel } from '#render-model/zoom/zoom-settings';
+import { merge } from '../../document/pieces';
+import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
+import { pickPieces } from '../history/history-snapshot';
+import { probeMedia, toPlaybackUrl } from '../media/media-probes';
+import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
+import { isCursorData, isReadableFile, readJsonFile } from '../media/side-files';
+import { cardBackgroundKey, cardLayerKey, getAssetPath, isProjectAssetFilename } from './project-assets';
+import { PROJECT_FILE_VERSION, type ProjectFile, STORED_PIECES } from './project-file';
+import { parseProjectFile } from './project-schema';
+
+export type ProjectReading =
+  /** An incomplete project lacks a camera video, a voiceover or a picture, which is left out of its document. */
+  | { ok: true; document: RecordingProjectState; isComplete: boolean }
+  | { ok: false; problem: 'folder' | 'corrupted' | 'version' | 'assets'; cause: unknown };
+
+const withKnownFont = <Holder extends { fontFamily?: string }>(holder: Holder): Holder =>
+  holder.fontFamily ? { ...holder, fontFamily: normalizeFontFamily(holder.fontFamily) } : holder;
+
+const normalizeProjectFileFonts = (file: ProjectFile): ProjectFile => ({
+  ...file,
+  activeSubtitlePreset: withKnownFont(file.activeSubtitlePreset),
+  textOverlays: file.textOverlays.map(withKnownFont),
+  fillerBlocks: file.fillerBlocks.map((card) =>
+    merge(card, {
+      textFontFamily: card.textFontFamily && normalizeFontFamily(card.textFontFamily),
+      layers: card.layers?.map((layer) => (layer.type === 'text' ? withKnownFont(layer) : layer)),
+    }),
+  ),
+});
+
+/** Stands for media that the file's lists don't name. No asset can have this name. */
+const UNLISTED = '/';
+
+/** Puts the name that the file's lists give into each record. What a record names by itself counts for nothing. */
+function takeListedNames(file: ProjectFile) {
+  const nameOr = (listed: string | null | undefined, own: string) => listed ?? (own && UNLISTED);
+  const nameCardImages = (card: FillerBlock) =>
+    merge(card, {
+      backgroundUploadUrl:
+        card.backgroundUploadUrl &&
+        nameOr(file.fillerImageFilenames[cardBackgroundKey(card.id)], card.backgroundUploadUrl),
+      layers: card.layers?.map((layer) =>
+        layer.type === 'image'
+          ? { ...layer, src: nameOr(file.fillerImageFilenames[cardLayerKey(card.id, layer.id)], layer.src) }
+          : layer,
+      ),
+    });
+  const { background } = file.settings;
+  const isDesktopPicture = [background.wallpaperUploadUrl, file.wallpaperFilename].some(isDesktopWallpaperAssetUrl);
+  const wallpaperSource = background.wallpaperUploadSource ?? (isDesktopPicture ? 'desktop' : undefined);
+  const stored = pickPieces(file, STORED_PIECES);
+  return {
+    ...mapMediaUrls(stored, ({ kind, url }) => {
+      if (kind !== 'camera') return url && UNLISTED;
+      return isProjectAssetFilename(url) ? url : (file.cameraVideoFilename ?? UNLISTED);
+    }),
+    fillerBlocks: file.fillerBlocks.map(nameCardImages),
+    imageOverlays: file.imageOverlays.map((overlay) => ({
+      ...overlay,
+      src: nameOr(file.imageOverlayFilenames[overlay.id], overlay.src),
+    })),
+    voiceoverSegments: file.voiceoverSegments.map((clip, index) => ({
+      ...clip,
+      audioUrl: file.voiceoverFilenames[index] ?? UNLISTED,
+    })),
+    settings: {
+      ...file.settings,
+      background: merge(background, {
+        wallpaperUploadUrl: file.wallpaperFilename ?? undefined,
+        wallpaperUploadSource: file.wallpaperFilename ? wallpaperSource : undefined,
+      }),
+    },
+  };
+}
+
+async function loadProjectCursorData(file: ProjectFile, projectDir: string) {
+  const name = file.cursorDataFilename;
+  if (!isProjectAssetFilename(name)) return file.cursorData;
+  const cursorData = await readJsonFile(getAssetPath(projectDir, name), `cursor data "${name}"`);
+  if (!isCursorData(cursorData)) throw new Error(`cursor data "${name}" is missing or unreadable.`);
+  return cursorData;
+}
+
+async function loadSources(file: ProjectFile, projectDir: string) {
+  const videoSourcePaths = file.videoSourceFilenames.map((name) => getAssetPath(projectDir, name));
+  const videoSources = await Promise.all(videoSourcePaths.map(toPlaybackUrl));
+  const [facts, areReadable] = await Promise.all([
+    Promise.all(videoSources.map(probeMedia)),
+    Promise.all(videoSourcePaths.map(isReadableFile)),
+  ]);
+  const isUnplayable = file.videoSegments.some(({ sourceIndex }) => !facts[sourceIndex ?? 0]?.duration);
+  if (areReadable.includes(false) || isUnplayable) throw new Error('A video source is missing or unreadable.');
+  const lastEnd = Math.max(0, ...file.videoSegments.map(({ endTime }) => endTime));
+  const duration = facts.length === 1 ? facts[0]!.duration : lastEnd;
+  return { videoSourcePaths, videoSources, videoSrc: videoSources[0] ?? null, duration };
+}
+
+async function hydrate(file: ProjectFile, projectDir: string) {
+  const pathOrNull = (name: string | null | undefined) => (name ? getAssetPath(projectDir, name) : null);
+  const named = takeListedNames(file);
+  const references = listMediaReferences(named);
+  const urlByName = new Map<string, string | null>([[UNLISTED, null]]);
+  const pathByUrl = { camera: {} as Record<string, string>, voiceover: {} as Record<string, string> };
+  for (const { kind, url: name } of references) {
+    if (urlByName.has(name)) continue;
+    const filePath = getAssetPath(projectDir, name);
+    const url = kind === 'image' ? toLocalFileUrl(filePath) : await toPlaybackUrl(filePath);
+    urlByName.set(name, (await isReadableFile(filePath)) ? url : null);
+    if (kind !== 'image') pathByUrl[kind][url] = filePath;
+  }
+  const [sources, cursorData] = await Promise.all([
+    loadSources(file, projectDir),
+    loadProjectCursorData(file, projectDir),
+  ]);
+
+  const document: RecordingProjectState = {
+    ...createRecordingProject(),
+    ...mapMediaUrls(named, ({ url: name }) => name && urlByName.get(name)!),
+    ...pickPieces(file, ['projectName', 'projectId', 'recordingResolution', 'displayDimensions']),
+    ...sources,
+    projectDir,
+    cursorData,
+    cameraPathByUrl: pathByUrl.camera,
+    voiceoverPathByUrl: pathByUrl.voiceover,
+    audioWaveformPaths: sources.videoSources.map((_, index) => pathOrNull(file.audioWaveformFilenames[index])),
+    voiceoverWaveformPathBySource: Object.fromEntries(
+      file.voiceoverFilenames.flatMap((name, index) => {
+        const waveformPath = pathOrNull(file.voiceoverWaveformFilenames[index]);
+        return waveformPath ? [[getAssetPath(projectDir, name), waveformPath]] : [];
+      }),
+    ),
+    cursorSettings: normalizeCursorSettings(file.cursorSettings),
+    zoomPoints: file.zoomPoints.map((zoom) => ({ ...zoom, zoomLevel: clampZoomLevel(zoom.zoomLevel) })),
+    zoomPresetSettings: { ...file.zoomPresetSettings, zoomLevel: clampZoomLevel(file.zoomPresetSettings.zoomLevel) },
+  };
+  return { document, isComplete: references.every(({ url: name }) => urlByName.get(name)) };
+}
+
+/** Reads a bundle into a document whose media all lies in that bundle. Changes nothing, and never fails. */
+export async function readProject(folder: string): Promise<ProjectReading> {
+  let problem: (ProjectReading & { ok: false })['problem'] = 'folder';
+  try {
+    const { projectJson, projectDir } = await getPageBridge().openProject(folder);
+    problem = 'corrupted';
+    const content: unknown = JSON.parse(projectJson);
+    if (!isJsonObject(content)) throw new Error('project.json holds no object.');
+    problem = 'version';
+    if (content.version !== PROJECT_FILE_VERSION) throw new Error(`project.json has the version ${content.version}.`);
+    problem = 'assets';
+    return { ok: true, ...(await hydrate(normalizeProjectFileFonts(parseProjectFile(content)), projectDir)) };
+  } catch (cause) {
+    return { ok: false, problem, cause };
+  }
+}

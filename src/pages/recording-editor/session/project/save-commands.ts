@@ -1,0 +1,82 @@
+import type { SerialQueue } from '#contracts/base/serial-queue';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { getPageBridge } from '#page-services/page-bridge';
+import type { CheckpointWriter } from '../recovery/checkpoint-writer';
+import { SAVE_AFTER_EXPORT_ERROR, SAVE_AS_ERROR, SAVE_ERROR } from '../session-errors';
+import type { Workspace } from '../workspace';
+import { saveRecordingProject } from './save-project';
+
+const AFTER_EXPORT = { log: 'Failed to save project after export:', error: SAVE_AFTER_EXPORT_ERROR };
+const FAILURES = {
+  save: { log: 'Failed to save project:', error: SAVE_ERROR },
+  save_as: { log: 'Failed to save project as:', error: SAVE_AS_ERROR },
+  auto_save_after_export: AFTER_EXPORT,
+  save_from_export_dialog: AFTER_EXPORT,
+};
+
+type SaveAction = keyof typeof FAILURES;
+
+/** Each command gives the bundle that it has written, or null. None of them fails: it tells the user instead. */
+export function createSaveCommands(workspace: Workspace, checkpoints: CheckpointWriter, enqueue: SerialQueue) {
+  const { editor } = workspace;
+  const savedListeners = new Set<() => void>();
+  let lastSave: Promise<unknown> = Promise.resolve();
+
+  async function run(action: SaveAction, chooseFolder: () => Promise<string | null>): Promise<string | null> {
+    if (editor.getDocument().videoSrc === null) return null;
+    let projectDir: string | null = null;
+    try {
+      projectDir = await chooseFolder();
+      if (!projectDir) return null;
+      const projectId = action === 'save_as' ? crypto.randomUUID() : editor.getDocument().projectId;
+      await saveRecordingProject(workspace, checkpoints, { projectDir, projectId });
+    } catch (error) {
+      // Awaited, or it could remove the staging folder of the next save.
+      if (projectDir)
+        await getPageBridge()
+          .abortProjectSave(projectDir)
+          .catch(() => {});
+      console.error(FAILURES[action].log, error);
+      trackEvent('project_action', { action, success: false, reason: 'write_failed', project_type: 'recording' });
+      editor.setView({ error: FAILURES[action].error });
+      return null;
+    }
+    trackEvent('project_action', { action, success: true, project_type: 'recording' });
+    for (const listener of savedListeners) listener();
+    return projectDir;
+  }
+
+  function save(action: SaveAction, chooseFolder: () => Promise<string | null>): Promise<string | null> {
+    const saving = enqueue(() => run(action, chooseFolder));
+    lastSave = saving;
+    return saving;
+  }
+
+  const askForFolder = async () => (await getPageBridge().saveProjectDialog()).projectDir;
+  const saveBesideExport = (action: SaveAction, exportedFilePath: string | null) =>
+    save(action, () => getPageBridge().getDefaultProjectPath('Recording', exportedFilePath));
+
+  return {
+    save: () => save('save', async () => editor.getDocument().projectDir ?? askForFolder()),
+    saveAs: () => save('save_as', askForFolder),
+    saveFromExportDialog: (exportedFilePath: string | null) =>
+      saveBesideExport('save_from_export_dialog', exportedFilePath),
+
+    /** To be called when an export has completed. `shouldSave` is the user's choice, which may have to be asked for. */
+    async resolveAfterExport(exportedFilePath: string | null, shouldSave: () => Promise<boolean>) {
+      workspace.markSecured(editor.getDocument());
+      const projectDir = (await shouldSave())
+        ? await saveBesideExport('auto_save_after_export', exportedFilePath)
+        : null;
+      return { projectSaved: projectDir !== null };
+    },
+
+    /** Hears each save that has succeeded. Gives the function that ends this. */
+    onSaved(listener: () => void): () => void {
+      savedListeners.add(listener);
+      return () => void savedListeners.delete(listener);
+    },
+
+    untilSavesHaveEnded: () => lastSave,
+  };
+}

@@ -1,0 +1,146 @@
+import type { SavedProject } from '#contracts/editing/project-bundle';
+import { readBoundedResponseArrayBuffer } from '#export-engine/sources/read-bounded-response';
+import { assetSourceToPath, toLocalFileUrl } from '#page-services/media/local-asset-url';
+import { getPageBridge } from '#page-services/page-bridge';
+import type { RecordingProjectState } from '../../document/recording-project';
+import { toPlaybackUrl } from '../media/media-probes';
+import type { MediaKind } from '../media/media-urls';
+import { fetchExisting, isReadableFile } from '../media/side-files';
+import type { CheckpointWriter } from '../recovery/checkpoint-writer';
+import type { Workspace } from '../workspace';
+import { planSave, type SavePlan } from './plan-save';
+
+const MAX_IMAGE_BYTES = 64 * 1024 * 1024;
+
+interface HeldFile {
+  kind: MediaKind;
+  url: string;
+  filePath: string;
+}
+
+/** The cache may have dropped a waveform. It can be made again, so it must not fail a save. */
+async function dropMissingWaveforms(document: RecordingProjectState): Promise<RecordingProjectState> {
+  const paths = [...document.audioWaveformPaths, ...Object.values(document.voiceoverWaveformPathBySource)];
+  const present = new Set(await Promise.all(paths.map(async (path) => path && (await isReadableFile(path)) && path)));
+  return {
+    ...document,
+    audioWaveformPaths: document.audioWaveformPaths.map((path) => (present.has(path) ? path : null)),
+    voiceoverWaveformPathBySource: Object.fromEntries(
+      Object.entries(document.voiceoverWaveformPathBySource).filter(([, path]) => present.has(path)),
+    ),
+  };
+}
+
+/** The files behind all that the editor can still show, also after an Undo or a Paste. */
+function listHeldFiles({ editor, listHeldUrls }: Workspace): HeldFile[] {
+  const { cameraPathByUrl, voiceoverPathByUrl } = editor.getDocument();
+  return listHeldUrls().flatMap((url): HeldFile[] => {
+    if (url.startsWith('lumarek-file:')) return [{ kind: 'image', url, filePath: assetSourceToPath(url) }];
+    const filePath = cameraPathByUrl[url] ?? voiceoverPathByUrl[url];
+    return filePath ? [{ kind: url in cameraPathByUrl ? 'camera' : 'voiceover', url, filePath }] : [];
+  });
+}
+
+/** One request for each asset, so that the page never holds more than one of them as bytes. */
+async function sendAssets(projectDir: string, { file, assets }: SavePlan, { cursorData }: RecordingProjectState) {
+  const send = (filename: string, data: ArrayBuffer) =>
+    getPageBridge().saveProjectAsset({ projectDir, filename, data });
+  for (const { url, name, sourcePath, label } of assets) {
+    if (sourcePath) continue;
+    const response = await fetchExisting(url, label);
+    await send(name, await readBoundedResponseArrayBuffer(response, { maxBytes: MAX_IMAGE_BYTES, label }));
+  }
+  if (file.cursorDataFilename)
+    await send(file.cursorDataFilename, await new Blob([JSON.stringify(cursorData)]).arrayBuffer());
+}
+
+/** Where everything lies after a save, which may have deleted the files that it lay in before. */
+async function locateSavedFiles(plan: SavePlan, saved: SavedProject, heldFiles: HeldFile[]) {
+  const pathOf = (name: string) => saved.assetPathsByDest[name]!;
+  const places: HeldFile[] = [
+    ...heldFiles.flatMap((held) => {
+      const filePath = saved.movedPaths[held.filePath];
+      return filePath ? [{ ...held, filePath }] : [];
+    }),
+    ...plan.assets.map(({ kind, url, name }) => ({ kind, url, filePath: pathOf(name) })),
+  ];
+  const newUrls = new Map<string, string>();
+  const pathByUrl = { camera: {} as Record<string, string>, voiceover: {} as Record<string, string> };
+  for (const { kind, url, filePath } of places) {
+    const newUrl = kind === 'image' ? toLocalFileUrl(filePath) : await toPlaybackUrl(filePath);
+    newUrls.set(url, newUrl);
+    if (kind !== 'image') pathByUrl[kind][newUrl] = filePath;
+  }
+  const { audioWaveformFilenames, voiceoverFilenames, voiceoverWaveformFilenames } = plan.file;
+  const videoSources = await Promise.all(saved.videoSourcePaths.map(toPlaybackUrl));
+  const pieces = {
+    videoSourcePaths: saved.videoSourcePaths,
+    videoSources,
+    videoSrc: videoSources[0]!,
+    audioWaveformPaths: audioWaveformFilenames.map((name) => name && pathOf(name)),
+    voiceoverWaveformPathBySource: Object.fromEntries(
+      voiceoverWaveformFilenames.flatMap((name, index) =>
+        name ? [[pathOf(voiceoverFilenames[index]!), pathOf(name)]] : [],
+      ),
+    ),
+  };
+  return { newUrls, pathByUrl, pieces };
+}
+
+async function rememberOriginals(
+  workspace: Workspace,
+  checkpoints: CheckpointWriter,
+  plan: SavePlan,
+  saved: SavedProject,
+) {
+  const copies: [name: string, originalPath: string | null][] = plan.videoSourceOps.map(({ src, dest }) => [dest, src]);
+  for (const { name, url, sourcePath } of plan.assets) {
+    const imagePath = url.startsWith('lumarek-file:') ? assetSourceToPath(url) : null;
+    copies.push([name, sourcePath ?? imagePath ?? (await checkpoints.takeImageFile(url))]);
+  }
+  for (const [name, originalPath] of copies) {
+    const savedPath = saved.assetPathsByDest[name]!;
+    if (originalPath && originalPath !== savedPath) workspace.originalPaths.set(savedPath, originalPath);
+  }
+  for (const [oldPath, movedPath] of Object.entries(saved.movedPaths)) workspace.originalPaths.set(oldPath, movedPath);
+}
+
+/** Writes the open project into a bundle, and goes on with the files in there. A failure changes nothing. */
+export async function saveRecordingProject(
+  workspace: Workspace,
+  checkpoints: CheckpointWriter,
+  { projectDir, projectId }: { projectDir: string; projectId: string },
+): Promise<void> {
+  const { editor, files } = workspace;
+  // The session then holds the temporary files, which the save would delete, and names no asset that it removes.
+  await checkpoints.flush();
+  const document = await files.readDocumentWithFiles();
+  const plan = planSave({ ...(await dropMissingWaveforms(document)), projectId });
+  await sendAssets(projectDir, plan, document);
+  const heldFiles = listHeldFiles(workspace);
+  const copyOps = plan.assets.flatMap(({ sourcePath, name }) => (sourcePath ? [{ src: sourcePath, dest: name }] : []));
+  const saved = await getPageBridge().saveProject({
+    projectDir,
+    projectJson: JSON.stringify(plan.file),
+    videoSourceOps: plan.videoSourceOps,
+    assetFileOps: [...plan.waveformOps, ...copyOps],
+    retainedPaths: heldFiles.map(({ filePath }) => filePath),
+  });
+
+  await rememberOriginals(workspace, checkpoints, plan, saved);
+  const { newUrls, pathByUrl, pieces } = await locateSavedFiles(plan, saved, heldFiles);
+  // Edits that were made meanwhile stay, and count as unsaved.
+  const current = editor.getDocument();
+  const hasSameSources = pieces.videoSources.every((url, index) => url === current.videoSources[index]);
+  workspace.markSecured(document);
+  workspace.replaceUrls(newUrls, {
+    ...pieces,
+    // A save into the same bundle must not make the preview load its videos again.
+    ...(hasSameSources && { videoSources: current.videoSources, videoSourcePaths: current.videoSourcePaths }),
+    cameraPathByUrl: { ...current.cameraPathByUrl, ...pathByUrl.camera },
+    voiceoverPathByUrl: { ...current.voiceoverPathByUrl, ...pathByUrl.voiceover },
+    projectDir,
+    projectId,
+  });
+  await checkpoints.flush();
+}

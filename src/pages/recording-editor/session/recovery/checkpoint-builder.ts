@@ -1,0 +1,79 @@
+import { assetSourceToPath } from '#page-services/media/local-asset-url';
+import { getPageBridge } from '#page-services/page-bridge';
+import { persistRecoveryImageSidecars, type RecoverySidecarCache } from '#shared/recovery/recovery-image-sidecars.ts';
+import type { RecordingProjectState } from '../../document/recording-project';
+import { HISTORY_PIECES, pickPieces } from '../history/history-snapshot';
+import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
+import { CHECKPOINT_SCHEMA_VERSION, MEDIA_PIECES, type RecordingRecoveryCheckpoint } from './checkpoint';
+
+function encodeJson(value: object, isCompressed: boolean): Promise<ArrayBuffer> {
+  const text = new Blob([JSON.stringify(value)]);
+  return (isCompressed ? new Response(text.stream().pipeThrough(new CompressionStream('gzip'))) : text).arrayBuffer();
+}
+
+export type CheckpointBuilder = ReturnType<typeof createCheckpointBuilder>;
+
+/** Turns documents into checkpoints of one session. Each picture, track and transcript is written to it once. */
+export function createCheckpointBuilder(sessionId: string) {
+  const imageSidecars: RecoverySidecarCache = new Map();
+  const jsonSidecars = new WeakMap<object, string>();
+
+  async function storeJson(value: object | null, extension: 'json' | 'gz'): Promise<string | undefined> {
+    if (!value) return undefined;
+    if (!jsonSidecars.has(value)) {
+      const data = await encodeJson(value, extension === 'gz');
+      const { filePath } = await getPageBridge().writeEditorRecoverySidecar({ sessionId, data, extension });
+      jsonSidecars.set(value, filePath);
+    }
+    return jsonSidecars.get(value);
+  }
+
+  return {
+    /** The file in which the session holds a picture that the page is about to let go of, if it does. */
+    async takeImageFile(url: string): Promise<string | null> {
+      const sidecarUrl = await imageSidecars.get(url)?.catch(() => null);
+      imageSidecars.delete(url);
+      return sidecarUrl ? assetSourceToPath(sidecarUrl) : null;
+    },
+
+    /** All videos and voiceovers of the document must have their files. */
+    async build(
+      document: RecordingProjectState,
+      originalPaths: ReadonlyMap<string, string>,
+    ): Promise<RecordingRecoveryCheckpoint> {
+      const { cursorData, annotationData, ...snapshot } = pickPieces(document, HISTORY_PIECES);
+      const references = listMediaReferences(snapshot);
+      const pathsById = (kind: 'camera' | 'voiceover') =>
+        Object.fromEntries(
+          references
+            .filter((reference) => reference.kind === kind)
+            .map(({ ownerId, url }) => [ownerId, document[`${kind}PathByUrl`][url]!]),
+        );
+      const [cameraSourcePathsById, voiceoverSourcePathsById] = [pathsById('camera'), pathsById('voiceover')];
+      const withoutClipUrls = mapMediaUrls(snapshot, ({ kind, url }) => (kind === 'image' ? url : ''));
+      return {
+        schemaVersion: CHECKPOINT_SCHEMA_VERSION,
+        kind: 'recording',
+        state: await persistRecoveryImageSidecars(withoutClipUrls, sessionId, imageSidecars),
+        ...pickPieces(document, ['projectName', 'projectId', 'showSubtitles', 'activeSubtitlePreset']),
+        transcriptData: null,
+        transcriptSidecarPath: await storeJson(document.transcriptData, 'json'),
+        voiceoverSourcePathsById,
+        cameraSourcePathsById,
+        media: {
+          ...pickPieces(document, MEDIA_PIECES),
+          cursorSidecarPath: await storeJson(cursorData, 'gz'),
+          annotationSidecarPath: await storeJson(annotationData, 'gz'),
+          originalPaths: Object.fromEntries(originalPaths),
+        },
+        mediaPaths: [
+          ...new Set([
+            ...document.videoSourcePaths,
+            ...Object.values(cameraSourcePathsById),
+            ...Object.values(voiceoverSourcePathsById),
+          ]),
+        ],
+      };
+    },
+  };
+}

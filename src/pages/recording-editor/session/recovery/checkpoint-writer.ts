@@ -1,0 +1,94 @@
+import { createSerialQueue } from '#contracts/base/serial-queue';
+import { getPageBridge } from '#page-services/page-bridge';
+import type { RecordingProjectState } from '../../document/recording-project';
+import { HISTORY_DELAY_MS } from '../history/edit-history';
+import { WORK_PIECES } from '../history/history-snapshot';
+import { RECOVERY_ERROR } from '../session-errors';
+import type { Workspace } from '../workspace';
+import { MEDIA_PIECES } from './checkpoint';
+import { type CheckpointBuilder, createCheckpointBuilder } from './checkpoint-builder';
+
+const CHECKPOINT_DELAY_MS = HISTORY_DELAY_MS + 2000;
+/** Someone who never pauses for that long still gets a checkpoint this often. */
+const LONGEST_WAIT_MS = 10_000;
+const FAILURES_BEFORE_WARNING = 3;
+const WATCHED_PIECES = [...WORK_PIECES, ...MEDIA_PIECES, 'projectId'] as const;
+
+/** What an editor would be opened with if no checkpoint could be read. */
+const describeBase = ({ projectDir, videoSourcePaths }: RecordingProjectState) =>
+  JSON.stringify(projectDir ? { projectDir } : { videoFilePath: videoSourcePaths[0] });
+
+export type CheckpointWriter = ReturnType<typeof createCheckpointWriter>;
+
+/** Keeps a copy of the document in the editor's recovery session. Writes run one at a time, the newest last. */
+export function createCheckpointWriter({ editor, files, originalPaths }: Workspace) {
+  const enqueue = createSerialQueue();
+  let session: { sessionId: string; builder: CheckpointBuilder } | null = null;
+  let base: string | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  /** When the oldest change was made that no checkpoint holds. */
+  let unwrittenSinceMs: number | null = null;
+  let failureCount = 0;
+
+  async function followBase(sessionId: string, document: RecordingProjectState): Promise<void> {
+    const launchPayload = describeBase(document);
+    if (launchPayload === base) return;
+    try {
+      await getPageBridge().rebaseEditorRecovery({ sessionId, launchPayload });
+      base = launchPayload;
+    } catch (error) {
+      console.warn('Failed to rebase editor recovery after save:', error);
+    }
+  }
+
+  async function write(): Promise<void> {
+    if (!session || unwrittenSinceMs === null || editor.getDocument().videoSrc === null) return;
+    const { sessionId, builder } = session;
+    clearTimeout(timer);
+    unwrittenSinceMs = null;
+    try {
+      const document = await files.readDocumentWithFiles();
+      await followBase(sessionId, document);
+      const checkpointJson = JSON.stringify(await builder.build(document, originalPaths));
+      await getPageBridge().writeEditorRecoveryCheckpoint({ sessionId, checkpointJson });
+      failureCount = 0;
+    } catch (error) {
+      console.warn('Failed to write editor recovery checkpoint:', error);
+      unwrittenSinceMs ??= performance.now();
+      failureCount += 1;
+      if (failureCount >= FAILURES_BEFORE_WARNING) editor.setView({ error: RECOVERY_ERROR });
+    }
+  }
+
+  /** Writes what is unwritten now. Never fails. */
+  const flush = () => enqueue(write);
+
+  editor.onEdit(({ previous, next }) => {
+    if (WATCHED_PIECES.every((key) => previous[key] === next[key])) return;
+    const nowMs = performance.now();
+    // After a failure the wait begins anew, or each move of a drag would fail once more.
+    if (unwrittenSinceMs === null || failureCount > 0) unwrittenSinceMs = nowMs;
+    clearTimeout(timer);
+    timer = setTimeout(flush, Math.min(CHECKPOINT_DELAY_MS, unwrittenSinceMs + LONGEST_WAIT_MS - nowMs));
+  });
+
+  return {
+    flush,
+    takeImageFile: async (url: string) => (await session?.builder.takeImageFile(url)) ?? null,
+
+    /** Without a session the editor works as usual, and writes no checkpoints. */
+    async begin(): Promise<void> {
+      try {
+        const { sessionId } = await getPageBridge().beginEditorRecovery('recording');
+        session = { sessionId, builder: createCheckpointBuilder(sessionId) };
+      } catch (error) {
+        console.warn('Failed to start editor recovery:', error);
+      }
+    },
+
+    /** The session knows already what the editor was launched with, and more fully than a document tells. */
+    keepLaunchBase(): void {
+      base = describeBase(editor.getDocument());
+    },
+  };
+}

@@ -1,0 +1,110 @@
+import { isJsonObject } from '#contracts/base/json';
+import { readBoundedResponseArrayBuffer } from '#export-engine/sources/read-bounded-response';
+import { assetSourceToPath, toLocalFileUrl } from '#page-services/media/local-asset-url';
+import { getPageBridge } from '#page-services/page-bridge';
+import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
+import { type ById, createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
+import { pickPieces } from '../history/history-snapshot';
+import { toPlaybackUrl } from '../media/media-probes';
+import { listMediaUrls, mapMediaUrls } from '../media/media-urls';
+import { fetchExisting, isReadableFile } from '../media/side-files';
+import { findBundleOfAsset } from '../project/project-assets';
+import { CHECKPOINT_SCHEMA_VERSION, type RecordingRecoveryCheckpoint } from './checkpoint';
+
+const MAX_SIDECAR_BYTES = 64 * 1024 * 1024;
+
+export const isRecordingCheckpoint = (value: unknown): value is RecordingRecoveryCheckpoint =>
+  isJsonObject(value) &&
+  value.schemaVersion === CHECKPOINT_SCHEMA_VERSION &&
+  value.kind === 'recording' &&
+  isJsonObject(value.state) &&
+  isJsonObject(value.media);
+
+/** A sidecar that is gone must not cost the rest of the work. */
+async function readSidecar<Content>(filePath: string | undefined, label: string): Promise<Content | null> {
+  if (!filePath) return null;
+  try {
+    const response = await fetchExisting(toLocalFileUrl(filePath), label);
+    const bytes = new Blob([await readBoundedResponseArrayBuffer(response, { maxBytes: MAX_SIDECAR_BYTES, label })]);
+    const text = filePath.endsWith('.gz') ? bytes.stream().pipeThrough(new DecompressionStream('gzip')) : bytes;
+    return await new Response(text).json();
+  } catch (error) {
+    console.warn(`[recovery] ${label} could not be restored:`, error);
+    return null;
+  }
+}
+
+/** Finds the files that a checkpoint names. After a restart, pages may read a bundle only once it is opened again. */
+function createFileFinder(originalPaths: ById<string>) {
+  const bridge = getPageBridge();
+  const openedBundles = new Map<string, Promise<boolean>>();
+
+  function openBundle(projectDir: string): Promise<boolean> {
+    if (!openedBundles.has(projectDir)) {
+      openedBundles.set(
+        projectDir,
+        bridge.openProject(projectDir).then(Boolean, () => false),
+      );
+    }
+    return openedBundles.get(projectDir)!;
+  }
+
+  async function findFile(filePath: string): Promise<string | null> {
+    const projectDir = findBundleOfAsset(filePath);
+    if (projectDir) await openBundle(projectDir);
+    if (await isReadableFile(filePath)) return filePath;
+    const originalPath = originalPaths[filePath];
+    // A video of the user's may lie in a folder that only an earlier run had opened to pages.
+    return originalPath ? findFile(originalPath) : bridge.importVideoFile(filePath).catch(() => null);
+  }
+
+  return { openBundle, findFile };
+}
+
+/** The project that a checkpoint holds. Clips whose files are gone are left out; without any video it fails. */
+export async function restoreCheckpoint(checkpoint: RecordingRecoveryCheckpoint): Promise<RecordingProjectState> {
+  const { media, state } = checkpoint;
+  const { openBundle, findFile } = createFileFinder(media.originalPaths);
+
+  const foundSources = await Promise.all(media.videoSourcePaths.map(findFile));
+  if (foundSources.every((found) => found === null)) throw new Error('The videos of the recovered project are gone.');
+  const videoSourcePaths = foundSources.map((found, index) => found ?? media.videoSourcePaths[index]!);
+  const videoSources = await Promise.all(videoSourcePaths.map(toPlaybackUrl));
+
+  const clipPaths = { camera: checkpoint.cameraSourcePathsById, voiceover: checkpoint.voiceoverSourcePathsById };
+  const pathByUrl = { camera: {} as Record<string, string>, voiceover: {} as Record<string, string> };
+  const urlByStoredPlace = new Map<string, string>();
+  for (const kind of ['camera', 'voiceover'] as const) {
+    for (const storedPath of new Set(Object.values(clipPaths[kind]))) {
+      const filePath = await findFile(storedPath);
+      if (!filePath) continue;
+      const url = await toPlaybackUrl(filePath);
+      urlByStoredPlace.set(storedPath, url);
+      pathByUrl[kind][url] = filePath;
+    }
+  }
+  for (const url of listMediaUrls(state, 'image').filter((url) => url.startsWith('lumarek-file:'))) {
+    const filePath = await findFile(assetSourceToPath(url));
+    if (filePath) urlByStoredPlace.set(url, toLocalFileUrl(filePath));
+  }
+
+  return {
+    ...createRecordingProject(),
+    ...mapMediaUrls(state, ({ kind, url, ownerId }) => {
+      if (kind === 'image' && !url.startsWith('lumarek-file:')) return url;
+      return urlByStoredPlace.get(kind === 'image' ? url : (clipPaths[kind][ownerId] ?? '')) ?? null;
+    }),
+    ...pickPieces(checkpoint, ['projectName', 'projectId', 'showSubtitles', 'activeSubtitlePreset']),
+    ...pickPieces(media, ['recordingResolution', 'displayDimensions']),
+    projectDir: media.projectDir && (await openBundle(media.projectDir)) ? media.projectDir : null,
+    videoSourcePaths,
+    videoSources,
+    videoSrc: videoSources[0]!,
+    cameraPathByUrl: pathByUrl.camera,
+    voiceoverPathByUrl: pathByUrl.voiceover,
+    cursorSettings: normalizeCursorSettings(state.cursorSettings),
+    cursorData: await readSidecar(media.cursorSidecarPath, 'Recovery cursor track'),
+    annotationData: await readSidecar(media.annotationSidecarPath, 'Recovery strokes'),
+    transcriptData: await readSidecar(checkpoint.transcriptSidecarPath, 'Recovery transcript'),
+  };
+}

@@ -1,0 +1,47 @@
+import { Download } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { EditorSession } from '../editor-session';
+import styles from './video-drop.module.css';
+
+const carriesFiles = (event: DragEvent) => event.dataTransfer?.types.includes('Files') ?? false;
+
+/** Takes a video that is dropped anywhere on the window, and covers its own place while files are held over it. */
+export function VideoDropLayer({ onFiles }: { onFiles: EditorSession['importVideoFiles'] }) {
+  const [isHeldOver, setIsHeldOver] = useState(false);
+
+  useEffect(() => {
+    const listening = new AbortController();
+    // The drag enters the next element before it leaves the last one.
+    let depth = 0;
+    const listen = (type: 'dragenter' | 'dragover' | 'dragleave' | 'drop', handle: (event: DragEvent) => void) => {
+      const handleFiles = (event: DragEvent) => {
+        if (!carriesFiles(event)) return;
+        handle(event);
+        event.preventDefault();
+        setIsHeldOver(depth > 0);
+      };
+      window.addEventListener(type, handleFiles, { signal: listening.signal });
+    };
+    listen('dragenter', () => depth++);
+    listen('dragleave', () => {
+      depth = Math.max(0, depth - 1);
+    });
+    listen('dragover', () => {});
+    listen('drop', (event) => {
+      depth = 0;
+      // A control that takes pictures has had this drop already.
+      if (!event.defaultPrevented) void onFiles([...event.dataTransfer!.files]);
+    });
+    return () => listening.abort();
+  }, [onFiles]);
+
+  if (!isHeldOver) return null;
+  return (
+    <div className={styles.layer}>
+      <span className={styles.icon}>
+        <Download size={26} strokeWidth={1.5} />
+      </span>
+      Drop video to import
+    </div>
+  );
+}

@@ -1,0 +1,122 @@
+import { createStore } from '#page-services/store';
+import { keepConsistent } from '../document/keep-consistent';
+import { createRecordingProject, type RecordingProjectState } from '../document/recording-project';
+import type { Editor } from '../editor/editor';
+import type { EditorViewState } from '../editor/view-state';
+import { createEditHistory } from './history/edit-history';
+import { haveSamePieces, WORK_PIECES } from './history/history-snapshot';
+import { createMediaFiles } from './media/media-files';
+import { listMediaUrls, mapMediaUrls } from './media/media-urls';
+
+/** What the session shows on top of the editor. */
+export interface SessionOverlays {
+  /** Answers the open question about unsaved work: true discards it. */
+  answerDiscard: ((isDiscarded: boolean) => void) | null;
+  recoveryNotice: string | null;
+  proxyProgress: { phase: string; progress: number } | null;
+}
+
+export type Workspace = ReturnType<typeof createWorkspace>;
+
+const getClipboards = (view: EditorViewState): Partial<EditorViewState> =>
+  Object.fromEntries(Object.entries(view).filter(([field]) => field.startsWith('copied')));
+
+function revokeObjectUrls(urls: Iterable<string>): void {
+  for (const url of urls) if (url.startsWith('blob:')) URL.revokeObjectURL(url);
+}
+
+/** The project that is open, with all that goes with it: its history, its files, and whether it is saved. */
+export function createWorkspace(editor: Editor) {
+  const history = createEditHistory(editor);
+  const overlays = createStore<SessionOverlays>({ answerDiscard: null, recoveryNotice: null, proxyProgress: null });
+  /** The document as it was last opened, saved or exported. */
+  let secured: RecordingProjectState | null = null;
+
+  /** All addresses that the editor shows, or can bring back with Undo, Redo or Paste. */
+  function listHeldUrls(): string[] {
+    const document = editor.getDocument();
+    const holders = [document, history.getEntries(), getClipboards(editor.getView())];
+    return [...document.videoSources, ...listMediaUrls(holders)];
+  }
+
+  function releaseUnheld(urls: Iterable<string>): void {
+    const held = new Set(listHeldUrls());
+    revokeObjectUrls([...urls].filter((url) => !held.has(url)));
+  }
+
+  function hasUnsavedWork(): boolean {
+    const document = editor.getDocument();
+    if (document.videoSrc === null) return false;
+    return editor.getView().voiceover.phase !== 'idle' || !secured || !haveSamePieces(document, secured, WORK_PIECES);
+  }
+
+  return {
+    editor,
+    history,
+    overlays,
+    files: createMediaFiles(editor),
+    /** For each file that a save has copied into a bundle, the file that it was copied from. */
+    originalPaths: new Map<string, string>(),
+    listHeldUrls,
+
+    markSecured(document: RecordingProjectState): void {
+      secured = document;
+    },
+
+    /** Puts another recording or project in the place of the open one. `prepare` may edit it before Undo begins. */
+    replaceDocument(document: RecordingProjectState, prepare?: () => void): void {
+      const before = editor.getDocument();
+      const heldBefore = listHeldUrls();
+      const { loadGeneration, backgroundStateRevision } = editor.getView();
+      secured = null;
+      editor.store.reset();
+      editor.selection.resetAllSelections();
+      editor.setView({
+        loadGeneration: loadGeneration + 1,
+        backgroundStateRevision: backgroundStateRevision + 1,
+        proxyUrls: [],
+        isCropMode: false,
+        cropTarget: 'screenshot',
+        hoverPreview: null,
+        allowedTrimRange: null,
+        sidebarMode: 'timeline',
+      });
+      editor.restoreDocument({
+        ...keepConsistent(createRecordingProject(), document),
+        // A clip on the clipboard may be pasted into the new project.
+        cameraPathByUrl: { ...before.cameraPathByUrl, ...document.cameraPathByUrl },
+        voiceoverPathByUrl: { ...before.voiceoverPathByUrl, ...document.voiceoverPathByUrl },
+      });
+      prepare?.();
+      history.restart();
+      releaseUnheld(heldBefore);
+    },
+
+    /** Points the document, its history and the clipboards at other addresses of the same media. It is no undo step. */
+    replaceUrls(newUrls: ReadonlyMap<string, string>, patch: Partial<RecordingProjectState>): void {
+      const replace = <Holder extends object>(holder: Holder) =>
+        mapMediaUrls(holder, ({ url }) => newUrls.get(url) ?? url);
+      const heldBefore = listHeldUrls();
+      secured &&= replace(secured);
+      history.rewriteEntries(replace);
+      editor.setView(replace(getClipboards(editor.getView())));
+      editor.restoreDocument({ ...replace(editor.getDocument()), ...patch });
+      releaseUnheld(heldBefore);
+    },
+
+    /** True when the open work may be given up: it is saved, or the user has said so. */
+    confirmDiscard(): Promise<boolean> {
+      overlays.getState().answerDiscard?.(false);
+      if (!editor.getView().preferences.askBeforeClosingUnsavedRecordings || !hasUnsavedWork()) {
+        return Promise.resolve(true);
+      }
+      return new Promise((resolve) => {
+        const answerDiscard = (isDiscarded: boolean) => {
+          overlays.update({ answerDiscard: null });
+          resolve(isDiscarded);
+        };
+        overlays.update({ answerDiscard });
+      });
+    },
+  };
+}
