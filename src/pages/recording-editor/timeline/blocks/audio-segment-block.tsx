@@ -1,0 +1,61 @@
+import { clsx } from 'clsx';
+import { memo, useMemo } from 'react';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import type { LabelMode } from '../geometry/block-metrics';
+import { useTimelineInteractions } from '../gestures/timeline-interactions';
+import { getSampleCount, getSegmentSamples, type PreparedWaveform } from '../waveform/waveform-samples';
+import { WaveformStrip } from '../waveform/waveform-strip';
+import { BLOCK_RADIUS, BlockLabel, boxStyle, JOINED_RADIUS } from './block-parts';
+import shared from './blocks.module.css';
+
+interface AudioSegmentBlockProps {
+  /** With the draft's times while it is trimmed. */
+  segment: VideoSegment;
+  number: number;
+  left: number;
+  width: number;
+  joinsLeft: boolean;
+  joinsRight: boolean;
+  labelMode: LabelMode;
+  isMuted: boolean;
+  isSelected: boolean;
+  showWaveform: boolean;
+  waveform: PreparedWaveform | null;
+}
+
+function SegmentWaveform({ waveform, segment, width }: Pick<AudioSegmentBlockProps, 'waveform' | 'segment' | 'width'>) {
+  const count = getSampleCount(width);
+  const samples = useMemo(() => waveform && getSegmentSamples(waveform, segment, count), [waveform, segment, count]);
+  return <WaveformStrip samples={samples} />;
+}
+
+export const AudioSegmentBlock = memo(function AudioSegmentBlock(props: AudioSegmentBlockProps) {
+  const { segment, width, isSelected } = props;
+  const { clickBlock, openBlockMenu } = useTimelineInteractions();
+  const leftRadius = props.joinsLeft ? JOINED_RADIUS : BLOCK_RADIUS;
+  const rightRadius = props.joinsRight ? JOINED_RADIUS : BLOCK_RADIUS;
+  return (
+    <div
+      className={clsx(shared.place, shared.tinted)}
+      style={{
+        ...boxStyle(props.left, width),
+        borderRadius: `${leftRadius} ${rightRadius} ${rightRadius} ${leftRadius}`,
+        boxShadow: props.joinsLeft ? 'inset 2px 0 0 var(--timeline-background)' : undefined,
+      }}
+      data-selected={isSelected || undefined}
+      data-off={props.isMuted || undefined}
+    >
+      <button
+        type="button"
+        className={shared.body}
+        aria-label={`Audio ${props.number}${props.isMuted ? ', muted' : ''}`}
+        aria-pressed={isSelected}
+        onClick={(event) => clickBlock(event, 'audio', segment.id)}
+        onContextMenu={(event) => openBlockMenu(event, 'audio', segment.id)}
+      >
+        {props.showWaveform && <SegmentWaveform waveform={props.waveform} segment={segment} width={width} />}
+        <BlockLabel kind="Audio" mode={props.labelMode} seconds={segment.endTime - segment.startTime} />
+      </button>
+    </div>
+  );
+});

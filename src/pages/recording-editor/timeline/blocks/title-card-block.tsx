@@ -1,0 +1,58 @@
+import { clsx } from 'clsx';
+import { memo } from 'react';
+import { getHoldPadding, getLabelMode } from '../geometry/block-metrics';
+import { useTimelineInteractions } from '../gestures/timeline-interactions';
+import { BLOCK_RADIUS, BlockLabel, boxStyle, TrimHandle } from './block-parts';
+import shared from './blocks.module.css';
+import styles from './video-row-blocks.module.css';
+
+interface TitleCardBlockProps {
+  id: string;
+  number: number;
+  left: number;
+  width: number;
+  widthPx: number;
+  leftInsetPx: number;
+  rightInsetPx: number;
+  seconds: number;
+  isBetweenSegments: boolean;
+  isSelected: boolean;
+  isBeingDragged: boolean;
+}
+
+export const TitleCardBlock = memo(function TitleCardBlock(props: TitleCardBlockProps) {
+  const { id, widthPx, leftInsetPx, rightInsetPx, seconds, isSelected, isBeingDragged } = props;
+  const { pressCard, clickCard, pressCardEdge } = useTimelineInteractions();
+  const paddingPx = getHoldPadding(widthPx < 96 ? widthPx - leftInsetPx - rightInsetPx - 8 : widthPx);
+  return (
+    <div
+      className={clsx(shared.place, styles.card)}
+      style={{
+        ...boxStyle(props.left, props.width, leftInsetPx, rightInsetPx),
+        borderRadius: props.isBetweenSegments ? 8 : BLOCK_RADIUS,
+      }}
+      data-selected={isSelected || undefined}
+      data-dragged={isBeingDragged || undefined}
+    >
+      <button
+        type="button"
+        className={shared.body}
+        aria-label={`Title card ${props.number}`}
+        aria-pressed={isSelected}
+        onMouseDown={(event) => pressCard(event, id)}
+        onClick={(event) => clickCard(event, id)}
+      >
+        <BlockLabel mode={getLabelMode(widthPx - 4 * paddingPx - 8, 48, 26)} seconds={seconds} />
+      </button>
+      {!isBeingDragged &&
+        (['start', 'end'] as const).map((side) => (
+          <TrimHandle
+            key={side}
+            side={side}
+            paddingPx={paddingPx}
+            onPress={(event) => pressCardEdge(event, id, side, seconds)}
+          />
+        ))}
+    </div>
+  );
+});

@@ -1,0 +1,130 @@
+import { clsx } from 'clsx';
+import { type MouseEvent, memo, useEffect, useRef } from 'react';
+import { getLabelMode, getTrimHandles } from '../geometry/block-metrics';
+import { useTimelineInteractions } from '../gestures/timeline-interactions';
+import type { Side } from '../timeline-props';
+import { BlockLabel, boxStyle, TrimHandle, TrimRevealStrip } from './block-parts';
+import shared from './blocks.module.css';
+import styles from './video-row-blocks.module.css';
+
+const HOLD_MS = 500;
+/** Narrower than this, a block is all body: selecting it makes it wide enough for handles. */
+const MIN_HANDLES_WIDTH_PX = 18;
+const SPLIT_OPENING_PX = 12;
+
+export interface VideoSegmentBlockProps {
+  id: string;
+  number: number;
+  /** In percent of the content, without the reveal strip. */
+  left: number;
+  width: number;
+  widthPx: number;
+  /** What the block gives up to the gaps beside it. */
+  leftInsetPx: number;
+  rightInsetPx: number;
+  leftEdgeRadius: string;
+  rightEdgeRadius: string;
+  seconds: number;
+  isSelected: boolean;
+  isBeingDragged: boolean;
+  isLeftTrimmed: boolean;
+  isRightTrimmed: boolean;
+  hideTrimHandles: boolean;
+  hideLabel: boolean;
+  /** The side under trim, and how much of the timeline is trimmed away there. */
+  trimSide: Side | null;
+  trimmedPercent: number;
+  /** Where in the block a split would cut, from 0 to 1. */
+  splitFraction: number | null;
+  isSplitHovered: boolean;
+}
+
+export const getSegmentLabelMode = (widthPx: number, isLeftTrimmed: boolean, isRightTrimmed: boolean) =>
+  getLabelMode(getTrimHandles(widthPx, isLeftTrimmed, isRightTrimmed).labelWidthPx, 74, 26);
+
+/** Gives the press handler that picks the segment up once the button has been held. */
+function useHold(id: string) {
+  const { holdSegment } = useTimelineInteractions();
+  const cancel = useRef<(() => void) | null>(null);
+  useEffect(() => () => cancel.current?.(), []);
+  return ({ button, clientX: x, clientY: y }: MouseEvent) => {
+    if (button !== 0) return;
+    const timer = setTimeout(() => holdSegment(id, { x, y }), HOLD_MS);
+    const stop = () => {
+      clearTimeout(timer);
+      window.removeEventListener('pointerup', stop);
+    };
+    window.addEventListener('pointerup', stop);
+    cancel.current = stop;
+  };
+}
+
+export const VideoSegmentBlock = memo(function VideoSegmentBlock(props: VideoSegmentBlockProps) {
+  const { id, left, width, widthPx, leftInsetPx, rightInsetPx, trimSide, trimmedPercent, splitFraction } = props;
+  const { clickBlock, openBlockMenu, pressSegmentEdge } = useTimelineInteractions();
+  const startHold = useHold(id);
+  const handles = getTrimHandles(widthPx, props.isLeftTrimmed, props.isRightTrimmed);
+  const stripSide = trimmedPercent > 0 ? trimSide : null;
+  const leftRadius = stripSide === 'start' ? '0px' : props.leftEdgeRadius;
+  const rightRadius = stripSide === 'end' ? '0px' : props.rightEdgeRadius;
+  const wrapperLeft = stripSide === 'start' ? left - trimmedPercent : left;
+  const cutPx = splitFraction === null ? null : splitFraction * widthPx - leftInsetPx;
+  const hasHandles = !props.hideTrimHandles && (widthPx >= MIN_HANDLES_WIDTH_PX || props.isSelected);
+  const pressEdge = (event: MouseEvent, side: Side) => pressSegmentEdge(event, id, side);
+
+  return (
+    <div
+      className={clsx(shared.place, styles.segment)}
+      style={boxStyle(wrapperLeft, width + trimmedPercent, leftInsetPx, rightInsetPx)}
+      data-selected={props.isSelected || undefined}
+      data-trimming={trimSide ?? undefined}
+      data-dragged={props.isBeingDragged || undefined}
+      data-label-hidden={props.hideLabel || undefined}
+    >
+      <div
+        className={shared.frame}
+        style={{ borderRadius: `${leftRadius} ${rightRadius} ${rightRadius} ${leftRadius}` }}
+      >
+        <button
+          type="button"
+          className={clsx(shared.body, styles.segmentBody)}
+          aria-label={`Video segment ${props.number}`}
+          aria-pressed={props.isSelected}
+          onMouseDown={startHold}
+          onClick={(event) => clickBlock(event, 'segment', id)}
+          onContextMenu={(event) => openBlockMenu(event, 'segment', id)}
+        >
+          <BlockLabel
+            kind="Video"
+            mode={getSegmentLabelMode(widthPx, props.isLeftTrimmed, props.isRightTrimmed)}
+            seconds={props.seconds}
+          />
+        </button>
+        {hasHandles &&
+          (['start', 'end'] as const).map((side) => (
+            <TrimHandle
+              key={side}
+              side={side}
+              {...handles[side]}
+              onPress={pressEdge}
+              onContextMenu={(event) => openBlockMenu(event, 'segment', id)}
+            />
+          ))}
+        {cutPx !== null && (
+          <div className={styles.splitPreview} data-shown={props.isSplitHovered || undefined}>
+            <div style={{ width: Math.max(0, cutPx - SPLIT_OPENING_PX) }} />
+            <div style={{ left: cutPx + SPLIT_OPENING_PX }} />
+          </div>
+        )}
+      </div>
+      {stripSide && (
+        <TrimRevealStrip
+          side={stripSide}
+          trimmedPercent={trimmedPercent}
+          visiblePercent={width}
+          radius={stripSide === 'start' ? props.leftEdgeRadius : props.rightEdgeRadius}
+        />
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,43 @@
+import { clamp } from '#render-model/base/numbers';
+
+/** A block that has to be grabbed is drawn at least this wide. */
+export const MIN_BLOCK_PERCENT = 2;
+
+const BAR_WIDTH_PX = 4;
+const GRIP_WIDTH_PX = 28;
+
+export type LabelMode = 'full' | 'time' | 'hidden';
+
+/** Infinite until the content is measured, so that the first render shows full labels. */
+export const percentToPixels = (percent: number, contentWidth: number): number =>
+  contentWidth > 0 ? (Math.max(0, percent) / 100) * contentWidth : Number.POSITIVE_INFINITY;
+
+export function getLabelMode(widthPx: number, fullPx: number, timePx: number): LabelMode {
+  if (widthPx >= fullPx) return 'full';
+  return widthPx >= timePx ? 'time' : 'hidden';
+}
+
+/** The handles of a zoom block grow with it between 16 and 88 pixels. */
+export function getBlockHandleMetrics(blockWidthPx: number) {
+  const growth = clamp((blockWidthPx - 16) / 72, 0, 1);
+  return {
+    handlePaddingPx: Math.round(1 + 19 * growth),
+    handleBarWidthPx: blockWidthPx <= 28 ? 3 : BAR_WIDTH_PX,
+    handleBarHeightPx: Math.round(12 + 8 * growth),
+  };
+}
+
+/** The padding around a handle's bar. In a very narrow block it shrinks, so that the two handles never overlap. */
+export const getHoldPadding = (blockWidthPx: number): number =>
+  blockWidthPx < 96 ? clamp(Math.floor(blockWidthPx / 4) - 3, 1, 8) : 24;
+
+/** The two trim handles of a block, and the room that they leave for its label. */
+export function getTrimHandles(blockWidthPx: number, isStartTrimmed: boolean, isEndTrimmed: boolean) {
+  const handle = (hasGrip: boolean) => {
+    const paddingPx = hasGrip ? 12 : getHoldPadding(blockWidthPx);
+    return { hasGrip, paddingPx, widthPx: 2 * paddingPx + BAR_WIDTH_PX + (hasGrip ? GRIP_WIDTH_PX : 0) };
+  };
+  const gripsFit = handle(isStartTrimmed).widthPx + handle(isEndTrimmed).widthPx <= blockWidthPx;
+  const [start, end] = [handle(isStartTrimmed && gripsFit), handle(isEndTrimmed && gripsFit)];
+  return { start, end, labelWidthPx: blockWidthPx - start.widthPx - end.widthPx };
+}

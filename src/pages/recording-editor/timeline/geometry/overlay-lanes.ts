@@ -1,0 +1,47 @@
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { EPSILON } from './timeline-layout';
+
+export type OverlayLane = 'full' | 'top' | 'bottom';
+
+export interface LaneItem extends Span {
+  id: string;
+  /** Without other reasons, the lowest goes on top. */
+  priority: number;
+}
+
+export const overlaps = (a: Span, b: Span): boolean =>
+  a.startTime < b.endTime - EPSILON && a.endTime > b.startTime + EPSILON;
+
+/** All items that a chain of overlaps links to the first, each on the other side than the one it was found from. */
+function splitGroup(first: LaneItem, items: readonly LaneItem[]): Map<LaneItem, boolean> {
+  const sides = new Map([[first, true]]);
+  for (const [member, side] of sides) {
+    for (const item of items) if (!sides.has(item) && overlaps(member, item)) sides.set(item, !side);
+  }
+  return sides;
+}
+
+/** Overlays that overlap share the row in two lanes. As many as possible stay where they were, except the dragged one. */
+export function assignOverlayLanes(
+  items: readonly LaneItem[],
+  previous: ReadonlyMap<string, OverlayLane>,
+  draggedId: string | null,
+): Map<string, OverlayLane> {
+  const lanes = new Map<string, OverlayLane>();
+  for (const first of items) {
+    if (lanes.has(first.id)) continue;
+    const group = [...splitGroup(first, items)];
+    if (group.length === 1) {
+      lanes.set(first.id, 'full');
+      continue;
+    }
+    let votes = 0;
+    for (const [{ id }, side] of group) {
+      if (id !== draggedId && previous.has(id)) votes += (previous.get(id) !== 'bottom') === side ? 1 : -1;
+    }
+    group.sort(([a], [b]) => a.priority - b.priority || a.startTime - b.startTime || (a.id < b.id ? -1 : 1));
+    const topSide = votes === 0 ? group[0]![1] : votes > 0;
+    for (const [{ id }, side] of group) lanes.set(id, side === topSide ? 'top' : 'bottom');
+  }
+  return lanes;
+}

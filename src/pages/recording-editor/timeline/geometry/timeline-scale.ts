@@ -1,0 +1,161 @@
+import type { OutputTime, RecordingTime, VideoTime } from '#contracts/base/time-axes';
+import { clamp } from '#render-model/base/numbers';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import type { Side, TimelineProps, TimelineSeekOptions } from '../timeline-props';
+import {
+  EPSILON,
+  type PlacedSegment,
+  type Position,
+  recordingTimeToTimelineTime,
+  type Tie,
+  type TimelineLayout,
+} from './timeline-layout';
+import { getTrimmedSeconds, shiftRange, shiftTime, type TrimGhostReveal, unshiftTime } from './trim-reveal';
+
+const NEAR_SECONDS = 0.01;
+
+/** A segment's trim while it is dragged or waits in the trim panel. */
+export interface ActiveTrim extends Span<VideoTime> {
+  id: string;
+  side: Side;
+}
+
+/** Everything that decides where a time is drawn. */
+export interface TimelineScale {
+  layout: TimelineLayout;
+  /** In pixels; 0 until it is measured. */
+  contentWidth: number;
+  trim: (ActiveTrim & { placed: PlacedSegment }) | null;
+  reveal: TrimGhostReveal | null;
+}
+
+/** A stretch of the content, in percent of its width. */
+export interface Box {
+  left: number;
+  width: number;
+}
+
+export function getTrimGhostReveal(placed: PlacedSegment, side: Side): TrimGhostReveal | null {
+  const revealDuration = getTrimmedSeconds(placed.segment, placed.baseline, side) / placed.speed;
+  return revealDuration > EPSILON ? { side, insertionTime: placed[side], revealDuration } : null;
+}
+
+export function createTimelineScale(
+  layout: TimelineLayout,
+  contentWidth: number,
+  activeTrim: ActiveTrim | null,
+): TimelineScale {
+  const placed = activeTrim && layout.segmentsById.get(activeTrim.id);
+  if (!activeTrim || !placed) return { layout, contentWidth, trim: null, reveal: null };
+  return { layout, contentWidth, trim: { ...activeTrim, placed }, reveal: getTrimGhostReveal(placed, activeTrim.side) };
+}
+
+const getVisualDuration = ({ layout, reveal }: TimelineScale) =>
+  layout.effectiveDuration + (reveal?.revealDuration ?? 0);
+
+/** Of a length, or of a time that is already shifted by the reveal. */
+export function toPercent(scale: TimelineScale, seconds: number): number {
+  const visualDuration = getVisualDuration(scale);
+  return visualDuration > 0 ? (seconds / visualDuration) * 100 : 0;
+}
+
+export const timeToPercent = (scale: TimelineScale, time: number): number =>
+  toPercent(scale, shiftTime(scale.reveal, time));
+
+export function positionToBox(scale: TimelineScale, position: Position, isTrimmed = false): Box {
+  const { start, end } = shiftRange(scale.reveal, position, isTrimmed);
+  return { left: toPercent(scale, start), width: toPercent(scale, end - start) };
+}
+
+export const pixelsToSeconds = ({ layout, contentWidth }: TimelineScale, pixels: number): number =>
+  contentWidth > 0 ? (pixels / contentWidth) * layout.effectiveDuration : 0;
+
+/** The trimmed block keeps its far edge, and every other block stays where it is until the trim is committed. */
+export function getLiveSegmentPosition({ trim }: TimelineScale, placed: PlacedSegment): Position {
+  if (trim?.placed !== placed) return placed;
+  const length = Math.max(0, (trim.endTime - trim.startTime) / placed.speed);
+  return trim.side === 'start'
+    ? { start: placed.end - length, end: placed.end }
+    : { start: placed.start, end: placed.start + length };
+}
+
+export const getSegmentBox = (scale: TimelineScale, placed: PlacedSegment): Box =>
+  positionToBox(scale, getLiveSegmentPosition(scale, placed), scale.trim?.placed === placed);
+
+/** The trimmed block together with its revealed part: there, video time runs on evenly beyond the edge. */
+function getTrimGhostGeometry(scale: TimelineScale) {
+  const { trim, reveal } = scale;
+  if (!trim || !reveal) return null;
+  const { placed, side, startTime, endTime } = trim;
+  const visible = getSegmentBox(scale, placed);
+  const percentPerSecond = toPercent(scale, 1 / placed.speed);
+  const first = side === 'start' ? Math.min(placed.baseline.startTime, startTime) : startTime;
+  const last = side === 'end' ? Math.max(placed.baseline.endTime, endTime) : endTime;
+  return {
+    covers: (time: number, slack: number) => time >= first - slack && time <= last + slack,
+    percentAt: (time: number) => visible.left + (clamp(time, first, last) - startTime) * percentPerSecond,
+    timeAt: (percent: number): VideoTime => startTime + (percent - visible.left) / percentPerSecond,
+  };
+}
+
+/** The index of the first segment that passes a test which, once true, holds for all later ones. */
+function bisect(segments: readonly PlacedSegment[], test: (placed: PlacedSegment) => boolean): number {
+  let [low, high] = [0, segments.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (test(segments[middle]!)) high = middle;
+    else low = middle + 1;
+  }
+  return low;
+}
+
+export function videoTimeToTimelinePercent(scale: TimelineScale, time: VideoTime, tie: Tie = 'later'): number {
+  const ghost = getTrimGhostGeometry(scale);
+  if (ghost?.covers(time, NEAR_SECONDS)) return ghost.percentAt(time);
+
+  const { segments } = scale.layout;
+  const index =
+    tie === 'later'
+      ? bisect(segments, ({ segment }) => segment.startTime - NEAR_SECONDS > time) - 1
+      : bisect(segments, ({ segment }) => segment.endTime + NEAR_SECONDS >= time);
+  const placed = segments[clamp(index, 0, segments.length - 1)];
+  if (!placed) return timeToPercent(scale, time);
+  // A time that was cut away lies on the cut.
+  const offset = clamp((time - placed.segment.startTime) / placed.speed, 0, placed.end - placed.start);
+  return toPercent(scale, shiftRange(scale.reveal, placed).start + offset);
+}
+
+export function videoRangeToBox(scale: TimelineScale, { startTime, endTime }: Span<VideoTime>): Box {
+  const left = videoTimeToTimelinePercent(scale, startTime, 'later');
+  return { left, width: Math.max(0, videoTimeToTimelinePercent(scale, endTime, 'earlier') - left) };
+}
+
+function recordingTimeToPercent(scale: TimelineScale, time: RecordingTime, tie: Tie): number {
+  const outputTime = recordingTimeToTimelineTime(scale.layout, time, tie);
+  const { reveal } = scale;
+  const isBehind = reveal && outputTime + (tie === 'later' ? EPSILON : -EPSILON) > reveal.insertionTime;
+  return toPercent(scale, outputTime + (isBehind ? reveal.revealDuration : 0));
+}
+
+export function recordingRangeToBox(scale: TimelineScale, { startTime, endTime }: Span<RecordingTime>): Box {
+  const left = recordingTimeToPercent(scale, startTime, 'later');
+  return { left, width: Math.max(0, recordingTimeToPercent(scale, endTime, 'earlier') - left) };
+}
+
+type VideoAxis = Pick<TimelineProps, 'duration' | 'timelineToSourceTime'>;
+
+export const timelineTimeToVideoTime = (axis: VideoAxis, time: OutputTime): VideoTime =>
+  clamp(axis.timelineToSourceTime(time), 0, axis.duration);
+
+/** The video time at a fraction of the content. Over a revealed part that is the trimmed-away video itself. */
+export function fractionToSeekTime(scale: TimelineScale, axis: VideoAxis, fraction: number): VideoTime {
+  const ghost = getTrimGhostGeometry(scale);
+  const ghostTime = ghost?.timeAt(fraction * 100);
+  if (ghostTime !== undefined && ghost?.covers(ghostTime, EPSILON)) return clamp(ghostTime, 0, axis.duration);
+  return timelineTimeToVideoTime(axis, unshiftTime(scale.reveal, fraction * getVisualDuration(scale)));
+}
+
+export const buildSeekOptions = ({ trim }: TimelineScale, timelineTime?: OutputTime): TimelineSeekOptions => ({
+  ...(timelineTime !== undefined && { timelineTime }),
+  ...(trim && { allowSegmentTrimRange: trim.placed.baseline }),
+});

@@ -1,0 +1,84 @@
+import { finishEditorPerformanceOperation } from '#page-services/diagnostics/editor-performance';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { percentToPixels } from '../geometry/block-metrics';
+import { EPSILON } from '../geometry/timeline-layout';
+import { getTrimmedSeconds } from '../geometry/trim-reveal';
+import { settleVoiceover } from './drag-ranges';
+import type { Gesture, SegmentTrimGesture, TimelineScene } from './gesture';
+
+/** Nearer than this to the content's end, there is too little room to drag an edge back out. */
+const PENDING_TRIM_ROOM_PX = 120;
+
+const differs = (a: number, b: number) => Math.abs(a - b) > EPSILON;
+
+export const hasRangeChanged = ({ original, live }: { original: Span; live: Span }): boolean =>
+  differs(original.startTime, live.startTime) || differs(original.endTime, live.endTime);
+
+function commitSegmentTrim({ props, scale }: TimelineScene, gesture: SegmentTrimGesture): void {
+  const { id, part: side, original, live } = gesture;
+  const { segments, segmentsById, effectiveDuration } = scale.layout;
+  const placed = segmentsById.get(id);
+  if (!placed) return;
+  const pending = props.pendingSegmentTrim;
+
+  if (!hasRangeChanged(gesture)) {
+    // The first press has moved the blocks and the playhead, so the browser's own double click would miss the handle.
+    const resets = gesture.isDoublePress && side === 'end' && !pending && segments.length === 1 && props.duration > 0;
+    if (resets) props.onUpdateSegment(id, { startTime: 0, endTime: props.duration });
+    return;
+  }
+
+  const roomSeconds = side === 'start' ? placed.start : effectiveDuration - placed.end;
+  const roomPx = percentToPixels((roomSeconds / effectiveDuration) * 100, scale.contentWidth);
+  const wasTrimmed = getTrimmedSeconds(original, placed.baseline, side) > EPSILON;
+  if (pending || (wasTrimmed && roomPx <= PENDING_TRIM_ROOM_PX)) {
+    props.onRequestSegmentTrim({
+      segmentId: id,
+      side,
+      draftStartTime: live.startTime,
+      draftEndTime: live.endTime,
+      baselineStartTime: pending?.baselineStartTime ?? placed.baseline.startTime,
+      baselineEndTime: pending?.baselineEndTime ?? placed.baseline.endTime,
+    });
+  } else {
+    props.onUpdateSegment(id, side === 'start' ? { startTime: live.startTime } : { endTime: live.endTime });
+  }
+}
+
+/** Reports a finished gesture's result to the editor, once, and not at all when nothing changed. */
+export function commitGesture(scene: TimelineScene, gesture: Gesture): void {
+  const { props } = scene;
+  const { layout } = scene.scale;
+  switch (gesture.kind) {
+    case 'segment-trim':
+      commitSegmentTrim(scene, gesture);
+      break;
+    case 'segment-move': {
+      const { toIndex, beforeFillerId, afterFillerId } = gesture.target;
+      const placed = layout.segmentsById.get(gesture.id);
+      if (placed && (toIndex !== placed.index || beforeFillerId || afterFillerId)) {
+        props.onMoveSegment(gesture.id, toIndex, beforeFillerId, afterFillerId);
+      }
+      break;
+    }
+    case 'zoom':
+      if (hasRangeChanged(gesture)) props.onUpdateZoom(gesture.id, gesture.live);
+      break;
+    case 'voiceover': {
+      const live = settleVoiceover(scene.voiceoverClips, layout.effectiveDuration, gesture, gesture.live);
+      if (hasRangeChanged({ ...gesture, live })) props.onMoveVoiceoverSegment(gesture.id, live);
+      break;
+    }
+    case 'overlay':
+      if (hasRangeChanged(gesture)) props[`${gesture.overlayKind}Overlay`].onUpdate(gesture.id, gesture.live);
+      break;
+    case 'card-drag': {
+      const ownSlot = layout.cards.find(({ card }) => card.id === gesture.id)?.card.sequenceIndex;
+      if (gesture.slot !== null && gesture.slot !== ownSlot) props.onMoveFillerBlock(gesture.id, gesture.slot);
+      break;
+    }
+    case 'scrub':
+      finishEditorPerformanceOperation(gesture.operationId, 'scrub');
+      break;
+  }
+}

@@ -1,0 +1,146 @@
+/** Where a dragged block may go. Each function gives the live range for a pointer that has moved by `delta` seconds. */
+import { clamp } from '#render-model/base/numbers';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { findHostSpanForInterval, findOverlayOverlapRanges, type Span } from '#render-model/timeline/timeline-spans';
+import { overlaps } from '../geometry/overlay-lanes';
+import {
+  EPSILON,
+  type PlacedSegment,
+  recordingTimeToTimelineTime,
+  timelineTimeToRecordingTime,
+} from '../geometry/timeline-layout';
+import { pixelsToSeconds, type TimelineScale } from '../geometry/timeline-scale';
+import type { VoiceoverClip } from '../geometry/voiceover-placement';
+import type { OverlayKind, Side } from '../timeline-props';
+
+const SPAN_SLACK_SECONDS = 0.001;
+const VOICEOVER_GAP_SECONDS = 0.1;
+
+export type DragPart = Side | 'move';
+
+export interface RangeDrag {
+  id: string;
+  part: DragPart;
+  /** The block's range at the press, on its own time axis. */
+  original: Span;
+}
+
+type Item = Span & { id: string };
+
+/** Moves a range or one of its ends inside the bounds. A trim leaves the minimum length where the bounds allow it. */
+function dragWithin({ startTime, endTime }: Span, part: DragPart, delta: number, bounds: Span, minimum: number): Span {
+  if (part === 'start') return { startTime: clamp(startTime + delta, bounds.startTime, endTime - minimum), endTime };
+  if (part === 'end')
+    return { startTime, endTime: Math.min(bounds.endTime, Math.max(startTime + minimum, endTime + delta)) };
+  const length = endTime - startTime;
+  const start = clamp(startTime + delta, bounds.startTime, bounds.endTime - length);
+  return { startTime: start, endTime: start + length };
+}
+
+/** The part of the bounds around a range that is free of the obstacles. */
+function narrow(bounds: Span, range: Span, obstacles: readonly Span[], gap = 0): Span {
+  const before = obstacles.filter(({ endTime }) => endTime <= range.startTime + EPSILON);
+  const after = obstacles.filter(({ startTime }) => startTime >= range.endTime - EPSILON);
+  return {
+    startTime: Math.max(bounds.startTime, ...before.map(({ endTime }) => Math.min(endTime + gap, range.startTime))),
+    endTime: Math.min(bounds.endTime, ...after.map(({ startTime }) => Math.max(startTime - gap, range.endTime))),
+  };
+}
+
+/** A zoom crosses neither its neighbours nor a cut or a title card. `shown` is the same range in output time. */
+export function dragZoom(scale: TimelineScale, zooms: readonly Item[], drag: RangeDrag, delta: number) {
+  const { layout } = scale;
+  const { id, part, original } = drag;
+  const toOutput = ({ startTime, endTime }: Span): Span => ({
+    startTime: recordingTimeToTimelineTime(layout, startTime, 'later'),
+    endTime: recordingTimeToTimelineTime(layout, endTime, 'earlier'),
+  });
+  const span = layout.recordingSpans.find(
+    ({ startTime, endTime }) =>
+      original.startTime >= startTime - SPAN_SLACK_SECONDS && original.endTime <= endTime + SPAN_SLACK_SECONDS,
+  );
+  const others = zooms.filter((zoom) => zoom.id !== id);
+  const bounds = span ? toOutput(narrow(span, original, others)) : { startTime: 0, endTime: layout.effectiveDuration };
+  const shown = dragWithin(toOutput(original), part, delta, bounds, Math.max(0.25, pixelsToSeconds(scale, 16)));
+  const live: Span = {
+    startTime: part === 'end' ? original.startTime : timelineTimeToRecordingTime(layout, shown.startTime, 'later'),
+    endTime: part === 'start' ? original.endTime : timelineTimeToRecordingTime(layout, shown.endTime, 'earlier'),
+  };
+  return { live, shown };
+}
+
+/** An edge reopens only what lies inside the segment's baseline and outside its neighbours. */
+export function dragSegmentEdge(
+  scale: TimelineScale,
+  { index, baseline, speed }: PlacedSegment,
+  duration: number,
+  { part, original }: RangeDrag,
+  delta: number,
+): Span {
+  const { segments } = scale.layout;
+  const bounds = {
+    startTime: Math.max(segments[index - 1]?.segment.endTime ?? 0, baseline.startTime),
+    endTime: Math.min(segments[index + 1]?.segment.startTime ?? duration, baseline.endTime),
+  };
+  const minimum = Math.min(original.endTime - original.startTime, Math.max(0.5, pixelsToSeconds(scale, 40) * speed));
+  return dragWithin(original, part, delta, bounds, minimum);
+}
+
+const otherClips = (clips: readonly VoiceoverClip[], id: string) =>
+  sortByStartTime(clips.map(({ clip }) => clip).filter((clip) => clip.id !== id));
+
+/** A moved clip may pass over its neighbours; `settleVoiceover` finds its place at the release. */
+export function dragVoiceover(scale: TimelineScale, clips: readonly VoiceoverClip[], drag: RangeDrag, delta: number) {
+  const { id, part, original } = drag;
+  const timeline = { startTime: 0, endTime: scale.layout.effectiveDuration };
+  if (part === 'move') return dragWithin(original, part, delta, timeline, 0);
+  const baseline = clips.find(({ clip }) => clip.id === id)?.baseline ?? original;
+  const recorded = {
+    startTime: Math.max(0, baseline.startTime),
+    endTime: Math.min(timeline.endTime, baseline.endTime),
+  };
+  const bounds = narrow(recorded, original, otherClips(clips, id), VOICEOVER_GAP_SECONDS);
+  const minimum = Math.min(original.endTime - original.startTime, Math.max(0.05, pixelsToSeconds(scale, 16)));
+  return dragWithin(original, part, delta, bounds, minimum);
+}
+
+/** A clip dropped on a neighbour stops short of it, or returns to where it was when it has no room there. */
+export function settleVoiceover(
+  clips: readonly VoiceoverClip[],
+  effectiveDuration: number,
+  { id, part, original }: RangeDrag,
+  live: Span,
+): Span {
+  const others = otherClips(clips, id);
+  const covered = others.filter((other) => overlaps(live, other));
+  let range = live;
+  if (part === 'move' && covered.length > 0) {
+    const length = original.endTime - original.startTime;
+    const startTime =
+      live.startTime < original.startTime
+        ? covered.at(-1)!.endTime + VOICEOVER_GAP_SECONDS
+        : covered[0]!.startTime - VOICEOVER_GAP_SECONDS - length;
+    range = { startTime, endTime: startTime + length };
+  }
+  const isInside = range.startTime >= 0 && range.endTime <= effectiveDuration + EPSILON;
+  return isInside && !others.some((other) => overlaps(range, other)) ? range : original;
+}
+
+/** An overlay stays in its stretch of video, and out of ranges where two others already fill both lanes. */
+export function dragOverlay(
+  scale: TimelineScale,
+  overlays: Record<OverlayKind, readonly Item[]>,
+  { id, part, original }: RangeDrag,
+  delta: number,
+): Span {
+  const host = findHostSpanForInterval(scale.layout.videoSpans, original.startTime, original.endTime);
+  if (!host) return original;
+  const others = (kind: OverlayKind) => overlays[kind].filter((overlay) => overlay.id !== id);
+  const stacked = findOverlayOverlapRanges({ blur: others('blur'), image: others('image'), text: others('text') });
+  const minimum = Math.max(1, Math.min(pixelsToSeconds(scale, 64), original.endTime - original.startTime));
+  return dragWithin(original, part, delta, narrow(host, original, stacked), minimum);
+}
+
+/** A title card's length changes in whole seconds. */
+export const resizeCard = (startDuration: number, side: Side, delta: number): number =>
+  Math.max(1, startDuration + Math.round(side === 'end' ? delta : -delta));

@@ -1,0 +1,118 @@
+import type { Point } from '#contracts/base/geometry';
+import { commitGesture, hasRangeChanged } from './commit-gesture';
+import { type Gesture, type HeldTrimPlayhead, isBlockGesture, type TimelineScene } from './gesture';
+import { moveGesture } from './move-gesture';
+
+const CLICK_SUPPRESSION_MS = 100;
+const PASS_THROUGH_MS = 200;
+/** A hand that clicks moves a little. */
+const CLICK_TRAVEL_PX = 3;
+
+export interface GestureState {
+  gesture: Gesture | null;
+  heldTrim: HeldTrimPlayhead | null;
+  /** The playhead has just jumped under the pointer and lets clicks through to the block beneath it. */
+  isPassThrough: boolean;
+}
+
+/** A press on these is no drag until the pointer has moved, so the click that follows it still counts. */
+const keepsItsClick = (gesture: Gesture, travelPx: number) =>
+  gesture.kind === 'card-press' ||
+  (gesture.kind === 'overlay' && gesture.part === 'move' && !hasRangeChanged(gesture) && travelPx <= CLICK_TRAVEL_PX);
+
+/** Runs one gesture at a time, from its press to its release, and decides which clicks are only the end of a drag. */
+export function createGestureController(getScene: () => TimelineScene) {
+  let state: GestureState = { gesture: null, heldTrim: null, isPassThrough: false };
+  const listeners = new Set<() => void>();
+  let tracking: AbortController | null = null;
+  let travelPx = 0;
+  let swallowsNextClick = false;
+  let suppressedUntilMs = 0;
+  let passThroughTimer: number | undefined;
+
+  function update(patch: Partial<GestureState>) {
+    state = { ...state, ...patch };
+    for (const listener of listeners) listener();
+  }
+
+  function passThrough() {
+    clearTimeout(passThroughTimer);
+    passThroughTimer = window.setTimeout(() => update({ isPassThrough: false }), PASS_THROUGH_MS);
+    update({ isPassThrough: true });
+  }
+
+  function cancel() {
+    tracking?.abort();
+    update({ gesture: null });
+  }
+
+  function finish() {
+    const { gesture } = state;
+    if (!gesture) return;
+    cancel();
+    swallowsNextClick = !keepsItsClick(gesture, travelPx);
+    if (gesture.kind === 'segment-trim' || (gesture.kind === 'overlay' && hasRangeChanged(gesture))) {
+      suppressedUntilMs = performance.now() + CLICK_SUPPRESSION_MS;
+    }
+    if (gesture.kind === 'segment-trim' && hasRangeChanged(gesture)) {
+      const sourceTime = gesture.part === 'start' ? gesture.live.startTime : gesture.live.endTime;
+      update({ heldTrim: { segmentId: gesture.id, side: gesture.part, sourceTime } });
+    } else if (gesture.kind === 'segment-trim') {
+      passThrough();
+    }
+    commitGesture(getScene(), gesture);
+  }
+
+  function begin(gesture: Gesture, pressedAt: Point) {
+    tracking?.abort();
+    tracking = new AbortController();
+    travelPx = 0;
+    const onMove = ({ clientX: x, clientY: y, buttons }: PointerEvent) => {
+      // The release was missed, as when a system dialog took it.
+      if ((buttons & 1) === 0) return finish();
+      travelPx = Math.max(travelPx, Math.hypot(x - pressedAt.x, y - pressedAt.y));
+      const moved = state.gesture && moveGesture(getScene(), state.gesture, { x, y });
+      if (moved !== state.gesture) update({ gesture: moved });
+    };
+    window.addEventListener('pointermove', onMove, { signal: tracking.signal });
+    window.addEventListener('pointerup', finish, { signal: tracking.signal });
+    window.addEventListener('pointercancel', cancel, { signal: tracking.signal });
+    update({ gesture, heldTrim: null });
+  }
+
+  const isSuppressed = () => performance.now() < suppressedUntilMs;
+
+  return {
+    getState: () => state,
+    subscribe(listener: () => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    begin,
+    passThrough,
+    isSuppressed,
+    releaseHeldTrim() {
+      if (state.heldTrim) update({ heldTrim: null });
+    },
+    /** Segments and title cards may be carried outside the rows; every other block is let go at their edge. */
+    leaveRows() {
+      if (isBlockGesture(state.gesture)) finish();
+    },
+    /** A drag that ends outside the timeline is followed by no click there, so each press starts afresh. */
+    notePress() {
+      swallowsNextClick = false;
+    },
+    /** Whether a click is to be ignored. */
+    takesClick(): boolean {
+      const takes = swallowsNextClick || isSuppressed();
+      swallowsNextClick = false;
+      return takes;
+    },
+    dispose() {
+      clearTimeout(passThroughTimer);
+      tracking?.abort();
+    },
+  };
+}
+
+export type GestureController = ReturnType<typeof createGestureController>;

@@ -1,0 +1,71 @@
+import type { Point } from '#contracts/base/geometry';
+import { markEditorPerformanceOperation } from '#page-services/diagnostics/editor-performance';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { findFillerDropSlot, getSegmentDropTarget } from '../geometry/drop-targets';
+import { pixelsToSeconds, timelineTimeToVideoTime } from '../geometry/timeline-scale';
+import { dragOverlay, dragSegmentEdge, dragVoiceover, dragZoom, resizeCard } from './drag-ranges';
+import type { BlockGesture, Gesture, TimelineScene } from './gesture';
+import { clientXToOffset, clientXToSeekTime, seekToPointer } from './pointer-times';
+
+const CARD_DRAG_THRESHOLD_PX = 8;
+
+/** The dragged block's new range. While an edge of a segment or a zoom is dragged, the preview shows that edge. */
+function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span {
+  const { props, scale } = scene;
+  const delta = pixelsToSeconds(scale, x - gesture.startX);
+  const edgeOf = (range: Span) => (gesture.part === 'start' ? range.startTime : range.endTime);
+  switch (gesture.kind) {
+    case 'segment-trim': {
+      const placed = scale.layout.segmentsById.get(gesture.id);
+      if (!placed) return gesture.live;
+      const live = dragSegmentEdge(scale, placed, props.duration, gesture, delta);
+      props.onSeek(edgeOf(live), { allowSegmentTrimRange: placed.baseline });
+      return live;
+    }
+    case 'zoom': {
+      if (!props.zoomPoints.some(({ id }) => id === gesture.id)) return gesture.live;
+      const { live, shown } = dragZoom(scale, props.zoomPoints, gesture, delta);
+      if (gesture.part !== 'move') props.onSeekOverlay(timelineTimeToVideoTime(props, edgeOf(shown)));
+      return live;
+    }
+    case 'voiceover':
+      return dragVoiceover(scale, scene.voiceoverClips, gesture, delta);
+    case 'overlay': {
+      const [from, to] = [clientXToSeekTime(scene, gesture.startX), clientXToSeekTime(scene, x)];
+      if (from === null || to === null) return gesture.live;
+      const { blurOverlay, imageOverlay, textOverlay } = props;
+      const overlays = { blur: blurOverlay.overlays, image: imageOverlay.overlays, text: textOverlay.overlays };
+      return dragOverlay(scale, overlays, gesture, to - from);
+    }
+  }
+}
+
+/** The gesture after the pointer has moved; the same object when there is nothing new to draw. */
+export function moveGesture(scene: TimelineScene, gesture: Gesture, pointer: Point): Gesture {
+  switch (gesture.kind) {
+    case 'scrub':
+      if (seekToPointer(scene, pointer.x) !== null) {
+        markEditorPerformanceOperation(gesture.operationId, 'scrub', 'visual-update');
+      }
+      return gesture;
+    case 'segment-move': {
+      const target = getSegmentDropTarget(scene.scale, gesture.id, clientXToOffset(scene, pointer.x));
+      return { ...gesture, pointer, target: target ?? gesture.target };
+    }
+    case 'card-press': {
+      const distance = Math.hypot(pointer.x - gesture.pressedAt.x, pointer.y - gesture.pressedAt.y);
+      if (distance < CARD_DRAG_THRESHOLD_PX) return gesture;
+      return moveGesture(scene, { kind: 'card-drag', id: gesture.id, pointer, slot: null }, pointer);
+    }
+    case 'card-drag':
+      return { ...gesture, pointer, slot: findFillerDropSlot(scene.scale, clientXToOffset(scene, pointer.x)) };
+    case 'card-resize': {
+      const { id, side, startX, startDuration, pixelsPerSecond } = gesture;
+      const duration = resizeCard(startDuration, side, (pointer.x - startX) / pixelsPerSecond);
+      scene.props.onUpdateFillerBlock(id, { duration });
+      return gesture;
+    }
+    default:
+      return scene.scale.contentWidth > 0 ? { ...gesture, live: moveBlock(scene, gesture, pointer.x) } : gesture;
+  }
+}

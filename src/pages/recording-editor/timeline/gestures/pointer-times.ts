@@ -1,0 +1,36 @@
+import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
+import { clamp } from '#render-model/base/numbers';
+import { buildSeekOptions, fractionToSeekTime } from '../geometry/timeline-scale';
+import type { TimelineScene } from './gesture';
+
+/** How far a point of the window lies right of the content's left edge. */
+export const clientXToOffset = ({ content }: TimelineScene, clientX: number): number =>
+  clientX - (content?.getBoundingClientRect().left ?? 0);
+
+export function clientXToFraction(scene: TimelineScene, clientX: number): number | null {
+  const { contentWidth } = scene.scale;
+  return contentWidth > 0 ? clamp(clientXToOffset(scene, clientX) / contentWidth, 0, 1) : null;
+}
+
+export function clientXToTimelineTime(scene: TimelineScene, clientX: number): OutputTime | null {
+  const fraction = clientXToFraction(scene, clientX);
+  return fraction === null ? null : fraction * scene.props.effectiveDuration;
+}
+
+export function clientXToSeekTime(scene: TimelineScene, clientX: number): VideoTime | null {
+  const fraction = clientXToFraction(scene, clientX);
+  return fraction === null || scene.props.duration <= 0 ? null : fractionToSeekTime(scene.scale, scene.props, fraction);
+}
+
+/** Gives the video time that was sought. */
+export function seekToPointer(
+  scene: TimelineScene,
+  clientX: number,
+  options?: { autoplay: boolean },
+): VideoTime | null {
+  const time = clientXToSeekTime(scene, clientX);
+  const timelineTime = clientXToTimelineTime(scene, clientX);
+  if (time === null || timelineTime === null) return null;
+  scene.props.onSeek(time, { ...buildSeekOptions(scene.scale, timelineTime), ...options });
+  return time;
+}

@@ -1,0 +1,79 @@
+import { useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { type TimelineScale, toPercent } from '../geometry/timeline-scale';
+import type { GestureState } from '../gestures/gesture-controller';
+import { useTimelineInteractions } from '../gestures/timeline-interactions';
+import { formatMinutesSeconds } from '../time-labels';
+import type { EditorTimelineProps } from '../timeline-props';
+import styles from './playhead.module.css';
+import { getPlayheadPosition } from './playhead-position';
+import { usePlayheadClock } from './use-playhead-clock';
+
+interface PlayheadProps {
+  timeline: EditorTimelineProps;
+  scale: TimelineScale;
+  gestureState: GestureState;
+  /** Shows where a split would cut. */
+  isSplitHovered: boolean;
+}
+
+/** Moves by writing to its elements, so that it can run at the display's rate between renders. */
+export function Playhead({ timeline, scale, gestureState, isSplitHovered }: PlayheadProps) {
+  const { pressPlayhead } = useTimelineInteractions();
+  const clock = usePlayheadClock(timeline);
+  const playhead = useRef<HTMLDivElement>(null);
+  const pill = useRef<HTMLDivElement>(null);
+  const { timelineTime, effectiveDuration } = timeline;
+  const { gesture, isPassThrough } = gestureState;
+  const { percent, ghostPercent } = getPlayheadPosition(scale, gestureState, timeline);
+  const isRunning = timeline.isPlaying && !scale.reveal && !gesture;
+
+  const show = useEffectEvent((atPercent: number, time: number) => {
+    playhead.current!.style.transform = `translateX(${(atPercent / 100) * scale.contentWidth}px)`;
+    const text = formatMinutesSeconds(time);
+    if (pill.current!.textContent !== text) pill.current!.textContent = text;
+  });
+  const step = useEffectEvent(() => {
+    const time = clock.tick(performance.now(), effectiveDuration);
+    if (time !== null) show(toPercent(scale, time), time);
+  });
+
+  useLayoutEffect(() => {
+    if (isRunning) step();
+    else show(percent, timelineTime);
+  });
+
+  useLayoutEffect(() => {
+    if (!isRunning) return;
+    let request = requestAnimationFrame(function onFrame() {
+      step();
+      request = requestAnimationFrame(onFrame);
+    });
+    return () => cancelAnimationFrame(request);
+  }, [isRunning]);
+
+  const isScrubbing = gesture?.kind === 'scrub';
+  return (
+    <>
+      {ghostPercent !== null && <div className={styles.ghostLine} style={{ left: `${ghostPercent}%` }} />}
+      <div
+        ref={playhead}
+        className={styles.playhead}
+        role="slider"
+        tabIndex={0}
+        aria-label="Playhead"
+        aria-valuemin={0}
+        aria-valuemax={effectiveDuration}
+        aria-valuenow={Number(timelineTime.toFixed(2))}
+        aria-valuetext={formatMinutesSeconds(timelineTime)}
+        data-scrubbing={isScrubbing || undefined}
+        data-cutting={isSplitHovered || undefined}
+        data-pass-through={isPassThrough || (gesture && !isScrubbing) || undefined}
+        onMouseDown={pressPlayhead}
+      >
+        <div className={styles.line} />
+        <div ref={pill} className={styles.pill} />
+        <div className={styles.grip} data-part="grip" />
+      </div>
+    </>
+  );
+}

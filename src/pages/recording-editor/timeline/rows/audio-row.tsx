@@ -1,0 +1,110 @@
+import { memo, useMemo } from 'react';
+import type { SubtitleCaption } from '#contracts/project/subtitles';
+import { applySegmentBoundsPreservingSource, getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
+import { AudioSegmentBlock } from '../blocks/audio-segment-block';
+import { boxStyle, CutMarker } from '../blocks/block-parts';
+import { getLabelMode, percentToPixels } from '../geometry/block-metrics';
+import { hasCards, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
+import { getSegmentBox, type TimelineScale, timeToPercent, videoRangeToBox } from '../geometry/timeline-scale';
+import type { TrimGhostReveal } from '../geometry/trim-reveal';
+import type { TimelineProps } from '../timeline-props';
+import { usePreparedWaveforms } from '../waveform/use-prepared-waveforms';
+import styles from './rows.module.css';
+import { TrackRow } from './track-row';
+
+/** Narrower than this, a caption's box has no room for a letter. */
+const MIN_TEXT_WIDTH_PX = 28;
+
+interface AudioRowProps
+  extends Pick<
+    TimelineProps,
+    | 'audioWaveformStates'
+    | 'subtitleCaptions'
+    | 'mutedVideoAudioSegmentIds'
+    | 'deletedVideoAudioSegmentIds'
+    | 'selectedAudioSegmentId'
+  > {
+  scale: TimelineScale;
+}
+
+const CaptionBox = memo(function CaptionBox({ left, width, text }: { left: number; width: number; text: string }) {
+  return (
+    <div className={styles.caption} style={boxStyle(left, width)}>
+      {text && <span>{text}</span>}
+    </div>
+  );
+});
+
+function placeCaptions(
+  captions: readonly SubtitleCaption[],
+  layout: TimelineLayout,
+  contentWidth: number,
+  reveal: TrimGhostReveal | null,
+) {
+  return captions.flatMap((caption) => {
+    const box = videoRangeToBox({ layout, contentWidth, reveal, trim: null }, caption);
+    const hasRoom = percentToPixels(box.width, contentWidth) >= MIN_TEXT_WIDTH_PX;
+    const words = hasRoom ? caption.lines.flat() : [];
+    return box.width > 0 ? [{ id: caption.id, ...box, text: words.map(({ text }) => text).join(' ') }] : [];
+  });
+}
+
+/** The video's own sound: one block for each segment, and the captions over them. */
+export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
+  const { scale, subtitleCaptions, audioWaveformStates } = props;
+  const { layout, contentWidth, trim, reveal } = scale;
+  const getWaveform = usePreparedWaveforms(contentWidth);
+  const deletedIds = new Set(props.deletedVideoAudioSegmentIds);
+  const mutedIds = new Set(props.mutedVideoAudioSegmentIds);
+
+  // Captions don't follow the dragged edge, so a long project's hundreds are left alone during a trim.
+  const captions = useMemo(() => {
+    const boxes = placeCaptions(subtitleCaptions, layout, contentWidth, reveal);
+    return { boxes, elements: boxes.map(({ id, ...box }) => <CaptionBox key={id} {...box} />) };
+  }, [subtitleCaptions, layout, contentWidth, reveal]);
+
+  const isJoined = (left: PlacedSegment | undefined, right: PlacedSegment | undefined) =>
+    left?.segment.splitBoundaryRight !== undefined &&
+    left.segment.splitBoundaryRight === right?.segment.splitBoundaryLeft &&
+    !deletedIds.has(left.segment.id) &&
+    !deletedIds.has(right.segment.id) &&
+    !hasCards(layout, right.index);
+
+  return (
+    <TrackRow track="audio">
+      {layout.segments.length === 0 && <span className={styles.placeholder}>Audio</span>}
+      {layout.segments.map((placed, index) => {
+        const { segment } = placed;
+        if (deletedIds.has(segment.id)) return null;
+        const { left, width } = getSegmentBox(scale, placed);
+        const labelMode = getLabelMode(percentToPixels(width, contentWidth), 86, 30);
+        const centre = left + width / 2;
+        const isCovered =
+          labelMode !== 'hidden' && captions.boxes.some((box) => box.left <= centre && centre <= box.left + box.width);
+        return (
+          <AudioSegmentBlock
+            key={segment.id}
+            segment={trim?.placed === placed ? applySegmentBoundsPreservingSource(segment, trim) : segment}
+            number={index + 1}
+            left={left}
+            width={width}
+            joinsLeft={isJoined(layout.segments[index - 1], placed)}
+            joinsRight={isJoined(placed, layout.segments[index + 1])}
+            labelMode={isCovered ? 'hidden' : labelMode}
+            isMuted={mutedIds.has(segment.id)}
+            isSelected={segment.id === props.selectedAudioSegmentId}
+            showWaveform={subtitleCaptions.length === 0}
+            waveform={getWaveform(audioWaveformStates[getSegmentSourceIndex(segment, audioWaveformStates.length)])}
+          />
+        );
+      })}
+      {layout.segments.map(
+        (placed, index) =>
+          isJoined(placed, layout.segments[index + 1]) && (
+            <CutMarker key={placed.segment.id} percent={timeToPercent(scale, placed.end)} />
+          ),
+      )}
+      {captions.elements}
+    </TrackRow>
+  );
+});

@@ -1,0 +1,61 @@
+import { Fragment, memo } from 'react';
+import type { CameraSegment } from '#contracts/capture/camera-bubble';
+import { BLOCK_RADIUS, CutMarker, JOINED_RADIUS } from '../blocks/block-parts';
+import { CameraSegmentBlock } from '../blocks/camera-segment-block';
+import { getLabelMode, percentToPixels } from '../geometry/block-metrics';
+import { placeCameraSegment } from '../geometry/camera-placement';
+import { type TimelineScale, toPercent } from '../geometry/timeline-scale';
+import type { BlockGesture } from '../gestures/gesture';
+import type { TimelineProps } from '../timeline-props';
+import { TrackRow } from './track-row';
+
+interface CameraRowProps
+  extends Pick<TimelineProps, 'cameraSegments' | 'hiddenCameraSegmentIds' | 'selectedCameraSegmentId'> {
+  scale: TimelineScale;
+  /** A camera clip moves along with the voiceover that it was recorded with. */
+  voiceoverDrag: BlockGesture | null;
+}
+
+const isJoined = (left: CameraSegment | undefined, right: CameraSegment | undefined) =>
+  left?.splitBoundaryRight !== undefined && left.splitBoundaryRight === right?.splitBoundaryLeft;
+
+function getBorderRadius(camera: CameraSegment, joinsLeft: boolean, joinsRight: boolean): string {
+  const top = camera.voiceoverSegmentId ? '0px' : BLOCK_RADIUS;
+  const [topLeft, bottomLeft] = joinsLeft ? [JOINED_RADIUS, JOINED_RADIUS] : [top, BLOCK_RADIUS];
+  const [topRight, bottomRight] = joinsRight ? [JOINED_RADIUS, JOINED_RADIUS] : [top, BLOCK_RADIUS];
+  return `${topLeft} ${topRight} ${bottomRight} ${bottomLeft}`;
+}
+
+export const CameraRow = memo(function CameraRow(props: CameraRowProps) {
+  const { scale, cameraSegments, voiceoverDrag: drag } = props;
+  const hiddenIds = new Set(props.hiddenCameraSegmentIds);
+  const movedPercent = drag?.part === 'move' ? toPercent(scale, drag.live.startTime - drag.original.startTime) : 0;
+  return (
+    <TrackRow track="camera">
+      {cameraSegments.map((camera, index) => {
+        const placement = placeCameraSegment(scale, camera);
+        if (!placement) return null;
+        const { box, seconds, ghost } = placement;
+        const joinsLeft = isJoined(cameraSegments[index - 1], camera);
+        return (
+          <Fragment key={camera.id}>
+            <CameraSegmentBlock
+              id={camera.id}
+              number={index + 1}
+              left={box.left + (camera.voiceoverSegmentId === drag?.id ? movedPercent : 0)}
+              width={box.width}
+              borderRadius={getBorderRadius(camera, joinsLeft, isJoined(camera, cameraSegments[index + 1]))}
+              labelMode={getLabelMode(percentToPixels(box.width, scale.contentWidth), 86, 30)}
+              seconds={seconds}
+              isSelected={camera.id === props.selectedCameraSegmentId}
+              isHidden={hiddenIds.has(camera.id)}
+              ghostLeft={ghost?.left}
+              ghostWidth={ghost?.width}
+            />
+            {joinsLeft && <CutMarker percent={box.left} />}
+          </Fragment>
+        );
+      })}
+    </TrackRow>
+  );
+});

@@ -1,0 +1,104 @@
+import { type MouseEvent, useState } from 'react';
+import type { RecordingTime } from '#contracts/base/time-axes';
+import { clamp } from '#render-model/base/numbers';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { boxStyle } from '../blocks/block-parts';
+import { getBlockHandleMetrics, getLabelMode, percentToPixels } from '../geometry/block-metrics';
+import { timelineTimeToRecordingTime } from '../geometry/timeline-layout';
+import { recordingRangeToBox, type TimelineScale } from '../geometry/timeline-scale';
+import { findZoomCandidate, type ZoomTrack } from '../geometry/zoom-placement';
+import { clientXToTimelineTime } from '../gestures/pointer-times';
+import { useTimelineInteractions } from '../gestures/timeline-interactions';
+import { ZoomIcon } from '../timeline-icons';
+import { useLastValue } from '../use-last-value';
+import styles from './empty-zoom-row.module.css';
+
+const MIN_ICON_BLOCK_PX = 48;
+
+/** Shows exactly where a new zoom would go. */
+export function ZoomGhost({ scale, range }: { scale: TimelineScale; range: Span | null }) {
+  const shownRange = useLastValue(range);
+  if (!shownRange) return null;
+  const { left, width } = recordingRangeToBox(scale, shownRange);
+  const widthPx = percentToPixels(width, scale.contentWidth);
+  const insetPx = clamp(getBlockHandleMetrics(widthPx).handlePaddingPx + 3, 4, 16);
+  const labelMode = getLabelMode(widthPx - 2 * insetPx, 92, 28);
+  return (
+    <div className={styles.ghost} style={boxStyle(left, width)} data-shown={range ? '' : undefined} aria-hidden>
+      {labelMode !== 'hidden' && <ZoomIcon />}
+      {labelMode === 'full' && 'Add Zoom'}
+    </div>
+  );
+}
+
+interface EmptyRowProps {
+  scale: TimelineScale;
+  isEnabled: boolean;
+}
+
+export function SuggestZooms(props: EmptyRowProps & { suggestions: readonly Span[]; isCovered: boolean }) {
+  const { scale } = props;
+  const { getScene } = useTimelineInteractions();
+  return (
+    <button
+      type="button"
+      className={styles.rowButton}
+      disabled={!props.isEnabled}
+      data-covered={props.isCovered || undefined}
+      onClick={(event) => {
+        event.stopPropagation();
+        getScene().props.onGenerateZooms();
+      }}
+    >
+      <span className={styles.invitation}>
+        <span className={styles.iconBox}>
+          <ZoomIcon />
+        </span>
+        Suggest Zoom Segments
+      </span>
+      {props.suggestions.map((suggestion) => {
+        const { left, width } = recordingRangeToBox(scale, suggestion);
+        return (
+          <span key={suggestion.startTime} className={styles.suggestion} style={boxStyle(left, width)}>
+            {percentToPixels(width, scale.contentWidth) >= MIN_ICON_BLOCK_PX && <ZoomIcon />}
+          </span>
+        );
+      })}
+    </button>
+  );
+}
+
+export function AddZoomAtCursor({ scale, track, isEnabled }: EmptyRowProps & { track: ZoomTrack }) {
+  const { getScene } = useTimelineInteractions();
+  const [hoveredTime, setHoveredTime] = useState<RecordingTime | null>(null);
+  const candidateAt = (time: RecordingTime | null) =>
+    isEnabled && time !== null ? findZoomCandidate(scale, track, time) : null;
+
+  /** The keyboard has no cursor: it adds at the playhead. */
+  const timeOf = (event: MouseEvent) => {
+    const scene = getScene();
+    const isKeyboard = event.type === 'click' && event.detail === 0;
+    const time = isKeyboard ? scene.props.timelineTime : clientXToTimelineTime(scene, event.clientX);
+    return time === null ? null : timelineTimeToRecordingTime(scale.layout, time, 'later');
+  };
+
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.rowButton}
+        aria-label="Add zoom at cursor"
+        disabled={!isEnabled}
+        onMouseMove={(event) => setHoveredTime(timeOf(event))}
+        onMouseLeave={() => setHoveredTime(null)}
+        onClick={(event) => {
+          const candidate = candidateAt(timeOf(event));
+          if (!candidate) return;
+          event.stopPropagation();
+          getScene().props.onAddZoom(candidate);
+        }}
+      />
+      <ZoomGhost scale={scale} range={candidateAt(hoveredTime)} />
+    </>
+  );
+}

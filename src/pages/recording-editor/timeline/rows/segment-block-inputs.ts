@@ -1,0 +1,88 @@
+import { BLOCK_RADIUS, JOINED_RADIUS } from '../blocks/block-parts';
+import { getSegmentLabelMode, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
+import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
+import { getGapInsets, type RowGap } from '../geometry/block-spacing';
+import { EPSILON, hasCards, type PlacedSegment } from '../geometry/timeline-layout';
+import { type Box, getSegmentBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
+import { getTrimmedSeconds } from '../geometry/trim-reveal';
+import type { Gesture } from '../gestures/gesture';
+import type { TimelineProps } from '../timeline-props';
+
+const SPLIT_GAP_PX = 2;
+const LABEL_WIDTH_PX = { full: 110, time: 52 };
+
+interface RowState
+  extends Pick<TimelineProps, 'selectedSegmentId' | 'pendingSegmentTrim' | 'connectableSegmentPairKeys'> {
+  scale: TimelineScale;
+  gesture: Gesture | null;
+  splitTime: number | null;
+  isSplitHovered: boolean;
+}
+
+export const getPairKey = (left: PlacedSegment, right: PlacedSegment): string =>
+  `${left.segment.id}::${right.segment.id}`;
+
+function getEdgeRadius({ connectableSegmentPairKeys }: RowState, left?: PlacedSegment, right?: PlacedSegment): string {
+  if (!left || !right) return BLOCK_RADIUS;
+  return connectableSegmentPairKeys.has(getPairKey(left, right)) ? JOINED_RADIUS : '12px';
+}
+
+function isLabelCovered({ left, width }: Box, labelPercent: number, overlays: readonly Box[]): boolean {
+  const [centre, reach] = [left + width / 2, Math.min(width, labelPercent) / 2 - 0.01];
+  return overlays.some((overlay) => centre + reach > overlay.left && centre - reach < overlay.left + overlay.width);
+}
+
+export function describeSegmentBlock(
+  placed: PlacedSegment,
+  row: RowState,
+  gap: RowGap | null,
+  overlays: readonly Box[],
+): VideoSegmentBlockProps {
+  const { scale, gesture, splitTime, pendingSegmentTrim } = row;
+  const { layout, contentWidth } = scale;
+  const { segment, index, baseline, start, end } = placed;
+  const { id } = segment;
+  const [previous, next] = [layout.segments[index - 1], layout.segments[index + 1]];
+  const trim = scale.trim?.placed === placed ? scale.trim : null;
+  const range = trim ?? segment;
+  const isSelected = id === row.selectedSegmentId;
+  const isBeingDragged = gesture?.kind === 'segment-move' && gesture.id === id;
+
+  const box = getSegmentBox(scale, placed);
+  // Were every short segment widened, they would cover each other's cuts. Only the one on top is.
+  const width = isSelected && !trim ? Math.max(box.width, MIN_BLOCK_PERCENT) : box.width;
+  const widthPx = percentToPixels(width, contentWidth);
+  const splitGapPx = Math.min(SPLIT_GAP_PX, widthPx / 8);
+  const insets = getGapInsets(gap, id);
+
+  const isLeftTrimmed = getTrimmedSeconds(range, baseline, 'start') > EPSILON;
+  const isRightTrimmed = getTrimmedSeconds(range, baseline, 'end') > EPSILON;
+  const trimmedSeconds = trim ? getTrimmedSeconds(trim, baseline, trim.side) / placed.speed : 0;
+  const labelMode = getSegmentLabelMode(widthPx, isLeftTrimmed, isRightTrimmed);
+  const isCovered =
+    labelMode !== 'hidden' && isLabelCovered(box, (LABEL_WIDTH_PX[labelMode] / contentWidth) * 100, overlays);
+  const wouldSplit = splitTime !== null && splitTime > start && splitTime < end;
+
+  return {
+    id,
+    number: index + 1,
+    left: Math.min(box.left, 100 - width),
+    width,
+    widthPx,
+    leftInsetPx: insets.left + (previous && !hasCards(layout, index) ? splitGapPx : 0),
+    rightInsetPx: insets.right + (next && !hasCards(layout, index + 1) ? splitGapPx : 0),
+    leftEdgeRadius: getEdgeRadius(row, previous, placed),
+    rightEdgeRadius: getEdgeRadius(row, placed, next),
+    seconds: range.endTime - range.startTime,
+    isSelected,
+    isBeingDragged,
+    isLeftTrimmed,
+    isRightTrimmed,
+    hideTrimHandles: isBeingDragged || (pendingSegmentTrim !== null && pendingSegmentTrim.segmentId !== id),
+    hideLabel: isBeingDragged || isCovered,
+    trimSide: trim?.side ?? null,
+    trimmedPercent: trimmedSeconds > EPSILON ? toPercent(scale, trimmedSeconds) : 0,
+    splitFraction: wouldSplit ? (splitTime - start) / (end - start) : null,
+    isSplitHovered: wouldSplit && row.isSplitHovered,
+  };
+}

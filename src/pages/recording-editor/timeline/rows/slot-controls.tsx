@@ -1,0 +1,119 @@
+import { type MouseEvent, memo } from 'react';
+import { percentToPixels } from '../geometry/block-metrics';
+import { getSlotBoundaryTime, hasCards } from '../geometry/timeline-layout';
+import { type TimelineScale, toPercent } from '../geometry/timeline-scale';
+import { useTimelineInteractions } from '../gestures/timeline-interactions';
+import { AddTitleCardIcon, ConnectIcon } from '../timeline-icons';
+import { getPairKey } from './segment-block-inputs';
+import styles from './slot-controls.module.css';
+
+const HIT_WIDTH_PX = 20;
+
+export interface GapHover {
+  slot: number;
+  isExpanded: boolean;
+}
+
+interface GapControlProps {
+  slot: number;
+  leftId: string;
+  rightId: string;
+  percent: number;
+  hitWidthPx: number;
+  state: 'idle' | 'hovered' | 'expanded';
+  isConnectable: boolean;
+  onHover: (hover: GapHover | null) => void;
+}
+
+/** The gap between two segments. It opens under a resting pointer, or at once for the keyboard. */
+const GapControl = memo(function GapControl(props: GapControlProps) {
+  const { slot, state, onHover } = props;
+  const { getScene } = useTimelineInteractions();
+  const choose = (event: MouseEvent, action: () => void) => {
+    event.stopPropagation();
+    onHover(null);
+    action();
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only opens for the buttons inside it
+    <div
+      className={styles.gap}
+      style={{ left: `${props.percent}%`, minWidth: props.hitWidthPx }}
+      data-state={state}
+      onMouseEnter={() => onHover({ slot, isExpanded: false })}
+      onMouseLeave={() => onHover(null)}
+      onFocus={() => onHover({ slot, isExpanded: true })}
+      onBlur={({ currentTarget }) => currentTarget.matches(':hover') || onHover(null)}
+    >
+      <button
+        type="button"
+        className={styles.add}
+        aria-label={`Add title card after segment ${slot}`}
+        onClick={(event) => choose(event, () => getScene().props.onAddFillerBlock(slot))}
+      >
+        {state !== 'idle' && <AddTitleCardIcon />}
+      </button>
+      {props.isConnectable && (
+        <button
+          type="button"
+          className={styles.connect}
+          aria-label={`Connect segments ${slot} and ${slot + 1}`}
+          onClick={(event) => choose(event, () => getScene().props.onConnectSegments(props.leftId, props.rightId))}
+        >
+          <ConnectIcon />
+        </button>
+      )}
+    </div>
+  );
+});
+
+interface SlotControlsProps {
+  scale: TimelineScale;
+  hover: GapHover | null;
+  onHover: (hover: GapHover | null) => void;
+  /** Where a dragged title card would land. */
+  dropSlot: number | null;
+  connectableSegmentPairKeys: ReadonlySet<string>;
+}
+
+/** The places between segments where a title card can be added or dropped, and where a cut can be joined again. */
+export const SlotControls = memo(function SlotControls(props: SlotControlsProps) {
+  const { scale, hover, dropSlot } = props;
+  const { layout } = scale;
+  const hoveredState = hover?.isExpanded ? 'expanded' : 'hovered';
+  const dropAlignment = { 0: '0', [layout.segments.length]: '-100%' };
+  return (
+    <>
+      {layout.segments.map((right, slot) => {
+        const left = layout.segments[slot - 1];
+        if (!left || hasCards(layout, slot)) return null;
+        const shortestPercent = toPercent(scale, Math.min(left.end - left.start, right.end - right.start));
+        return (
+          <GapControl
+            key={left.segment.splitBoundaryRight ?? getPairKey(left, right)}
+            slot={slot}
+            leftId={left.segment.id}
+            rightId={right.segment.id}
+            percent={toPercent(scale, right.start)}
+            // It must leave something of a short segment to click on.
+            hitWidthPx={Math.min(HIT_WIDTH_PX, percentToPixels(shortestPercent, scale.contentWidth) / 4)}
+            state={hover?.slot === slot ? hoveredState : 'idle'}
+            isConnectable={props.connectableSegmentPairKeys.has(getPairKey(left, right))}
+            onHover={props.onHover}
+          />
+        );
+      })}
+      {dropSlot !== null && (
+        <div
+          className={styles.dropTarget}
+          style={{
+            left: `${toPercent(scale, getSlotBoundaryTime(layout, dropSlot))}%`,
+            translate: dropAlignment[dropSlot],
+          }}
+        >
+          <AddTitleCardIcon />
+        </div>
+      )}
+    </>
+  );
+});

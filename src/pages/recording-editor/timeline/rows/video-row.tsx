@@ -1,0 +1,124 @@
+import { memo, useEffect, useMemo, useState } from 'react';
+import { TimelineOverlayBlock } from '../blocks/timeline-overlay-block';
+import { TitleCardBlock } from '../blocks/title-card-block';
+import { VideoSegmentBlock } from '../blocks/video-segment-block';
+import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
+import { getGapInsets, getMoveGap, getSlotGap, type RowGap } from '../geometry/block-spacing';
+import { positionToBox, type TimelineScale, timeToPercent } from '../geometry/timeline-scale';
+import type { Gesture } from '../gestures/gesture';
+import type { TimelineProps } from '../timeline-props';
+import styles from './rows.module.css';
+import { describeSegmentBlock } from './segment-block-inputs';
+import { type GapHover, SlotControls } from './slot-controls';
+import { TrackRow } from './track-row';
+import { useOverlayBlocks } from './use-overlay-blocks';
+
+const CARD_MARGIN_PX = 6;
+const HOVERED_STEP_PX = 7.5;
+const OPEN_STEP_PX = 40;
+const EXPAND_DELAY_MS = 600;
+
+interface VideoRowProps
+  extends Pick<
+    TimelineProps,
+    | 'selectedSegmentId'
+    | 'selectedFillerBlockId'
+    | 'pendingSegmentTrim'
+    | 'connectableSegmentPairKeys'
+    | 'blurOverlay'
+    | 'imageOverlay'
+    | 'textOverlay'
+  > {
+  scale: TimelineScale;
+  /** The gesture, when this row has to draw it. */
+  gesture: Gesture | null;
+  isBusy: boolean;
+  /** Where a split would cut, in output time. */
+  splitTime: number | null;
+  isSplitHovered: boolean;
+}
+
+/** A gap that the pointer rests on opens after a moment. Any gesture closes it. */
+function useGapHover(isBusy: boolean) {
+  const [hover, setHover] = useState<GapHover | null>(null);
+  if (isBusy && hover) setHover(null);
+  useEffect(() => {
+    if (!hover || hover.isExpanded) return;
+    const timer = setTimeout(() => setHover({ ...hover, isExpanded: true }), EXPAND_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [hover]);
+  return [hover, setHover] as const;
+}
+
+export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
+  const { scale, gesture, pendingSegmentTrim } = props;
+  const { layout, contentWidth } = scale;
+  const [hover, setHover] = useGapHover(props.isBusy);
+  const overlayBlocks = useOverlayBlocks(scale, props, gesture);
+
+  const dropSlot = gesture?.kind === 'card-drag' ? gesture.slot : null;
+  const moveGap = gesture?.kind === 'segment-move' ? getMoveGap(layout, gesture.id, gesture.target) : null;
+  let gap: RowGap | null = moveGap;
+  if (dropSlot !== null) gap = getSlotGap(layout, dropSlot, OPEN_STEP_PX);
+  else if (hover) gap = getSlotGap(layout, hover.slot, hover.isExpanded ? OPEN_STEP_PX : HOVERED_STEP_PX);
+
+  const lastSlot = layout.segments.length;
+  const cardBlocks = useMemo(
+    () =>
+      layout.cards.map((placed) => {
+        const box = positionToBox(scale, placed);
+        const width = Math.max(box.width, MIN_BLOCK_PERCENT);
+        return { card: placed.card, left: Math.min(box.left, 100 - width), width };
+      }),
+    [layout, scale],
+  );
+
+  return (
+    <TrackRow track="video">
+      {moveGap && (
+        <div
+          className={styles.dropMark}
+          style={{ left: `${timeToPercent(scale, moveGap.time)}%`, marginLeft: moveGap.leftId ? -moveGap.stepPx : 0 }}
+        />
+      )}
+      {layout.segments.map((placed) => {
+        const { id, splitBoundaryLeft, splitBoundaryRight } = placed.segment;
+        // A new cut makes new elements, so that the halves of a split appear in place instead of sliding there.
+        const key = `${id} ${splitBoundaryLeft} ${splitBoundaryRight}`;
+        return <VideoSegmentBlock key={key} {...describeSegmentBlock(placed, props, gap, overlayBlocks)} />;
+      })}
+      {overlayBlocks.map((block) => (
+        <TimelineOverlayBlock key={block.id} {...block} />
+      ))}
+      {cardBlocks.map(({ card: { id, sequenceIndex, duration }, left, width }, index) => {
+        const insets = getGapInsets(gap, id);
+        return (
+          <TitleCardBlock
+            key={id}
+            id={id}
+            number={index + 1}
+            left={left}
+            width={width}
+            widthPx={percentToPixels(width, contentWidth)}
+            leftInsetPx={insets.left + (sequenceIndex === 0 ? 0 : CARD_MARGIN_PX)}
+            rightInsetPx={insets.right + (sequenceIndex === lastSlot ? 0 : CARD_MARGIN_PX)}
+            seconds={duration}
+            isBetweenSegments={sequenceIndex > 0 && sequenceIndex < lastSlot}
+            isSelected={id === props.selectedFillerBlockId}
+            isBeingDragged={gesture?.kind === 'card-drag' && gesture.id === id}
+          />
+        );
+      })}
+      {!scale.trim && gesture?.kind !== 'segment-move' && (
+        <SlotControls
+          scale={scale}
+          hover={hover}
+          onHover={setHover}
+          dropSlot={dropSlot}
+          connectableSegmentPairKeys={props.connectableSegmentPairKeys}
+        />
+      )}
+      {pendingSegmentTrim && <div className={styles.shield} />}
+    </TrackRow>
+  );
+});

@@ -1,0 +1,46 @@
+import { type MouseEvent, useEffect, useMemo, useRef } from 'react';
+import type { TimelineScene } from './gestures/gesture';
+import { clientXToFraction } from './gestures/pointer-times';
+
+const TIMELINE_FRAME_MS = 1000 / 30;
+
+/** Moves the hover line with the pointer, without a render, and tells the editor which time it points at. */
+export function useTimelineHover(getScene: () => TimelineScene) {
+  const line = useRef<HTMLDivElement>(null);
+
+  const handlers = useMemo(() => {
+    let reportedAtMs = Number.NEGATIVE_INFINITY;
+    let timer: number | undefined;
+    const report = (fraction: number) => {
+      reportedAtMs = performance.now();
+      const { props } = getScene();
+      props.onHoverTimelineTime(fraction * props.effectiveDuration);
+    };
+    const cancel = () => {
+      clearTimeout(timer);
+      line.current?.removeAttribute('data-shown');
+    };
+    return {
+      cancel,
+      move(event: MouseEvent) {
+        const scene = getScene();
+        const fraction = clientXToFraction(scene, event.clientX);
+        if (fraction === null || !line.current) return;
+        line.current.style.transform = `translateX(${fraction * scene.scale.contentWidth}px)`;
+        line.current.setAttribute('data-shown', '');
+        // A report that comes too early is put off, not dropped, so that the last position always arrives.
+        clearTimeout(timer);
+        const waitMs = reportedAtMs + TIMELINE_FRAME_MS - performance.now();
+        if (waitMs > 0) timer = window.setTimeout(() => report(fraction), waitMs);
+        else report(fraction);
+      },
+      leave() {
+        cancel();
+        getScene().props.onHoverTimelineLeave();
+      },
+    };
+  }, [getScene]);
+
+  useEffect(() => handlers.cancel, [handlers]);
+  return { line, ...handlers };
+}

@@ -1,0 +1,52 @@
+import { useEffect, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import { buildTimelineLayout } from './geometry/timeline-layout';
+import { type ActiveTrim, createTimelineScale } from './geometry/timeline-scale';
+import type { Gesture, TimelineScene } from './gestures/gesture';
+import { createGestureController } from './gestures/gesture-controller';
+import { type BlockMenuRequest, createTimelineInteractions } from './gestures/timeline-interactions';
+import { useVoiceoverClips } from './rows/use-voiceover-clips';
+import type { EditorTimelineProps, PendingSegmentTrim } from './timeline-props';
+
+function getActiveTrim(drag: Gesture | null, pending: PendingSegmentTrim | null): ActiveTrim | null {
+  if (drag?.kind === 'segment-trim') return { id: drag.id, side: drag.part, ...drag.live };
+  if (!pending) return null;
+  return {
+    id: pending.segmentId,
+    side: pending.side,
+    startTime: pending.draftStartTime,
+    endTime: pending.draftEndTime,
+  };
+}
+
+/** Lays the project out, with the gesture that is under way, and keeps the result at hand for the pointer's handlers. */
+export function useTimelineScene(props: EditorTimelineProps, contentWidth: number) {
+  const { videoSegments, fillerBlocks, segmentTrimBaselines, pendingSegmentTrim } = props;
+  const content = useRef<HTMLDivElement>(null);
+  const scene = useRef<TimelineScene>(null);
+  const [menuRequest, setMenuRequest] = useState<BlockMenuRequest | null>(null);
+  const [{ gestures, interactions }] = useState(() => {
+    const getScene = () => scene.current!;
+    const gestures = createGestureController(getScene);
+    return { gestures, interactions: createTimelineInteractions(getScene, gestures, setMenuRequest) };
+  });
+  const gestureState = useSyncExternalStore(gestures.subscribe, gestures.getState);
+
+  const layout = useMemo(
+    () => buildTimelineLayout(videoSegments, fillerBlocks, segmentTrimBaselines),
+    [videoSegments, fillerBlocks, segmentTrimBaselines],
+  );
+  const trimDrag = gestureState.gesture?.kind === 'segment-trim' ? gestureState.gesture : null;
+  const scale = useMemo(
+    () => createTimelineScale(layout, contentWidth, getActiveTrim(trimDrag, pendingSegmentTrim)),
+    [layout, contentWidth, trimDrag, pendingSegmentTrim],
+  );
+  const voiceoverClips = useVoiceoverClips(props.voiceoverSegments);
+
+  useLayoutEffect(() => {
+    scene.current = { props, scale, voiceoverClips, content: content.current };
+  });
+  useEffect(() => gestures.dispose, [gestures]);
+
+  const closeMenu = () => setMenuRequest(null);
+  return { content, scale, voiceoverClips, gestures, gestureState, interactions, menuRequest, closeMenu };
+}

@@ -1,0 +1,92 @@
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
+import { clamp } from '#render-model/base/numbers';
+import { isEditableElement } from '#ui-kit/is-editable-element.ts';
+import { follow, getInset, getTimelineMaxZoom, scrollTo, UNZOOMED, zoomTo } from './geometry/timeline-viewport';
+import type { EditorTimelineProps } from './timeline-props';
+
+const KEY_ZOOM_STEPS: Record<string, number> = { '+': 0.25, '=': 0.25, '-': -0.25 };
+const ZOOM_PER_WHEEL_PIXEL = -0.0015;
+const INDICATOR_MS = 1200;
+
+function useWidth(element: RefObject<HTMLElement | null>): number {
+  const [width, setWidth] = useState(0);
+  useLayoutEffect(() => {
+    const measure = () => {
+      const measured = element.current?.getBoundingClientRect().width ?? 0;
+      setWidth((known) => (Math.abs(measured - known) > 0.5 ? measured : known));
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(element.current!);
+    return () => observer.disconnect();
+  }, [element]);
+  return width;
+}
+
+type Playback = Pick<EditorTimelineProps, 'effectiveDuration' | 'timelineTime' | 'isPlaying'>;
+
+/** Zooms around the playhead by keys and wheel, scrolls by wheel, and follows the playhead while it plays. */
+export function useTimelineViewport(root: RefObject<HTMLElement | null>, playback: Playback) {
+  const { effectiveDuration, timelineTime, isPlaying } = playback;
+  const width = useWidth(root);
+  const [wanted, setView] = useState(UNZOOMED);
+  const [zoomedAtMs, setZoomedAtMs] = useState<number | null>(null);
+
+  // A shorter project or a narrower window may have put the wanted view out of range.
+  const maxZoom = getTimelineMaxZoom(effectiveDuration);
+  const zoom = Math.min(wanted.zoom, maxZoom);
+  const viewportPx = Math.max(0, width - 2 * getInset(zoom));
+  const inRange = (view = wanted) =>
+    scrollTo(view.zoom > maxZoom ? { ...view, zoom: maxZoom } : view, viewportPx, view.scrollPx);
+  const playheadFraction = effectiveDuration > 0 ? timelineTime / effectiveDuration : 0;
+
+  const zoomBy = (step: number) => {
+    if (viewportPx === 0 || clamp(zoom + step, 1, maxZoom) === zoom) return;
+    setView((view) =>
+      zoomTo(inRange(view), viewportPx, clamp(inRange(view).zoom + step, 1, maxZoom), playheadFraction),
+    );
+    setZoomedAtMs(performance.now());
+  };
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const step = KEY_ZOOM_STEPS[event.key];
+    if (!step || isEditableElement(event.target)) return;
+    event.preventDefault();
+    zoomBy(step);
+  });
+
+  const onWheel = useEffectEvent((event: WheelEvent) => {
+    event.preventDefault();
+    const { deltaX, deltaY } = event;
+    if (event.metaKey || event.ctrlKey) return zoomBy(ZOOM_PER_WHEEL_PIXEL * deltaY);
+    const deltaPx = Math.abs(deltaX) > Math.abs(deltaY) ? deltaX : deltaY;
+    setView((view) => scrollTo(inRange(view), viewportPx, inRange(view).scrollPx + deltaPx));
+  });
+
+  useEffect(() => {
+    const listening = new AbortController();
+    const { signal } = listening;
+    window.addEventListener('keydown', (event) => onKeyDown(event), { signal });
+    root.current!.addEventListener('wheel', (event) => onWheel(event), { signal, passive: false });
+    return () => listening.abort();
+  }, [root]);
+
+  const followPlayhead = useEffectEvent((fraction: number) => setView(follow(inRange(), viewportPx, fraction)));
+  useEffect(() => {
+    if (isPlaying) followPlayhead(playheadFraction);
+  }, [isPlaying, playheadFraction]);
+
+  useEffect(() => {
+    if (zoomedAtMs === null) return;
+    const timer = setTimeout(() => setZoomedAtMs(null), INDICATOR_MS);
+    return () => clearTimeout(timer);
+  }, [zoomedAtMs]);
+
+  return {
+    zoom,
+    contentWidth: viewportPx * zoom,
+    /** Of the content's left edge from the timeline's. */
+    offsetPx: getInset(zoom) - inRange().scrollPx,
+    wasJustZoomed: zoomedAtMs !== null,
+  };
+}
