@@ -5,7 +5,7 @@ import { defineConfig, type Plugin } from 'vite';
 
 const pagesFolder = path.resolve(import.meta.dirname, 'src/pages');
 
-const CAPTCHA_ORIGIN = 'https://challenges.cloudflare.com';
+const CAPTCHA_ORIGIN = process.env.VITE_TURNSTILE_ORIGIN ?? 'https://challenges.cloudflare.com';
 const LOOPBACK = 'http://127.0.0.1:*';
 
 /** The hosted backend that this build is for. A local one is reached over the loopback address. */

@@ -86,6 +86,27 @@ export class Accounts {
     return user;
   }
 
+  list = (): User[] => Object.values(this.records.accounts).map(({ user }) => user);
+
+  rename(userId: string, names: User['user_metadata']): User {
+    const { user } = this.account(userId);
+    user.user_metadata = { ...user.user_metadata, ...names };
+    this.save(this.records);
+    return user;
+  }
+
+  remove(userId: string): void {
+    delete this.records.accounts[userId];
+    this.revokeSignIns(userId);
+  }
+
+  /** Ends the one sign-in that this access token belongs to. */
+  signOut(accessToken: string): void {
+    const signInId = this.signInOf(accessToken);
+    if (signInId !== null) this.endSignIn(signInId);
+    this.save(this.records);
+  }
+
   setAccess(userId: string, access: Account['access']): void {
     this.account(userId).access = access;
     this.save(this.records);
@@ -114,7 +135,8 @@ export class Accounts {
   }
 
   refresh(refreshToken: string): Session {
-    const token = this.records.refreshTokens[refreshToken];
+    const { refreshTokens } = this.records;
+    const token = Object.hasOwn(refreshTokens, refreshToken) ? refreshTokens[refreshToken] : undefined;
     if (!token) {
       throw new RefreshRefused('refresh_token_not_found', 'Invalid Refresh Token: Refresh Token Not Found');
     }
@@ -134,12 +156,15 @@ export class Accounts {
 
   /** The user of an access token; null when it is forged, out of date or belongs to an ended sign-in. */
   userOf(accessToken: string): User | null {
+    const userId = this.records.signIns[this.signInOf(accessToken) ?? ''];
+    return userId === undefined ? null : this.account(userId).user;
+  }
+
+  private signInOf(accessToken: string): string | null {
     const [head, payload, signature] = accessToken.split('.');
     if (!head || !payload || !signature || !this.isSignatureOf(`${head}.${payload}`, signature)) return null;
     const claims = JSON.parse(Buffer.from(payload, 'base64url').toString());
-    const userId = this.records.signIns[claims.session_id];
-    if (userId === undefined || claims.exp * 1000 <= Date.now()) return null;
-    return this.account(userId).user;
+    return claims.exp * 1000 > Date.now() ? claims.session_id : null;
   }
 
   private account(userId: string): Account {

@@ -17,8 +17,8 @@ export interface CloudOptions {
   dataFolder?: string;
 }
 
-/** The pages are built for one address of the backend. Each run's browser leads it to the backend of that run. */
-const builtInHost = new URL(buildSettings.VITE_SUPABASE_URL).host;
+/** The pages are built for one address of the backend. The desktop leads it to the backend of its own run. */
+const builtIn = new URL(buildSettings.VITE_SUPABASE_URL);
 
 /** One JSON document, always whole on disk. */
 function documentIn<Content>(folder: string, name: string) {
@@ -35,13 +35,18 @@ function documentIn<Content>(folder: string, name: string) {
 
 export async function startCloud({ dataFolder }: CloudOptions = {}): Promise<Cloud> {
   const document = dataFolder === undefined ? null : documentIn<AccountRecords>(dataFolder, 'accounts.json');
-  const backend = await startHostedBackend(document ? { records: document.read(), save: document.write } : {});
+  const backend = await startHostedBackend(
+    document ? { preferredPort: Number(builtIn.port), records: document.read(), save: document.write } : {},
+  );
   return {
     backend,
     environment: {
-      SUPABASE_URL: backend.origin,
+      SUPABASE_URL: builtIn.origin,
+      LUMAREK_UPDATE_URL: builtIn.origin,
+      LUMAREK_AUTH_CALLBACK_PORT: '0',
+      LUMAREK_MAILBOX_URL: `${backend.origin}/mailbox`,
       SUPABASE_PUBLISHABLE_KEY: backend.publishableKey,
-      LUMAREK_BROWSER_HOSTS: `MAP ${builtInHost} ${new URL(backend.origin).host}`,
+      LUMAREK_BROWSER_HOSTS: `MAP ${builtIn.host} ${new URL(backend.origin).host}`,
     },
     close: () => backend.close(),
   };

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
@@ -14,6 +15,7 @@ export interface Answer {
   status: number;
   /** Text is sent as an HTML page, everything else as JSON. */
   body?: unknown;
+  headers?: Record<string, string>;
 }
 
 /** What a call gets in place of its answer: a whole answer, or a connection that breaks. */
@@ -47,15 +49,21 @@ function allowEveryOrigin(request: IncomingMessage, response: ServerResponse): v
   if (asked) response.setHeader('Access-Control-Allow-Headers', asked);
 }
 
-function send(response: ServerResponse, { status, body }: Answer): void {
-  response.statusCode = status;
-  if (body === undefined) response.end();
-  else if (typeof body === 'string') response.setHeader('Content-Type', 'text/html').end(body);
-  else response.setHeader('Content-Type', 'application/json').end(JSON.stringify(body));
+function send(response: ServerResponse, { status, body, headers }: Answer): void {
+  const isText = typeof body === 'string';
+  const type = isText ? 'text/html; charset=utf-8' : 'application/json';
+  response.writeHead(status, { ...(body !== undefined && { 'Content-Type': type }), ...headers });
+  response.end(isText ? body : JSON.stringify(body));
 }
 
-/** Serves calls on a free port of the loopback address. */
-export async function startHttpService(answer: (call: Call) => Answer): Promise<HttpService> {
+/** A refusal in the hosted backend's form. */
+export const refuse = (status: number, code: string, message: string): Answer => ({
+  status,
+  body: { code: status, error_code: code, msg: message },
+});
+
+/** Serves calls on the loopback address: on the preferred port while it is free, else on any. */
+export async function startHttpService(answer: (call: Call) => Answer, preferredPort = 0): Promise<HttpService> {
   const faults = new Map<string, Fault>();
 
   const server = createServer(async (request, response) => {
@@ -70,26 +78,24 @@ export async function startHttpService(answer: (call: Call) => Answer): Promise<
     if (fault === 'cut') return void request.socket.destroy();
     if (fault) return send(response, fault);
 
-    const refuse = (status: number, code: string, error: unknown) =>
-      send(response, { status, body: { code: status, error_code: code, msg: (error as Error).message } });
+    const fail = (status: number, code: string, error: unknown) =>
+      send(response, refuse(status, code, (error as Error).message));
     let body: unknown;
     try {
       body = await readJson(request);
     } catch (error) {
-      return refuse(400, 'bad_json', error);
+      return fail(400, 'bad_json', error);
     }
     try {
       send(response, answer({ name, query: searchParams, headers: request.headers, body }));
     } catch (error) {
       // A client that hears of a fault of its own signs out; this one is ours.
-      refuse(500, 'unexpected_failure', error);
+      fail(500, 'unexpected_failure', error);
     }
   });
 
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(0, '127.0.0.1', resolve);
-  });
+  const listen = (port: number) => once(server.listen(port, '127.0.0.1'), 'listening');
+  await listen(preferredPort).catch(() => listen(0));
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     faults,

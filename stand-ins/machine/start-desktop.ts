@@ -118,12 +118,13 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
   }
 }
 
-/** Runs the application, signed in to a local account, until it ends. */
+/** Runs the application until it ends. The first start signs a local account in, which stays until it signs out. */
 export async function start(options: StartOptions): Promise<void> {
   mkdirSync(stateFolder(), { recursive: true, mode: 0o700 });
   const cloud = await startCloud({ dataFolder: stateFolder() });
   try {
-    const environment = { ...cloud.environment, ...prepareSignIn(cloud, stateFolder()) };
+    const isFirstStart = cloud.backend.accounts.list().length === 0;
+    const environment = { ...cloud.environment, ...(isFirstStart && prepareSignIn(cloud, stateFolder())) };
     const program = findRealRuntime();
     if (program) await runOnRealRuntime(program, options.files, environment);
     else await runOnDesktopPage(options, environment);

@@ -12,6 +12,9 @@ export interface AuthStatus {
   avatarDataUrl: string | null;
 }
 
+/** Of a first or a last name. */
+export const MAX_NAME_LENGTH = 32;
+
 export interface ProfileNames {
   firstName: string;
   lastName: string;

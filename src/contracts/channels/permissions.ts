@@ -33,7 +33,7 @@ export const permissionsIncoming = defineIncoming({
   'permissions:verify-media': {
     member: 'permissionsVerifyMedia',
     ...onboarding,
-    call: signature<(verification: { microphone?: boolean; camera?: boolean }) => PermissionStatuses>(1),
+    call: signature<(verification: { microphone?: boolean | null; camera?: boolean | null }) => PermissionStatuses>(1),
   },
   'permissions:continue': {
     member: 'permissionsContinue',

@@ -1,4 +1,5 @@
 import { BrowserWindow } from 'electron';
+import type { SessionHandOverResult } from '#contracts/account/account';
 import { appWindows } from '../app-state';
 import { type AccountService, type StoredSession, services } from '../services';
 import { applyStatusMenuPreference } from '../shell/preferences/preferences-service';
@@ -53,6 +54,42 @@ export class AccountGate implements AccountService {
   private findVerifiedUserId(): string | null {
     const session = this.verifiedAuthSession;
     return session && (session.user_id || decodeJwtSubject(session.access_token));
+  }
+
+  get session(): Readonly<StoredSession> | null {
+    return this.verifiedAuthSession;
+  }
+
+  /** Returns a test that fails once the user has signed out, or anybody has signed in. */
+  watchGeneration(): () => boolean {
+    const generation = this.authGeneration;
+    return () => generation === this.authGeneration;
+  }
+
+  /** Changes the session as it is now: its tokens may have been rotated while the backend stored the names. */
+  setNames(first_name: string, last_name: string): void {
+    if (this.verifiedAuthSession) this.persistVerifiedSession({ ...this.verifiedAuthSession, first_name, last_name });
+  }
+
+  /** Verifies and adopts the session of a finished sign-in, unless another has begun or nobody waits any more. */
+  async establishSession(
+    tokens: Pick<StoredSession, 'access_token' | 'refresh_token'>,
+    isStillWanted: () => boolean,
+  ): Promise<SessionHandOverResult> {
+    this.authGeneration += 1;
+    const isCurrent = this.watchGeneration();
+    const result = await this.verify(tokens);
+    if (!isCurrent() || !isStillWanted()) return { ok: false, reason: 'invalid', message: 'Sign-in was superseded.' };
+    if (!result.ok) {
+      const { reason, message } = result;
+      this.clearVerifiedAuthSession();
+      if (reason === 'locked' || reason === 'invalid') this.store.clearSession();
+      // A token that was issued a moment ago can only be "expired" through a wrong clock or a stale exchange.
+      return { ok: false, reason: reason === 'expired' ? 'invalid' : reason, message };
+    }
+    this.persistVerifiedSession(result.session);
+    this.initializeShareThumbnailCacheForVerifiedUser();
+    return { ok: true };
   }
 
   loadFreshestSession(): StoredSession | null {

@@ -2,14 +2,18 @@ import { provideServices } from '../services';
 import { account, authStore } from './account';
 import { registerAuthLock } from './auth-lock';
 import { registerClientStorage } from './client-storage';
+import { registerAccountRequests } from './profile/account-requests';
 import { registerRefreshOwner } from './refresh-owner';
-import { registerSignInWindow, signIn } from './sign-in-window';
+import { registerSignInRequests } from './sign-in/sign-in-requests';
+import { registerSignInWindow, signIn } from './sign-in/sign-in-window';
 import { registerTokenRefresh } from './token-refresh';
 
 /** Provides this area's services to the others and answers its channels. */
 export function registerAccount(): void {
   provideServices({ account, signIn });
   registerSignInWindow();
+  registerSignInRequests(account);
+  registerAccountRequests(account);
   registerAuthLock();
   registerRefreshOwner();
   registerTokenRefresh();

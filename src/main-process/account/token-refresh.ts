@@ -16,8 +16,8 @@ let running: Promise<boolean> | null = null;
 
 /** Only pages refresh the session: two refreshers of one token would end it. The first of these that is open is asked. */
 function findRefreshingPage() {
-  const { recordingEditor, dock, captureEditor, library, auth } = appWindows;
-  return [recordingEditor, dock, captureEditor, library, auth].find(isLiveWindow)?.webContents;
+  const { recordingEditor, dock, captureEditor, library } = appWindows;
+  return [recordingEditor, dock, captureEditor, library].find(isLiveWindow)?.webContents;
 }
 
 async function askPage(): Promise<boolean> {

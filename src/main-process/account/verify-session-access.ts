@@ -1,5 +1,6 @@
 import { isJsonObject } from '#contracts/base/json';
 import type { StoredSession } from '../services';
+import { callBackend, messageOfAnswer } from './call-backend';
 import { decodeJwtExpiry } from './jwt-claims';
 import { readSupabaseConfig } from './supabase-config';
 
@@ -13,7 +14,6 @@ export type SessionVerificationResult =
   { ok: true; session: StoredSession } | { ok: false; reason: SessionVerificationFailure; message: string };
 
 const ACCOUNT_ACCESS_PROCEDURE = 'get_account_access';
-const ANSWER_LIMIT_MS = 30_000;
 
 const failure = (reason: SessionVerificationFailure, message: string): SessionVerificationResult => ({
   ok: false,
@@ -22,31 +22,6 @@ const failure = (reason: SessionVerificationFailure, message: string): SessionVe
 });
 
 const trimmedName = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined;
-
-/**
- * Calls the backend as the user. Its own library takes longer to load than the first window, and would want to refresh
- * the session, which is for the pages alone.
- */
-function createSupabaseVerifierClient(accessToken: string) {
-  const config = readSupabaseConfig();
-  if (!config) throw new Error('Supabase auth is not configured.');
-  const origin = config.url.replace(/\/+$/, '');
-  const headers = {
-    apikey: config.anonKey,
-    Authorization: `Bearer ${accessToken}`,
-    'Content-Type': 'application/json',
-  };
-  return async (method: 'GET' | 'POST', path: string) => {
-    const response = await fetch(`${origin}${path}`, {
-      method,
-      headers,
-      ...(method === 'POST' && { body: '{}' }),
-      signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
-    });
-    const answer: unknown = await response.json().catch(() => null);
-    return { isOk: response.ok, status: response.status, answer: isJsonObject(answer) ? answer : {} };
-  };
-}
 
 /** Asks the backend whether the session is good and its account may use the application. Never fails. */
 export async function verifySessionAccess(session: {
@@ -66,18 +41,18 @@ export async function verifySessionAccess(session: {
 }
 
 async function askBackend(access_token: string, refresh_token: string): Promise<SessionVerificationResult> {
-  const call = createSupabaseVerifierClient(access_token);
-  const { isOk, status: userStatus, answer: user } = await call('GET', '/auth/v1/user');
+  const { isOk, status: userStatus, answer: user } = await callBackend(access_token, 'GET', '/auth/v1/user');
   if (!isOk || typeof user.id !== 'string') {
     // Anything but a 401 can come from a proxy or a faulty server, and proves nothing about the token.
-    const message = [user.message, user.msg].find((text) => typeof text === 'string' && text);
     return failure(
       userStatus === 401 ? 'expired' : 'unavailable',
-      (message as string | undefined) ?? 'Could not verify Supabase user.',
+      messageOfAnswer(user) ?? 'Could not verify Supabase user.',
     );
   }
 
-  const access = await call('POST', `/rest/v1/rpc/${ACCOUNT_ACCESS_PROCEDURE}`).catch(() => null);
+  const access = await callBackend(access_token, 'POST', `/rest/v1/rpc/${ACCOUNT_ACCESS_PROCEDURE}`, {}).catch(
+    () => null,
+  );
   if (!access?.isOk) {
     return failure('unavailable', 'Could not verify account permissions; keeping the current session and retrying.');
   }

@@ -1,3 +1,5 @@
+import { writeSetting } from '../../tools/settings';
+import { systemFolder } from '../../tools/system-state';
 import type { Desktop } from '../desktop-state';
 import { listFolder, makeFolder, usualFolders } from './chooser-files';
 import type { InputRouter } from './input-router';
@@ -39,6 +41,10 @@ export function desktopActions(desktop: Desktop, input: InputRouter) {
     setShortcutsOfOthers: (accelerators: string[]) => desktop.change('shortcutsOfOthers', accelerators),
     refuseUnexpectedDialogs: (refuses: boolean) => {
       desktop.refusesUnexpectedDialogs = refuses;
+    },
+    turnOffScreenshotShortcuts: () => {
+      const off = { enabled: false };
+      writeSetting(systemFolder(), 'com.apple.symbolichotkeys', 'AppleSymbolicHotKeys', { 28: off, 30: off, 184: off });
     },
     listFolder,
     makeFolder,

@@ -13,6 +13,8 @@ import { desktopActions } from './desktop-actions';
 import { type ActionCall, PICTURE_SHOWN, type ServerMessage, SOUND } from './desktop-connection';
 import { receiveUpload, sendDownload } from './file-transfer';
 import { routeInput } from './input-router';
+import { throughDesktopPage } from './local-address';
+import { proxyLocalRequest } from './local-proxy';
 import { pathBehindToken } from './page-guard';
 import { PictureFeed } from './picture-feed';
 
@@ -24,6 +26,8 @@ export interface DesktopPageOptions {
   screen: Pick<CapturedScreen, 'display' | 'width' | 'height' | 'pixelsPerPoint'> | null;
   /** The sound server that the application plays on. */
   soundServer?: string | undefined;
+  /** The address of the page on which the local cloud's mail arrives. */
+  mailbox?: string | undefined;
 }
 
 export interface DesktopPage {
@@ -119,6 +123,11 @@ export async function serveDesktopPage(desktop: Desktop, options: DesktopPageOpt
   };
 
   const serve = async (name: string, request: IncomingMessage, response: ServerResponse) => {
+    const pagePath = `/${options.token}/`;
+    if (name.startsWith('local/')) return proxyLocalRequest(pagePath, request, response);
+    if (name === 'mailbox' && options.mailbox) {
+      return void response.writeHead(302, { Location: throughDesktopPage(options.mailbox, pagePath) }).end();
+    }
     const [, transfer, argument = ''] = /^(upload|download)\/(.*)/.exec(name) ?? [];
     if (transfer === 'upload' && request.method === 'PUT') return receiveUpload(argument, request, response);
     if (transfer === 'download') return sendDownload(desktop.state.revealedFiles[Number(argument)], response);

@@ -15,6 +15,7 @@ export async function serveOwnDesktop(): Promise<DesktopPage | null> {
     token,
     screen: display ? { display, ...sizeOfScreen(desktop.state.displays) } : null,
     soundServer: process.env.PULSE_SERVER,
+    mailbox: process.env.LUMAREK_MAILBOX_URL,
   });
   shareDesktop(desktop, page.address);
   process.env.LUMAREK_DESKTOP_PORT = new URL(page.address).port;

@@ -10,7 +10,7 @@ import { captureAnalyticsEvent } from '../../shell/analytics/analytics';
 import { registerIpc, sendToPage } from '../../shell/ipc/register-ipc';
 import { isPermissionsWindowSender } from '../../shell/ipc/sender-windows';
 import { updateAppPreferences } from '../../shell/preferences/preferences-service';
-import { bringGateForward, fitGateWindow, openGateWindow } from '../../shell/windows/gate-window';
+import { bringGateForward, fitGateWindow, openGateWindow, setGateClickThrough } from '../../shell/windows/gate-window';
 import {
   beginShortcutOnboarding,
   beginShortcutPrompt,
@@ -35,7 +35,7 @@ function createPermissionsWindow(): void {
   services.account.requireVerifiedActiveSession();
   if (isMac()) beginShortcutPrompt();
   if (bringGateForward(appWindows.permissions)) return;
-  const window = openGateWindow('/permissions', 'permissions', 'Welcome to Lumarek');
+  const window = openGateWindow({ route: '/permissions', role: 'permissions', title: 'Welcome to Lumarek' });
   appWindows.permissions = window;
   // The person comes back from the system's settings, where permissions are given.
   window.on('focus', async () => sendToPage(window.webContents, 'permissions:changed', await getGateStatuses()));
@@ -78,10 +78,7 @@ function registerGateIpc<Name extends RequestChannelName>(
 /** The window is larger than its panel, whose page decides where the mouse goes through it. */
 function registerGateWindowChannels(): void {
   registerIpc('permissions:set-ignore-mouse-events', (_event, isIgnored, options) => {
-    const forward = isJsonObject(options) ? options.forward === true : true;
-    if (isLiveWindow(appWindows.permissions)) {
-      appWindows.permissions.setIgnoreMouseEvents(Boolean(isIgnored), { forward });
-    }
+    if (isLiveWindow(appWindows.permissions)) setGateClickThrough(appWindows.permissions, isIgnored, options);
   });
   registerIpc('permissions:fit-window-to-panel', (_event, width, height) => {
     if (isLiveWindow(appWindows.permissions)) fitGateWindow(appWindows.permissions, width, height);

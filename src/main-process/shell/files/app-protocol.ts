@@ -61,19 +61,20 @@ async function respondWithPageAsset(filePath: string, request: Request): Promise
   return response;
 }
 
-export function registerAppProtocolHandler(outRoot = getPageFolder()): void {
-  protocol.handle(APP_SCHEME, async (request) => {
-    if (request.method !== 'GET' && request.method !== 'HEAD') {
-      return new Response('Method not allowed', { status: 405 });
-    }
-    const { pathname } = new URL(request.url);
-    const filePath = await resolveAppAssetPath(pathname, outRoot);
-    if (filePath) return respondWithPageAsset(filePath, request);
+/** Answers a request for a page, or for one of its files. */
+export async function respondWithPage(request: Request, outRoot: string): Promise<Response> {
+  if (request.method !== 'GET' && request.method !== 'HEAD') return new Response('Method not allowed', { status: 405 });
+  const { pathname } = new URL(request.url);
+  const filePath = await resolveAppAssetPath(pathname, outRoot);
+  if (filePath) return respondWithPageAsset(filePath, request);
 
-    const notFoundPage = path.join(outRoot, '404.html');
-    const namesFile = pathname.slice(pathname.lastIndexOf('/') + 1).includes('.');
-    if (namesFile || !(await isFile(notFoundPage))) return new Response('Not found', { status: 404 });
-    const { body, headers } = await respondWithPageAsset(notFoundPage, request);
-    return new Response(body, { status: 404, headers });
-  });
+  const notFoundPage = path.join(outRoot, '404.html');
+  const namesFile = pathname.slice(pathname.lastIndexOf('/') + 1).includes('.');
+  if (namesFile || !(await isFile(notFoundPage))) return new Response('Not found', { status: 404 });
+  const { body, headers } = await respondWithPageAsset(notFoundPage, request);
+  return new Response(body, { status: 404, headers });
+}
+
+export function registerAppProtocolHandler(outRoot = getPageFolder()): void {
+  protocol.handle(APP_SCHEME, (request) => respondWithPage(request, outRoot));
 }

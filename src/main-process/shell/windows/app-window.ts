@@ -32,6 +32,10 @@ export interface AppWindowOptions extends Omit<BrowserWindowConstructorOptions, 
   title: string;
   route: string;
   query?: Record<string, string>;
+  /** For a page that isn't loaded from the route's usual address. */
+  address?: Promise<string>;
+  /** The title and text of the error box when the page can't be loaded. */
+  loadFailure?: [title: string, text: string];
   role?: TrustedWindowRole;
   /** False lets the page go on drawing while the window is hidden. */
   backgroundThrottling?: boolean;
@@ -52,19 +56,29 @@ function destroyBrokenWindow(window: BrowserWindow, route: string, error: unknow
   if (!window.isDestroyed()) window.destroy();
 }
 
-function tellOfBrokenWindow(title: string): void {
+function tellOfBrokenWindow({ title, loadFailure }: AppWindowOptions): void {
   if (Date.now() < quietUntil) return;
-  // It returns when the user has read it.
-  dialog.showErrorBox(
+  const [heading, text] = loadFailure ?? [
     `Couldn’t open “${title}”`,
     'Quit Lumarek and try again. If the problem continues, install the latest update.',
-  );
+  ];
+  // It returns when the user has read it.
+  dialog.showErrorBox(heading, text);
   quietUntil = Date.now() + QUIET_AFTER_BROKEN_WINDOW_MS;
 }
 
 /** Creates a hidden window with the bridge of its role, hardened before its page loads. */
 export function createAppWindow(options: AppWindowOptions): BrowserWindow {
-  const { route, query, role = 'app', backgroundThrottling = true, onPageLost, ...windowOptions } = options;
+  const {
+    route,
+    query,
+    address,
+    loadFailure: _,
+    role = 'app',
+    backgroundThrottling = true,
+    onPageLost,
+    ...windowOptions
+  } = options;
   const window = new BrowserWindow({
     ...windowOptions,
     show: false,
@@ -79,9 +93,10 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
     onPageLost?.(window, details);
     if (hasLoaded && onPageLost) return;
     destroyBrokenWindow(window, route, new Error(`Its process is gone: ${details.reason} (${details.exitCode}).`));
-    if (!hasLoaded) tellOfBrokenWindow(options.title);
+    if (!hasLoaded) tellOfBrokenWindow(options);
   });
-  window.loadURL(getAppUrl(route, query)).then(
+  const load = (url: string) => window.loadURL(url);
+  (address?.then(load) ?? load(getAppUrl(route, query))).then(
     () => {
       hasLoaded = true;
     },
@@ -89,7 +104,7 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
       // A window that is closed while it loads fails too; that is no fault.
       if (window.isDestroyed()) return;
       destroyBrokenWindow(window, route, error);
-      tellOfBrokenWindow(options.title);
+      tellOfBrokenWindow(options);
     },
   );
   return window;

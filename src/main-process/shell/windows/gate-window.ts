@@ -1,7 +1,7 @@
 import { app, type BrowserWindow, type Rectangle, screen } from 'electron';
-import type { TrustedWindowRole } from '#contracts/channels/define';
+import { isJsonObject } from '#contracts/base/json';
 import { isLiveWindow } from '../../app-state';
-import { createAppWindow, seeThrough } from './app-window';
+import { type AppWindowOptions, createAppWindow, seeThrough } from './app-window';
 
 const GATE_WIDTH = 500;
 const GATE_HEIGHT = 600;
@@ -23,6 +23,11 @@ export function fitGateWindow(window: BrowserWindow, width: unknown, height: unk
   window.setBounds(getCentredBounds(read(width, GATE_WIDTH), read(height, GATE_HEIGHT)), false);
 }
 
+/** Lets clicks beside the page's panel through. The page still hears the pointer move, unless it asks not to. */
+export function setGateClickThrough(window: BrowserWindow, isIgnored: unknown, options: unknown): void {
+  window.setIgnoreMouseEvents(Boolean(isIgnored), { forward: isJsonObject(options) ? options.forward === true : true });
+}
+
 /** Brings the open window of a gate back to its place in front; false when there is none. */
 export function bringGateForward(window: BrowserWindow | null): boolean {
   if (!isLiveWindow(window)) return false;
@@ -33,11 +38,9 @@ export function bringGateForward(window: BrowserWindow | null): boolean {
 }
 
 /** Opens a window that stands before the main application: it comes up in front of whatever the user looks at. */
-export function openGateWindow(route: string, role: TrustedWindowRole, title: string): BrowserWindow {
+export function openGateWindow(options: AppWindowOptions): BrowserWindow {
   const window = createAppWindow({
-    route,
-    role,
-    title,
+    ...options,
     ...getCentredBounds(),
     ...seeThrough,
     movable: false,

@@ -127,7 +127,7 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
                 style={{ left: display.bounds.x + display.bounds.width, top: display.workArea.y }}
               >
                 <Notifications notifications={state.notifications} connection={connection} />
-                <HandedOut state={state} />
+                <HandedOut state={state} connection={connection} />
               </div>
             )}
             {state.dialogs.map((dialog) => (

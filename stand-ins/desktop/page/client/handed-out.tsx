@@ -1,17 +1,37 @@
-import { Download, ExternalLink, X } from 'lucide-react';
-import { type ComponentProps, useState } from 'react';
+import { Download, ExternalLink, Settings, X } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
 import type { DesktopState } from '../../desktop-records';
+import type { DesktopConnection } from '../desktop-connection';
+import { throughDesktopPage } from '../local-address';
 import { baseName } from './chosen-paths';
+import { settingsChangeAt } from './system-settings';
 
-/** Stays until it is followed or closed. */
-function LinkBanner({ href, children, ...link }: ComponentProps<'a'>) {
+interface OfferProps {
+  icon: ReactNode;
+  title: string;
+  detail: string;
+  /** A link to open in a new tab, or something to do. */
+  target: string | (() => unknown);
+}
+
+/** Stays until it is taken or closed. */
+function Offer({ icon, title, detail, target }: OfferProps) {
   const [isShown, setShown] = useState(true);
   if (!isShown) return null;
+  const take = () => {
+    if (typeof target === 'string') open(target, '_blank', 'noreferrer');
+    else target();
+    setShown(false);
+  };
   return (
     <section className="banner">
-      <a className="banner-text banner-link" href={href} {...link} onClick={() => setTimeout(() => setShown(false))}>
-        {children}
-      </a>
+      <button type="button" className="banner-text banner-link" onClick={take}>
+        {icon}
+        <span>
+          <strong>{title}</strong>
+          <small>{detail}</small>
+        </span>
+      </button>
       <button type="button" className="banner-close" aria-label="Close" onClick={() => setShown(false)}>
         <X size={12} />
       </button>
@@ -19,32 +39,40 @@ function LinkBanner({ href, children, ...link }: ComponentProps<'a'>) {
   );
 }
 
+function AddressOffer({ address, connection }: { address: string; connection: DesktopConnection }) {
+  const change = settingsChangeAt(address);
+  if (change) {
+    return (
+      <Offer
+        icon={<Settings size={20} />}
+        title={change.label}
+        detail="System Settings"
+        target={() => change.make(connection)}
+      />
+    );
+  }
+  if (!/^(https?|mailto):/.test(address)) return null;
+  const target = throughDesktopPage(address, location.pathname);
+  return <Offer icon={<ExternalLink size={20} />} title="Open in your browser" detail={address} target={target} />;
+}
+
 /** Offers what the application has given to the system to open or to show, since this page was opened. */
-export function HandedOut({ state: { openedAddresses, revealedFiles } }: { state: DesktopState }) {
+export function HandedOut({ state, connection }: { state: DesktopState; connection: DesktopConnection }) {
+  const { openedAddresses, revealedFiles } = state;
   const [before] = useState({ addresses: openedAddresses.length, files: revealedFiles.length });
-  const addresses = [...openedAddresses.entries()].slice(before.addresses);
-  const files = [...revealedFiles.entries()].slice(before.files);
   return (
     <>
-      {addresses
-        .filter(([, address]) => /^(https?|mailto):/.test(address))
-        .map(([place, address]) => (
-          <LinkBanner key={place} href={address} target="_blank" rel="noreferrer">
-            <ExternalLink size={20} />
-            <span>
-              <strong>Open in your browser</strong>
-              <small>{address}</small>
-            </span>
-          </LinkBanner>
-        ))}
-      {files.map(([place, file]) => (
-        <LinkBanner key={place} href={`download/${place}`} download>
-          <Download size={20} />
-          <span>
-            <strong>Download {baseName(file)}</strong>
-            <small>{file}</small>
-          </span>
-        </LinkBanner>
+      {[...openedAddresses.entries()].slice(before.addresses).map(([place, address]) => (
+        <AddressOffer key={place} address={address} connection={connection} />
+      ))}
+      {[...revealedFiles.entries()].slice(before.files).map(([place, file]) => (
+        <Offer
+          key={place}
+          icon={<Download size={20} />}
+          title={`Download ${baseName(file)}`}
+          detail={file}
+          target={`download/${place}`}
+        />
       ))}
     </>
   );

@@ -1,6 +1,6 @@
 import { Menu } from '@base-ui/react/menu';
 import { Menubar } from '@base-ui/react/menubar';
-import { Check } from 'lucide-react';
+import { Check, Mail } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { DesktopDisplay, DesktopState, DesktopTray } from '../../desktop-records';
 import type { DesktopConnection } from '../desktop-connection';
@@ -79,6 +79,16 @@ export function MenuBar({ connection, state, display }: MenuBarProps) {
           <MenuPopup items={tray.menu} onClick={clickItem} />
         </Menu.Root>
       ))}
+      <a
+        className="menu-title tray"
+        href="mailbox"
+        target="_blank"
+        rel="noreferrer"
+        title="Mailbox"
+        aria-label="Mailbox"
+      >
+        <Mail size={15} />
+      </a>
       <Clock />
     </Menubar>
   );

@@ -1,0 +1,35 @@
+import dns from 'node:dns/promises';
+import type { EmailDomainStatus } from '#contracts/account/account';
+
+const EMAIL_DOMAIN_MX_LOOKUP_TIMEOUT_MS = 4000;
+
+function extractEmailDomain(email: string): string | null {
+  const [local, domain, ...rest] = email.trim().split('@');
+  return local && domain?.includes('.') && rest.length === 0 ? domain : null;
+}
+
+/** Only the name server's own "there is none" says anything about the domain. */
+function classifyMxLookupError(error: unknown): EmailDomainStatus {
+  const { code } = Object(error) as NodeJS.ErrnoException;
+  return code === 'ENOTFOUND' || code === 'ENODATA' ? 'no-mx' : 'unknown';
+}
+
+/** Whether mail can reach the address's domain. */
+export async function checkEmailDomain(
+  email: unknown,
+  resolveMx: (domain: string) => Promise<unknown[]> = dns.resolveMx,
+): Promise<EmailDomainStatus> {
+  const domain = typeof email === 'string' ? extractEmailDomain(email) : null;
+  if (domain === null) return 'unknown';
+  let timer: NodeJS.Timeout | undefined;
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('MX lookup timed out')), EMAIL_DOMAIN_MX_LOOKUP_TIMEOUT_MS);
+  });
+  try {
+    return (await Promise.race([resolveMx(domain), timeout])).length > 0 ? 'has-mx' : 'no-mx';
+  } catch (error) {
+    return classifyMxLookupError(error);
+  } finally {
+    clearTimeout(timer);
+  }
+}

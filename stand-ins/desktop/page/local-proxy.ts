@@ -1,0 +1,33 @@
+import { once } from 'node:events';
+import http, { type IncomingMessage, type ServerResponse } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { pipeline } from 'node:stream/promises';
+import { throughDesktopPage } from './local-address';
+
+const LINK_ATTRIBUTE = /\b(href|src|action|poster)="(\/[^"]*|http:[^"]*)"/g;
+
+/** Passes a request below `local/<port>/` on to that port, and keeps the answer's links and redirects below the page. */
+export async function proxyLocalRequest(
+  pagePath: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const [, port, path] = /^local\/(\d+)(\/.*)/.exec(request.url?.slice(pagePath.length) ?? '') ?? [];
+  if (!port) throw new Error('That address names no port of this machine.');
+  const host = `127.0.0.1:${port}`;
+  const passed = http.request(`http://${host}${path}`, {
+    method: request.method,
+    headers: { ...request.headers, host },
+  });
+  const [answer] = (await once(request.pipe(passed), 'response')) as [IncomingMessage];
+  const translate = (link: string) =>
+    throughDesktopPage(link.startsWith('/') ? `http://${host}${link}` : link, pagePath);
+  const { location, 'content-type': type } = answer.headers;
+  const headers = { ...answer.headers, ...(location && { location: translate(location) }) };
+  // The desktop page's own policy forbids the inline scripts that these pages have.
+  response.removeHeader('Content-Security-Policy');
+  if (!type?.startsWith('text/html')) return pipeline(answer, response.writeHead(answer.statusCode!, headers));
+  delete headers['content-length'];
+  const html = (await text(answer)).replace(LINK_ATTRIBUTE, (_, name, link) => `${name}="${translate(link)}"`);
+  response.writeHead(answer.statusCode!, headers).end(html);
+}
