@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
+import manifest from './package.json' with { type: 'json' };
 
 const pagesFolder = path.resolve(import.meta.dirname, 'src/pages');
 
@@ -53,6 +54,7 @@ export default defineConfig({
   root: pagesFolder,
   plugins: [react(), declareContentSecurityPolicy],
   worker: { format: 'es' },
+  define: { 'import.meta.env.VITE_APP_VERSION': JSON.stringify(manifest.version) },
   build: {
     outDir: path.resolve(import.meta.dirname, 'dist/application/out'),
     emptyOutDir: true,

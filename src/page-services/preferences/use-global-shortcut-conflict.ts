@@ -1,17 +1,22 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import type { GlobalShortcutStatus } from '#contracts/capture/permissions';
 import { followEvents } from '../follow-events';
 import { offeredBridge } from '../page-bridge';
 
-/** Whether another program or the system holds one of the application's global shortcuts. */
-export function useGlobalShortcutConflict(): boolean {
-  const [hasConflict, setHasConflict] = useState(false);
+/** The accelerators of the application's global shortcuts that another program or the system holds. */
+export function useBlockedGlobalShortcuts() {
+  const [blocked, setBlocked] = useState<string[]>([]);
+  const take = useCallback((status: GlobalShortcutStatus) => setBlocked(status.blocked), []);
+  const recheck = useCallback(
+    () =>
+      void offeredBridge()
+        .recheckGlobalShortcuts?.()
+        .then(take, () => {}),
+    [take],
+  );
 
   useEffect(() => {
-    const { getGlobalShortcutStatus, recheckGlobalShortcuts, onGlobalShortcutStatusChanged } = offeredBridge();
-    const take = ({ blocked }: GlobalShortcutStatus) => setHasConflict(blocked.length > 0);
-    const recheck = () => void recheckGlobalShortcuts?.().then(take, () => {});
-
+    const { getGlobalShortcutStatus, onGlobalShortcutStatusChanged } = offeredBridge();
     const stopFollowing = followEvents(getGlobalShortcutStatus, onGlobalShortcutStatusChanged, take);
     // The person may come back from the system's settings.
     addEventListener('focus', recheck);
@@ -19,7 +24,9 @@ export function useGlobalShortcutConflict(): boolean {
       stopFollowing();
       removeEventListener('focus', recheck);
     };
-  }, []);
+  }, [take, recheck]);
 
-  return hasConflict;
+  return { blocked, recheck, forget: () => setBlocked([]) };
 }
+
+export const useGlobalShortcutConflict = (): boolean => useBlockedGlobalShortcuts().blocked.length > 0;

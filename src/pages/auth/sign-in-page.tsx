@@ -1,25 +1,12 @@
-import { useEffect, useState } from 'react';
-import { getPageBridge } from '#page-services/page-bridge';
-import { GatePanel } from '#ui-kit/layout/gate-panel.tsx';
+import { offeredBridge } from '#page-services/page-bridge';
+import { GateWindow } from '#shared/gate/gate-window.tsx';
 import { showPage } from '#ui-kit/layout/show-page.tsx';
+import { SignInPanel } from './sign-in-panel';
 
-function SignInPage() {
-  const [notice, setNotice] = useState<string | null>(null);
+const { authSetIgnoreMouseEvents, authFitWindowToPanel } = offeredBridge();
 
-  useEffect(() => {
-    const bridge = getPageBridge();
-    const unsubscribe = bridge.onAuthNotice(setNotice);
-    bridge.authConsumeNotice().then((waiting) => waiting && setNotice(waiting));
-    bridge.authNotifyReady();
-    return unsubscribe;
-  }, []);
-
-  return (
-    <GatePanel title="Sign in to Lumarek">
-      <p>Your screenshots, recordings and shared links belong to your account.</p>
-      {notice && <p role="alert">{notice}</p>}
-    </GatePanel>
-  );
-}
-
-showPage(<SignInPage />);
+showPage(
+  <GateWindow setIgnoreMouseEvents={authSetIgnoreMouseEvents} fitWindowToPanel={authFitWindowToPanel}>
+    <SignInPanel />
+  </GateWindow>,
+);

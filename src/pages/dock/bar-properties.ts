@@ -3,7 +3,7 @@ import { updateAppPreferences } from '#page-services/preferences/preferences-sto
 import type { RecordCaptureDockShellProps } from '#shared/dock-bar/record-capture-dock-shell.tsx';
 import { dismissCrashReport } from './banners/dock-banners';
 import { loadCameraDevices, loadMicrophoneDevices, selectMicrophone } from './dock-devices';
-import { hasModals, isDialogOpen, openAccount, openSettings } from './dock-modals';
+import { isDialogOpen, openAccount, openSettings } from './dock-modals';
 import type { DockState } from './dock-state';
 import type { Dock } from './dock-store';
 import { selectCaptureTarget, selectIntent, selectRecordTarget } from './dock-targets';
@@ -38,8 +38,8 @@ function settingsOf(dock: Dock) {
     },
     onUploadVideo: uploadVideo,
     onOpenProject: openProject,
-    onOpenSettings: hasModals ? () => openSettings(dock, true) : undefined,
-    onOpenAccount: hasModals ? () => openAccount(dock, true) : undefined,
+    onOpenSettings: () => openSettings(dock, true),
+    onOpenAccount: () => openAccount(dock, true),
     showSettingsAlert: state.globalShortcutBlocked,
     onOpenCrashReport: () => void quietly(offeredBridge().openCrashReport?.()),
     onDismissCrashReport: () => dismissCrashReport(dock),

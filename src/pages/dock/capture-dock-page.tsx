@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { lazy, Suspense, useEffect, useRef } from 'react';
 import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { useGlobalShortcutConflict } from '#page-services/preferences/use-global-shortcut-conflict';
 import { openExternalLink, UPDATE_NOTES_URL } from '#page-services/window/external-links';
@@ -21,6 +21,14 @@ import { type Dock, useDockState } from './dock-store';
 import { quietly } from './quietly';
 import { warmSelectedCamera } from './recording/media/camera';
 import { RecordingNotice } from './recording/recording-notice';
+
+// Loaded when they are first opened: the dock is what the user waits for at every start.
+const SettingsModal = lazy(async () => ({
+  default: (await import('#shared/settings/settings-modal.tsx')).SettingsModal,
+}));
+const AccountModal = lazy(async () => ({ default: (await import('#shared/account/account-modal.tsx')).AccountModal }));
+
+const ABOVE_THE_BAR = { placement: 'dock', dockBottomOffset: 72, closeOnOutsideClick: true } as const;
 
 /** The dock as its window shows it: the bar at the bottom, notices above it, and dialogs over both. */
 export function CaptureDockPage({ dock }: { dock: Dock }) {
@@ -73,6 +81,21 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
           <RecordCaptureDockShell {...barPropertiesOf(dock)} />
         </div>
       </div>
+      <Suspense>
+        {state.settingsOpen && (
+          <SettingsModal
+            {...ABOVE_THE_BAR}
+            initialCategory={state.settingsInitialCategory}
+            onClose={() => dock.update({ settingsOpen: false, modalFromDockMenu: false })}
+          />
+        )}
+        {state.accountOpen && (
+          <AccountModal
+            {...ABOVE_THE_BAR}
+            onClose={() => dock.update({ accountOpen: false, modalFromDockMenu: false })}
+          />
+        )}
+      </Suspense>
       {state.startErrorMessage !== null && (
         <InfoDialog
           title="Couldn't start recording"

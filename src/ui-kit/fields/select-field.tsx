@@ -10,6 +10,8 @@ export interface SelectFieldProps<Value extends string | number> {
   options: readonly FieldOption<Value>[];
   onChange: (value: Value) => void;
   disabled?: boolean;
+  /** What screen readers call it; the chosen option if not given. */
+  name?: string;
 }
 
 /** A choice on one line. */
@@ -18,13 +20,14 @@ export function SelectField<Value extends string | number>({
   options,
   onChange,
   disabled = false,
+  name,
 }: SelectFieldProps<Value>) {
   const label = options.find((option) => String(option.value) === String(value))?.label ?? '';
   return (
     <PanelSurface className={styles.field} data-disabled={disabled ? '' : undefined}>
       <span className={styles.text}>{label}</span>
       <ChevronDown size={14} className={styles.chevron} />
-      <OptionList name={label} options={options} value={value} onChange={onChange} disabled={disabled} />
+      <OptionList name={name ?? label} options={options} value={value} onChange={onChange} disabled={disabled} />
     </PanelSurface>
   );
 }

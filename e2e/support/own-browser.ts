@@ -1,0 +1,25 @@
+import { type Browser, chromium, type Page } from 'playwright';
+import { findChromium } from '../../stand-ins/desktop/chromium/find-chromium';
+
+/** Runs the work with a browser of the person's own, which has nothing to do with the application's windows. */
+export async function withOwnBrowser(work: (browser: Browser) => Promise<void>): Promise<void> {
+  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-quic'] });
+  try {
+    await work(browser);
+  } finally {
+    await browser.close();
+  }
+}
+
+export async function openDesktopPage(browser: Browser, address: string): Promise<Page> {
+  const page = await (await browser.newContext({ viewport: { width: 1600, height: 1000 } })).newPage();
+  await page.goto(address);
+  await page.getByRole('link', { name: 'Mailbox' }).waitFor();
+  return page;
+}
+
+/** Clicks what opens a new tab, and returns that tab. */
+export async function followToNewTab(page: Page, role: 'button' | 'link', name: string): Promise<Page> {
+  const [tab] = await Promise.all([page.context().waitForEvent('page'), page.getByRole(role, { name }).click()]);
+  return tab;
+}

@@ -1,0 +1,132 @@
+import { useEffect, useState } from 'react';
+
+const SCRIPT_ORIGIN: string = import.meta.env.VITE_TURNSTILE_ORIGIN ?? 'https://challenges.cloudflare.com';
+const SITE_KEY: string = import.meta.env.VITE_TURNSTILE_SITE_KEY ?? '';
+const TOKEN_LIMIT_MS = 8000;
+
+export interface TurnstileOptions {
+  sitekey: string;
+  execution: 'execute';
+  appearance: 'interaction-only';
+  callback(token: string): void;
+  'error-callback'(code?: string): void;
+  'expired-callback'(): void;
+  'unsupported-callback'(): void;
+}
+
+declare global {
+  /** Installed by the vendor's script. */
+  var turnstile:
+    | {
+        render(container: HTMLElement, options: TurnstileOptions): string;
+        execute(widgetId: string): void;
+        reset(widgetId: string): void;
+        remove(widgetId: string): void;
+      }
+    | undefined;
+}
+
+let scriptLoad: Promise<void> | undefined;
+
+function loadScript(): Promise<void> {
+  scriptLoad ??= new Promise((resolve, reject) => {
+    if (globalThis.turnstile) return resolve();
+    const src = `${SCRIPT_ORIGIN}/turnstile/v0/api.js?render=explicit`;
+    const script = Object.assign(document.createElement('script'), { src, async: true, defer: true });
+    script.onload = () => resolve();
+    script.onerror = () => reject(new Error('Failed to load the Turnstile script.'));
+    document.head.append(script);
+  });
+  return scriptLoad;
+}
+
+interface TokenRequest {
+  resolve(token: string): void;
+  reject(error: Error): void;
+}
+
+/** The source of the tokens that the backend wants with a request for a sign-in link. A token serves one request. */
+export class Captcha {
+  private widgetId: string | null = null;
+  private readonly waiting = new Set<TokenRequest>();
+
+  constructor(private readonly siteKey: string) {}
+
+  /** A build without a site key uses no captcha. */
+  get isConfigured(): boolean {
+    return this.siteKey !== '';
+  }
+
+  /** Puts the invisible widget on the page, until the returned function is called. */
+  mount(): () => void {
+    if (!this.isConfigured) return () => {};
+    const container = document.body.appendChild(document.createElement('div'));
+    container.style.cssText = 'position: fixed; width: 0; height: 0; overflow: hidden; pointer-events: none';
+    // Without the script, requests end at their own time limit.
+    loadScript().then(
+      () => container.isConnected && this.render(container),
+      () => {},
+    );
+    return () => {
+      this.fail('Verification was cancelled.');
+      if (this.widgetId !== null) globalThis.turnstile?.remove(this.widgetId);
+      this.widgetId = null;
+      container.remove();
+    };
+  }
+
+  /** Runs a new challenge each time. */
+  async getToken(): Promise<string> {
+    if (!this.isConfigured) throw new Error("Verification isn't configured (missing Turnstile site key).");
+    let request!: TokenRequest;
+    const token = new Promise<string>((resolve, reject) => {
+      request = { resolve, reject };
+    });
+    const tooLate = () => request.reject(new Error('Verification is taking longer than expected. Please try again.'));
+    const timer = setTimeout(tooLate, TOKEN_LIMIT_MS);
+    this.waiting.add(request);
+    try {
+      this.runChallenge();
+      return await token;
+    } finally {
+      clearTimeout(timer);
+      this.waiting.delete(request);
+    }
+  }
+
+  reset(): void {
+    if (this.widgetId !== null) globalThis.turnstile?.reset(this.widgetId);
+  }
+
+  private render(container: HTMLElement): void {
+    this.widgetId =
+      globalThis.turnstile?.render(container, {
+        sitekey: this.siteKey,
+        execution: 'execute',
+        appearance: 'interaction-only',
+        callback: (token) => {
+          for (const { resolve } of this.waiting) resolve(token);
+        },
+        'error-callback': (code) => this.fail(`Verification failed${code ? ` (${code})` : ''}. Please try again.`),
+        // No token is kept, so none can expire.
+        'expired-callback': () => {},
+        'unsupported-callback': () => this.fail('Verification is not supported in this browser environment.'),
+      }) ?? null;
+    if (this.waiting.size > 0) this.runChallenge();
+  }
+
+  private runChallenge(): void {
+    this.reset();
+    if (this.widgetId !== null) globalThis.turnstile?.execute(this.widgetId);
+  }
+
+  private fail(message: string): void {
+    for (const { reject } of this.waiting) reject(new Error(message));
+  }
+}
+
+export function useTurnstileToken(): Captcha {
+  const [captcha] = useState(() => new Captcha(SITE_KEY));
+  useEffect(() => captcha.mount(), [captcha]);
+  return captcha;
+}

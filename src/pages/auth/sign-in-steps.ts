@@ -1,0 +1,76 @@
+/** The exchanges of a sign-in with the main process and the backend. Each fails with a message for the user. */
+import type { Session } from '@supabase/supabase-js';
+import type { SessionHandOverResult } from '#contracts/account/account';
+import { getSupabaseClient, isSupabaseConfigured } from '#page-services/account/supabase-client';
+import { getPageBridge } from '#page-services/page-bridge';
+import type { Captcha } from './captcha';
+
+/** Returns the address to which the backend must send the browser back. */
+async function beginFlow(): Promise<string> {
+  if (!isSupabaseConfigured()) throw new Error('Sign-in is not configured yet.');
+  const flow = await getPageBridge().authBeginFlow();
+  if (flow.ok) return flow.redirectUrl;
+  throw new Error(flow.message || 'Could not start the sign-in callback listener. Try again or restart the app.');
+}
+
+export async function openGoogleConsent(): Promise<void> {
+  const options = { redirectTo: await beginFlow(), skipBrowserRedirect: true };
+  const { data, error } = await getSupabaseClient().auth.signInWithOAuth({ provider: 'google', options });
+  if (error) throw error;
+  if (!data.url) throw new Error('Could not start Google sign-in.');
+  await getPageBridge().authOpenExternal(data.url);
+}
+
+async function obtainCaptchaToken(captcha: Captcha): Promise<string | null> {
+  const isRequired = async (forceRefresh: boolean) =>
+    (await getPageBridge().authGetRuntimeConfig(forceRefresh)).turnstileEnabled;
+  if (!captcha.isConfigured || !(await isRequired(false))) return null;
+  try {
+    return await captcha.getToken();
+  } catch (error) {
+    // A captcha that fails for everybody may have been switched off since.
+    if (await isRequired(true)) throw error;
+    return null;
+  }
+}
+
+export async function sendSignInLink(email: string, captcha: Captcha): Promise<void> {
+  try {
+    const emailRedirectTo = await beginFlow();
+    const captchaToken = await obtainCaptchaToken(captcha);
+    const options = { emailRedirectTo, shouldCreateUser: true, ...(captchaToken && { captchaToken }) };
+    const { error } = await getSupabaseClient().auth.signInWithOtp({ email, options });
+    if (error) throw error;
+  } finally {
+    captcha.reset();
+  }
+}
+
+export async function exchangeCode(code: string): Promise<Session> {
+  const { data, error } = await getSupabaseClient().auth.exchangeCodeForSession(code);
+  if (error) throw error;
+  if (!data.session) throw new Error('No session returned from Supabase.');
+  return data.session;
+}
+
+/** A session that the client still holds from an earlier sign-in, which the main process never took over. */
+export async function findHeldSession(): Promise<Session | null> {
+  return (await getSupabaseClient().auth.getSession()).data.session;
+}
+
+/** The main process closes the window when it accepts the session. */
+export async function handOverSession(session: Session): Promise<SessionHandOverResult> {
+  const { access_token, refresh_token, expires_at, user } = session;
+  const result = await getPageBridge().authSessionEstablished({
+    access_token,
+    refresh_token,
+    ...(expires_at !== undefined && { expires_at }),
+    ...(user.email && { email: user.email }),
+  });
+  // So that the next opening doesn't offer it again. The default scope would sign the user out on every device.
+  if (!result.ok)
+    await getSupabaseClient()
+      .auth.signOut({ scope: 'local' })
+      .catch(() => {});
+  return result;
+}

@@ -1,0 +1,87 @@
+import { useState } from 'react';
+import { MAX_NAME_LENGTH } from '#contracts/account/account';
+import { getPageBridge } from '#page-services/page-bridge';
+import { EditableTitle } from '#ui-kit/fields/editable-title.tsx';
+import { TextField } from '#ui-kit/fields/text-field.tsx';
+import { SettingsRow, SettingsSection } from '../settings/settings-rows';
+import styles from './account-panel.module.css';
+import { AvatarButton } from './avatar-button';
+import { DeleteAccountSection } from './delete-account-section';
+import { ProfileNameInput } from './profile-name-input';
+import { getAvatarInitials, splitFullName } from './shown-names';
+import { useAccount } from './use-account';
+
+function SignOutButton() {
+  const [isSigningOut, setSigningOut] = useState(false);
+  async function signOut(): Promise<void> {
+    setSigningOut(true);
+    await getPageBridge()
+      .authLogout()
+      .catch(() => {});
+    // An editor stays open while it asks about unsaved work.
+    setSigningOut(false);
+  }
+  return (
+    <button type="button" className={styles.danger} data-outlined disabled={isSigningOut} onClick={signOut}>
+      {isSigningOut ? 'Signing out…' : 'Sign out'}
+    </button>
+  );
+}
+
+/** `dialogContainer` is the positioned element that the panel's dialogs cover; none opens while it is null. */
+export function AccountPanel({ dialogContainer }: { dialogContainer: HTMLElement | null }) {
+  const { hasArrived, email, names, avatarDataUrl, showAvatar, saveNames } = useAccount();
+  const emailLine = email ?? 'Not signed in';
+  return (
+    <>
+      <SettingsSection>
+        <div className={styles.identity}>
+          <AvatarButton
+            dataUrl={avatarDataUrl}
+            initials={getAvatarInitials(names)}
+            disabled={!email}
+            onChange={showAvatar}
+            dialogContainer={dialogContainer}
+          />
+          <div className={styles.who}>
+            <EditableTitle
+              className={styles.name}
+              value={`${names.firstName} ${names.lastName}`.trim()}
+              identityKey={hasArrived ? 'loaded' : 'loading'}
+              editable={email !== null}
+              maxLength={MAX_NAME_LENGTH}
+              onSave={(fullName) => saveNames(splitFullName(fullName))}
+            />
+            <p className={styles.email}>{emailLine}</p>
+          </div>
+        </div>
+      </SettingsSection>
+      <SettingsSection>
+        <SettingsRow label="First name">
+          <ProfileNameInput
+            label="First name"
+            value={names.firstName}
+            onSave={(firstName) => saveNames({ firstName })}
+          />
+        </SettingsRow>
+        <SettingsRow label="Last name">
+          <ProfileNameInput
+            label="Last name"
+            allowEmpty
+            value={names.lastName}
+            onSave={(lastName) => saveNames({ lastName })}
+          />
+        </SettingsRow>
+        <SettingsRow label="Email">
+          <TextField className={styles.field} aria-label="Email" disabled value={emailLine} />
+        </SettingsRow>
+      </SettingsSection>
+      <SettingsSection>
+        <SettingsRow label="Sign out">
+          <SignOutButton />
+        </SettingsRow>
+      </SettingsSection>
+      <DeleteAccountSection dialogContainer={dialogContainer} />
+    </>
+  );
+}

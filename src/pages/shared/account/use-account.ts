@@ -1,0 +1,50 @@
+import { useEffect, useRef, useState } from 'react';
+import type { AccountResult, AuthStatus, ProfileNames } from '#contracts/account/account';
+import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
+import { shownNamesOf } from './shown-names';
+
+export const NAME_NOT_UPDATED = "Couldn't update your name.";
+
+/** The signed-in account as the main process knows it, and the way to rename it. */
+export function useAccount() {
+  const [status, setStatus] = useState<AuthStatus | null>(null);
+  const [hasArrived, setArrived] = useState(false);
+  /** Every request carries both names, so a change builds on the one before it, answered or not. */
+  const requestedNames = useRef(shownNamesOf(null));
+  const lastRequest = useRef<Promise<unknown>>(Promise.resolve());
+  const change = (changes: Partial<AuthStatus>) => setStatus((current) => current && { ...current, ...changes });
+
+  useEffect(() => {
+    const receive = (answer: AuthStatus | null) => {
+      requestedNames.current = shownNamesOf(answer);
+      setStatus(answer);
+      setArrived(true);
+    };
+    offeredBridge()
+      .authGetStatus?.()
+      .then(receive, () => receive(null));
+  }, []);
+
+  /** Never rejects. */
+  async function saveNames(changes: Partial<ProfileNames>): Promise<AccountResult> {
+    const names = { ...requestedNames.current, ...changes };
+    requestedNames.current = names;
+    const request = lastRequest.current
+      .then(() => getPageBridge().authUpdateProfile(names))
+      .catch(() => ({ ok: false, message: NAME_NOT_UPDATED }) as const);
+    lastRequest.current = request;
+    const result = await request;
+    if (result.ok && requestedNames.current === names)
+      change({ firstName: result.firstName, lastName: result.lastName });
+    return result;
+  }
+
+  return {
+    hasArrived,
+    email: status?.email ?? null,
+    names: shownNamesOf(status),
+    avatarDataUrl: status?.avatarDataUrl ?? null,
+    showAvatar: (avatarDataUrl: string | null) => change({ avatarDataUrl }),
+    saveNames,
+  };
+}

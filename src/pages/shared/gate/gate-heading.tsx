@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react';
+import styles from './gate-heading.module.css';
+
+interface GateHeadingProps {
+  title: string;
+  /** A dimmed second line. */
+  mutedTitle?: string;
+  /** What stands in `<strong>` is drawn in full white. */
+  description?: ReactNode;
+}
+
+export function GateHeading({ title, mutedTitle, description }: GateHeadingProps) {
+  return (
+    <>
+      <h1 className={styles.title}>
+        {title} {mutedTitle && <span className={styles.muted}>{mutedTitle}</span>}
+      </h1>
+      {description && <p className={styles.description}>{description}</p>}
+    </>
+  );
+}

@@ -1,0 +1,94 @@
+import { Tabs } from '@base-ui/react/tabs';
+import { ArrowLeft } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { CaptureSettingsPage } from './capture-settings-page';
+import { ExperimentalSettingsPage } from './experimental-settings-page';
+import { ExportSettingsPage } from './export-settings-page';
+import { GeneralSettingsPage } from './general-settings-page';
+import { ThirdPartyNoticesView } from './notices/third-party-notices-view';
+import { RecorderSettingsPage } from './recorder-settings-page';
+import { APP_SETTINGS_CATEGORIES, type SettingsCategoryId } from './settings-categories';
+import { SettingsHeader, useEscape } from './settings-dialog';
+import styles from './settings-panel-content.module.css';
+import type { SettingsPageProps } from './settings-rows';
+import { ShortcutsSettingsPage } from './shortcuts/shortcuts-settings-page';
+
+const PAGES: Record<SettingsCategoryId, (props: SettingsPageProps) => ReactNode> = {
+  general: GeneralSettingsPage,
+  recorder: RecorderSettingsPage,
+  capture: CaptureSettingsPage,
+  export: ExportSettingsPage,
+  shortcuts: ShortcutsSettingsPage,
+  experimental: ExperimentalSettingsPage,
+};
+
+export interface SettingsPanelContentProps extends Omit<SettingsPageProps, 'onOpenThirdPartyNotices'> {
+  initialCategory?: SettingsCategoryId | undefined;
+  /** With it the panel has a close button and answers Escape. */
+  onRequestClose?: () => void;
+  /** When given, the caller owns the choice of the category. */
+  activeCategory?: SettingsCategoryId;
+  onActiveCategoryChange?: (category: SettingsCategoryId) => void;
+  hideCategoryTabs?: boolean;
+  contentHorizontalPadding?: number;
+}
+
+/** Fills a flex column: a header, and the page of one category, which scrolls. */
+export function SettingsPanelContent(props: SettingsPanelContentProps) {
+  const { preferences, updatePreferences, onRequestClose, hideCategoryTabs, contentHorizontalPadding = 24 } = props;
+  const [ownCategory, setOwnCategory] = useState(props.initialCategory ?? 'general');
+  const category = props.activeCategory ?? ownCategory;
+  const [wantsNotices, setWantsNotices] = useState(false);
+  // The library's own tabs stay in view, and lead out of the notices.
+  if (wantsNotices && category !== 'general') setWantsNotices(false);
+  const closeNotices = () => setWantsNotices(false);
+  useEscape(onRequestClose && (wantsNotices ? closeNotices : onRequestClose));
+
+  const Page = PAGES[category];
+  const tabs = (
+    <Tabs.Root value={category} onValueChange={props.onActiveCategoryChange ?? setOwnCategory}>
+      <Tabs.List className={styles.tabs} aria-label="Settings categories" activateOnFocus>
+        {APP_SETTINGS_CATEGORIES.map(({ id, label }) => (
+          <Tabs.Tab key={id} value={id} className={styles.tab}>
+            {label}
+          </Tabs.Tab>
+        ))}
+      </Tabs.List>
+    </Tabs.Root>
+  );
+  const noticesTitle = (
+    <>
+      <button type="button" className={styles.tab} onClick={closeNotices}>
+        <ArrowLeft size={14} />
+        General
+      </button>
+      <h2 className={styles.title}>Third-party notices</h2>
+    </>
+  );
+
+  return (
+    <>
+      {(wantsNotices || !hideCategoryTabs) && (
+        <SettingsHeader closeLabel="Close settings" onClose={onRequestClose}>
+          {wantsNotices ? noticesTitle : tabs}
+        </SettingsHeader>
+      )}
+      {/* The key brings each page in at its top. */}
+      <div
+        key={wantsNotices ? 'notices' : category}
+        className={styles.body}
+        style={{ paddingInline: contentHorizontalPadding }}
+      >
+        {wantsNotices ? (
+          <ThirdPartyNoticesView />
+        ) : (
+          <Page
+            preferences={preferences}
+            updatePreferences={updatePreferences}
+            onOpenThirdPartyNotices={() => setWantsNotices(true)}
+          />
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,25 @@
+import { useState } from 'react';
+import { useGlobalShortcutConflict } from '#page-services/preferences/use-global-shortcut-conflict';
+import { AccountModal } from '../account/account-modal';
+import { SettingsModal } from './settings-modal';
+
+/** The settings and the account for an editor: what its application menu needs, and the open dialog to render. */
+export function useAppModals() {
+  const [open, setOpen] = useState<'settings' | 'account' | null>(null);
+  const hasShortcutConflict = useGlobalShortcutConflict();
+  const close = () => setOpen(null);
+  return {
+    hasShortcutConflict,
+    isOpen: open !== null,
+    openSettings: () => setOpen('settings'),
+    openAccount: () => setOpen('account'),
+    modal: (
+      <>
+        {open === 'settings' && (
+          <SettingsModal initialCategory={hasShortcutConflict ? 'shortcuts' : 'general'} onClose={close} />
+        )}
+        {open === 'account' && <AccountModal onClose={close} />}
+      </>
+    ),
+  };
+}
