@@ -1,4 +1,4 @@
-// Writes the two documents that name other people's work in the application: the packages that it contains, and the
+// Writes the documents that name other people's work in the application: the packages that it contains, and the
 // web engine that shows its pages.
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -17,25 +17,44 @@ const WEB_ENGINE_LICENCES = [
 
 const readJson = (filePath) => JSON.parse(readFileSync(filePath, 'utf8'));
 
-function describePackage(folder) {
-  const { name, version, license, homepage } = readJson(path.join(folder, 'package.json'));
+function readPackage(folder) {
+  const { name, version, description, license, homepage } = readJson(path.join(folder, 'package.json'));
   const licences = readdirSync(folder, { withFileTypes: true })
     .filter((entry) => entry.isFile() && LICENCE_FILE.test(entry.name))
-    .map((entry) => `\`\`\`\`text\n${readFileSync(path.join(folder, entry.name), 'utf8').trim()}\n\`\`\`\`\n`);
-  const facts = [`Licence: ${license ?? 'see below'}`, homepage].filter(Boolean).join(' · ');
-  return `## ${name} ${version}\n\n${facts}\n\n${licences.join('\n')}`;
+    .map((entry) => readFileSync(path.join(folder, entry.name), 'utf8').trim());
+  return { title: `${name} ${version}`, description, license, homepage, licences };
 }
 
-function thirdPartyNotices() {
+function shippedPackages() {
   const { packages } = readJson(path.join(root, 'package-lock.json'));
-  const shipped = Object.entries(packages)
-    .filter(([folder, { dev }]) => folder && (!dev || SHIPPED_TOOLS.includes(folder)))
-    .map(([folder]) => path.join(root, folder))
-    // Packages for other systems are in the lock file but not installed.
-    .filter((folder) => existsSync(folder));
-  const introduction = '# Third-party notices\n\nLumarek contains the following software.\n';
-  return [introduction, ...shipped.map(describePackage)].join('\n');
+  return (
+    Object.entries(packages)
+      .filter(([folder, { dev }]) => folder && (!dev || SHIPPED_TOOLS.includes(folder)))
+      .map(([folder]) => path.join(root, folder))
+      // Packages for other systems are in the lock file but not installed.
+      .filter((folder) => existsSync(folder))
+      .map(readPackage)
+  );
 }
+
+/** In the form that the notices view of the settings reads. */
+function notice({ title, description, license, homepage }) {
+  const isOneLicence = /^[\w.-]+$/.test(license ?? '');
+  const paragraphs = [
+    `## ${title}`,
+    description,
+    homepage && `Source: ${homepage}`,
+    license && `License: ${license}`,
+    isOneLicence && `License text: https://spdx.org/licenses/${license}.html`,
+  ];
+  return paragraphs.filter(Boolean).join('\n\n');
+}
+
+const NOTICES_INTRODUCTION = `# Third-party notices
+
+Lumarek contains the following software. The copyright notices and full licences are in THIRD_PARTY_LICENSES.txt.`;
+
+const licenceTexts = ({ title, licences }) => [`==== ${title} ====`, ...licences].join('\n\n');
 
 const escapeHtml = (text) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;');
 
@@ -47,7 +66,10 @@ function webEngineNotices(source) {
 
 export function writeLegalNotices(folder) {
   mkdirSync(folder, { recursive: true });
-  writeFileSync(path.join(folder, 'THIRD_PARTY_NOTICES.md'), thirdPartyNotices());
+  const packages = shippedPackages();
+  const write = (name, sections) => writeFileSync(path.join(folder, name), `${sections.join('\n\n')}\n`);
+  write('THIRD_PARTY_NOTICES.md', [NOTICES_INTRODUCTION, ...packages.map(notice)]);
+  write('THIRD_PARTY_LICENSES.txt', packages.map(licenceTexts));
 
   const webEngineLicences = WEB_ENGINE_LICENCES.find(existsSync);
   if (webEngineLicences)

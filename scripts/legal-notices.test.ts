@@ -9,7 +9,9 @@ test('the notices give the licence text of what ships, and leave out the tools o
   onTestFinished(() => rmSync(folder, { recursive: true }));
   writeLegalNotices(folder);
   const notices = readFileSync(path.join(folder, 'THIRD_PARTY_NOTICES.md'), 'utf8');
-  expect(notices).toMatch(/^## react \d.*\n\nLicence: MIT.*\n\n````text\nMIT License\n\nCopyright \(c\) Meta/m);
+  expect(notices).toMatch(/^## react \d.*\n\n.+\n\nSource: https:.+\n\nLicense: MIT\n/m);
+  const licences = readFileSync(path.join(folder, 'THIRD_PARTY_LICENSES.txt'), 'utf8');
+  expect(licences).toMatch(/^==== react \d.*\n\nMIT License\n\nCopyright \(c\) Meta/m);
   expect(notices).toMatch(/^## electron \d/m);
   expect(notices).not.toMatch(/^## vitest /m);
 });

@@ -54,7 +54,9 @@ await scenario('first-run', async (machine) => {
     await onboarding.click(button('Allow Screen Recording'));
     // The system tells only programs that start from now on that they may record the screen.
     await desktop.setPermissions({ accessibility: true, screen: 'granted', staleScreen: 'denied' });
-    await onboarding.click({ css: 'button:has(u)' });
+    // The application may be gone before the click is answered.
+    await onboarding.waitFor({ css: 'button:has(u)' });
+    await onboarding.click({ css: 'button:has(u)' }).catch(() => {});
 
     const again = await lumarek.restarted();
     const steps = await again.window('/permissions');

@@ -100,7 +100,7 @@ await scenario('settings', async (machine) => {
   await desktop.until('the status menu to go', () => desktop.state.trays.length === 0);
 
   await dock.click(button('View notices'));
-  await dock.waitFor({ role: 'heading', name: 'mediabunny' });
+  await dock.waitFor({ text: 'https://spdx.org/licenses/MPL-2.0.html' });
   machine.keep('notices.png', await lumarek.picture());
   await dock.click(button('General'));
 

@@ -21,6 +21,8 @@ export interface Session {
 }
 
 interface Account {
+  /** What the account keeps in the backend's tables. It goes with the account. */
+  rows?: Record<string, object[]>;
   user: User;
   access: 'active' | 'locked';
 }
@@ -93,6 +95,14 @@ export class Accounts {
     user.user_metadata = { ...user.user_metadata, ...names };
     this.save(this.records);
     return user;
+  }
+
+  rowsOf = (userId: string, key: string): object[] => this.account(userId).rows?.[key] ?? [];
+
+  storeRows(userId: string, key: string, rows: object[]): void {
+    const account = this.account(userId);
+    account.rows = { ...account.rows, [key]: rows };
+    this.save(this.records);
   }
 
   remove(userId: string): void {

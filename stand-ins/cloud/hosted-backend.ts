@@ -29,7 +29,7 @@ function routesOf(accounts: Accounts, signIn: BrowserSignIn): Record<string, (ca
   };
   const asUser = (answer: (user: User, call: Call) => unknown) =>
     forUser((user, call) => ({ status: 200, body: answer(user, call) }));
-  const presets = createUserPresets();
+  const presets = createUserPresets(accounts);
 
   return {
     'POST /auth/v1/token': (call) => {

@@ -1,27 +1,24 @@
 import { isJsonObject } from '../../src/contracts/base/json';
+import type { Accounts } from './accounts';
 import type { Answer, Call } from './http-service';
 
 /** The presets that accounts keep in the backend. */
-export function createUserPresets() {
-  const lists = new Map<string, object[]>();
-  const preferences = new Map<string, object[]>();
-  const keyOf = (userId: string, kind: unknown) => `${userId} ${kind}`;
-
+export function createUserPresets(accounts: Accounts) {
   /** As the client asks: `?user_id=eq.…&kind=eq.…` */
   const select =
-    (table: Map<string, object[]>) =>
+    (table: string) =>
     (userId: string, { query }: Call): object[] => {
       const asked = (column: string) => query.get(column)?.replace(/^eq\./, '');
-      return asked('user_id') === userId ? (table.get(keyOf(userId, asked('kind'))) ?? []) : [];
+      return asked('user_id') === userId ? accounts.rowsOf(userId, `${table} ${asked('kind')}`) : [];
     };
 
   return {
-    list: select(lists),
-    listPreferences: select(preferences),
+    list: select('presets'),
+    listPreferences: select('preferences'),
     upsertPreferences(userId: string, { body }: Call): Answer {
       if (!isJsonObject(body) || typeof body.kind !== 'string') return { status: 400 };
       if (body.user_id !== userId) return { status: 403 };
-      preferences.set(keyOf(userId, body.kind), [{ startup_client_id: body.startup_client_id ?? null }]);
+      accounts.storeRows(userId, `preferences ${body.kind}`, [{ startup_client_id: body.startup_client_id ?? null }]);
       return { status: 201 };
     },
     replace(userId: string, { body }: Call): Answer {
@@ -35,7 +32,7 @@ export function createUserPresets() {
         sort_order,
         updated_at,
       }));
-      lists.set(keyOf(userId, body.p_kind), rows);
+      accounts.storeRows(userId, `presets ${body.p_kind}`, rows);
       return { status: 204 };
     },
   };

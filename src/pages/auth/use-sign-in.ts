@@ -67,7 +67,9 @@ export function useSignIn() {
     void bridge.authConsumeNotice().then((notice) => isOpen && notice && showNotice(notice));
     if (isSupabaseConfigured()) {
       findHeldSession().then(
-        (session) => isOpen && session && completeSignIn(() => session, false),
+        (session) => {
+          if (isOpen && session) void completeSignIn(() => session, false);
+        },
         () => {},
       );
       subscriptions.push(bridge.onAuthCallbackCode((code) => void completeSignIn(() => exchangeCode(code), true)));

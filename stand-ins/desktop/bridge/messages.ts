@@ -11,6 +11,7 @@ export type PageMessage =
   | ['copied', text: string]
   | ['end desktop stream', streamId: number]
   | ['stop picking']
+  | ['close window']
   | ['open window', url: string, frameName: string, features: string];
 
 /** What the page-side runtime itself wants to know or do. */

@@ -62,9 +62,15 @@ function guardNewWindows(mainProcess: MainProcess): void {
   });
 }
 
+/** A browser ignores `close()` in a window that no script opened; the runtime closes any. */
+function provideClose(mainProcess: MainProcess): void {
+  window.close = () => mainProcess.post(['close window']);
+}
+
 export function guardFeatures(mainProcess: MainProcess): void {
   guardMedia(mainProcess);
   guardClipboard(mainProcess);
   guardNewWindows(mainProcess);
+  provideClose(mainProcess);
   provideEyeDropper(mainProcess);
 }

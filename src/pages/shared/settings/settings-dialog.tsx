@@ -50,6 +50,7 @@ export function SettingsDialog({
           <Dialog.Popup
             ref={ref}
             aria-label={name}
+            initialFocus={() => document.querySelector<HTMLElement>(`.${styles.panel}`)}
             className={styles.panel}
             style={{ maxWidth, height }}
             // The editor behind it has shortcuts on plain keys.

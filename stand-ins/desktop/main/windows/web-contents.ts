@@ -189,6 +189,8 @@ export class WebContents extends EventEmitter implements WebContentsPart {
           return void answerQuestion(this, document, message[1], message[2]);
         case 'open window':
           return this.openedWindow(message[1], message[2], message[3]);
+        case 'close window':
+          return this.owner.close();
         case 'stop picking':
           return desktop.stopPicking();
         case 'end desktop stream':
