@@ -1,8 +1,10 @@
 import type { ReactNode } from 'react';
 import { useStore } from '#page-services/store';
 import { EditorShell } from '#ui-kit/layout/editor-shell.tsx';
+import { CaptureCanvas } from './canvas/capture-canvas';
 import styles from './capture-editor.module.css';
 import type { CaptureEditorHandle } from './controller/capture-editor-handle';
+import { useCaptureKeyboard } from './controller/use-capture-keyboard';
 import type { CaptureOutputEvents } from './session/capture-output-events';
 
 export interface CaptureEditorProps {
@@ -23,11 +25,16 @@ function LockedWhileSaving({ editor, children }: { editor: CaptureEditorHandle; 
 
 /** Lays out the screenshot editor. Each region follows the editor's state by itself. */
 export function CaptureEditor({ editor }: CaptureEditorProps) {
+  useCaptureKeyboard(editor);
   return (
     <EditorShell
       topBar={null}
       leftSidebar={<LockedWhileSaving editor={editor} />}
-      canvas={<LockedWhileSaving editor={editor} />}
+      canvas={
+        <LockedWhileSaving editor={editor}>
+          <CaptureCanvas editor={editor} />
+        </LockedWhileSaving>
+      }
       rightSidebar={<LockedWhileSaving editor={editor} />}
     />
   );

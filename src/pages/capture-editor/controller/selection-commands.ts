@@ -55,8 +55,14 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     if (getSelection().length > 0) store.selectLayers([]);
   }
 
+  /** To the editor's own clipboard, which the system's knows nothing of. */
+  function copySelection(): void {
+    clipboard = getSelectedLayers();
+  }
+
   return {
     selectLayerInList,
+    copySelection,
     deleteSelection,
     clearSelection,
 
@@ -78,18 +84,13 @@ export function createSelectionCommands({ store, view }: EditorContext) {
       store.selectLayers([...kept, ...hits.filter((hit) => !containsLayerRef(kept, hit))]);
     },
 
-    /** False when there is nothing to copy. */
-    copySelection(): boolean {
-      const layers = getSelectedLayers();
-      if (layers.length > 0) clipboard = layers;
-      return layers.length > 0;
+    cutSelection() {
+      copySelection();
+      deleteSelection();
     },
 
-    /** False when there is nothing to paste. */
-    pasteLayers(): boolean {
-      store.insertLayers(clipboard);
-      return clipboard.length > 0;
-    },
+    canPaste: () => clipboard.length > 0,
+    pasteLayers: () => store.insertLayers(clipboard),
 
     dragLayerGroupBy: (by: Point) => placeSelection('groupDrag', (layer, metrics) => moveLayer(layer, by, metrics)),
 

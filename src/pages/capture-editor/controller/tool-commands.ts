@@ -2,15 +2,11 @@ import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
 import type { ShapeKind } from '#contracts/project/capture-manifest';
 import { trackEvent } from '#page-services/diagnostics/analytics';
-import { resolveCaptureOverlayRenderScale } from '#render-model/screenshot/capture-framing';
 import type { CaptureTool } from '../document/capture-editor-reducer';
 import type { NewShapeExtras } from '../document/new-layers';
 import { resizeAbout } from '../geometry/box-resize';
-import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
+import { type CaptureCanvasMetrics, renderScaleOf } from '../geometry/canvas-metrics';
 import type { EditorContext } from './editor-context';
-
-const renderScaleOf = ({ naturalWidth, naturalHeight, width, height }: CaptureCanvasMetrics) =>
-  resolveCaptureOverlayRenderScale(naturalWidth, naturalHeight, width, height);
 
 /** The largest box of the picture's shape in the middle of the drawn one. */
 function fitPictureInBox(picture: Size, box: Rectangle, metrics: CaptureCanvasMetrics | null): Rectangle {

@@ -1,4 +1,5 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
+import { resolveCaptureOverlayRenderScale } from '#render-model/screenshot/capture-framing';
 import type { CaptureFrameLayout } from './frame-layout';
 import { rectToFractions } from './unit-geometry';
 
@@ -54,3 +55,7 @@ export const naturalSizeOf = ({ naturalWidth, naturalHeight }: CaptureCanvasMetr
 
 /** Page pixels for each pixel of the canvas. The rounding of the two sides makes their scales differ a little. */
 export const displayScaleOf = ({ scaleX, scaleY }: CaptureCanvasMetrics): number => Math.min(scaleX, scaleY);
+
+/** What a layer made now keeps, so that its lines stay as wide as they look at this size. */
+export const renderScaleOf = ({ naturalWidth, naturalHeight, width, height }: CaptureCanvasMetrics): number =>
+  resolveCaptureOverlayRenderScale(naturalWidth, naturalHeight, width, height);

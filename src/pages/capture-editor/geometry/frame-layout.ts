@@ -45,7 +45,11 @@ function growToAspectRatio({ width, height }: Size, video: FrameSettings, source
 }
 
 /** Lays out the frame around the visible part of a screenshot, for the stage at scale 1 and for every export. */
-export function layoutCaptureFrame(settings: ProjectSettings, source: Size, scale = 1): CaptureFrameLayout {
+export function layoutCaptureFrame(
+  settings: Pick<ProjectSettings, 'video'>,
+  source: Size,
+  scale = 1,
+): CaptureFrameLayout {
   const margin = Math.max(0, settings.video.padding * scale) + resolveCaptureFrameMetrics(settings, scale).inset;
   const image = { width: Math.max(1, source.width * scale), height: Math.max(1, source.height * scale) };
   const framed = { width: image.width + 2 * margin, height: image.height + 2 * margin };

@@ -91,6 +91,3 @@ export function clampMoveOfPoints(points: readonly Point[], by: Point): Point {
     y: clamp(by.y, -bounds.y, 1 - (bounds.y + bounds.height)),
   };
 }
-
-/** Keeps the longer part of a move, the horizontal one when they are equal. */
-export const lockToAxis = ({ x, y }: Point): Point => (Math.abs(x) >= Math.abs(y) ? { x, y: 0 } : { x: 0, y });

@@ -1,0 +1,90 @@
+import { type PointerEvent, useEffect, useRef } from 'react';
+import type { CropRegion, Rectangle, Size } from '#contracts/base/geometry';
+import { useStore } from '#page-services/store';
+import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
+import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import { type CaptureCanvasMetrics, naturalSizeOf } from '../geometry/canvas-metrics';
+import { rectToFractions, rectToPixels } from '../geometry/unit-geometry';
+import { captureUrlOf } from '../source/capture-bitmap';
+import { recognizeCaptureText } from '../source/source-analysis';
+import { TextCopyBar } from '../text-selection/text-copy-bar';
+import { TextSelectionOverlay } from '../text-selection/text-selection-overlay';
+import { useTextSelection } from '../text-selection/use-text-selection';
+import { CaptureToolDock } from '../tools/capture-tool-dock';
+import { DrawingInput } from '../tools/drawing-input';
+import { MarqueeBox, useMarquee } from '../tools/marquee';
+import { usePictureChooser } from '../tools/use-picture-chooser';
+import styles from './capture-canvas.module.css';
+import { CaptureFrame } from './capture-frame';
+import { useSourceResult } from './use-source-result';
+import { useStageLayout } from './use-stage-layout';
+
+const COPY_BAR_ROOM_PX = 64;
+const DOCK_ROOM_PX = 48;
+
+function resolveKeptArea(crop: CropRegion | null, metrics: CaptureCanvasMetrics): Rectangle | null {
+  const pixels = resolvePixelCropRect(crop, metrics.naturalWidth, metrics.naturalHeight);
+  return pixels && rectToPixels(rectToFractions(pixels, naturalSizeOf(metrics)), metrics);
+}
+
+/** How far the frame moves up so that the copy bar fits between it and the dock. */
+const resolveLift = (stage: Size, frame: Size): number =>
+  Math.max(0, COPY_BAR_ROOM_PX + DOCK_ROOM_PX - (stage.height - frame.height) / 2);
+
+/** The middle of the editor: the framed screenshot as large as it fits, the input of the tools, and their dock. */
+export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
+  const stage = useRef<HTMLDivElement>(null);
+  const { source, pngSize, stageSize, metrics } = useStageLayout(editor, stage);
+  const cropMode = useStore(editor.view, (view) => view.cropMode);
+  const tool = useStore(editor.store, ({ activeTool }) => (cropMode ? null : activeTool));
+  const canvasCrop = useStore(editor.store, ({ data }) => (cropMode === 'canvas' ? null : data.canvasCropRegion));
+  const marquee = useMarquee(editor);
+  const pictureChooser = usePictureChooser(editor);
+
+  const recognized = useSourceResult(source, recognizeCaptureText);
+  const hasText = Boolean(recognized?.length);
+  useEffect(() => editor.reportOcrAvailability(hasText), [editor, hasText]);
+  const text = useTextSelection(tool === 'ocr' ? recognized : null, pngSize, metrics?.sourceCrop);
+
+  const kept = metrics && resolveKeptArea(canvasCrop ?? null, metrics);
+  const lift = text && stageSize && metrics ? resolveLift(stageSize, kept ?? metrics) : 0;
+
+  /** Gestures consume their press, so the browser would leave the focus, and every key, in a sidebar's field. */
+  function takeFocus({ target, currentTarget }: PointerEvent<HTMLElement>): void {
+    if (!(target as Element).closest('button, textarea')) currentTarget.focus({ preventScroll: true });
+  }
+
+  return (
+    <div className={styles.root}>
+      <div
+        ref={stage}
+        className={styles.stage}
+        data-capture-stage
+        tabIndex={-1}
+        onPointerDownCapture={takeFocus}
+        onPointerDown={tool === 'pointer' ? marquee.start : undefined}
+      >
+        {metrics && (
+          <div className={styles.content} style={{ translate: `0 ${-lift}px` }}>
+            <CaptureFrame editor={editor} url={captureUrlOf(source)} pngSize={pngSize} metrics={metrics} kept={kept}>
+              {text && <TextSelectionOverlay selection={text} metrics={metrics} />}
+              <DrawingInput
+                key={tool}
+                editor={editor}
+                tool={tool}
+                metrics={metrics}
+                onPictureBox={pictureChooser.open}
+              />
+              {marquee.box && <MarqueeBox box={marquee.box} />}
+            </CaptureFrame>
+            {text && <TextCopyBar selection={text} />}
+          </div>
+        )}
+      </div>
+      <div className={styles.dock}>
+        <CaptureToolDock editor={editor} />
+      </div>
+      {pictureChooser.elements}
+    </div>
+  );
+}

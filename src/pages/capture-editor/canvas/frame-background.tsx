@@ -1,0 +1,97 @@
+import { memo, useEffect, useRef, useState } from 'react';
+import type { Size } from '#contracts/base/geometry';
+import type { BackgroundSettings } from '#contracts/project/background-settings';
+import { normalizeWallpaperCropTransform } from '#render-model/wallpaper/wallpaper-cover';
+import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
+import { getWallpaperImage } from '#render-model/wallpaper/wallpaper-images';
+import {
+  requestWallpaperBackgroundRaster,
+  wallpaperBackgroundRasterKey,
+} from '#render-model/wallpaper/wallpaper-rasters';
+import { getBackgroundPictureUrl, isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers';
+import { WALLPAPER_PAN_PREVIEW_EVENT } from '#shared/background/wallpaper-pan-signal.ts';
+import { resolveBackgroundFillStyle } from '../drawing/background-drawing';
+import styles from './frame.module.css';
+
+const isUserPicture = (background: BackgroundSettings) =>
+  Boolean(background.wallpaperUploadUrl) && !isDesktopWallpaperBackground(background);
+
+/** Covers the frame; the user's own picture with its zoom and focal point. One that doesn't load leaves the colour. */
+function Wallpaper({ url, background }: { url: string; background: BackgroundSettings }) {
+  const [failedUrl, setFailedUrl] = useState<string | null>(null);
+  if (url === failedUrl) return null;
+  const { scale, focalX, focalY } = normalizeWallpaperCropTransform(
+    isUserPicture(background) ? background.wallpaperTransform : null,
+  );
+  const focalPoint = `${focalX * 100}% ${focalY * 100}%`;
+  return (
+    <img
+      className={styles.wallpaper}
+      src={url}
+      alt=""
+      crossOrigin="anonymous"
+      decoding="async"
+      style={{ objectPosition: focalPoint, transformOrigin: focalPoint, scale }}
+      onError={() => setFailedUrl(url)}
+    />
+  );
+}
+
+/** The background with its effects, rendered in a worker. The last picture stays until the next one is ready. */
+function LiveWallpaperCanvas({ background, width, height }: Size & { background: BackgroundSettings }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  useEffect(() => {
+    let isCurrent = true;
+    const url = getBackgroundPictureUrl(background);
+    function draw(): void {
+      const wallpaper = url && isCurrent ? getWallpaperImage(url, draw) : null;
+      if (!isCurrent || (url && !wallpaper)) return;
+      const raster = requestWallpaperBackgroundRaster({
+        slot: 'capture-preview',
+        key: wallpaperBackgroundRasterKey(background, width, height, url),
+        background,
+        width,
+        height,
+        wallpaper,
+        allowStaleFallback: false,
+        onReady: draw,
+        onError: (message) => console.error('[wallpaper-effects]', message),
+      });
+      if (!raster || !canvas.current) return;
+      Object.assign(canvas.current, { width, height });
+      canvas.current.getContext('2d')?.drawImage(raster, 0, 0, width, height);
+    }
+    draw();
+    return () => {
+      isCurrent = false;
+    };
+  }, [background, width, height]);
+  return <canvas ref={canvas} className={styles.wallpaper} />;
+}
+
+export const FrameBackground = memo(function FrameBackground(props: Size & { background: BackgroundSettings }) {
+  const { background } = props;
+  const url = getBackgroundPictureUrl(background);
+  return (
+    <div className={styles.fill} style={{ background: resolveBackgroundFillStyle(background) }}>
+      {url && <Wallpaper url={url} background={background} />}
+      {hasActiveWallpaperEffects(background.effects) && <LiveWallpaperCanvas {...props} />}
+    </div>
+  );
+});
+
+/** While the user pans their own wallpaper, the parts of it outside the frame show dimly. */
+export function WallpaperPanHalo({ background }: { background: BackgroundSettings }) {
+  const [isPanning, setPanning] = useState(false);
+  useEffect(() => {
+    const follow = (event: Event) => setPanning(Boolean((event as CustomEvent<unknown>).detail));
+    window.addEventListener(WALLPAPER_PAN_PREVIEW_EVENT, follow);
+    return () => window.removeEventListener(WALLPAPER_PAN_PREVIEW_EVENT, follow);
+  }, []);
+  if (!isPanning || !isUserPicture(background) || hasActiveWallpaperEffects(background.effects)) return null;
+  return (
+    <div className={styles.halo}>
+      <Wallpaper url={background.wallpaperUploadUrl!} background={background} />
+    </div>
+  );
+}

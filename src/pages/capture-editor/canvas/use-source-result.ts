@@ -1,0 +1,20 @@
+import { useEffect, useState } from 'react';
+import type { CaptureSource } from '../source/capture-bitmap';
+
+/** What an analysis finds in the screenshot. Null while it runs or isn't wanted; never that of an older revision. */
+export function useSourceResult<Result>(
+  source: CaptureSource,
+  analyze: (source: CaptureSource) => Promise<Result>,
+  isWanted = true,
+): Result | null {
+  const [known, setKnown] = useState<{ source: CaptureSource; result: Result } | null>(null);
+  useEffect(() => {
+    if (!isWanted) return;
+    let isCurrent = true;
+    void analyze(source).then((result) => isCurrent && setKnown({ source, result }));
+    return () => {
+      isCurrent = false;
+    };
+  }, [source, analyze, isWanted]);
+  return isWanted && known?.source === source ? known.result : null;
+}

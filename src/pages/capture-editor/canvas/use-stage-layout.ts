@@ -1,0 +1,58 @@
+import { type RefObject, useLayoutEffect, useMemo, useState } from 'react';
+import type { Size } from '#contracts/base/geometry';
+import { useStore } from '#page-services/store';
+import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import { fitCanvasToStage } from '../geometry/canvas-metrics';
+import { layoutCaptureFrame, resolvePngSize, resolveVisibleSource } from '../geometry/frame-layout';
+import type { CaptureSource } from '../source/capture-bitmap';
+import { computeBalancedCrop } from '../source/source-analysis';
+import { useSourceResult } from './use-source-result';
+
+/** Known before the first paint, so that the picture is in the window's first frame. */
+function useElementSize(element: RefObject<HTMLElement | null>): Size | null {
+  const [size, setSize] = useState<Size | null>(null);
+  useLayoutEffect(() => {
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = element.current!;
+      setSize((known) => (known?.width === width && known.height === height ? known : { width, height }));
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(element.current!);
+    return () => observer.disconnect();
+  }, [element]);
+  return size;
+}
+
+/** Fits the framed screenshot into the stage. The results keep their identity until something moves them. */
+export function useStageLayout(editor: CaptureEditorHandle, stage: RefObject<HTMLElement | null>) {
+  const pngPath = useStore(editor.store, ({ data }) => data.pngPath);
+  const sourceRevision = useStore(editor.store, ({ data }) => data.sourceRevision ?? 0);
+  const pngDimensions = useStore(editor.store, ({ data }) => data.pngDimensions);
+  const video = useStore(editor.store, ({ data }) => data.settings.video);
+  const showsWholePng = useStore(editor.view, ({ cropMode }) => cropMode === 'screenshot');
+  const cropRegion = useStore(editor.store, ({ data }) => (showsWholePng ? null : (data.cropRegion ?? null)));
+
+  const stageSize = useElementSize(stage);
+  const source: CaptureSource = useMemo(() => ({ pngPath, sourceRevision }), [pngPath, sourceRevision]);
+  const pngSize = useMemo(() => resolvePngSize(pngDimensions), [pngDimensions]);
+  const balanceCrop = useSourceResult(source, computeBalancedCrop, video.balance?.enabled === true && !showsWholePng);
+  const sourceCrop = useMemo(
+    () => resolveVisibleSource({ pngDimensions, cropRegion }, balanceCrop),
+    [pngDimensions, cropRegion, balanceCrop],
+  );
+
+  // Most settings, such as the shadow's, leave the layout as it is, and no layer needs to be drawn again for them.
+  const { width, height, imageRect } = layoutCaptureFrame({ video }, sourceCrop);
+  const { x, y, width: imageWidth, height: imageHeight } = imageRect;
+  const metrics = useMemo(() => {
+    const layout = { width, height, imageRect: { x, y, width: imageWidth, height: imageHeight } };
+    return stageSize && fitCanvasToStage(layout, sourceCrop, stageSize);
+  }, [width, height, x, y, imageWidth, imageHeight, sourceCrop, stageSize]);
+
+  useLayoutEffect(() => {
+    if (metrics) editor.reportMetrics(metrics);
+  }, [editor, metrics]);
+
+  return { source, pngSize, stageSize, metrics };
+}

@@ -1,0 +1,61 @@
+import type { CaptureTool } from '../document/capture-editor-reducer';
+import { toFractions } from '../geometry/unit-geometry';
+import { readArrowStep } from './arrow-keys';
+import type { CaptureEditorHandle } from './capture-editor-handle';
+
+export type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>;
+
+const toolsByLetter: Record<string, CaptureTool> = {
+  v: 'pointer',
+  r: 'rectangle',
+  o: 'circle',
+  l: 'line',
+  t: 'text',
+  i: 'image',
+  d: 'annotation',
+  n: 'numbered',
+  b: 'blur',
+};
+
+type Command = () => void;
+
+function findCommandShortcut(editor: CaptureEditorHandle, letter: string, shiftKey: boolean): Command | null {
+  const hasSelection = editor.store.getState().selectedLayers.length > 0;
+  if (letter === 'y' || (letter === 'z' && shiftKey)) return editor.store.redo;
+  if (letter === 'z') return editor.store.undo;
+  if (shiftKey) return null;
+  if (letter === 'x' && hasSelection) return editor.cutSelection;
+  if (letter === 'c' && hasSelection && !globalThis.getSelection?.()?.toString()) return editor.copySelection;
+  if (letter === 'v' && editor.canPaste()) return editor.pasteLayers;
+  return null;
+}
+
+/** Escape steps back one level at a time. */
+function findEscape(editor: CaptureEditorHandle): Command | null {
+  const { activeTool, selectedLayers } = editor.store.getState();
+  if (editor.view.getState().cropMode) return editor.exitCropMode;
+  if (activeTool !== 'pointer') return () => editor.store.setActiveTool('pointer');
+  return selectedLayers.length > 0 ? editor.clearSelection : null;
+}
+
+/** What a key does in the editor's present state; null leaves it to the page. */
+export function findShortcut(editor: CaptureEditorHandle, press: KeyPress): Command | null {
+  const { cropMode, metrics, isSaving } = editor.view.getState();
+  const hasSelection = editor.store.getState().selectedLayers.length > 0;
+  const hasCommandKey = press.metaKey || press.ctrlKey;
+  if (isSaving) return null;
+  if (press.key === 'Escape') return findEscape(editor);
+  if (press.key === 'Enter') return cropMode ? editor.exitCropMode : null;
+  if (press.key === 'Backspace' || press.key === 'Delete') return hasSelection ? editor.deleteSelection : null;
+  if (press.altKey) return null;
+
+  const stepPx = readArrowStep(press);
+  if (stepPx && cropMode) return () => editor.nudgeCrop(stepPx, hasCommandKey);
+  if (stepPx && hasSelection && metrics)
+    return () => editor.nudgeSelection(toFractions(stepPx, metrics), hasCommandKey);
+
+  const letter = press.key.toLowerCase();
+  if (hasCommandKey) return findCommandShortcut(editor, letter, press.shiftKey);
+  const tool = letter === 'l' && press.shiftKey ? 'arrow' : toolsByLetter[letter];
+  return tool ? () => editor.selectTool(tool) : null;
+}

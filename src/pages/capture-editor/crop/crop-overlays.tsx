@@ -1,0 +1,124 @@
+import { type PointerEvent, useState } from 'react';
+import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
+import { useStore } from '#page-services/store';
+import { FULL_CROP_REGION, snapCropRegionToPixels } from '#render-model/frame/canvas-crop';
+import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
+import { placeStyle } from '../canvas/place-style';
+import { type GestureStep, useCanvasGesture } from '../canvas/use-canvas-gesture';
+import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import { canCropCanvas } from '../controller/crop-commands';
+import { type CaptureCanvasMetrics, naturalSizeOf } from '../geometry/canvas-metrics';
+import { type CropHandle, resizeCropRegion } from '../geometry/crop-geometry';
+import { mapRectBetweenRects, sameRect, toFractions } from '../geometry/unit-geometry';
+import styles from './crop.module.css';
+import { CropMagnifier } from './crop-magnifier';
+
+interface CropOverlayProps {
+  editor: CaptureEditorHandle;
+  metrics: CaptureCanvasMetrics;
+  /** The loaded screenshot, for the magnifier. */
+  image: HTMLImageElement | null;
+}
+
+interface CropEditorProps extends Omit<CropOverlayProps, 'editor'> {
+  target: 'screenshot' | 'canvas';
+  /** What is cropped: its place in fractions of the frame, and its size in the pixels that the crop snaps to. */
+  area: Rectangle;
+  pixels: Size;
+  crop: CropRegion | null;
+  onCropChange: (crop: CropRegion) => void;
+}
+
+/** Four bands around the crop, which together cover everything that is cut away. */
+const listVeils = ({ x, y, width, height }: CropRegion): Record<string, Rectangle> => ({
+  above: { x: 0, y: 0, width: 1, height: y },
+  below: { x: 0, y: y + height, width: 1, height: 1 - y - height },
+  left: { x: 0, y, width: x, height },
+  right: { x: x + width, y, width: 1 - x - width, height },
+});
+
+function CropEditor({ target, area, pixels, crop, metrics, image, onCropChange }: CropEditorProps) {
+  const [drag, setDrag] = useState<{ handle: CropHandle; crop: CropRegion; point: Point; client: Point } | null>(null);
+  const startGesture = useCanvasGesture();
+  const stored = crop ?? FULL_CROP_REGION;
+  const shown = drag?.crop ?? stored;
+
+  function startDrag(handle: CropHandle, press: PointerEvent): void {
+    if (press.button !== 0) return;
+    const cropAt = (step: GestureStep) => resizeCropRegion(stored, handle, toFractions(step.by, area), step);
+    startGesture(press, {
+      operation: { kind: 'crop' },
+      onStep: (step) => setDrag({ handle, crop: cropAt(step), point: step.point, client: step.client }),
+      onEnd(last) {
+        setDrag(null);
+        const snapped = last && snapCropRegionToPixels(cropAt(last), pixels.width, pixels.height);
+        if (snapped && !sameRect(snapped, stored)) onCropChange(snapped);
+      },
+    });
+  }
+
+  return (
+    <div className={styles.area} data-crop-target={target} style={placeStyle(area)}>
+      {Object.entries(listVeils(shown)).map(([side, veil]) => (
+        <div key={side} className={styles.veil} style={placeStyle(veil)} />
+      ))}
+      <div
+        className={styles.crop}
+        data-movable={crop ? '' : undefined}
+        style={placeStyle(shown)}
+        onPointerDown={(press) => startDrag('center', press)}
+      >
+        <BoundingBoxChrome
+          isSelected
+          showHandles
+          outlineOffset={target === 'canvas' ? -2 : 0}
+          onCornerPointerDown={startDrag}
+          onEdgePointerDown={startDrag}
+        />
+      </div>
+      {drag && drag.handle !== 'center' && (
+        <CropMagnifier
+          {...drag}
+          handle={drag.handle}
+          crop={mapRectBetweenRects(drag.crop, FULL_CROP_REGION, area)}
+          metrics={metrics}
+          image={image}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Chooses the part of the screenshot that goes into the frame. The stage shows the whole PNG meanwhile. */
+export function CaptureCropOverlay({ editor, metrics, image }: CropOverlayProps) {
+  const crop = useStore(editor.store, ({ data }) => data.cropRegion ?? null);
+  return (
+    <CropEditor
+      target="screenshot"
+      area={metrics.imageRect}
+      pixels={metrics.sourceCrop}
+      crop={crop}
+      metrics={metrics}
+      image={image}
+      onCropChange={editor.setCropRegion}
+    />
+  );
+}
+
+/** Chooses the part of the finished canvas that is kept, background included. */
+export function CanvasCropOverlay({ editor, metrics, image }: CropOverlayProps) {
+  const crop = useStore(editor.store, ({ data }) => data.canvasCropRegion ?? null);
+  const isOffered = useStore(editor.store, ({ data }) => canCropCanvas(data));
+  if (!isOffered) return null;
+  return (
+    <CropEditor
+      target="canvas"
+      area={FULL_CROP_REGION}
+      pixels={naturalSizeOf(metrics)}
+      crop={crop}
+      metrics={metrics}
+      image={image}
+      onCropChange={editor.setCanvasCropRegion}
+    />
+  );
+}

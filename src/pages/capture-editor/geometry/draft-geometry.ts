@@ -1,0 +1,56 @@
+/** What a drag with a drawing tool becomes. Points are fractions of the canvas; `frame` is its size on the screen. */
+import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import { difference, distanceBetween, mix } from '#render-model/base/vectors';
+import { buildLineShapeRecord, snapToAngleStep } from './line-geometry';
+import { addPoints, boxOf, clampPoint, moveRectWithin, rectBetween, toFractions, toPixels } from './unit-geometry';
+
+const MARKER_SIDE_PX = 25.6;
+const SHORTEST_LINE = 0.02;
+const SMALLEST_RECTANGLE_PX = 1;
+const SMALLEST_BOX_PX = 10;
+
+export type DraftTool = 'rectangle' | 'circle' | 'line' | 'arrow' | 'blur' | 'image';
+
+export interface CanvasDrawDraft {
+  start: Point;
+  current: Point;
+  shiftKey: boolean;
+  altKey: boolean;
+}
+
+export interface DraftShape {
+  box: Rectangle;
+  start: Point;
+  end: Point;
+  /** Anything smaller is a slip of the hand and becomes no layer. */
+  isLargeEnough: boolean;
+}
+
+/** The far corner of the largest square towards a point that fits between the start and the canvas's edges. */
+function squareCorner(start: Point, towards: Point, frame: Size): Point {
+  const reach = toPixels(difference(towards, start), frame);
+  const [signX, signY] = [reach.x < 0 ? -1 : 1, reach.y < 0 ? -1 : 1];
+  const room = toPixels({ x: signX > 0 ? 1 - start.x : start.x, y: signY > 0 ? 1 - start.y : start.y }, frame);
+  const side = Math.max(0, Math.min(Math.max(Math.abs(reach.x), Math.abs(reach.y)), room.x, room.y));
+  return addPoints(start, toFractions({ x: signX * side, y: signY * side }, frame));
+}
+
+export function resolveDraft(tool: DraftTool, draft: CanvasDrawDraft, frame: Size): DraftShape {
+  const { start, current, shiftKey, altKey } = draft;
+  if (tool === 'line' || tool === 'arrow') {
+    const end = shiftKey ? snapToAngleStep(start, current, frame) : current;
+    const box = boxOf(buildLineShapeRecord({ start, end, control: null, mode: 'smooth' }, frame));
+    return { box, start, end, isLargeEnough: distanceBetween(start, end) >= SHORTEST_LINE };
+  }
+  const from = altKey ? mix(current, start, 2) : start;
+  const box = rectBetween(clampPoint(from), clampPoint(shiftKey ? squareCorner(from, current, frame) : current));
+  const shortSidePx = Math.min(box.width * frame.width, box.height * frame.height);
+  const smallest = tool === 'rectangle' ? SMALLEST_RECTANGLE_PX : SMALLEST_BOX_PX;
+  return { box, start, end: current, isLargeEnough: shortSidePx >= smallest - 1e-6 };
+}
+
+/** The box of a numbered marker around a point, wholly on the canvas. */
+export function placeMarker(center: Point, frame: Size): Rectangle {
+  const size = { width: MARKER_SIDE_PX / frame.width, height: MARKER_SIDE_PX / frame.height };
+  return { ...size, ...moveRectWithin({ ...center, ...size }, { x: -size.width / 2, y: -size.height / 2 }) };
+}

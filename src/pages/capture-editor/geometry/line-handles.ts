@@ -1,0 +1,49 @@
+/** What the three handles of a line or arrow do to it. */
+import type { Point, Size } from '#contracts/base/geometry';
+import { distanceBetween, mix } from '#render-model/base/vectors';
+import { controlPointThrough, type Line, resolveCurveHandlePoint, snapToAngleStep } from './line-geometry';
+import { addPoints, clampPoint, toPixels } from './unit-geometry';
+
+export type LineHandle = 'start' | 'curve' | 'end';
+
+interface HandleDrag {
+  by: Point;
+  shiftKey: boolean;
+  altKey: boolean;
+}
+
+export const lineHandlePointOf = (line: Line, handle: LineHandle): Point =>
+  handle === 'curve' ? resolveCurveHandlePoint(line) : line[handle];
+
+const bendThrough = (line: Line, point: Point): Line => ({
+  ...line,
+  control: line.mode === 'corner' ? point : controlPointThrough(line.start, point, line.end),
+});
+
+function nearerRightAngle({ start, end }: Line, point: Point, frame: Size): Point {
+  const first = { x: start.x, y: end.y };
+  const second = { x: end.x, y: start.y };
+  const distanceTo = (corner: Point) => distanceBetween(toPixels(corner, frame), toPixels(point, frame));
+  return distanceTo(first) <= distanceTo(second) ? first : second;
+}
+
+/** Shift turns an end in steps of 45° or squares a corner; Alt mirrors the other end through the middle. */
+export function dragLineHandle(
+  line: Line,
+  handle: LineHandle,
+  { by, shiftKey, altKey }: HandleDrag,
+  frame: Size,
+): Line {
+  const wanted = clampPoint(addPoints(lineHandlePointOf(line, handle), by));
+  if (handle === 'curve') {
+    return bendThrough(line, shiftKey && line.mode === 'corner' ? nearerRightAngle(line, wanted, frame) : wanted);
+  }
+  const other = handle === 'start' ? 'end' : 'start';
+  const middle = mix(line.start, line.end, 0.5);
+  const dragged = shiftKey ? snapToAngleStep(altKey ? middle : line[other], wanted, frame) : wanted;
+  return { ...line, [handle]: dragged, [other]: altKey ? clampPoint(mix(dragged, middle, 2)) : line[other] };
+}
+
+/** Switches between a smooth curve and a corner. The handle stays where it is. */
+export const toggleCurveMode = (line: Line): Line =>
+  bendThrough({ ...line, mode: line.mode === 'corner' ? 'smooth' : 'corner' }, resolveCurveHandlePoint(line));

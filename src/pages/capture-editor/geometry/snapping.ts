@@ -1,0 +1,53 @@
+import type { Point, Rectangle } from '#contracts/base/geometry';
+import { clamp } from '#render-model/base/numbers';
+import type { CaptureCanvasMetrics, SnapLines } from './canvas-metrics';
+
+/** A fraction of the canvas, on each axis. */
+const SNAP_DISTANCE = 0.012;
+
+/** The lines that a moved box has snapped to. */
+export interface SnapGuides {
+  x: number | null;
+  y: number | null;
+}
+
+export const NO_GUIDES: SnapGuides = { x: null, y: null };
+
+interface Span {
+  start: number;
+  size: number;
+}
+
+function createAxisSnap([low, middle, high, imageLow, imageHigh]: SnapLines, others: readonly Span[]) {
+  const edges = [low, high, imageLow, imageHigh, ...others.flatMap(({ start, size }) => [start, start + size])];
+  const centers = [middle, (imageLow + imageHigh) / 2, ...others.map(({ start, size }) => start + size / 2)];
+
+  return ({ start, size }: Span): { start: number; guide: number | null } => {
+    const anchors = [
+      [start, edges],
+      [start + size, edges],
+      [start + size / 2, centers],
+    ] as const;
+    let best: { shift: number; guide: number } | null = null;
+    for (const [anchor, candidates] of anchors) {
+      for (const guide of candidates) {
+        const distance = Math.abs(guide - anchor);
+        if (best ? distance < Math.abs(best.shift) : distance <= SNAP_DISTANCE) best = { shift: guide - anchor, guide };
+      }
+    }
+    return best ? { start: clamp(start + best.shift, 0, 1 - size), guide: best.guide } : { start, guide: null };
+  };
+}
+
+const across = ({ x, width }: Rectangle): Span => ({ start: x, size: width });
+const down = ({ y, height }: Rectangle): Span => ({ start: y, size: height });
+
+/** Snaps edges to edges and middles to middles: those of the canvas, of the screenshot and of the other boxes. */
+export function createSnap({ snapLines }: CaptureCanvasMetrics, others: readonly Rectangle[]) {
+  const snapAcross = createAxisSnap(snapLines.x, others.map(across));
+  const snapDown = createAxisSnap(snapLines.y, others.map(down));
+  return (box: Rectangle): { position: Point; guides: SnapGuides } => {
+    const [x, y] = [snapAcross(across(box)), snapDown(down(box))];
+    return { position: { x: x.start, y: y.start }, guides: { x: x.guide, y: y.guide } };
+  };
+}

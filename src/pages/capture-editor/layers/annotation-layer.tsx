@@ -1,0 +1,84 @@
+import { memo, useCallback, useMemo } from 'react';
+import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { AnnotationDocument, AnnotationStroke } from '#contracts/capture/annotation-document';
+import type { AnnotationLayer } from '#contracts/project/capture-manifest';
+import { growRectangle } from '#render-model/base/rounded-rectangle';
+import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/overlays/annotation-render';
+import { placeStyle } from '../canvas/place-style';
+import { pointsOfAnnotation } from '../document/layers';
+import { drawAnnotation } from '../drawing/annotation-drawing';
+import { naturalSizeOf } from '../geometry/canvas-metrics';
+import { boundsOfPoints, clampPoint, rectBetween, rectToFractions, rectToPixels } from '../geometry/unit-geometry';
+import { LayerRaster } from './layer-raster';
+import { type LayerProps, layerMarks } from './layer-scope';
+import styles from './layers.module.css';
+import { useLayerGestures } from './use-layer-gestures';
+
+/** The targets are drawn in a square of this side, which is stretched over the frame. */
+const HIT_SPACE = 1000;
+const DOT_TARGET_RADIUS = 8;
+
+/** The points' bounds with room for the ink around them, in fractions and cut to the canvas. */
+function addInkMargin(bounds: Rectangle, { brush, sourceWidth, sourceHeight }: AnnotationDocument, frame: Size) {
+  const scale = Math.min(frame.width / (sourceWidth || frame.width), frame.height / (sourceHeight || frame.height));
+  const radius = (brush ?? DEFAULT_ANNOTATION_BRUSH).radius * 0.85 * Math.max(0.05, scale);
+  const grown = growRectangle(rectToPixels(bounds, frame), Math.max(4, radius * 1.35 + 3));
+  const { x, y, width, height } = rectToFractions(grown, frame);
+  return rectBetween(clampPoint({ x, y }), clampPoint({ x: x + width, y: y + height }));
+}
+
+function AnnotationStrokeHitPath({ stroke: { points } }: { stroke: AnnotationStroke }) {
+  const [first, second] = points;
+  if (!first) return null;
+  if (!second) {
+    return (
+      <circle className={styles.hitArea} cx={first.x * HIT_SPACE} cy={first.y * HIT_SPACE} r={DOT_TARGET_RADIUS} />
+    );
+  }
+  const corners = points.map(({ x, y }) => `${x * HIT_SPACE},${y * HIT_SPACE}`).join(' ');
+  return <polyline className={styles.hitLine} points={corners} strokeWidth={16} />;
+}
+
+export const CaptureAnnotationLayer = memo(function CaptureAnnotationLayer(props: LayerProps<AnnotationLayer>) {
+  const { scope, layer, selected } = props;
+  const { metrics } = scope;
+  const { startMove } = useLayerGestures(scope, 'annotation', layer);
+  const bounds = useMemo(() => boundsOfPoints(pointsOfAnnotation(layer)), [layer]);
+  const draw = useCallback(
+    (context: CanvasRenderingContext2D) => drawAnnotation(context, layer.data, naturalSizeOf(metrics)),
+    [layer.data, metrics],
+  );
+  if (!bounds) return null;
+
+  const box = addInkMargin(bounds, layer.data, metrics);
+  // The curve through the points may swing a little beyond them, and a dot is wider than a line.
+  const inked = growRectangle(rectToPixels(box, naturalSizeOf(metrics)), 16 / metrics.scaleX);
+  const marks = layerMarks('annotation', layer.id, selected);
+  return (
+    <>
+      <LayerRaster metrics={metrics} bounds={inked} draw={draw} {...marks} />
+      <div className={styles.targets} {...marks} onPointerDown={startMove}>
+        <svg
+          width="100%"
+          height="100%"
+          viewBox={`0 0 ${HIT_SPACE} ${HIT_SPACE}`}
+          preserveAspectRatio="none"
+          aria-hidden
+        >
+          {layer.data.strokes.map((stroke) => (
+            <AnnotationStrokeHitPath key={stroke.id} stroke={stroke} />
+          ))}
+        </svg>
+        {selected && (
+          <button
+            type="button"
+            className={styles.annotationBox}
+            style={placeStyle(box)}
+            aria-label="Move annotation"
+            tabIndex={-1}
+          />
+        )}
+      </div>
+    </>
+  );
+});

@@ -1,0 +1,63 @@
+import type { KeyboardEvent, PointerEvent } from 'react';
+import type { Rectangle } from '#contracts/base/geometry';
+import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
+import { placeStyle } from '../canvas/place-style';
+import { readArrowStep } from '../controller/arrow-keys';
+import type { BoxHandle } from '../geometry/box-resize';
+import { addPoints, clampRect, toFractions } from '../geometry/unit-geometry';
+import { type LayerProps, layerMarks } from './layer-scope';
+import styles from './layers.module.css';
+
+export const SMALLEST_BOX = { width: 0.02, height: 0.02 };
+
+interface BoundingBoxEditorProps extends LayerProps<Rectangle & { id: string }> {
+  kind: 'image' | 'blur';
+  onBodyPress: (press: PointerEvent) => void;
+  onHandlePress: (handle: BoxHandle, press: PointerEvent) => void;
+}
+
+/** The box by which an image or blur layer is picked, moved, resized and nudged. */
+export function BoundingBoxEditor({
+  scope,
+  kind,
+  layer,
+  selected,
+  onBodyPress,
+  onHandlePress,
+}: BoundingBoxEditorProps) {
+  const { editor, metrics, interactive } = scope;
+
+  function handleKey(event: KeyboardEvent<HTMLElement>): void {
+    if (event.key === 'Escape') event.currentTarget.blur();
+    const stepPx = readArrowStep(event);
+    // Several layers move together, which is the editor's business.
+    if (!stepPx || !selected || !interactive || editor.store.getState().selectedLayers.length > 1) return;
+    event.preventDefault();
+    const step = toFractions(stepPx, metrics);
+    const isResize = event.metaKey || event.ctrlKey;
+    const change = isResize ? { width: layer.width + step.x, height: layer.height + step.y } : addPoints(layer, step);
+    editor.store.updateLayer({ kind, id: layer.id, partial: clampRect({ ...layer, ...change }, SMALLEST_BOX) });
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: it is dragged, not clicked; the layers list has the real buttons
+    <div
+      className={styles.box}
+      {...layerMarks(kind, layer.id, selected)}
+      style={placeStyle(layer)}
+      role="button"
+      aria-label={kind === 'image' ? 'Image layer' : 'Blur layer'}
+      tabIndex={-1}
+      onPointerDownCapture={({ currentTarget }) => currentTarget.focus({ preventScroll: true })}
+      onPointerDown={onBodyPress}
+      onKeyDown={handleKey}
+    >
+      <BoundingBoxChrome
+        isSelected={selected}
+        showHandles={selected && interactive}
+        onCornerPointerDown={onHandlePress}
+        onEdgePointerDown={onHandlePress}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+import { memo, useMemo, useState } from 'react';
+import { createStore, useStore } from '#page-services/store';
+import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
+import { CaptureAnnotationLayer } from './annotation-layer';
+import { CaptureBlurLayer } from './blur-layer';
+import { CaptureBlurPreview } from './blur-preview';
+import { CaptureImageLayer } from './image-layer';
+import { type LayerScope, NO_GESTURE } from './layer-scope';
+import styles from './layers.module.css';
+import { CaptureShapeLayer } from './shape-layer';
+import { CaptureTextLayerView } from './text-layer';
+
+function CaptureSnapGuides({ scope }: { scope: LayerScope }) {
+  const x = useStore(scope.preview, ({ guides }) => guides.x);
+  const y = useStore(scope.preview, ({ guides }) => guides.y);
+  return (
+    <>
+      {x !== null && <div className={styles.guide} data-snap-guide="x" style={{ left: `${x * 100}%` }} />}
+      {y !== null && <div className={styles.guide} data-snap-guide="y" style={{ top: `${y * 100}%` }} />}
+    </>
+  );
+}
+
+interface CaptureLayerHostProps {
+  editor: CaptureEditorHandle;
+  metrics: CaptureCanvasMetrics;
+  /** The screenshot's address. */
+  url: string;
+}
+
+/** Every layer of the document, over the whole frame. An edit draws only the layers that it changed. */
+export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics, url }: CaptureLayerHostProps) {
+  const data = useStore(editor.store, (state) => state.data);
+  const selection = useStore(editor.store, (state) => state.selectedLayers);
+  const isCropping = useStore(editor.view, (view) => view.cropMode !== null);
+  const interactive = useStore(editor.store, (state) => state.activeTool === 'pointer' && !isCropping);
+  const [preview] = useState(() => createStore(NO_GESTURE));
+  const scope = useMemo(() => ({ editor, metrics, preview, interactive }), [editor, metrics, preview, interactive]);
+
+  const selectedIds = new Set(selection.map(({ id }) => id));
+  const propsOf = <Layer extends { id: string }>(layer: Layer) => ({
+    scope,
+    layer,
+    selected: selectedIds.has(layer.id),
+  });
+  return (
+    <div className={styles.host} data-interactive={interactive ? '' : undefined}>
+      <CaptureBlurPreview scope={scope} url={url} overlays={data.blurOverlays} />
+      {data.blurOverlays.map((layer) => (
+        <CaptureBlurLayer key={layer.id} {...propsOf(layer)} />
+      ))}
+      {data.imageOverlays.map((layer) => (
+        <CaptureImageLayer key={layer.id} {...propsOf(layer)} />
+      ))}
+      {data.shapeOverlays.map((layer) => (
+        <CaptureShapeLayer key={layer.id} {...propsOf(layer)} />
+      ))}
+      {data.annotations.map((layer) => (
+        <CaptureAnnotationLayer key={layer.id} {...propsOf(layer)} />
+      ))}
+      {data.textOverlays.map((layer) => (
+        <CaptureTextLayerView key={layer.id} {...propsOf(layer)} />
+      ))}
+      <CaptureSnapGuides scope={scope} />
+    </div>
+  );
+});

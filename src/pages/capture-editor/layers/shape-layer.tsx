@@ -1,0 +1,92 @@
+import { memo, type PointerEvent } from 'react';
+import type { ShapeOverlay } from '#contracts/project/capture-manifest';
+import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
+import { placeStyle, pointStyle } from '../canvas/place-style';
+import { describeShape } from '../drawing/shape-drawing';
+import { type BoxHandle, resizeBox } from '../geometry/box-resize';
+import { displayScaleOf, naturalSizeOf } from '../geometry/canvas-metrics';
+import { buildLineShapeRecord, isLineShape, resolveLine } from '../geometry/line-geometry';
+import { dragLineHandle, type LineHandle, lineHandlePointOf, toggleCurveMode } from '../geometry/line-handles';
+import { type LayerProps, layerMarks } from './layer-scope';
+import styles from './layers.module.css';
+import { CanvasSvg, ShapePaths } from './shape-picture';
+import { useLayerGestures } from './use-layer-gestures';
+
+const lineHandles: readonly LineHandle[] = ['start', 'curve', 'end'];
+
+/** How wide the band along a shape's line is that takes a press, in page pixels. */
+function resolveHitWidth(shape: ShapeOverlay, strokePx: number): number {
+  if (shape.kind === 'numbered') return 0;
+  return isLineShape(shape) ? Math.max(14, strokePx + 10) : Math.max(12, strokePx + 8);
+}
+
+export const CaptureShapeLayer = memo(function CaptureShapeLayer({ scope, layer, selected }: LayerProps<ShapeOverlay>) {
+  const { metrics, interactive } = scope;
+  const { shown, startMove, startEdit } = useLayerGestures(scope, 'shape', layer);
+  const picture = describeShape(shown, naturalSizeOf(metrics));
+  if (!picture) return null;
+
+  function startResize(handle: BoxHandle, press: PointerEvent): void {
+    const smallest = { width: 1 / metrics.width, height: 1 / metrics.height };
+    startEdit(press, {
+      anchor: handle,
+      resolve: ({ by, altKey, shiftKey }) =>
+        resizeBox(layer, handle, by, { smallest, fromCenter: altKey, keepRatio: shiftKey }),
+    });
+  }
+
+  function startLineEdit(handle: LineHandle, press: PointerEvent): void {
+    const line = resolveLine(layer);
+    const togglesMode = handle === 'curve' && press.shiftKey;
+    startEdit(press, {
+      anchor: handle,
+      resolve: (step) => buildLineShapeRecord(dragLineHandle(line, handle, step, metrics), metrics),
+      resolveClick: togglesMode ? () => buildLineShapeRecord(toggleCurveMode(line), metrics) : undefined,
+    });
+  }
+
+  const marks = layerMarks('shape', layer.id, selected);
+  const isLine = isLineShape(layer);
+  const hasHandles = selected && interactive;
+  return (
+    <>
+      <CanvasSvg className={styles.picture} metrics={metrics} {...marks}>
+        <ShapePaths picture={picture} />
+      </CanvasSvg>
+      <div className={styles.targets} {...marks}>
+        <CanvasSvg metrics={metrics}>
+          <path
+            className={isLine ? styles.hitLine : styles.hitArea}
+            d={picture.outline}
+            strokeWidth={resolveHitWidth(shown, picture.lineWidth * displayScaleOf(metrics))}
+            onPointerDown={startMove}
+          />
+        </CanvasSvg>
+        {hasHandles && !isLine && (
+          <div className={styles.chrome} style={placeStyle(shown)}>
+            <BoundingBoxChrome
+              isSelected
+              showHandles
+              onCornerPointerDown={startResize}
+              onEdgePointerDown={startResize}
+            />
+          </div>
+        )}
+        {hasHandles &&
+          isLine &&
+          lineHandles.map((handle) => (
+            <button
+              key={handle}
+              type="button"
+              className={styles.lineHandle}
+              style={pointStyle(lineHandlePointOf(resolveLine(shown), handle))}
+              data-overlay-handle={handle}
+              aria-label={`Move ${handle} anchor`}
+              tabIndex={-1}
+              onPointerDown={(press) => startLineEdit(handle, press)}
+            />
+          ))}
+      </div>
+    </>
+  );
+});

@@ -1,0 +1,159 @@
+import { type PointerEvent, useState } from 'react';
+import type { Point, Rectangle } from '#contracts/base/geometry';
+import { difference } from '#render-model/base/vectors';
+import { lockToAxis } from '#ui-kit/pointer/pointer-drag.ts';
+import { type CanvasGesture, findFrame, type GestureStep, useCanvasGesture } from '../canvas/use-canvas-gesture';
+import { patchLayer } from '../document/layer-edits';
+import { moveLayer, resolveLayerBox } from '../document/layer-moves';
+import {
+  type CaptureLayerKind,
+  type CaptureLayerRecords,
+  type CaptureLayerSnapshot,
+  type CaptureLayerUpdate,
+  containsLayerRef,
+  findLayers,
+  type LayerPatch,
+  listLayers,
+  refOf,
+} from '../document/layers';
+import { createSnap, NO_GUIDES } from '../geometry/snapping';
+import { boxOf, moveRectWithin, toPixels } from '../geometry/unit-geometry';
+import { type LayerScope, NO_GESTURE } from './layer-scope';
+
+const isStill = ({ x, y }: Point) => x === 0 && y === 0;
+
+/** Shows layers at another place without drawing or laying out anything: their finished elements are shifted. */
+function createLayerShift({ metrics, preview }: LayerScope, frame: Element, layers: readonly CaptureLayerSnapshot[]) {
+  const ids = new Set(layers.map(({ data }) => data.id));
+  const elements = [...frame.querySelectorAll<HTMLElement>('[data-layer-id]')].filter(({ dataset }) =>
+    ids.has(dataset.layerId!),
+  );
+  const blurs = layers.flatMap(({ kind, data }) => (kind === 'blur' ? [data] : []));
+  const setStyle = (translate: string, willChange: string) => {
+    for (const { style } of elements) Object.assign(style, { translate, willChange });
+  };
+  return {
+    show(by: Point) {
+      const { x, y } = toPixels(by, metrics);
+      setStyle(`${x}px ${y}px`, 'translate');
+      if (blurs.length === 0) return;
+      preview.update({ blurDrafts: new Map(blurs.map((blur) => [blur.id, { ...blur, ...moveRectWithin(blur, by) }])) });
+    },
+    remove: () => setStyle('', ''),
+  };
+}
+
+/** The boxes that a layer snaps to. Freehand layers have no edges worth aligning with. */
+const listSnapTargets = ({ editor, metrics }: LayerScope, moved: CaptureLayerSnapshot): Rectangle[] =>
+  listLayers(editor.store.getDocument())
+    .filter(({ kind, data }) => kind !== 'annotation' && data.id !== moved.data.id)
+    .map((layer) => resolveLayerBox(layer, metrics)!);
+
+/** How far a single layer follows the pointer: on the canvas, along one axis with Shift, and onto a line close by. */
+function createFollower(scope: LayerScope, layer: CaptureLayerSnapshot, box: Rectangle) {
+  const snap = layer.kind === 'annotation' ? null : createSnap(scope.metrics, listSnapTargets(scope, layer));
+  return ({ by, shiftKey }: GestureStep): Point => {
+    const wanted = moveRectWithin(box, snap && shiftKey ? lockToAxis(by) : by);
+    const { position, guides } = snap?.({ ...box, ...wanted }) ?? { position: wanted, guides: NO_GUIDES };
+    scope.preview.update({ guides });
+    const { x, y } = difference(position, box);
+    return { x: box.width > 1 ? 0 : x, y: box.height > 1 ? 0 : y };
+  };
+}
+
+function finishGesture({ editor, preview }: LayerScope): void {
+  preview.setState(NO_GESTURE);
+  editor.store.commitHistoryGroup();
+}
+
+function createMove(scope: LayerScope, frame: Element, layer: CaptureLayerSnapshot): CanvasGesture {
+  const shift = createLayerShift(scope, frame, [layer]);
+  const follow = createFollower(scope, layer, boxOf(resolveLayerBox(layer, scope.metrics)!));
+  return {
+    operation: { kind: 'move', details: { layerType: layer.kind } },
+    onStep: (step) => shift.show(follow(step)),
+    onEnd(last) {
+      shift.remove();
+      const by = last && follow(last);
+      if (by && !isStill(by)) scope.editor.store.updateLayer(moveLayer(layer, by, scope.metrics));
+      finishGesture(scope);
+    },
+  };
+}
+
+function createGroupDrag(scope: LayerScope, frame: Element, layerType: CaptureLayerKind): CanvasGesture {
+  const { data, selectedLayers } = scope.editor.store.getState();
+  const shift = createLayerShift(scope, frame, findLayers(data, selectedLayers));
+  return {
+    operation: { kind: 'move', details: { layerType, grouped: true } },
+    onStep: ({ by }) => shift.show(by),
+    onEnd(last) {
+      shift.remove();
+      if (last && !isStill(last.by)) scope.editor.dragLayerGroupBy(last.by);
+      finishGesture(scope);
+    },
+  };
+}
+
+export interface HandleEdit<Layer> {
+  anchor: string;
+  /** The fields as they are at this point of the drag. */
+  resolve: (step: GestureStep) => LayerPatch<Layer>;
+  /** The change that a press makes when it is released without a drag. */
+  resolveClick?: (() => LayerPatch<Layer>) | undefined;
+}
+
+const CLICK_TRAVEL_PX = 3;
+
+/**
+ * The gestures that every layer has. While one runs the document stays as it is and `shown` carries the draft; the
+ * release makes one change, which is an undo step of its own.
+ */
+export function useLayerGestures<Kind extends CaptureLayerKind>(
+  scope: LayerScope,
+  kind: Kind,
+  data: CaptureLayerRecords[Kind],
+) {
+  type Layer = CaptureLayerRecords[Kind];
+  const { editor, preview } = scope;
+  const layer = { kind, data } as CaptureLayerSnapshot;
+  const [draft, setDraft] = useState<Layer | null>(null);
+  const startGesture = useCanvasGesture();
+
+  function startMove(press: PointerEvent): void {
+    if (press.button !== 0) return;
+    const { selectedLayers } = editor.store.getState();
+    const isGroup = !press.shiftKey && selectedLayers.length > 1 && containsLayerRef(selectedLayers, refOf(layer));
+    const frame = findFrame(press);
+    editor.selectLayerOnCanvas(refOf(layer), press.shiftKey);
+    startGesture(press, isGroup ? createGroupDrag(scope, frame, kind) : createMove(scope, frame, layer));
+  }
+
+  function startEdit(press: PointerEvent, { anchor, resolve, resolveClick }: HandleEdit<Layer>): void {
+    if (press.button !== 0) return;
+    let isClick = resolveClick !== undefined;
+    const isDrag = (step: GestureStep) => {
+      isClick &&= step.travelPx <= CLICK_TRAVEL_PX;
+      return !isClick;
+    };
+    editor.selectLayerOnCanvas(refOf(layer), false);
+    startGesture(press, {
+      operation: { kind: 'resize', details: { layerType: kind, anchor } },
+      onStep(step) {
+        if (!isDrag(step)) return;
+        const edited = patchLayer(data, resolve(step));
+        setDraft(edited);
+        if (kind === 'blur') preview.update({ blurDrafts: new Map([[data.id, edited as Rectangle]]) });
+      },
+      onEnd(last, isCancelled) {
+        setDraft(null);
+        const partial = last && isDrag(last) ? resolve(last) : isCancelled ? undefined : resolveClick?.();
+        const isChange = partial && JSON.stringify(patchLayer(data, partial)) !== JSON.stringify(data);
+        if (isChange) editor.store.updateLayer({ kind, id: data.id, partial } as CaptureLayerUpdate);
+        finishGesture(scope);
+      },
+    });
+  }
+
+  return { shown: draft ?? data, startMove, startEdit };
+}

@@ -1,0 +1,51 @@
+/** The recognised words that the stage shows: which of them a gesture picks, and the text that they copy. */
+import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { OcrTextRegion } from '#contracts/capture/screenshot';
+import { hasArea } from '#render-model/base/rounded-rectangle';
+import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
+import { clampPoint, mapRectBetweenRects, rectBetween, rectsTouch, rectToPixels } from '../geometry/unit-geometry';
+
+export interface MappedTextRegion {
+  /** Its place in the recognition's result, by which it is selected. */
+  index: number;
+  text: string;
+  /** The visible part, in fractions of the displayed screenshot. */
+  box: Rectangle;
+  line: number | undefined;
+}
+
+/** Leaves out what the crop cuts away. A word that it cuts through keeps its whole text. */
+export const mapTextRegions = (regions: readonly OcrTextRegion[], pngSize: Size, visible: Rectangle) =>
+  regions.flatMap(({ text, bounds, line }, index): MappedTextRegion[] => {
+    const { x, y, width, height } = mapRectBetweenRects(rectToPixels(bounds, pngSize), visible, FULL_CROP_REGION);
+    const box = rectBetween(clampPoint({ x, y }), clampPoint({ x: x + width, y: y + height }));
+    return hasArea(box) ? [{ index, text, box, line }] : [];
+  });
+
+const lineKeyOf = ({ line, index }: MappedTextRegion) => (typeof line === 'number' ? line : `alone:${index}`);
+
+/** Lines in the order of their first words in the list, each from left to right. */
+function groupOcrLines(regions: readonly MappedTextRegion[]): MappedTextRegion[][] {
+  const lines = new Map<number | string, MappedTextRegion[]>();
+  for (const region of regions) lines.set(lineKeyOf(region), [...(lines.get(lineKeyOf(region)) ?? []), region]);
+  return [...lines.values()].map((line) => line.sort((a, b) => a.box.x - b.box.x));
+}
+
+const joinTexts = (texts: string[], separator: string) => texts.filter(Boolean).join(separator);
+
+export function joinOcrText(regions: readonly MappedTextRegion[]): string {
+  const lines = groupOcrLines(regions).map((line) => line.map(({ text }) => text.trim()));
+  return joinTexts(
+    lines.map((words) => joinTexts(words, ' ')),
+    '\n',
+  );
+}
+
+/** The words that a rectangle touches, or the whole lines that they are in. */
+export function pickRegions(regions: readonly MappedTextRegion[], area: Rectangle, unit: 'word' | 'line'): number[] {
+  const touched = regions.filter(({ box }) => rectsTouch(box, area));
+  const lines = new Set(touched.map(lineKeyOf));
+  return (unit === 'word' ? touched : regions.filter((region) => lines.has(lineKeyOf(region)))).map(
+    ({ index }) => index,
+  );
+}

@@ -1,0 +1,108 @@
+import { memo, type PointerEvent, useId, useState } from 'react';
+import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
+import { placeStyle } from '../canvas/place-style';
+import { locatePress, useCanvasGesture } from '../canvas/use-canvas-gesture';
+import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
+import { clampPoint, mapPointBetweenRects, rectBetween, rectToPixels } from '../geometry/unit-geometry';
+import { type MappedTextRegion, pickRegions } from './text-regions';
+import styles from './text-selection.module.css';
+import type { TextSelection } from './use-text-selection';
+
+interface RegionsProps extends Size {
+  regions: readonly MappedTextRegion[];
+}
+
+const RegionShapes = ({ regions, radius, ...size }: RegionsProps & { radius: number }) =>
+  regions.map(({ index, box }) => <rect key={index} {...rectToPixels(box, size)} rx={radius} />);
+
+/** Darkens everything that is no text. */
+const TextDimMask = memo(function TextDimMask({ isPulsing, ...shapes }: RegionsProps & { isPulsing: boolean }) {
+  const maskId = useId();
+  return (
+    <svg className={styles.dim} data-pulsing={isPulsing ? '' : undefined} aria-hidden>
+      <mask id={maskId}>
+        <rect width="100%" height="100%" fill="white" />
+        <RegionShapes {...shapes} radius={0} />
+      </mask>
+      <rect width="100%" height="100%" mask={`url(#${maskId})`} />
+    </svg>
+  );
+});
+
+/** A band of light that passes once over the copied words. */
+function CopyHighlightSweep(shapes: RegionsProps) {
+  const clipId = useId();
+  return (
+    <>
+      <svg className={styles.cover} aria-hidden>
+        <clipPath id={clipId}>
+          <RegionShapes {...shapes} radius={3} />
+        </clipPath>
+      </svg>
+      <div className={styles.cover} style={{ clipPath: `url(#${clipId})` }}>
+        <div className={styles.sweep} />
+      </div>
+    </>
+  );
+}
+
+const Word = memo(function Word({ region, isSelected }: { region: MappedTextRegion; isSelected: boolean }) {
+  return (
+    <span className={styles.word} data-selected={isSelected ? '' : undefined} style={placeStyle(region.box)}>
+      {region.text}
+    </span>
+  );
+});
+
+/** Over the screenshot: a press or drag picks lines, with Cmd or Ctrl single words; Shift adds to the selection. */
+export function TextSelectionOverlay({
+  selection,
+  metrics,
+}: {
+  selection: TextSelection;
+  metrics: CaptureCanvasMetrics;
+}) {
+  const { regions, selected, select, highlight } = selection;
+  const [dragged, setDragged] = useState<Rectangle | null>(null);
+  const startGesture = useCanvasGesture();
+  const { width, height } = rectToPixels(metrics.imageRect, metrics);
+
+  function startPicking(press: PointerEvent): void {
+    const onImage = (point: Point) => clampPoint(mapPointBetweenRects(point, metrics.imageRect, FULL_CROP_REGION));
+    const start = locatePress(press);
+    const kept = press.shiftKey ? selected.map(({ index }) => index) : [];
+    const unit = press.metaKey || press.ctrlKey ? 'word' : 'line';
+    function pickUpTo(point: Point): Rectangle {
+      const area = rectBetween(onImage(start), onImage(point));
+      select([...kept, ...pickRegions(regions, area, unit)]);
+      return area;
+    }
+    pickUpTo(start);
+    startGesture(press, {
+      onStep: ({ point }) => setDragged(pickUpTo(point)),
+      onEnd(last, isCancelled) {
+        if (last && !isCancelled) pickUpTo(last.point);
+        setDragged(null);
+      },
+    });
+  }
+
+  const chosen = new Set(selected);
+  return (
+    <div className={styles.area} data-text-selection style={placeStyle(metrics.imageRect)} onPointerDown={startPicking}>
+      <TextDimMask
+        key={`dim-${highlight?.id}`}
+        regions={regions}
+        width={width}
+        height={height}
+        isPulsing={!!highlight}
+      />
+      {regions.map((region) => (
+        <Word key={region.index} region={region} isSelected={chosen.has(region)} />
+      ))}
+      {dragged && <div className={styles.dragged} style={placeStyle(dragged)} />}
+      {highlight && <CopyHighlightSweep key={highlight.id} regions={highlight.regions} width={width} height={height} />}
+    </div>
+  );
+}

@@ -1,0 +1,80 @@
+import { useEffect, useMemo, useState } from 'react';
+import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { OcrTextRegion } from '#contracts/capture/screenshot';
+import { logError } from '#page-services/diagnostics/error-log';
+import { copyTextToClipboard } from '#page-services/window/copy-text-to-clipboard';
+import { isKeyForEditor } from '../controller/use-capture-keyboard';
+import { joinOcrText, type MappedTextRegion, mapTextRegions } from './text-regions';
+
+/** What the "Select text" tool shows over the screenshot and in its copy bar. */
+export interface TextSelection {
+  regions: readonly MappedTextRegion[];
+  selected: readonly MappedTextRegion[];
+  select(indexes: readonly number[]): void;
+  /** The words last copied from the bar. Each copy has a new id, which starts the animations again. */
+  highlight: { id: number; regions: readonly MappedTextRegion[] } | null;
+  showCopied(regions: readonly MappedTextRegion[]): void;
+}
+
+/** Tells whether there was any text and it reached the clipboard. */
+export async function copyRegions(regions: readonly MappedTextRegion[]): Promise<boolean> {
+  const text = joinOcrText(regions);
+  if (!text) return false;
+  try {
+    await copyTextToClipboard(text);
+    return true;
+  } catch (error) {
+    logError('capture-editor', error, 'copy recognised text');
+    return false;
+  }
+}
+
+/** `recognized` is null while the tool is off. The result is null then, and while no word is visible. */
+export function useTextSelection(
+  recognized: readonly OcrTextRegion[] | null,
+  pngSize: Size,
+  visible: Rectangle | undefined,
+): TextSelection | null {
+  const [indexes, select] = useState<readonly number[]>([]);
+  const [highlight, setHighlight] = useState<TextSelection['highlight']>(null);
+  const regions = useMemo(
+    () => (recognized && visible ? mapTextRegions(recognized, pngSize, visible) : []),
+    [recognized, pngSize, visible],
+  );
+  const selected = useMemo(() => {
+    const chosen = new Set(indexes);
+    return regions.filter(({ index }) => chosen.has(index));
+  }, [regions, indexes]);
+
+  useEffect(() => {
+    if (!recognized) return;
+    const clearOutside = ({ target }: PointerEvent) => {
+      if (!(target instanceof Element && target.closest('[data-text-selection]'))) select([]);
+    };
+    window.addEventListener('pointerdown', clearOutside, true);
+    return () => {
+      window.removeEventListener('pointerdown', clearOutside, true);
+      select([]);
+      setHighlight(null);
+    };
+  }, [recognized]);
+
+  useEffect(() => {
+    if (selected.length === 0) return;
+    function copyByKey(event: KeyboardEvent): void {
+      const isCopy = (event.metaKey || event.ctrlKey) && !event.altKey && event.key.toLowerCase() === 'c';
+      if (!isCopy || !isKeyForEditor(event) || !joinOcrText(selected)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      void copyRegions(selected);
+    }
+    // Captured, so that it comes before the editor's own copying of layers.
+    window.addEventListener('keydown', copyByKey, true);
+    return () => window.removeEventListener('keydown', copyByKey, true);
+  }, [selected]);
+
+  if (regions.length === 0) return null;
+  const showCopied: TextSelection['showCopied'] = (copied) =>
+    setHighlight((last) => ({ id: (last?.id ?? 0) + 1, regions: copied }));
+  return { regions, selected, select, highlight, showCopied };
+}

@@ -1,0 +1,22 @@
+import { useRef } from 'react';
+import type { Rectangle } from '#contracts/base/geometry';
+import { useImageChooser } from '#shared/images/use-image-chooser.tsx';
+import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+
+/** Asks for the picture that goes into a box drawn with the image tool. */
+export function usePictureChooser(editor: CaptureEditorHandle) {
+  const pendingBox = useRef<Rectangle | null>(null);
+  const { chooseImage, imageChooser } = useImageChooser('data-url', (picture) => {
+    const box = pendingBox.current;
+    pendingBox.current = null;
+    // The user may have left the tool while a large picture was read.
+    if (box && editor.store.getState().activeTool === 'image') editor.addPicture(picture, box);
+  });
+
+  function open(box: Rectangle): void {
+    pendingBox.current = box;
+    chooseImage();
+  }
+
+  return { open, elements: imageChooser };
+}
