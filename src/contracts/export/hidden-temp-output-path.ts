@@ -1,6 +1,11 @@
+const SUFFIX = '.exporting';
+
 /** The hidden file beside an export's final path that holds the export until it is complete. */
 export function buildHiddenTempOutputPath(finalPath: string): string {
   const nameStart = Math.max(finalPath.lastIndexOf('/'), finalPath.lastIndexOf('\\')) + 1;
   const name = finalPath.slice(nameStart);
-  return `${finalPath.slice(0, nameStart)}${name.startsWith('.') ? '' : '.'}${name}.exporting`;
+  return `${finalPath.slice(0, nameStart)}${name.startsWith('.') ? '' : '.'}${name}${SUFFIX}`;
 }
+
+/** False for the export of a share, which is written to a folder of the application's own. */
+export const isHiddenTempOutputPath = (tempPath: string): boolean => tempPath.endsWith(SUFFIX);

@@ -15,9 +15,11 @@ export const latestByUpdatedAt = (jobs: readonly ShareJobSnapshot[]): ShareJobSn
     null,
   );
 
+export const isActiveShareJob = ({ stage }: ShareJobSnapshot): boolean => !finalStages.has(stage);
+
 /** The share of a project that is still under way. */
 export const findActiveShareJob = (jobs: readonly ShareJobSnapshot[], projectId: string): ShareJobSnapshot | null =>
-  latestByUpdatedAt(jobs.filter((job) => job.sourceProjectId === projectId && !finalStages.has(job.stage)));
+  latestByUpdatedAt(jobs.filter((job) => job.sourceProjectId === projectId && isActiveShareJob(job)));
 
 /** The list with the job in place of its older state, or at the end. */
 export function upsertShareJob(jobs: readonly ShareJobSnapshot[], job: ShareJobSnapshot): ShareJobSnapshot[] {

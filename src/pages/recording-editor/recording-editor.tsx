@@ -1,5 +1,6 @@
 import type { Editor } from './editor/editor';
 import { LaunchedRecording } from './launched-recording';
+import { ExportControl } from './output/export-control';
 import { MainEditorPlaybackProvider } from './preview/playback-context';
 import type { EditorSession } from './session/editor-session';
 import { SessionOverlays } from './session/ui/session-overlays';
@@ -16,6 +17,7 @@ export function RecordingEditor({ editor, session }: { editor: Editor; session: 
     <MainEditorPlaybackProvider controller={editor.store}>
       <EditorLayout
         editor={editor}
+        output={<ExportControl editor={editor} session={session} />}
         canvas={
           <>
             <LaunchedRecording editor={editor} />

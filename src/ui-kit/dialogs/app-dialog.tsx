@@ -1,7 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { clsx } from 'clsx';
 import { X } from 'lucide-react';
-import type { CSSProperties, ReactNode } from 'react';
+import type { CSSProperties, ReactNode, RefObject } from 'react';
 import { Button, type ButtonProps } from '../buttons/button';
 import { IconButton } from '../buttons/icon-button';
 import { stacking } from '../stacking';
@@ -9,6 +9,8 @@ import styles from './app-dialog.module.css';
 
 export interface AppDialogProps {
   title: ReactNode;
+  /** The dialog's name, where its title doesn't say what it is. */
+  label?: string;
   description?: ReactNode;
   /** A further line, drawn more quietly. */
   detail?: ReactNode;
@@ -24,6 +26,9 @@ export interface AppDialogProps {
   isAlert?: boolean;
   /** A transparent window goes without: it would be shaded as a whole. */
   hasBackdrop?: boolean;
+  backdropClassName?: string | undefined;
+  /** What has the focus at first, in place of the first control. */
+  initialFocus?: RefObject<HTMLElement | null>;
   zIndex?: number | undefined;
   /** The positioned element that the dialog covers, in place of the window; nothing shows while it is null. */
   container?: HTMLElement | null | undefined;
@@ -33,6 +38,7 @@ export interface AppDialogProps {
 /** A dialog over the window, shown as long as it is rendered. */
 export function AppDialog({
   title,
+  label,
   description,
   detail,
   width = 400,
@@ -42,6 +48,8 @@ export function AppDialog({
   closeLabel = 'Close',
   isAlert = false,
   hasBackdrop = true,
+  backdropClassName,
+  initialFocus,
   zIndex = stacking.dialogOverPicker,
   container,
   children,
@@ -50,9 +58,17 @@ export function AppDialog({
   return (
     <Dialog.Root open onOpenChange={(open) => !open && onClose?.()} disablePointerDismissal={isAlert}>
       <Dialog.Portal container={container} className={styles.portal}>
-        {hasBackdrop && <Dialog.Backdrop forceRender className={clsx(styles.backdrop, layer)} style={{ zIndex }} />}
+        {hasBackdrop && (
+          <Dialog.Backdrop forceRender className={clsx(styles.backdrop, layer, backdropClassName)} style={{ zIndex }} />
+        )}
         <Dialog.Viewport className={clsx(styles.viewport, layer)} style={{ zIndex }}>
-          <Dialog.Popup className={styles.dialog} role={isAlert ? 'alertdialog' : 'dialog'} style={{ width }}>
+          <Dialog.Popup
+            className={styles.dialog}
+            role={isAlert ? 'alertdialog' : 'dialog'}
+            style={{ width }}
+            initialFocus={initialFocus}
+            {...(label && { 'aria-label': label, 'aria-labelledby': undefined })}
+          >
             <Dialog.Title className={styles.title}>{title}</Dialog.Title>
             {description && <Dialog.Description className={styles.description}>{description}</Dialog.Description>}
             {detail && <p className={styles.detail}>{detail}</p>}

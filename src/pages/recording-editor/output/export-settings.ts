@@ -1,5 +1,6 @@
 import type { ExportSettings } from '#contracts/export/export-scene';
-import type { ExportResolution } from '#render-model/frame/export-resolutions';
+import { type ExportResolution, getExportResolutionsForSourceDimensions } from '#render-model/frame/export-resolutions';
+import { derive, getReferenceVideoDimensions } from '../document/derived';
 
 export const DEFAULT_EXPORT_SETTINGS: ExportSettings = {
   format: 'mp4',
@@ -9,6 +10,15 @@ export const DEFAULT_EXPORT_SETTINGS: ExportSettings = {
 };
 
 export const GIF_SETTINGS = { frameRate: 15, resolution: '720p' } as const;
+
+export const listAvailableResolutions = derive(
+  ['sourceDimensions', 'videoSegments', 'sourceVideoDimensions', 'recordingResolution'],
+  (pieces) =>
+    getExportResolutionsForSourceDimensions(getReferenceVideoDimensions(pieces), {
+      maximumResolution: pieces.recordingResolution,
+    }),
+  (a, b) => a.length === b.length,
+);
 
 /** The settings that an export runs with: a GIF has one size and rate, and a video is no larger than its recording. */
 export function resolveExportSettings(
@@ -25,3 +35,9 @@ export function resolveExportSettings(
 
 export const formatResolutionLabel = (resolution: ExportResolution): string =>
   resolution === '4k' ? '4K' : resolution;
+
+/** What the titles of the dialogs say of an export. */
+export const describeExportSettings = ({ frameRate, resolution }: ExportSettings): string[] => [
+  `${frameRate}FPS`,
+  formatResolutionLabel(resolution),
+];

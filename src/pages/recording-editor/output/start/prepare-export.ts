@@ -21,11 +21,7 @@ export interface PreparedExport {
   manifestJson: string | null;
 }
 
-/**
- * Writes the files that an export or a share needs, and lets `submit` hand them to the main process, which owns them
- * from then on. When anything up to that fails, they are deleted.
- */
-export async function prepareExport<Result>(
+async function writeAndSubmit<Result>(
   input: ExportScene,
   isNative: boolean,
   { signal, onPrepareProgress }: PreparationOptions,
@@ -59,3 +55,17 @@ export async function prepareExport<Result>(
     throw error;
   }
 }
+
+let preparationCount = 0;
+
+/** Whether files are being gathered for an export or a share that the main process doesn't know of yet. */
+export const isPreparingExport = (): boolean => preparationCount > 0;
+
+/**
+ * Writes the files that an export or a share needs, and lets `submit` hand them to the main process, which owns them
+ * from then on. When anything up to that fails, they are deleted.
+ */
+export const prepareExport: typeof writeAndSubmit = (...call) => {
+  preparationCount++;
+  return writeAndSubmit(...call).finally(() => preparationCount--);
+};

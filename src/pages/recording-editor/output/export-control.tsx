@@ -1,0 +1,100 @@
+import { useEffect, useState } from 'react';
+import type { ExportSettings } from '#contracts/export/export-scene';
+import { useStore } from '#page-services/store';
+import { ExportSuccessDialog } from '#shared/export/export-success-dialog.tsx';
+import { useAutoSaveProjectPrompt } from '#shared/export/use-auto-save-project-prompt.tsx';
+import type { Editor } from '../editor/editor';
+import { useDocument, useEditorState } from '../editor/use-editor-state';
+import type { EditorSession } from '../session/editor-session';
+import { estimateExport } from './export-estimate';
+import { canExport, getExportInput } from './export-input';
+import { describeExportSettings, listAvailableResolutions, resolveExportSettings } from './export-settings';
+import { prepareInBackground } from './run/background-preparation';
+import { createExportController, type ExportController } from './run/export-controller';
+import { ExportErrorDialog } from './ui/export-error-dialog';
+import { ExportProgressDialog } from './ui/export-progress-dialog';
+import { ExportSettingsForm } from './ui/export-settings-form';
+import { ExportSettingsPopover } from './ui/export-settings-popover';
+
+interface ExportControlProps {
+  editor: Editor;
+  session: Pick<EditorSession, 'resolveAfterExport' | 'saveFromExportDialog'>;
+}
+
+/** The Export button of the top bar, with its settings and the dialogs of an export. */
+export function ExportControl({ editor, session }: ExportControlProps) {
+  const { resolveAutoSaveAfterExport, autoSaveProjectPrompt } = useAutoSaveProjectPrompt();
+  const [controller] = useState(() =>
+    createExportController(editor, (filePath) => session.resolveAfterExport(filePath, resolveAutoSaveAfterExport)),
+  );
+  useEffect(() => controller.connect(), [controller]);
+  useEffect(() => prepareInBackground(editor, controller.store), [editor, controller]);
+
+  const { settings: chosen, isPopoverOpen, phase } = useStore(controller.store, (state) => state);
+  const resolutions = useDocument(editor, listAvailableResolutions);
+  const settings = resolveExportSettings(chosen, resolutions);
+  const isAllowed = useEditorState(editor, canExport);
+  const isExporting = phase.name === 'exporting';
+  const act = () => (isExporting ? controller.cancel() : void controller.start());
+
+  return (
+    <>
+      <ExportSettingsPopover
+        resolution={settings.resolution}
+        progress={isExporting ? phase.percent : null}
+        disabled={!isAllowed}
+        onAct={act}
+        isOpen={isPopoverOpen}
+        onOpenChange={controller.setPopoverOpen}
+      >
+        <ConnectedForm
+          editor={editor}
+          controller={controller}
+          settings={settings}
+          isExporting={isExporting}
+          onAct={act}
+        />
+      </ExportSettingsPopover>
+      {isExporting && (
+        <ExportProgressDialog
+          settings={settings}
+          progress={phase.percent}
+          secondsLeft={phase.secondsLeft}
+          onCancel={controller.cancel}
+        />
+      )}
+      {phase.name === 'succeeded' && (
+        <ExportSuccessDialog
+          filePath={phase.filePath}
+          metaParts={describeExportSettings(phase.settings)}
+          onSaveProject={phase.projectSaved ? undefined : () => session.saveFromExportDialog(phase.filePath)}
+          onClose={controller.dismiss}
+        />
+      )}
+      {phase.name === 'failed' && <ExportErrorDialog error={phase.error} onClose={controller.dismiss} />}
+      {autoSaveProjectPrompt}
+    </>
+  );
+}
+
+interface ConnectedFormProps {
+  editor: Editor;
+  controller: ExportController;
+  settings: ExportSettings;
+  isExporting: boolean;
+  onAct: () => void;
+}
+
+/** Follows every edit, but is mounted only while the popover is open. */
+function ConnectedForm({ editor, controller, ...form }: ConnectedFormProps) {
+  const state = useEditorState(editor, (whole) => whole);
+  return (
+    <ExportSettingsForm
+      {...form}
+      resolutions={listAvailableResolutions(state.document)}
+      estimate={estimateExport(getExportInput(state, form.settings))}
+      disabled={!canExport(state)}
+      onChange={controller.changeSettings}
+    />
+  );
+}

@@ -1,0 +1,57 @@
+import type { ExportSettings } from '#contracts/export/export-scene';
+import { getPlaybackCursorData, getReferenceVideoDimensions } from '../document/derived';
+import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
+import type { ExportInput } from './start/export-scene';
+
+/** False while there is no video, or while a voiceover is being made. */
+export const canExport = ({ document, view }: EditorState): boolean =>
+  document.videoSrc !== null && view.voiceover.phase === 'idle';
+
+/** The project as the editor shows it now, for an export or a share. Clips are named by their files where they have one. */
+export function getExportInput(state: EditorState, exportSettings: ExportSettings): ExportInput {
+  const { document, view } = state;
+  const referenceSize = getReferenceVideoDimensions(document);
+  return {
+    projectName: document.projectName,
+    videoSrc: document.videoSrc ?? '',
+    videoSources: [...document.videoSources],
+    videoSourcePaths: [...document.videoSourcePaths],
+    sourceVideoDimensions: referenceSize,
+    canvasReferenceDimensions: referenceSize,
+    settings: document.settings,
+    videoSegments: [...document.videoSegments],
+    zoomPoints: [...document.zoomPoints],
+    cropRegion: document.cropRegion,
+    canvasCropRegion: document.canvasCropRegion,
+    segmentPaddingById: document.segmentPaddingById,
+    cursorData: getPlaybackCursorData(document),
+    cursorSettings: document.cursorSettings,
+    hiddenCursorSegmentIds: [...document.hiddenCursorSegmentIds],
+    annotationData: document.annotationData,
+    includeAudioTrack: hasAudioTrack(state),
+    audioTrackMode: getAudioTrackMode(state),
+    audioTrackSettings: document.audioTrackSettings,
+    videoAudioSegmentSettingsById: document.videoAudioSegmentSettingsById,
+    mutedVideoAudioSegmentIds: [...document.removedVideoAudioSegmentIds],
+    voiceoverSegments: document.voiceoverSegments.map((clip) => ({
+      ...clip,
+      audioUrl: document.voiceoverPathByUrl[clip.audioUrl] ?? clip.audioUrl,
+    })),
+    cameraSegments: document.cameraSegments.map((clip) => ({
+      ...clip,
+      videoUrl: document.cameraPathByUrl[clip.videoUrl] ?? clip.videoUrl,
+    })),
+    cameraSettingsById: document.cameraSettingsById,
+    hiddenCameraSegmentIds: [...document.hiddenCameraSegmentIds],
+    fillerBlocks: [...document.fillerBlocks],
+    blurOverlays: [...document.blurOverlays],
+    imageOverlays: [...document.imageOverlays],
+    textOverlays: [...document.textOverlays],
+    subtitleCaptions: [...view.subtitleCaptions],
+    subtitlePreset: document.activeSubtitlePreset,
+    exportSettings,
+    exportPerformanceMode: 'auto',
+    exportWorkerJobMode: 'auto',
+    exportDecoderMode: 'auto',
+  };
+}

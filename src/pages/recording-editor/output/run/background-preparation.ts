@@ -1,0 +1,97 @@
+/** Work that is done while the person edits, so that an export starts sooner. No result depends on it. */
+import { isActiveShareJob } from '#page-services/account/share-jobs';
+import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
+import type { ReadableStore } from '#page-services/store';
+import type { Editor } from '../../editor/editor';
+import { clearHelperMediaCache, warmHelperMediaAsset } from '../assets/helper-media';
+import { canExport, getExportInput } from '../export-input';
+import type { ExportInput } from '../start/export-scene';
+import { isPreparingExport } from '../start/prepare-export';
+import type { ExportState } from './export-controller';
+
+const IDLE_LIMIT_MS = 2500;
+const QUIET_MS = 900;
+const INPUT_EVENTS = ['pointerdown', 'keydown', 'wheel', 'touchstart'] as const;
+
+const listShownCameraSources = ({ cameraSegments, cameraSettingsById, hiddenCameraSegmentIds }: ExportInput) => [
+  ...new Set(
+    cameraSegments
+      .filter(({ id }) => cameraSettingsById[id]?.showCamera && !hiddenCameraSegmentIds.includes(id))
+      .map(({ videoUrl }) => videoUrl),
+  ),
+];
+
+async function prepare(input: ExportInput, _signal: AbortSignal): Promise<void> {
+  const cameraSources = listShownCameraSources(input);
+  if (hasPageBridge())
+    for (const source of cameraSources) warmHelperMediaAsset('camera-video', source, 'camera-source');
+}
+
+/** A share that is under way reads the converted clips, also after a save has given the project new files. */
+async function forgetOldSource(editor: Editor): Promise<void> {
+  const shares =
+    (await offeredBridge()
+      .shareList?.()
+      .catch(() => [])) ?? [];
+  if (shares.some(isActiveShareJob) || isPreparingExport() || editor.getView().isExporting) return;
+  await clearHelperMediaCache();
+}
+
+/** Gives the function that ends it. */
+export function prepareInBackground(editor: Editor, exports: ReadableStore<ExportState>): () => void {
+  let lastSource = editor.getDocument().videoSrc;
+  let lastInputs: unknown[] = [];
+  let cancel = () => {};
+
+  function schedule(delayMs: number): void {
+    cancel();
+    if (!canExport(editor.getState()) || editor.getView().isExporting) return;
+    const cancellation = new AbortController();
+    const { signal } = cancellation;
+    const begin = () => {
+      if (signal.aborted) return;
+      prepare(getExportInput(editor.getState(), exports.getState().settings), signal).catch((error) =>
+        console.debug('[export] Background runtime prep skipped:', error),
+      );
+    };
+    const timer = setTimeout(() => requestIdleCallback(begin, { timeout: IDLE_LIMIT_MS }), delayMs);
+    cancel = () => {
+      clearTimeout(timer);
+      cancellation.abort();
+    };
+  }
+
+  function follow(): void {
+    const state = editor.getState();
+    const { videoSrc, cropRegion, cameraSegments, cameraSettingsById, hiddenCameraSegmentIds } = state.document;
+    const { isExporting } = state.view;
+    if (videoSrc !== lastSource && !isExporting) {
+      if (lastSource)
+        forgetOldSource(editor).catch((error) => console.debug('[export] Source cache clear skipped:', error));
+      lastSource = videoSrc;
+    }
+    const inputs = [
+      videoSrc,
+      cropRegion,
+      cameraSegments,
+      cameraSettingsById,
+      hiddenCameraSegmentIds,
+      isExporting,
+      canExport(state),
+    ];
+    if (inputs.some((input, index) => input !== lastInputs[index])) schedule(QUIET_MS);
+    lastInputs = inputs;
+  }
+
+  const listening = new AbortController();
+  for (const type of INPUT_EVENTS) {
+    addEventListener(type, () => schedule(QUIET_MS), { capture: true, passive: true, signal: listening.signal });
+  }
+  const unsubscribe = editor.subscribe(follow);
+  follow();
+  return () => {
+    unsubscribe();
+    listening.abort();
+    cancel();
+  };
+}

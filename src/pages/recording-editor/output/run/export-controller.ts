@@ -1,0 +1,224 @@
+import { messageOf } from '#contracts/base/message-of';
+import type { ExportJobSnapshot } from '#contracts/export/export-job';
+import type { ExportSettings } from '#contracts/export/export-scene';
+import { isHiddenTempOutputPath } from '#contracts/export/hidden-temp-output-path';
+import { isExportAbortError } from '#export-engine/abort';
+import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { createStore } from '#page-services/store';
+import { clamp } from '#render-model/base/numbers';
+import type { Editor } from '../../editor/editor';
+import { estimateExport } from '../export-estimate';
+import { canExport, getExportInput } from '../export-input';
+import { DEFAULT_EXPORT_SETTINGS, listAvailableResolutions, resolveExportSettings } from '../export-settings';
+import type { ExportInput } from '../start/export-scene';
+import { resolveExportOutputPath, startVideoExport } from '../start/start-video-export';
+import type { ExportOutcome, ExportRun } from './export-outcome';
+import { watchExportJobs } from './follow-export-job';
+import { exportInPage } from './in-page-export';
+import { ProgressMeter, type ProgressReading } from './progress-meter';
+
+const TICK_MS = 100;
+/** The share of the bar that gathering the files fills. */
+const PREPARATION_SHARE = 0.08;
+/** The bar is given this long to reach its end, and is seen full for this long. */
+const FILLING_MS = 220;
+const FULL_MS = 180;
+
+const GIF_NEEDS_APP = createAppUiError(
+  'GIF export requires the desktop app',
+  'Export this project as MP4, or open it in the desktop app to export a GIF.',
+  { detail: 'The browser export path only writes MP4 video.', actionLabel: 'Dismiss' },
+);
+
+const createExportError = (detail: string | undefined): AppUiError =>
+  createAppUiError('Export failed', "The video export didn't finish successfully.", {
+    detail: detail || 'Please try again. If this keeps happening, try a lower export setting.',
+    actionLabel: 'Dismiss',
+  });
+
+export type ExportPhase =
+  | { name: 'idle' }
+  /** The save dialog is open. */
+  | { name: 'choosing' }
+  | ({ name: 'exporting' } & ProgressReading)
+  | { name: 'succeeded'; filePath: string | null; settings: ExportSettings; projectSaved: boolean }
+  | { name: 'failed'; error: AppUiError };
+
+export interface ExportState {
+  /** As chosen. `resolveExportSettings` makes them fit the recording. */
+  settings: ExportSettings;
+  isPopoverOpen: boolean;
+  phase: ExportPhase;
+}
+
+export type OnExportComplete = (filePath: string | null) => Promise<{ projectSaved: boolean }>;
+
+interface Attempt {
+  /** Null for a job that this page has found running: it may be another editor's. */
+  settings: ExportSettings | null;
+  startedAtMs: number;
+  meter: ProgressMeter;
+  work(run: ExportRun): Promise<ExportOutcome>;
+}
+
+const wait = (delayMs: number) => new Promise((resolve) => setTimeout(resolve, delayMs));
+
+const toOutcome = (cause: unknown): ExportOutcome =>
+  isExportAbortError(cause)
+    ? { status: 'cancelled' }
+    : { status: 'failed', cause, detail: cause instanceof Error ? cause.message : undefined };
+
+async function exportInApp(input: ExportInput, outputPath: string, run: ExportRun): Promise<ExportOutcome> {
+  const jobs = watchExportJobs();
+  try {
+    const onPrepareProgress = (fraction: number) => run.meter.report(PREPARATION_SHARE * clamp(fraction, 0, 1));
+    return await jobs.follow(await startVideoExport(input, { signal: run.signal, outputPath, onPrepareProgress }), run);
+  } finally {
+    jobs.close();
+  }
+}
+
+export type ExportController = ReturnType<typeof createExportController>;
+
+/** Runs the editor's exports, one at a time, from the click to the dialog that tells how it went. */
+export function createExportController(editor: Editor, onExportComplete: OnExportComplete) {
+  const store = createStore<ExportState>({
+    settings: DEFAULT_EXPORT_SETTINGS,
+    isPopoverOpen: false,
+    phase: { name: 'idle' },
+  });
+  let cancellation: AbortController | null = null;
+
+  const isBusy = () => ['choosing', 'exporting'].includes(store.getState().phase.name);
+  const resolveSettings = (changes?: Partial<ExportSettings>) =>
+    resolveExportSettings({ ...store.getState().settings, ...changes }, listAvailableResolutions(editor.getDocument()));
+  const changeSettings = (changes: Partial<ExportSettings>) => store.update({ settings: resolveSettings(changes) });
+
+  function enter(phase: ExportPhase): void {
+    store.update({ phase });
+    editor.setView({ isExporting: phase.name === 'exporting' });
+  }
+
+  function announce(filePath: string): void {
+    const { revealExportsAfterSave, notifyWhenRecordingExportComplete } = editor.getView().preferences;
+    const bridge = getPageBridge();
+    if (revealExportsAfterSave) bridge.revealPath(filePath).catch(() => {});
+    if (notifyWhenRecordingExportComplete) bridge.showRecordingExportCompleteNotification(filePath).catch(() => {});
+  }
+
+  async function succeed(filePath: string | null, { meter, settings }: Attempt): Promise<ExportPhase> {
+    meter.report(1);
+    await wait(FILLING_MS);
+    meter.fill();
+    if (filePath) announce(filePath);
+    // An export of another project must not let this one be closed without a question.
+    const { projectSaved } = settings ? await onExportComplete(filePath) : { projectSaved: false };
+    await wait(FULL_MS);
+    store.update({ isPopoverOpen: false });
+    return { name: 'succeeded', filePath, settings: settings ?? resolveSettings(), projectSaved };
+  }
+
+  async function conclude(outcome: ExportOutcome, attempt: Attempt): Promise<ExportPhase> {
+    const { settings, startedAtMs } = attempt;
+    trackEvent('video_export_finished', {
+      status: outcome.status,
+      format: settings?.format ?? null,
+      resolution: settings?.resolution ?? null,
+      fps: settings?.frameRate ?? null,
+      engine: outcome.status === 'completed' ? outcome.engine : null,
+      duration_seconds: Math.round((Date.now() - startedAtMs) / 1000),
+    });
+    if (outcome.status === 'completed') return succeed(outcome.filePath, attempt);
+    if (outcome.status === 'failed') {
+      console.error('Export failed:', outcome.cause);
+      return { name: 'failed', error: createExportError(outcome.detail) };
+    }
+    console.info('[export] Export cancelled by user.');
+    return { name: 'idle' };
+  }
+
+  async function run(attempt: Attempt): Promise<void> {
+    const { meter, work } = attempt;
+    const tick = () => {
+      meter.tick(Date.now());
+      enter({ name: 'exporting', ...meter.reading });
+    };
+    tick();
+    const ticker = setInterval(tick, TICK_MS);
+    cancellation = new AbortController();
+    const outcome = await work({ meter, signal: cancellation.signal }).catch(toOutcome);
+    cancellation = null;
+    const phase = await conclude(outcome, attempt).finally(() => clearInterval(ticker));
+    enter(phase);
+  }
+
+  function runOwn(work: (input: ExportInput, run: ExportRun) => Promise<ExportOutcome>): Promise<void> {
+    const settings = resolveSettings();
+    const input = getExportInput(editor.getState(), settings);
+    const startedAtMs = Date.now();
+    const meter = new ProgressMeter(estimateExport(input), startedAtMs);
+    return run({ settings, startedAtMs, meter, work: (running) => work(input, running) });
+  }
+
+  async function start(format?: ExportSettings['format']): Promise<void> {
+    if (isBusy()) return;
+    if (format) changeSettings({ format });
+    if (!canExport(editor.getState())) return;
+    const settings = resolveSettings();
+    if (!hasPageBridge() && settings.format === 'gif') return enter({ name: 'failed', error: GIF_NEEDS_APP });
+    editor.store.setIsPlaying(false);
+    if (!hasPageBridge()) return runOwn(exportInPage);
+
+    enter({ name: 'choosing' });
+    const outputPath = await resolveExportOutputPath(settings.format).catch((cause: unknown) => {
+      console.error('Export failed:', cause);
+      enter({ name: 'failed', error: createExportError(messageOf(cause)) });
+    });
+    if (outputPath === null) enter({ name: 'idle' });
+    if (outputPath) await runOwn((input, running) => exportInApp(input, outputPath, running));
+  }
+
+  /** Takes up an export that is running without this page, as after a reload. */
+  async function reattach(): Promise<void> {
+    if (!hasPageBridge()) return;
+    const jobs = watchExportJobs();
+    const isRunningExport = ({ status, tempPath }: ExportJobSnapshot) =>
+      status === 'running' && isHiddenTempOutputPath(tempPath);
+    try {
+      const job = (await getPageBridge().listExportJobs()).find(isRunningExport);
+      if (!job || store.getState().phase.name !== 'idle') return;
+      const { jobId, startedAtMs, progress, liveSecondsLeft = 0, engine } = job;
+      const { seconds } = estimateExport(getExportInput(editor.getState(), resolveSettings()));
+      const reading = { percent: clamp(100 * progress, 0, 100) || 0, secondsLeft: Math.max(0, liveSecondsLeft) };
+      const meter = new ProgressMeter({ seconds, isNative: engine === 'native-helper' }, startedAtMs, reading);
+      await run({ settings: null, startedAtMs, meter, work: (running) => jobs.follow(jobId, running) });
+    } catch (error) {
+      console.debug('[export] Failed to reattach active export job:', error);
+    } finally {
+      jobs.close();
+    }
+  }
+
+  return {
+    store,
+    start,
+    changeSettings,
+    cancel: () => cancellation?.abort(),
+    dismiss: () => enter({ name: 'idle' }),
+    setPopoverOpen: (isPopoverOpen: boolean) => store.update({ isPopoverOpen }),
+
+    /** Starts to serve the menus' requests. Gives the function that ends this. */
+    connect(): () => void {
+      void reattach();
+      let handled = editor.getView().exportRequest?.id;
+      return editor.subscribe(() => {
+        const request = editor.getView().exportRequest;
+        if (!request || request.id === handled) return;
+        handled = request.id;
+        void start(request.format);
+      });
+    },
+  };
+}

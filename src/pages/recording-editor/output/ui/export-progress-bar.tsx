@@ -1,0 +1,44 @@
+import type { CSSProperties } from 'react';
+import { clamp } from '#render-model/base/numbers';
+import styles from './export-progress-bar.module.css';
+
+interface ExportProgressBarProps {
+  /** Percent. */
+  progress: number;
+  estimatedSeconds?: number | null;
+  /** The bar's name. */
+  label?: string;
+}
+
+export function ExportProgressBar({ progress, estimatedSeconds = null, label = 'Export' }: ExportProgressBarProps) {
+  const percent = Math.round(clamp(progress, 0, 100));
+  const seconds = Math.ceil(estimatedSeconds ?? 0);
+  const look = {
+    '--progress': `${percent}%`,
+    '--fill': `rgb(0, ${Math.round(53 + 0.63 * percent)}, ${Math.round(94 + 1.12 * percent)})`,
+    '--glow': Math.min(1, 0.15 + (0.85 * percent) / 20),
+  } as CSSProperties;
+
+  return (
+    <div className={styles.progress} style={look}>
+      <div className={styles.track} role="progressbar" aria-label={label} aria-valuenow={percent}>
+        <span className={styles.fillGlow} />
+        <span className={styles.fill} />
+        <span className={styles.knob}>
+          <span className={styles.halo} />
+          <span className={styles.knobGlow} />
+          <span className={styles.pill}>{percent}%</span>
+        </span>
+      </div>
+      <p className={styles.timeLeft}>
+        {seconds > 0 ? (
+          <>
+            estimated: <span className={styles.seconds}>{seconds}</span>s.
+          </>
+        ) : (
+          'finishing up…'
+        )}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,88 @@
+import type { ExportSettings } from '#contracts/export/export-scene';
+import type { ExportResolution } from '#render-model/frame/export-resolutions';
+import { ExportEstimateInfo } from '#shared/export/export-estimate-info.tsx';
+import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
+import { type SegmentOption, Switcher } from '#ui-kit/buttons/segmented-control.tsx';
+import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { Divider } from '#ui-kit/layout/divider.tsx';
+import { type ExportEstimate, formatEstimatedSize, formatEstimatedTime } from '../export-estimate';
+import { formatResolutionLabel, GIF_SETTINGS } from '../export-settings';
+
+const FORMATS = [
+  { value: 'mp4', label: 'MP4' },
+  { value: 'gif', label: 'GIF' },
+] as const;
+const COMPRESSIONS = [
+  { value: 'minimal', label: 'Quality' },
+  { value: 'socials', label: 'Socials' },
+  { value: 'web', label: 'Web' },
+] as const;
+const VIDEO_FRAME_RATES = [30, 60];
+const GIF_RESOLUTIONS = [{ value: GIF_SETTINGS.resolution, label: '640px' }];
+
+interface LabeledSwitcherProps<Value> {
+  title: string;
+  options: readonly SegmentOption<Value>[];
+  selected: Value;
+  onSelect: (value: Value) => void;
+}
+
+function LabeledSwitcher<Value>({ title, options, selected, onSelect }: LabeledSwitcherProps<Value>) {
+  return (
+    <FieldGroup label={title} labelTone="subtle">
+      <Switcher options={options} value={selected} onChange={onSelect} />
+    </FieldGroup>
+  );
+}
+
+interface ExportSettingsFormProps {
+  settings: ExportSettings;
+  resolutions: readonly ExportResolution[];
+  estimate: Pick<ExportEstimate, 'seconds' | 'megabytes'>;
+  isExporting: boolean;
+  disabled: boolean;
+  onChange: (changes: Partial<ExportSettings>) => void;
+  onAct: () => void;
+}
+
+export function ExportSettingsForm(props: ExportSettingsFormProps) {
+  const { settings, resolutions, estimate, isExporting, disabled, onChange, onAct } = props;
+  const isGif = settings.format === 'gif';
+  const frameRates = isGif ? [GIF_SETTINGS.frameRate] : VIDEO_FRAME_RATES;
+
+  return (
+    <>
+      <LabeledSwitcher
+        title="Export As"
+        options={FORMATS}
+        selected={settings.format}
+        onSelect={(format) => onChange({ format })}
+      />
+      <LabeledSwitcher
+        title="Frame Rate"
+        options={frameRates.map((value) => ({ value, label: `${value}FPS` }))}
+        selected={settings.frameRate}
+        onSelect={(frameRate) => onChange({ frameRate })}
+      />
+      <LabeledSwitcher
+        title="Resolution"
+        options={isGif ? GIF_RESOLUTIONS : resolutions.map((value) => ({ value, label: formatResolutionLabel(value) }))}
+        selected={settings.resolution}
+        onSelect={(resolution) => onChange({ resolution })}
+      />
+      {!isGif && (
+        <LabeledSwitcher
+          title="Compression"
+          options={COMPRESSIONS}
+          selected={settings.compression}
+          onSelect={(compression) => onChange({ compression })}
+        />
+      )}
+      <Divider tone="soft" />
+      <PrimaryButton disabled={disabled && !isExporting} onClick={onAct}>
+        {isExporting ? 'Cancel Export' : 'Export File'}
+      </PrimaryButton>
+      <ExportEstimateInfo time={formatEstimatedTime(estimate.seconds)} size={formatEstimatedSize(estimate.megabytes)} />
+    </>
+  );
+}

@@ -1,0 +1,64 @@
+import { Popover } from '@base-ui/react/popover';
+import { SlidersHorizontal } from 'lucide-react';
+import { type ReactNode, useRef } from 'react';
+import type { ExportResolution } from '#render-model/frame/export-resolutions';
+import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
+import { ModalShell } from '#ui-kit/dialogs/modal-shell.tsx';
+import { stacking } from '#ui-kit/stacking.ts';
+import styles from './export-settings-popover.module.css';
+
+interface ExportSettingsPopoverProps {
+  resolution: ExportResolution;
+  /** Percent; null while no export runs. */
+  progress: number | null;
+  /** Keeps an export from being started, not from being cancelled. */
+  disabled: boolean;
+  /** Starts an export, or cancels the one that runs. */
+  onAct: () => void;
+  isOpen: boolean;
+  onOpenChange: (isOpen: boolean) => void;
+  children: ReactNode;
+}
+
+/** The Export button, and the sheet that opens from the round button inside it. */
+export function ExportSettingsPopover(props: ExportSettingsPopoverProps) {
+  const { resolution, progress, disabled, onAct, isOpen, onOpenChange, children } = props;
+  const anchor = useRef<HTMLDivElement>(null);
+  const isExporting = progress !== null;
+
+  return (
+    <Popover.Root open={isOpen} onOpenChange={(open) => onOpenChange(open)}>
+      <div
+        ref={anchor}
+        className={styles.control}
+        data-export-trigger
+        data-disabled={(disabled && !isExporting) || undefined}
+      >
+        <button type="button" className={styles.export} disabled={disabled && !isExporting} onClick={onAct}>
+          {isExporting ? 'Cancel' : 'Export'}
+          <span className={styles.dot} />
+          <span className={styles.detail}>{isExporting ? `${Math.round(progress)}%` : resolution}</span>
+        </button>
+        <Popover.Trigger
+          render={<IconButton title="Export settings" className={styles.settings} size={32} radius="50%" />}
+        >
+          <SlidersHorizontal size={16} />
+        </Popover.Trigger>
+      </div>
+      <Popover.Portal>
+        <Popover.Positioner anchor={anchor} align="end" sideOffset={8} style={{ zIndex: stacking.appMenu }}>
+          <Popover.Popup className={styles.popup} aria-label="Export settings">
+            <ModalShell
+              className={styles.sheet}
+              title="Export settings"
+              closeLabel="Close export settings"
+              onClose={() => onOpenChange(false)}
+            >
+              {children}
+            </ModalShell>
+          </Popover.Popup>
+        </Popover.Positioner>
+      </Popover.Portal>
+    </Popover.Root>
+  );
+}
