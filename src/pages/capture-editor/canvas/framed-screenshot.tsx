@@ -9,6 +9,9 @@ import { rectToFractions } from '../geometry/unit-geometry';
 import styles from './frame.module.css';
 import { placeStyle, uncroppedStyle } from './place-style';
 
+/** Has the browser report when the screenshot was first painted, which is when opening the editor is over. */
+const PAINT_TIMING = { elementtiming: 'screenshot' };
+
 interface FramedScreenshotProps {
   url: string;
   pngSize: Size;
@@ -56,6 +59,7 @@ export const FramedScreenshot = memo(function FramedScreenshot(props: FramedScre
             alt="Screenshot"
             crossOrigin="anonymous"
             draggable={false}
+            {...PAINT_TIMING}
             style={uncroppedStyle(rectToFractions(metrics.sourceCrop, pngSize))}
             onLoad={({ currentTarget }) => onLoad(currentTarget)}
             onError={() => setFailedUrl(url)}

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import type { CaptureEditorHandle } from './capture-editor-handle';
 import { findShortcut } from './shortcuts';
 
@@ -10,9 +11,9 @@ const ARROW_KEY_INPUTS = '[type="range"], [type="checkbox"], [type="radio"]';
 export function isKeyForEditor({ target, key, defaultPrevented }: KeyboardEvent): boolean {
   if (defaultPrevented) return false;
   if (!(target instanceof HTMLElement)) return true;
-  if (target.isContentEditable || target.closest(POPUPS)) return false;
+  if (target.closest(POPUPS)) return false;
   if (target.matches(ARROW_KEY_INPUTS)) return !key.startsWith('Arrow');
-  return !target.matches('input, textarea, select');
+  return !isEditableElement(target);
 }
 
 export function useCaptureKeyboard(editor: CaptureEditorHandle): void {

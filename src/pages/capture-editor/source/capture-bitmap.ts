@@ -1,11 +1,11 @@
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
-import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
+import { toLocalAssetUrl, toLocalFileUrl } from '#page-services/media/local-asset-url';
 
 /** Names the pixels of a screenshot: Save rewrites the file under the same path and raises the revision. */
 export type CaptureSource = Pick<CaptureManifest, 'pngPath' | 'sourceRevision'>;
 
 export const captureUrlOf = ({ pngPath, sourceRevision }: CaptureSource): string =>
-  toLocalAssetUrl(pngPath, sourceRevision);
+  toLocalAssetUrl(pngPath.startsWith('/') ? toLocalFileUrl(pngPath) : pngPath, sourceRevision);
 
 export async function fetchImageBlob(url: string): Promise<Blob> {
   const response = await fetch(url);

@@ -1,0 +1,54 @@
+import assert from 'node:assert/strict';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import { scenario } from '../support/scenario';
+import { ScreenshotEditor } from '../support/screenshot-editor';
+
+const button = (name: string) => ({ role: 'button', name });
+const RECOGNITION_LIMIT_MS = 40_000;
+
+/** A person copies a word, a line, some lines and all the text out of a screenshot of a document. */
+await scenario(
+  'screenshot-text',
+  async (machine) => {
+    const lumarek = await machine.start();
+    const { desktop } = lumarek;
+    const dock = await lumarek.window('/dock');
+    await dock.waitUntilShown();
+    const { x, y, width, height } = (await dock.request('getWindowBounds')).find(({ name }) => name !== 'Terminal')!;
+    const { window } = (await ScreenshotEditor.take(lumarek, { x, y, width, height })).editor;
+
+    const isOffered = async () => (await window.count(button('Select text'))) === 1 || undefined;
+    await until('the text to be recognised', isOffered, RECOGNITION_LIMIT_MS);
+    await window.click(button('Select text'));
+    await window.waitFor(button('Copy all texts'));
+    assert.equal(await window.count(button('Copy selected')), 0);
+
+    async function copyWith(copy: () => Promise<void>): Promise<string> {
+      await desktop.setClipboard({ text: '' });
+      await desktop.until('an empty clipboard', () => !desktop.state.clipboard.text);
+      await copy();
+      return desktop.until('text on the clipboard', () => desktop.state.clipboard.text);
+    }
+    const byKey = () => window.press('Meta+c');
+
+    await window.click({ text: 'Harbour' }, { modifiers: { meta: true } });
+    assert.equal(await copyWith(byKey), 'Harbour');
+
+    await window.click({ text: 'Harbour' });
+    assert.equal(await copyWith(() => window.click(button('Copy selected'))), 'Harbour walk');
+    await window.waitFor(button('Copied'));
+
+    await desktop.drag(await window.place({ text: 'Boat' }), await window.place({ text: 'Salt' }));
+    await window.click({ text: 'Harbour' }, { modifiers: { shift: true } });
+    machine.keep('selected.png', await window.picture());
+    const lines = await copyWith(byKey);
+    assert.match(lines, /^Harbour walk\nBoat sheds, coffee.*\nSalt marsh lookout[^\n]*$/);
+
+    const all = await copyWith(() => window.click(button('Copy all texts')));
+    assert.match(all, /Harbour walk\n.*keep the water on your left.*Ferry landing.*light jacket/s);
+
+    await window.press('Escape');
+    await window.waitUntilGone({ text: 'Harbour' });
+  },
+  { withWindows: true },
+);

@@ -1,0 +1,154 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { nextFrame } from '#page-services/window/animation-frames';
+import { createPointer, type Modifier } from '#ui-kit/testing/pointer.ts';
+import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import { useCaptureKeyboard } from '../controller/use-capture-keyboard';
+import { openSample } from '../testing/open-sample';
+import { CaptureCanvas } from './capture-canvas';
+
+type Place = [x: number, y: number];
+
+const box = { x: 0.1, y: 0.1, width: 0.2, height: 0.2 };
+const near = (record: object) =>
+  Object.fromEntries(Object.entries(record).map(([name, value]) => [name, expect.closeTo(value, 2)]));
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+function Stage({ editor }: { editor: CaptureEditorHandle }) {
+  useCaptureKeyboard(editor);
+  return (
+    <div style={{ height: 640, padding: 40 }}>
+      <input aria-label="Elsewhere" style={{ position: 'absolute', top: 0 }} />
+      <CaptureCanvas editor={editor} />
+    </div>
+  );
+}
+
+async function openStage() {
+  await page.viewport(900, 700);
+  const { bridge, session } = await openSample();
+  const { editor } = session;
+  await render(<Stage editor={editor} />);
+  const pointer = createPointer();
+
+  function moveTo([x, y]: Place, steps = 1) {
+    const frame = document.querySelector('[data-capture-frame]')!.getBoundingClientRect();
+    return pointer.moveTo({ x: frame.x + x * frame.width, y: frame.y + y * frame.height }, { steps, durationMs: 0 });
+  }
+
+  async function drag(from: Place, to: Place, keys: Modifier[] = [], beforeRelease?: () => unknown) {
+    await nextFrame();
+    await Promise.allSettled(document.getAnimations().map(({ finished }) => finished));
+    pointer.hold(...keys);
+    await moveTo(from);
+    await pointer.press();
+    if (from !== to) await moveTo(to, 4);
+    await nextFrame();
+    await beforeRelease?.();
+    await pointer.release();
+  }
+
+  const click = (at: Place, keys: Modifier[] = []) => drag(at, at, keys);
+  return { bridge, editor, store: editor.store, drag, click };
+}
+
+test('a drag snaps, shows its guide, and changes the document once, at the release', async () => {
+  const { store, drag, click } = await openStage();
+  store.addShapeOverlay('rectangle', { ...box, x: 0.005 }, { renderScale: 1 });
+  const before = store.getDocument();
+  await click([0.1, 0.2]);
+  expect(store.getDocument()).toBe(before);
+
+  await drag([0.1, 0.2], [0.49, 0.26], ['Alt'], async () => {
+    await expect.poll(() => document.querySelectorAll('[data-snap-guide]').length).toBe(1);
+    expect(store.getDocument()).toBe(before);
+  });
+  expect(store.getDocument().shapeOverlays[0]).toMatchObject({ x: expect.closeTo(0.4, 6), y: expect.closeTo(0.16) });
+  await expect.poll(() => document.querySelector('[data-snap-guide]')).toBeNull();
+  store.undo();
+  expect(store.getDocument()).toBe(before);
+});
+
+test('a marquee from beside the frame selects, a press on one of the selected drags all, and Shift takes one out', async () => {
+  const { store, drag, click } = await openStage();
+  store.addBlurOverlay(box, 1);
+  store.addShapeOverlay('circle', { ...box, x: 0.4 }, { renderScale: 1 });
+  store.addShapeOverlay('rectangle', { ...box, y: 0.7 }, { renderScale: 1 });
+  await drag([-0.03, 0.02], [0.45, 0.2]);
+  await drag([0.2, 0.2], [0.3, 0.4]);
+  expect(store.getDocument()).toMatchObject({
+    blurOverlays: [near({ x: 0.2, y: 0.3 })],
+    shapeOverlays: [near({ x: 0.5, y: 0.3 }), near({ x: 0.1, y: 0.7 })],
+  });
+  await click([0.6, 0.4], ['Shift']);
+  expect(store.getState().selectedLayers.map(({ kind }) => kind)).toEqual(['blur']);
+  await click([0.9, 0.9]);
+  expect(store.getState().selectedLayers).toEqual([]);
+});
+
+test('Escape drops a draft, and a kept tool draws over the layers that it has made', async () => {
+  const { editor, store, drag } = await openStage();
+  for (const key of ['r', 'd']) {
+    await userEvent.keyboard(key);
+    await drag([0.1, 0.1], [0.3, 0.3], [], () => userEvent.keyboard('{Escape}'));
+  }
+  expect(store.getState()).toMatchObject({ historyPast: [], activeTool: 'pointer' });
+
+  editor.view.update({ keepDrawingToolActive: true });
+  await button('Choose Rectangle tool').click();
+  await page.getByRole('menuitem', { name: 'Circle' }).click();
+  await drag([0.1, 0.1], [0.3, 0.3]);
+  await drag([0.2, 0.2], [1.03, 0.5]);
+  expect(store.getDocument().shapeOverlays).toMatchObject([
+    { kind: 'circle', ...near(box) },
+    { kind: 'circle', ...near({ x: 0.2, width: 0.8 }) },
+  ]);
+});
+
+test('keys typed into a field or a text layer are no shortcuts, until the canvas is pressed', async () => {
+  const { store, click } = await openStage();
+  await userEvent.keyboard('t');
+  await page.getByLabelText('Elsewhere').click();
+  await userEvent.keyboard('r{Backspace}{Backspace}');
+  await button('Text layer').dblClick();
+  await userEvent.keyboard('{Backspace}{Enter}bird{Escape}');
+  expect(store.getState()).toMatchObject({
+    activeTool: 'pointer',
+    data: { textOverlays: [{ text: 'Type your tex\nbird' }] },
+  });
+
+  await page.getByLabelText('Elsewhere').click();
+  await click([0.5, 0.5]);
+  await userEvent.keyboard('{Delete}');
+  expect(store.getDocument().textOverlays).toEqual([]);
+});
+
+test('a crop is stored in whole pixels of the PNG, and the stage shows only that part once it is closed', async () => {
+  const { editor, store, drag } = await openStage();
+  editor.enterCropMode('screenshot');
+  await drag([1, 1], [0.5031, 0.6017]);
+  const { width, height } = store.getDocument().cropRegion!;
+  expect([width, height]).toEqual([expect.closeTo(0.5), expect.closeTo(0.6)]);
+  expect(width * 1600).toBeCloseTo(Math.round(width * 1600), 6);
+  expect(editor.view.getState().metrics!.naturalWidth).toBe(1600);
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => editor.view.getState().metrics!.naturalWidth).toBe(Math.round(width * 1600));
+});
+
+test('copying selected words by key comes before copying layers, and a failed copy is not told as done', async () => {
+  const { bridge, editor, store, click } = await openStage();
+  store.addBlurOverlay(box, 1);
+  await button('Select text').click();
+  await click([0.3, 0.48]);
+  await click([0.06, 0.228], ['Shift']);
+  await userEvent.keyboard('{Meta>}c{/Meta}');
+  expect(bridge.callsOf('copyTextToClipboard')).toEqual([['Overview\nTide tables for the year']]);
+  expect(editor.canPaste()).toBe(false);
+
+  bridge.answers.copyTextToClipboard = () => Promise.reject(new Error('The clipboard is busy.'));
+  await button('Copy selected').click();
+  await vi.waitFor(() => expect(bridge.callsOf('copyTextToClipboard')).toHaveLength(2));
+  await nextFrame();
+  expect(button('Copied').query()).toBeNull();
+});

@@ -1,0 +1,145 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Rectangle } from '#contracts/base/geometry';
+import { listLayers, refOf } from '../document/layers';
+import { computeBalancedCrop } from '../source/source-analysis';
+import { createMeasuredEditor } from '../testing/sample-launch';
+import type { CaptureEditorHandle } from './capture-editor-handle';
+import { findShortcut } from './shortcuts';
+
+vi.mock('../source/source-analysis');
+vi.mock('#page-services/diagnostics/analytics');
+
+const box = { x: 0.1, y: 0.2, width: 0.2, height: 0.2 };
+const near = (record: object) =>
+  Object.fromEntries(Object.entries(record).map(([name, value]) => [name, expect.closeTo(value, 6)]));
+
+let editor: CaptureEditorHandle;
+const getDocument = () => editor.store.getDocument();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  editor = createMeasuredEditor();
+});
+afterEach(() => void vi.useRealTimers());
+
+/** Tells whether the editor took the key. */
+function press(keys: string): boolean {
+  const held = keys.split('+');
+  const [metaKey, shiftKey, altKey] = ['Cmd', 'Shift', 'Alt'].map((name) => held.includes(name)) as [
+    boolean,
+    boolean,
+    boolean,
+  ];
+  const command = findShortcut(editor, { key: held.at(-1)!, metaKey, ctrlKey: false, shiftKey, altKey });
+  command?.();
+  return command !== null;
+}
+
+test.each([
+  ['r', 'rectangle'],
+  ['Shift+O', 'circle'],
+  ['Shift+L', 'arrow'],
+  ['Cmd+l', 'pointer'],
+  ['Alt+l', 'pointer'],
+  ['t', 'pointer'],
+])('%s leaves the tool "%s" active', (keys, tool) => {
+  press(keys);
+  expect(editor.store.getState().activeTool).toBe(tool);
+});
+
+test('Escape leaves the crop mode, then the tool, then the selection, and no key acts while saving', () => {
+  editor.enterCropMode();
+  editor.store.addBlurOverlay(box);
+  press('r');
+  editor.view.update({ isSaving: true });
+  expect([press('Escape'), press('Delete'), press('Cmd+z')]).toEqual([false, false, false]);
+  editor.view.update({ isSaving: false });
+
+  const stepBack = () => {
+    const isTaken = press('Escape');
+    const { activeTool, selectedLayers } = editor.store.getState();
+    return [isTaken, editor.view.getState().cropMode, activeTool, selectedLayers.length];
+  };
+  expect([stepBack(), stepBack(), stepBack(), stepBack()]).toEqual([
+    [true, null, 'rectangle', 1],
+    [true, null, 'pointer', 1],
+    [true, null, 'pointer', 0],
+    [false, null, 'pointer', 0],
+  ]);
+});
+
+test('what was cut is pasted in its place as often as wanted', () => {
+  expect([press('Cmd+x'), press('Cmd+v')]).toEqual([false, false]);
+  editor.addBlur(box);
+  for (const keys of ['Cmd+x', 'Cmd+v', 'Cmd+v']) press(keys);
+  expect(getDocument().blurOverlays).toMatchObject([box, box]);
+  expect(editor.store.getState().selectedLayers).toEqual([{ kind: 'blur', id: getDocument().blurOverlays[1]!.id }]);
+});
+
+test.each([
+  ['rectangle', 'Shift+ArrowDown', { y: 0.22 }],
+  ['rectangle', 'Cmd+Shift+ArrowRight', { x: 0.1, width: 0.21 }],
+  ['rectangle', 'Alt+ArrowRight', { x: 0.1 }],
+  ['arrow', 'ArrowRight', { startX: 0.301, endX: 0.101 }],
+  ['arrow', 'Cmd+ArrowRight', { startX: 0.3, endX: 0.101 }],
+  ['arrow', 'Cmd+ArrowUp', { endX: 0.1, endY: 0.2 }],
+] as const)('a %s follows %s', (kind, keys, result) => {
+  editor.addShape(kind, box, kind === 'arrow' ? { start: { x: 0.3, y: 0.2 }, end: { x: 0.1, y: 0.2 } } : {});
+  press(keys);
+  expect(getDocument().shapeOverlays[0]).toMatchObject(near(result));
+});
+
+test('a group stops at the edge layer by layer, in one undo step', () => {
+  editor.addBlur(box);
+  editor.addShape('line', box, { start: { x: 0.5, y: 0.2 }, end: { x: 0.9, y: 0.4 } });
+  editor.selectTool('text');
+  editor.store.selectLayers(listLayers(getDocument()).map(refOf));
+  const before = getDocument();
+  editor.dragLayerGroupBy({ x: 0.2, y: 0 });
+  expect(getDocument()).toMatchObject({
+    blurOverlays: [near({ x: 0.3 })],
+    shapeOverlays: [near({ startX: 0.6, endX: 1 })],
+    textOverlays: [near({ positionX: 0.7 })],
+  });
+  press('Cmd+z');
+  expect(getDocument()).toBe(before);
+});
+
+test('layers move with the screenshot when the padding changes, and aligned texts stay with the canvas', () => {
+  editor.addBlur(box);
+  editor.selectTool('text');
+  editor.alignSelectedLayers('horizontal', 'end');
+  editor.changeSettings({ video: { ...getDocument().settings.video, padding: 250 } });
+  expect(getDocument().blurOverlays[0]).toMatchObject(near({ x: 350 / 1500, y: 0.35, width: 200 / 1500, height: 0.1 }));
+  expect(getDocument().textOverlays[0]).not.toHaveProperty('positionX');
+});
+
+test('a picture is fitted into the drawn box without distortion', () => {
+  editor.addPicture({ src: 'data:,', width: 100, height: 100 }, box);
+  expect(getDocument().imageOverlays[0]).toMatchObject(near({ x: 0.15, y: 0.2, width: 0.1, height: 0.2 }));
+});
+
+const balanced = { x: 100, y: 50, width: 500, height: 250 };
+
+test.each([
+  ['takes the crop', balanced, () => {}, true, { x: 0.1, y: 0.1, width: 0.5, height: 0.5 }],
+  ['goes off when there is none', null, () => {}, false, null],
+  ['yields to a crop made meanwhile', balanced, () => editor.setCropRegion(box), false, box],
+  ['is ignored when it was undone meanwhile', balanced, () => editor.store.undo(), false, null],
+])('balance %s', async (_, found, meanwhile, isOn, crop) => {
+  vi.mocked(computeBalancedCrop).mockResolvedValue(found as Rectangle | null);
+  const analysis = editor.setBalance(true);
+  meanwhile();
+  await analysis;
+  vi.runAllTimers();
+  expect([getDocument().settings.video.balance?.enabled, getDocument().cropRegion ?? null]).toEqual([isOn, crop]);
+});
+
+test('arrow keys move the open crop by pixels of the PNG, and a move that changes nothing is not stored', () => {
+  editor.enterCropMode();
+  press('ArrowRight');
+  expect(editor.store.getState().historyPast).toEqual([]);
+  press('Cmd+Shift+ArrowLeft');
+  press('ArrowRight');
+  expect(getDocument().cropRegion).toEqual(near({ x: 0.001, y: 0, width: 0.99, height: 1 }));
+});

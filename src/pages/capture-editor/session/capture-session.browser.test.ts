@@ -1,0 +1,120 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { AppPreferences } from '#contracts/application/preferences';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
+import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { sampleLaunch } from '../testing/sample-launch';
+import { createCaptureSession } from './capture-session';
+
+const box = { x: 0.1, y: 0.1, width: 0.2, height: 0.2 };
+const ACCEPTED = { ok: true, path: '/Users/ada/written' } as const;
+const REFUSED = { ok: false, error: 'No space left on device' } as const;
+/** The header of a PNG of 300 × 200 pixels. */
+const COPIED_PNG = new Uint8Array([...Array(16).fill(0), 0, 0, 1, 44, 0, 0, 0, 200]);
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => void vi.useRealTimers());
+
+async function open(preferences: Partial<AppPreferences> = {}, launch = sampleLaunch()) {
+  const stored = { ...DEFAULT_APP_PREFERENCES, askBeforeClosingUnsavedCaptures: false, ...preferences };
+  const bridge = installFakePageBridge({
+    getAppPreferences: () => stored,
+    saveCaptureManifest: () => ACCEPTED,
+    saveCaptureImage: () => ACCEPTED,
+    writeEditorRecoveryCheckpoint: () => undefined as never,
+  });
+  const session = createCaptureSession(launch, Promise.resolve('session'));
+  onTestFinished(session.start());
+  await vi.advanceTimersByTimeAsync(0);
+  bridge.push('app-preferences:updated', stored);
+  const getSaved = (): CaptureManifest[] =>
+    bridge.callsOf('saveCaptureManifest').map(([{ manifestJson }]) => JSON.parse(manifestJson));
+  const getDialog = () => session.dialogs.getState().dialog;
+  async function answer(kind: string, mayClose: boolean) {
+    await vi.waitFor(() => expect(getDialog()?.kind).toBe(kind));
+    (getDialog() as { answer(mayClose: boolean): void }).answer(mayClose);
+  }
+  return { bridge, session, getSaved, getDialog, answer, edit: () => session.editor.store.addBlurOverlay(box) };
+}
+
+test('a burst of edits is one manifest and one checkpoint, two seconds after the last', async () => {
+  const { bridge, edit, getSaved } = await open();
+  for (let count = 0; count < 5; count++) {
+    edit();
+    await vi.advanceTimersByTimeAsync(1900);
+  }
+  expect(getSaved()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(getSaved().map(({ blurOverlays }) => blurOverlays.length)).toEqual([5]);
+  expect(bridge.callsOf('writeEditorRecoveryCheckpoint')).toHaveLength(1);
+});
+
+test('a save waits for the one before it, so the newest document is written last', async () => {
+  const { bridge, edit, getSaved } = await open();
+  let finishFirst = () => {};
+  bridge.answers.saveCaptureManifest = () => new Promise((resolve) => (finishFirst = () => resolve(ACCEPTED)));
+  await vi.advanceTimersByTimeAsync(2000);
+  bridge.answers.saveCaptureManifest = () => ACCEPTED;
+  edit();
+  const flushed = bridge.requestFlush();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(getSaved()).toHaveLength(1);
+  finishFirst();
+  await flushed;
+  expect(getSaved().map(({ blurOverlays }) => blurOverlays.length)).toEqual([0, 1]);
+});
+
+test('a refused write is told once, fails the flush and keeps the window open, while the checkpoint is written', async () => {
+  const { bridge, session, edit, getDialog, answer } = await open();
+  bridge.answers.saveCaptureManifest = () => REFUSED;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(getDialog()?.kind).toBe('save-failed');
+  expect(bridge.callsOf('writeEditorRecoveryCheckpoint')).toHaveLength(1);
+  session.dismissDialog();
+  edit();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(getDialog()).toBeNull();
+
+  await expect(bridge.requestFlush()).rejects.toThrow(REFUSED.error);
+  const closing = bridge.requestClose();
+  await answer('close-unsaved', false);
+  expect(await closing).toEqual([false]);
+});
+
+test('closing asks about edits only until they have left the editor', async () => {
+  const { bridge, session, edit, answer } = await open({ askBeforeClosingUnsavedCaptures: true });
+  edit();
+  const closing = bridge.requestClose();
+  await answer('unsaved-changes', false);
+  expect(await closing).toEqual([false]);
+  session.output.onProjectSafe();
+  expect(await bridge.requestClose()).toEqual([true]);
+});
+
+test('a copy replaces the file on closing, is tried again after a failure, and leaves a flattened manifest', async () => {
+  const { bridge, session, edit, getSaved, getDialog } = await open();
+  const accept = bridge.answers.saveCaptureImage!;
+  edit();
+  session.output.onCopied(COPIED_PNG);
+  bridge.answers.saveCaptureImage = () => REFUSED;
+  expect(await bridge.requestClose()).toEqual([false]);
+  expect(getDialog()?.kind).toBe('replace-failed');
+  expect(session.editor.store.getDocument().blurOverlays).toHaveLength(1);
+
+  bridge.answers.saveCaptureImage = accept;
+  expect(await bridge.requestClose()).toEqual([true]);
+  expect(bridge.callsOf('saveCaptureImage').at(-1)).toEqual([{ pngData: COPIED_PNG }]);
+  expect(getSaved().at(-1)).toMatchObject({ blurOverlays: [], pngDimensions: { width: 300, height: 200 } });
+});
+
+test.each([
+  ['the preference is off', { replaceOriginalOnCopy: false }, sampleLaunch(), false],
+  ['it is inside a project', {}, sampleLaunch({ pngPath: '/Users/ada/Shot.lumarek/screenshot.png' }), false],
+  ['a Save has followed', {}, sampleLaunch(), true],
+])('a copy leaves the file alone when %s', async (_, preferences, launch, isSaved) => {
+  const { bridge, session } = await open(preferences, launch);
+  session.output.onCopied(COPIED_PNG);
+  if (isSaved) session.output.onImageSaved();
+  expect(await bridge.requestClose()).toEqual([true]);
+  expect(bridge.callsOf('saveCaptureImage')).toEqual([]);
+});

@@ -1,0 +1,25 @@
+import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
+import { createCaptureEditorHandle } from '../controller/capture-editor-handle';
+import { fitCanvasToStage } from '../geometry/canvas-metrics';
+import { layoutCaptureFrame, resolveVisibleSource } from '../geometry/frame-layout';
+
+/** A new screenshot without a frame, so that its pixels are the canvas's. */
+export const sampleLaunch = (changes: Partial<CaptureEditorLaunchData> = {}): CaptureEditorLaunchData => ({
+  pngPath: '/Users/ada/Desktop/shot.png',
+  pngDimensions: { width: 1000, height: 500 },
+  captureTimestamp: 1,
+  manifest: null,
+  defaultSource: 'area-capture-edit',
+  startWithSystemWallpaper: true,
+  ...changes,
+});
+
+/** An editor without a page, whose canvas is shown 1000 pixels wide. */
+export function createMeasuredEditor(launch = sampleLaunch()) {
+  const editor = createCaptureEditorHandle(launch);
+  const document = editor.store.getDocument();
+  const source = resolveVisibleSource(document);
+  const layout = layoutCaptureFrame(document.settings, source);
+  editor.reportMetrics(fitCanvasToStage(layout, source, { width: 1032, height: 10_000 }));
+  return editor;
+}
