@@ -2,6 +2,7 @@ import type { OutputTime, RecordingTime, VideoTime } from '#contracts/base/time-
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '../base/remember';
+import { firstIndexWhere } from '../base/search';
 import { compareFillersWithinSequence } from './filler-blocks';
 import { getSegmentSourceTimelineTimeAtTimelineTime, sortByStartTime } from './segment-sources';
 import {
@@ -42,17 +43,6 @@ export interface TimeMaps {
 
 interface PlacedSegment extends OutputRange {
   segment: VideoSegment;
-}
-
-/** The first index whose item passes a test that every later item passes too; the length when none does. */
-function firstIndexWhere<Item>(items: readonly Item[], passes: (item: Item) => boolean): number {
-  let [low, high] = [0, items.length];
-  while (low < high) {
-    const middle = (low + high) >>> 1;
-    if (passes(items[middle]!)) high = middle;
-    else low = middle + 1;
-  }
-  return low;
 }
 
 function layOut(segments: readonly VideoSegment[], cards: readonly FillerBlock[]) {

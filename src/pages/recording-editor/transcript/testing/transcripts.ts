@@ -1,0 +1,33 @@
+import type { TranscriptResult } from '#contracts/project/transcript';
+import { getRowWords, type TranscriptView } from '../text/transcript-view';
+
+export type SpokenWord = readonly [text: string, start: number, end: number];
+
+/** One segment for each list of words, all from the first source. A word's id is "<segment>.<word>". */
+export function transcriptOf(...segments: (readonly SpokenWord[])[]): TranscriptResult {
+  const at = (start: number, end: number) => ({ start, end, anchor: { sourceIndex: 0, start, end } });
+  return {
+    language: 'auto',
+    duration: (segments.at(-1)?.at(-1)?.[2] ?? 0) + 1,
+    segments: segments.map((words, index) => ({
+      id: `s${index}`,
+      text: words.map(([text]) => text).join(' '),
+      ...at(words[0]![1], words.at(-1)![2]),
+      words: words.map(([text, start, end], wordIndex) => ({ id: `${index}.${wordIndex}`, text, ...at(start, end) })),
+    })),
+  };
+}
+
+/** Words of a quarter of a second each, without pauses. */
+export const say = (sentence: string, start: number): SpokenWord[] =>
+  sentence.split(' ').map((text, index) => [text, start + index / 4, start + (index + 1) / 4]);
+
+/** The rows as a reader sees them. */
+export const readRows = (view: TranscriptView | null): string[] =>
+  (view?.rows ?? []).map((row) => {
+    if (row.kind !== 'text') return `(${row.kind})`;
+    return row.textParts.map((part) => (part.kind === 'word' ? part.text : '…')).join(' ');
+  });
+
+export const wordsOf = (view: TranscriptView | null) =>
+  (view?.rows ?? []).flatMap((row) => (row.kind === 'text' ? getRowWords(row) : []));

@@ -1,0 +1,77 @@
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
+import type { ById } from '../../document/recording-project';
+import { EPSILON_SECONDS, sourceRangeToTimelineRanges, type VideoRange } from './source-to-timeline';
+import { getRowWords, getTextRows, type TranscriptView, type TranscriptWordPart } from './transcript-view';
+
+const MIN_SILENCE_SECONDS = 0.42;
+/** Of a silence, this much stays at each side. */
+const KEPT_SILENCE_SECONDS = 0.08;
+/** A word sounds a little longer than the recogniser says. */
+export const WORD_TAIL_SECONDS = 0.12;
+
+const FILLER_WORD = /^[^a-z]*(?:u+h+|u+m+|e+r+|e+rm+|m+|h+m+|m+hm|m+-h+m+)[^a-z]*$/i;
+
+export type CleanupKind = 'silence' | 'filler';
+
+interface CleanupTarget {
+  ranges: readonly VideoRange[];
+  wordIds: readonly string[];
+  silenceBeforeRowIds: readonly string[];
+}
+
+export type TranscriptCleanupTargets = Readonly<Record<CleanupKind, CleanupTarget>>;
+
+const NOTHING: CleanupTarget = { ranges: [], wordIds: [], silenceBeforeRowIds: [] };
+export const EMPTY_TRANSCRIPT_CLEANUP_TARGETS: TranscriptCleanupTargets = { silence: NOTHING, filler: NOTHING };
+
+export const isFillerWord = (text: string): boolean => FILLER_WORD.test(text);
+
+function findSilences(view: TranscriptView, segments: readonly VideoSegment[]): CleanupTarget {
+  const ranges: VideoRange[] = [];
+  const rowIds = new Set<string>();
+  let previous: TranscriptWordPart['anchor'] | undefined;
+  for (const row of getTextRows(view)) {
+    for (const { anchor } of getRowWords(row)) {
+      const { sourceIndex } = anchor;
+      if (previous?.sourceIndex === sourceIndex && anchor.start - previous.end + EPSILON_SECONDS >= MIN_SILENCE_SECONDS) {
+        const [start, end] = [previous.end + KEPT_SILENCE_SECONDS, anchor.start - KEPT_SILENCE_SECONDS];
+        const found = sourceRangeToTimelineRanges({ sourceIndex, start, end }, segments);
+        ranges.push(...found);
+        if (found.length > 0) rowIds.add(row.id);
+      }
+      previous = anchor;
+    }
+  }
+  return { ...NOTHING, ranges: mergeTimelineRanges(ranges), silenceBeforeRowIds: [...rowIds] };
+}
+
+function findFillers(view: TranscriptView, segments: readonly VideoSegment[], wordEdits: ById<string>): CleanupTarget {
+  const words = getTextRows(view).flatMap(getRowWords);
+  const isFiller = ({ id, text }: TranscriptWordPart) => isFillerWord(wordEdits[id] ?? text);
+  const ranges: VideoRange[] = [];
+  const wordIds: string[] = [];
+  let runStart: number | null = null;
+  for (const [index, word] of words.entries()) {
+    if (!isFiller(word)) continue;
+    const { sourceIndex } = word.anchor;
+    wordIds.push(word.id);
+    runStart ??= word.anchor.start;
+    const next = words[index + 1]?.anchor.sourceIndex === sourceIndex ? words[index + 1] : undefined;
+    if (next && isFiller(next)) continue;
+    const end = Math.min(word.anchor.end + WORD_TAIL_SECONDS, next?.anchor.start ?? Infinity);
+    ranges.push(...sourceRangeToTimelineRanges({ sourceIndex, start: runStart, end }, segments));
+    runStart = null;
+  }
+  return { ...NOTHING, ranges: mergeTimelineRanges(ranges), wordIds };
+}
+
+/** What "Remove silences" and "Remove filler words" would cut. */
+export function findTranscriptCleanupTargets(
+  view: TranscriptView | null,
+  segments: readonly VideoSegment[],
+  wordEdits: ById<string>,
+): TranscriptCleanupTargets {
+  if (!view) return EMPTY_TRANSCRIPT_CLEANUP_TARGETS;
+  return { silence: findSilences(view, segments), filler: findFillers(view, segments, wordEdits) };
+}

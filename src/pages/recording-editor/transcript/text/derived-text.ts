@@ -1,0 +1,49 @@
+/* What follows from a project's transcript. Each gives the same object for as long as its inputs stay the same. */
+import type { SubtitleCaption } from '#contracts/project/subtitles';
+import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
+import { derive, segmentsKeepAudio } from '../../document/derived';
+import type { RecordingProjectState } from '../../document/recording-project';
+import { findTranscriptCleanupTargets } from './cleanup-targets';
+import type { VideoRange } from './source-to-timeline';
+import { buildSubtitleCaptions } from './subtitle-captions';
+import { buildTranscriptView } from './transcript-view';
+
+const VIEW_PIECES = ['transcriptData', 'videoSegments', 'deletedTranscriptMarkers'] as const;
+const NO_CAPTIONS: readonly SubtitleCaption[] = [];
+
+export const getTranscriptView = derive(VIEW_PIECES, (pieces) =>
+  buildTranscriptView(pieces.transcriptData, pieces.videoSegments, pieces.deletedTranscriptMarkers),
+);
+
+export const getCleanupTargets = derive([...VIEW_PIECES, 'transcriptWordEdits'], (pieces) =>
+  findTranscriptCleanupTargets(getTranscriptView(pieces), pieces.videoSegments, pieces.transcriptWordEdits),
+);
+
+/** In order, and merged. */
+export const getMutedRanges = derive(['videoSegments', 'removedVideoAudioSegmentIds'], (pieces): VideoRange[] => {
+  const mutedIds = new Set(pieces.removedVideoAudioSegmentIds);
+  return mergeTimelineRanges(
+    pieces.videoSegments
+      .filter(({ id }) => mutedIds.has(id))
+      .map(({ startTime, endTime }) => ({ timelineStart: startTime, timelineEnd: endTime })),
+  );
+});
+
+export const areSubtitlesShown = (document: RecordingProjectState): boolean =>
+  document.showSubtitles && segmentsKeepAudio(document);
+
+let last: { inputs: unknown[]; captions: readonly SubtitleCaption[] } | undefined;
+
+/** The captions that show. A change of their look alone, such as a drag of the block, leaves the list as it is. */
+export function getSubtitleCaptions(document: RecordingProjectState): readonly SubtitleCaption[] {
+  const view = areSubtitlesShown(document) && getTranscriptView(document);
+  if (!view) return NO_CAPTIONS;
+  const { transcriptWordEdits, activeSubtitlePreset: preset } = document;
+  const mutedRanges = getMutedRanges(document);
+  const grouping = [preset.maxWordsPerCaption, preset.pauseBreakGap, preset.lingerSeconds, preset.pauseHoldSeconds];
+  const inputs = [view, mutedRanges, transcriptWordEdits, ...grouping];
+  if (!last?.inputs.every((input, index) => input === inputs[index])) {
+    last = { inputs, captions: buildSubtitleCaptions(view, mutedRanges, transcriptWordEdits, preset) };
+  }
+  return last.captions;
+}

@@ -1,0 +1,82 @@
+import type { SubtitleCaption, SubtitlePreset, SubtitleWord } from '#contracts/project/subtitles';
+import { firstIndexWhere } from '#render-model/base/search';
+import type { ById } from '../../document/recording-project';
+import type { VideoRange } from './source-to-timeline';
+import { getRowWords, getTextRows, type TranscriptView } from './transcript-view';
+
+const MAX_LINE_LENGTH = 42;
+const MAX_LINES = 2;
+/** A shorter sentence shares its caption with the next. */
+const MIN_WORDS_BEFORE_SENTENCE_BREAK = 3;
+
+export type CaptionGrouping = Pick<
+  SubtitlePreset,
+  'maxWordsPerCaption' | 'pauseBreakGap' | 'lingerSeconds' | 'pauseHoldSeconds'
+>;
+
+const endsSentence = ({ text }: SubtitleWord) => text.endsWith('.') || text.endsWith('!') || text.endsWith('?');
+
+/** Fills one caption with the words from an index on. */
+function takeCaption(words: readonly SubtitleWord[], from: number, grouping: CaptionGrouping) {
+  const lines: SubtitleWord[][] = [];
+  let [lineLength, count] = [0, 0];
+  let last: SubtitleWord | undefined;
+  for (let word = words[from]; word; word = words[from + count]) {
+    if (last && word.timelineStart - last.timelineEnd > grouping.pauseBreakGap) return { lines, count, isPause: true };
+    // The second case is a segment that was moved to an earlier place in the middle of a paragraph.
+    if (count >= grouping.maxWordsPerCaption || (last && word.timelineStart < last.timelineStart)) break;
+    const line = lines.at(-1);
+    if (line && lineLength + 1 + word.text.length <= MAX_LINE_LENGTH) {
+      line.push(word);
+      lineLength += 1 + word.text.length;
+    } else if (lines.length < MAX_LINES) {
+      lines.push([word]);
+      lineLength = word.text.length;
+    } else break;
+    count += 1;
+    last = word;
+    if (count >= MIN_WORDS_BEFORE_SENTENCE_BREAK && endsSentence(word)) break;
+  }
+  return { lines, count, isPause: false };
+}
+
+function isMuted({ timelineStart, timelineEnd }: VideoRange, mutedRanges: readonly VideoRange[]): boolean {
+  const middle = (timelineStart + timelineEnd) / 2;
+  const range = mutedRanges[firstIndexWhere(mutedRanges, (each) => each.timelineEnd >= middle)];
+  return range !== undefined && range.timelineStart <= middle;
+}
+
+/**
+ * The captions in the order of time.
+ * @param mutedRanges in order, and not overlapping.
+ */
+export function buildSubtitleCaptions(
+  view: TranscriptView,
+  mutedRanges: readonly VideoRange[],
+  wordEdits: ById<string>,
+  grouping: CaptionGrouping,
+): SubtitleCaption[] {
+  const drafts: { caption: SubtitleCaption; holdSeconds: number }[] = [];
+  for (const row of getTextRows(view)) {
+    const words = getRowWords(row)
+      .filter((word) => !isMuted(word, mutedRanges))
+      .map(({ id, text, timelineStart, timelineEnd }) => ({ id, text: wordEdits[id] ?? text, timelineStart, timelineEnd }));
+    for (let from = 0; from < words.length; ) {
+      const { lines, count, isPause } = takeCaption(words, from, grouping);
+      if (count === 0) break;
+      const [first, last] = [words[from]!, words[from + count - 1]!];
+      if (isPause && !endsSentence(last)) last.text += '...';
+      drafts.push({
+        caption: { id: `caption:${first.id}`, startTime: first.timelineStart, endTime: last.timelineEnd, lines },
+        holdSeconds: isPause ? grouping.pauseHoldSeconds : grouping.lingerSeconds,
+      });
+      from += count;
+    }
+  }
+  // Once segments were moved, the next caption of the transcript is not the next one of the video.
+  drafts.sort((a, b) => a.caption.startTime - b.caption.startTime);
+  return drafts.map(({ caption, holdSeconds }, index) => {
+    caption.endTime = Math.min(caption.endTime + holdSeconds, drafts[index + 1]?.caption.startTime ?? Infinity);
+    return caption;
+  });
+}
