@@ -19,8 +19,8 @@ export async function buildRuntime(folder) {
       ...shared,
       // One instance of each module for all entries: they are loaded into the same process.
       splitting: true,
-      entryPoints: ['run.ts', 'electron.ts', 'desktop-state.ts', 'programs/starter.ts'].map((name) =>
-        path.join(source, name),
+      entryPoints: ['run.ts', 'electron.ts', 'desktop-state.ts', 'programs/starter.ts', 'programs/utility-host.ts'].map(
+        (name) => path.join(source, name),
       ),
       platform: 'node',
       target: 'node20',

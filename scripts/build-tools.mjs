@@ -59,7 +59,11 @@ export async function buildTools(helpersFolder, { platform = process.platform, f
     format: 'esm',
     packages: 'external',
     logLevel: 'warning',
-    entryPoints: [...tools.map((name) => `system/${name}.ts`), ...helpers.map((name) => `helpers/${name}.ts`)],
+    entryPoints: [
+      ...tools.map((name) => `system/${name}.ts`),
+      ...helpers.map((name) => `helpers/${name}.ts`),
+      'speech/speech-engine.ts',
+    ],
     entryNames: '[name]',
     absWorkingDir: source,
     outdir: folder,

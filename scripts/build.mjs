@@ -58,6 +58,12 @@ const buildApplicationPrograms = () =>
       outdir: inRoot('dist/application/main-process'),
     }),
     bundle({
+      ...forNode,
+      splitting: false,
+      entryPoints: [inRoot('src/main-process/editing/speech/transcript-worker.ts')],
+      outdir: inRoot('dist/application/main-process'),
+    }),
+    bundle({
       ...forBridges,
       entryPoints: present(['main', 'auth', 'permissions', 'export'].map((name) => `src/bridges/${name}-bridge.ts`)),
       outdir: inRoot('dist/application/main-process'),

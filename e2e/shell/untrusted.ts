@@ -82,8 +82,8 @@ const requests: Record<string, 'reads' | 'writes' | 'takes videos' | 'takes proj
     'writes',
   'exportStart({ engine: "renderer", scene: { architectureVersion: "" }, outputTarget: { kind: "file", tempPath: own, finalPath: file } })':
     'writes',
-  'extractTranscriptAudio(file)': 'unanswered',
-  'transcriptGenerate([file])': 'unanswered',
+  'extractTranscriptAudio(file)': 'reads',
+  'transcriptGenerate([file])': 'reads',
   'ensureAudioWaveform({ requestId: "1", sourcePath: file })': 'reads',
   'ensurePlaybackProxy({ requestId: "2", sourcePath: file, durationSeconds: 1 })': 'reads',
   'importVideoFile(file)': 'takes videos',

@@ -3,10 +3,12 @@ import path from 'node:path';
 import type { AccountRecords } from './accounts';
 import buildSettings from './build-settings.json';
 import { type HostedBackend, startHostedBackend } from './hosted-backend';
+import { type ModelHost, startModelHost } from './model-host';
 
 /** Every service on the network that the application knows, on this machine. */
 export interface Cloud {
   readonly backend: HostedBackend;
+  readonly modelHost: ModelHost;
   /** The settings that point an application at these services. */
   readonly environment: Record<string, string>;
   close(): Promise<void>;
@@ -38,16 +40,19 @@ export async function startCloud({ dataFolder }: CloudOptions = {}): Promise<Clo
   const backend = await startHostedBackend(
     document ? { preferredPort: Number(builtIn.port), records: document.read(), save: document.write } : {},
   );
+  const modelHost = await startModelHost();
   return {
     backend,
+    modelHost,
     environment: {
       SUPABASE_URL: builtIn.origin,
       LUMAREK_UPDATE_URL: builtIn.origin,
       LUMAREK_AUTH_CALLBACK_PORT: '0',
       LUMAREK_MAILBOX_URL: `${backend.origin}/mailbox`,
       SUPABASE_PUBLISHABLE_KEY: backend.publishableKey,
+      LUMAREK_SPEECH_MODEL: JSON.stringify(modelHost.archive),
       LUMAREK_BROWSER_HOSTS: `MAP ${builtIn.host} ${new URL(backend.origin).host}`,
     },
-    close: () => backend.close(),
+    close: async () => void (await Promise.all([backend.close(), modelHost.close()])),
   };
 }

@@ -18,4 +18,5 @@ export { session } from './main/session';
 export { shell } from './main/shell';
 export { systemPreferences } from './main/system-preferences';
 export { Tray } from './main/tray';
+export { utilityProcess } from './main/utility-process';
 export { BrowserWindow } from './main/windows/browser-window';

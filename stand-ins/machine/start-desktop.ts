@@ -126,7 +126,8 @@ export async function start(options: StartOptions): Promise<void> {
     const isFirstStart = cloud.backend.accounts.list().length === 0;
     const environment = { ...cloud.environment, ...(isFirstStart && prepareSignIn(cloud, stateFolder())) };
     const program = findRealRuntime();
-    if (program) await runOnRealRuntime(program, options.files, environment);
+    // There the real engine runs, and the local cloud's tiny model would take the real one's place on the disk.
+    if (program) await runOnRealRuntime(program, options.files, { ...environment, LUMAREK_SPEECH_MODEL: undefined });
     else await runOnDesktopPage(options, environment);
   } finally {
     await cloud.close();

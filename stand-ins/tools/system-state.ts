@@ -93,6 +93,7 @@ export function prepareSystem(
     LC_ALL: 'C.UTF-8',
     [FOLDER_VARIABLE]: folder,
     LUMAREK_SYSTEM_TOOLS: toolsFolder,
+    LUMAREK_SPEECH_ENGINE: path.join(toolsFolder, '../speech-engine.js'),
     PATH: [toolsFolder, process.env.PATH].join(path.delimiter),
   };
 }

@@ -7,8 +7,8 @@ import { registerProjectRequests } from './projects/project-requests';
 import { registerRecordingEditor } from './recording-editor';
 import { editorRecovery, registerRecoveryRequests } from './recovery/recovery-requests';
 import { continueRecoverySession } from './recovery/reopen-editor';
+import { registerTranscriptRequests, transcripts } from './speech/transcript-requests';
 import { maintenance } from './sweeps';
-import { transcripts } from './transcripts';
 
 /** Provides this area's services to the others and answers its channels. */
 export function registerEditing(): void {
@@ -31,4 +31,5 @@ export function registerEditing(): void {
   registerRecoveryRequests();
   registerProjectRequests();
   registerMediaRequests();
+  registerTranscriptRequests();
 }

@@ -14,7 +14,7 @@ const FILLER_WORD = /^[^a-z]*(?:u+h+|u+m+|e+r+|e+rm+|m+|h+m+|m+hm|m+-h+m+)[^a-z]
 
 export type CleanupKind = 'silence' | 'filler';
 
-interface CleanupTarget {
+export interface CleanupTarget {
   ranges: readonly VideoRange[];
   wordIds: readonly string[];
   silenceBeforeRowIds: readonly string[];
@@ -34,7 +34,10 @@ function findSilences(view: TranscriptView, segments: readonly VideoSegment[]): 
   for (const row of getTextRows(view)) {
     for (const { anchor } of getRowWords(row)) {
       const { sourceIndex } = anchor;
-      if (previous?.sourceIndex === sourceIndex && anchor.start - previous.end + EPSILON_SECONDS >= MIN_SILENCE_SECONDS) {
+      if (
+        previous?.sourceIndex === sourceIndex &&
+        anchor.start - previous.end + EPSILON_SECONDS >= MIN_SILENCE_SECONDS
+      ) {
         const [start, end] = [previous.end + KEPT_SILENCE_SECONDS, anchor.start - KEPT_SILENCE_SECONDS];
         const found = sourceRangeToTimelineRanges({ sourceIndex, start, end }, segments);
         ranges.push(...found);

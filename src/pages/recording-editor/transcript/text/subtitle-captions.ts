@@ -60,7 +60,12 @@ export function buildSubtitleCaptions(
   for (const row of getTextRows(view)) {
     const words = getRowWords(row)
       .filter((word) => !isMuted(word, mutedRanges))
-      .map(({ id, text, timelineStart, timelineEnd }) => ({ id, text: wordEdits[id] ?? text, timelineStart, timelineEnd }));
+      .map(({ id, text, timelineStart, timelineEnd }) => ({
+        id,
+        text: wordEdits[id] ?? text,
+        timelineStart,
+        timelineEnd,
+      }));
     for (let from = 0; from < words.length; ) {
       const { lines, count, isPause } = takeCaption(words, from, grouping);
       if (count === 0) break;

@@ -176,7 +176,8 @@ export function buildTranscriptView(
       previous?.kind === 'text' && row.kind === 'text'
         ? keptSecondsBetween(previous.timelineEnd, row.timelineStart, sortedSegments)
         : (row.originalGapBefore ?? 0);
-    if (previous && pause >= PAUSE_ROW_SECONDS) rows.push({ kind: 'pause', id: `pause:${row.id}`, beforeRowId: row.id });
+    if (previous && pause >= PAUSE_ROW_SECONDS)
+      rows.push({ kind: 'pause', id: `pause:${row.id}`, beforeRowId: row.id });
     rows.push(row);
     previous = row;
   }

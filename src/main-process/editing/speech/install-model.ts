@@ -1,0 +1,61 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import path from 'node:path';
+import { runProgram } from '../../programs/run-program';
+import { downloadArchive } from './download-archive';
+import { isParakeetInstalled, MODEL_NAME, removeInstallLeftovers } from './model-files';
+import type { ModelArchive, ReportProgress, SpeechSettings } from './worker-protocol';
+
+const FAILED_DOWNLOAD_BACKOFF_MS = 60_000;
+const MISSING_FILES = 'Model files missing after extraction';
+const NO_ARCHIVE =
+  "This build of Lumarek can't download the speech model: it was made without the model archive's length and checksum.";
+
+async function unpack(archivePath: string, folder: string, signal: AbortSignal): Promise<void> {
+  await mkdir(folder);
+  await runProgram('tar', ['-xjf', archivePath, '-C', folder], { signal }).catch((error) => {
+    if (typeof error.code !== 'number') throw error;
+    throw new Error(`tar failed (code ${error.code}): ${error.stderr.trim().slice(-500)}`);
+  });
+}
+
+async function install(baseFolder: string, archive: ModelArchive, report: ReportProgress, signal: AbortSignal) {
+  const stamp = `${Date.now()}-${randomBytes(6).toString('hex')}`;
+  const archivePath = path.join(baseFolder, `parakeet-download-${stamp}.tar.bz2`);
+  const extractionFolder = path.join(baseFolder, `parakeet-extract-${stamp}`);
+  await mkdir(baseFolder, { recursive: true });
+  await removeInstallLeftovers(baseFolder);
+
+  report({ phase: 'downloading_model', percent: 0 });
+  await downloadArchive(archive, archivePath, (percent) => report({ phase: 'downloading_model', percent }), signal);
+  signal.throwIfAborted();
+  report({ phase: 'extracting' });
+  await unpack(archivePath, extractionFolder, signal);
+  if (!isParakeetInstalled(extractionFolder)) throw new Error(MISSING_FILES);
+
+  // The model appears whole or not at all.
+  const modelFolder = path.join(baseFolder, MODEL_NAME);
+  if (existsSync(modelFolder)) await rm(modelFolder, { recursive: true });
+  await rename(path.join(extractionFolder, MODEL_NAME), modelFolder);
+}
+
+/** Gives the function that makes sure that the model is on disk. After a failure it leaves the server alone a while. */
+export function createModelInstaller({ baseFolder, archive }: SpeechSettings) {
+  let nextDownloadAttemptAt = 0;
+  return async function downloadParakeet(report: ReportProgress, signal: AbortSignal): Promise<void> {
+    if (isParakeetInstalled(baseFolder)) return;
+    if (!archive) throw new Error(NO_ARCHIVE);
+    const waitSeconds = Math.ceil((nextDownloadAttemptAt - Date.now()) / 1000);
+    if (waitSeconds > 0)
+      throw new Error(`Parakeet model download recently failed. Try again in ${waitSeconds} seconds.`);
+    try {
+      await install(baseFolder, archive, report, signal);
+    } catch (error) {
+      if (!signal.aborted) nextDownloadAttemptAt = Date.now() + FAILED_DOWNLOAD_BACKOFF_MS;
+      throw error;
+    } finally {
+      await removeInstallLeftovers(baseFolder);
+    }
+  };
+}

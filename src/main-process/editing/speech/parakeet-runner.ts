@@ -1,0 +1,120 @@
+import { createRequire } from 'node:module';
+import path from 'node:path';
+import { setImmediate } from 'node:timers/promises';
+import type { TranscriptResult } from '#contracts/project/transcript';
+import { assembleTranscript, type Recognition, type RecognizedClip } from './assemble-transcript';
+import { createModelInstaller } from './install-model';
+import { MODEL_FILES, MODEL_NAME } from './model-files';
+import { MODEL_FAILED_TO_LOAD, NO_AUDIO_FILES, type ReportProgress, type SpeechSettings } from './worker-protocol';
+
+/** A clip of a few samples ends the engine's process, and none this short holds a word. */
+const SHORTEST_CLIP_SECONDS = 0.1;
+
+interface Wave {
+  sampleRate: number;
+  samples: Float32Array;
+}
+
+interface Stream {
+  acceptWaveform(wave: Wave): void;
+}
+
+interface Recognizer {
+  createStream(): Stream;
+  decode(stream: Stream): void;
+  getResult(stream: Stream): Recognition;
+}
+
+/** The part of the engine that is used here; its package has no types. */
+interface SpeechEngine {
+  OfflineRecognizer: new (configuration: object) => Recognizer;
+  readWave(filePath: string, enableExternalBuffer: boolean): Wave;
+}
+
+const loadEngine = (): SpeechEngine => createRequire(import.meta.url)('sherpa-onnx-node');
+
+function createRecognizer(baseFolder: string): Recognizer {
+  const file = (kind: keyof typeof MODEL_FILES) => path.join(baseFolder, MODEL_NAME, MODEL_FILES[kind].name);
+  const { OfflineRecognizer } = loadEngine();
+  try {
+    return new OfflineRecognizer({
+      modelConfig: {
+        transducer: { encoder: file('encoder'), decoder: file('decoder'), joiner: file('joiner') },
+        tokens: file('tokens'),
+        modelType: 'nemo_transducer',
+        numThreads: 1,
+        provider: 'cpu',
+      },
+      decodingMethod: 'greedy_search',
+    });
+  } catch (cause) {
+    throw new Error(
+      'Failed to create Parakeet recognizer. Delete ~/Library/Application Support/lumarek/parakeet and try again.',
+      { cause },
+    );
+  }
+}
+
+function getTranscriptWaveDuration({ sampleRate, samples }: Wave): number {
+  if (!(Number.isFinite(sampleRate) && sampleRate > 0)) {
+    throw new Error('Normalized transcript audio has an invalid sample rate.');
+  }
+  if (samples.length === 0) throw new Error('The recording does not contain any audio samples to transcribe.');
+  return samples.length / sampleRate;
+}
+
+function recognize(recognizer: Recognizer, wavPath: string): RecognizedClip {
+  try {
+    // The desktop runtime forbids buffers that live outside of its own heap.
+    const wave = loadEngine().readWave(wavPath, false);
+    const duration = getTranscriptWaveDuration(wave);
+    if (duration < SHORTEST_CLIP_SECONDS) return { text: '', duration };
+    const stream = recognizer.createStream();
+    stream.acceptWaveform(wave);
+    recognizer.decode(stream);
+    return { ...recognizer.getResult(stream), duration };
+  } catch (error) {
+    if (!(error instanceof Error)) throw new Error(`Parakeet inference failed: ${String(error)}`);
+    throw /abort/i.test(error.message) ? new Error(MODEL_FAILED_TO_LOAD, { cause: error }) : error;
+  }
+}
+
+/** Keeps the recognizer from one transcription to the next: making it loads the whole model, which takes seconds. */
+export function createParakeetRunner(settings: SpeechSettings, onLoading: (isLoading: boolean) => void) {
+  const downloadParakeet = createModelInstaller(settings);
+  let recognizer: Recognizer | undefined;
+
+  async function getRecognizer(): Promise<Recognizer> {
+    if (recognizer) return recognizer;
+    onLoading(true);
+    await setImmediate();
+    try {
+      recognizer = createRecognizer(settings.baseFolder);
+      return recognizer;
+    } finally {
+      onLoading(false);
+    }
+  }
+
+  return async function transcribeWavPaths(
+    wavPaths: readonly string[],
+    report: ReportProgress,
+    signal: AbortSignal,
+  ): Promise<TranscriptResult> {
+    if (wavPaths.length === 0) throw new Error(NO_AUDIO_FILES);
+    await downloadParakeet(report, signal);
+    const clips: RecognizedClip[] = [];
+    /** The engine blocks this process. Between its calls, messages get their turn in both directions. */
+    const reportClips = async () => {
+      report({ phase: 'transcribing', percent: clips.length / wavPaths.length });
+      await setImmediate();
+      signal.throwIfAborted();
+    };
+    await reportClips();
+    for (const wavPath of wavPaths) {
+      clips.push(recognize(await getRecognizer(), wavPath));
+      await reportClips();
+    }
+    return assembleTranscript(clips);
+  };
+}

@@ -1,0 +1,36 @@
+/*
+ * Downloads the speech model and runs it. This is a process and no thread, because the engine ends the process that it
+ * runs in when a model is damaged, and also when its thread is terminated at the wrong moment.
+ */
+import { messageOf } from '#contracts/base/message-of';
+import { createParakeetRunner } from './parakeet-runner';
+import { ALREADY_IN_PROGRESS, type WorkerMessage, type WorkerOrder } from './worker-protocol';
+
+const { parentPort } = process;
+if (!parentPort) throw new Error('Transcript worker requires a parent port');
+
+const post = (message: WorkerMessage) => parentPort.postMessage(message);
+const transcribeWavPaths = createParakeetRunner(JSON.parse(process.argv.at(-1)!), (isLoading) =>
+  post({ type: 'loading', isLoading }),
+);
+let running: AbortController | null = null;
+
+async function run(wavPaths: readonly string[]): Promise<void> {
+  if (running) return post({ type: 'error', error: ALREADY_IN_PROGRESS });
+  running = new AbortController();
+  const { signal } = running;
+  post({ type: 'progress', progress: { phase: 'starting' } });
+  try {
+    const data = await transcribeWavPaths(wavPaths, (progress) => post({ type: 'progress', progress }), signal);
+    post({ type: 'result', data });
+  } catch (error) {
+    post({ type: 'error', error: messageOf(error), cancelled: signal.aborted });
+  } finally {
+    running = null;
+  }
+}
+
+parentPort.on('message', ({ data }: { data: WorkerOrder }) => {
+  if (data.type === 'cancel') running?.abort();
+  else void run(data.wavPaths);
+});

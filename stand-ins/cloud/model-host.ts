@@ -1,0 +1,47 @@
+import { createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { projectFolder } from '../project-folder';
+
+/**
+ * It has the folder and the files of the real archive, but no trained weights: the real engine loads it and hears the
+ * word "sound" wherever a clip is not silent.
+ */
+const ARCHIVE_FILE = 'stand-ins/cloud/tiny-speech-model.tar.bz2';
+
+/** Answers in place of the host, which would have sent these bytes. */
+export type Delivery = (response: ServerResponse, bytes: Buffer) => void;
+
+export interface ModelHost {
+  readonly archive: { url: string; bytes: number; sha256: string };
+  /** Lasts until it is set to null. */
+  fault: Delivery | null;
+  close(): Promise<void>;
+}
+
+/** Where the speech model is published. Like the real host, it redirects to where the file lies. */
+export async function startModelHost(): Promise<ModelHost> {
+  const bytes = readFileSync(path.join(projectFolder(), ARCHIVE_FILE));
+  const server = createServer((request, response) => {
+    if (request.url !== '/files/model') response.writeHead(302, { Location: '/files/model' }).end();
+    else if (host.fault) host.fault(response, bytes);
+    else response.end(bytes);
+  });
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
+  const host: ModelHost = {
+    archive: {
+      url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/releases/model.tar.bz2`,
+      bytes: bytes.length,
+      sha256: createHash('sha256').update(bytes).digest('hex'),
+    },
+    fault: null,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+  return host;
+}

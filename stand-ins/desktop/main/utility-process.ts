@@ -1,0 +1,48 @@
+import { type ChildProcess, fork } from 'node:child_process';
+import { EventEmitter } from 'node:events';
+import os from 'node:os';
+import path from 'node:path';
+import type { UtilityProcess as ElectronUtilityProcess } from 'electron';
+import { tiedToThisProcess } from '../../start-program';
+import { runtime } from '../runtime';
+import { app } from './app';
+
+/** A Node.js process beside the application, which ends with it. */
+class UtilityProcess extends EventEmitter implements Pick<ElectronUtilityProcess, 'pid' | 'kill'> {
+  /** Known from "spawn" until "exit". */
+  pid: number | undefined;
+  private readonly child: ChildProcess;
+
+  constructor(modulePath: string, args: readonly string[]) {
+    super();
+    const host = path.join(path.dirname(runtime().runtimeArguments[0]!), 'programs/utility-host.js');
+    const [execPath, execArgv] = tiedToThisProcess(process.execPath, []);
+    this.child = fork(host, [modulePath, ...args], { execPath, execArgv: [...execArgv], serialization: 'advanced' })
+      .on('spawn', () => {
+        this.pid = this.child.pid;
+        this.emit('spawn');
+      })
+      .on('message', (message) => this.emit('message', message))
+      // A process that couldn't start closes too.
+      .on('error', () => {})
+      .on('close', (code, signal) => {
+        this.pid = undefined;
+        this.emit('exit', code ?? os.constants.signals[signal!]);
+      });
+  }
+
+  postMessage(message: object): void {
+    if (this.child.connected) this.child.send(message);
+  }
+
+  kill(): boolean {
+    return this.pid !== undefined && this.child.kill();
+  }
+}
+
+export const utilityProcess = {
+  fork(modulePath: string, args: readonly string[] = []): UtilityProcess {
+    if (!app.isReady()) throw new Error('utilityProcess cannot be created before app is ready.');
+    return new UtilityProcess(modulePath, args);
+  },
+};
