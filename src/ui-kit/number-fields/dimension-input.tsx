@@ -5,6 +5,8 @@ import { useNumberEditing } from './use-number-editing';
 export interface DimensionInputProps {
   /** Shown before the number, such as "W" or "H". */
   prefix?: string | undefined;
+  /** What screen readers call it, in place of its prefix or unit. */
+  name?: string | undefined;
   value: number;
   onChange: (value: number) => void;
   unit?: string;
@@ -18,7 +20,15 @@ function readWholeNumber(text: string): number | null {
 }
 
 /** A whole number with a unit. */
-export function DimensionInput({ prefix, value, onChange, unit = 'px', min = 1, max = 7680 }: DimensionInputProps) {
+export function DimensionInput({
+  prefix,
+  name,
+  value,
+  onChange,
+  unit = 'px',
+  min = 1,
+  max = 7680,
+}: DimensionInputProps) {
   const settle = (typed: number) => clamp(typed, min, max);
   const editing = useNumberEditing({
     value,
@@ -31,7 +41,7 @@ export function DimensionInput({ prefix, value, onChange, unit = 'px', min = 1, 
   return (
     <NumberBox
       editing={editing}
-      name={prefix ?? unit}
+      name={name ?? prefix ?? unit}
       value={value}
       min={min}
       max={max}

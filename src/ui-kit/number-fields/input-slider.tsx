@@ -9,6 +9,8 @@ import { useNumberEditing } from './use-number-editing';
 
 export interface InputSliderProps {
   label?: string | undefined;
+  /** What screen readers call a slider that shows no label. */
+  name?: string | undefined;
   value: number;
   onChange: (value: number) => void;
   min?: number;
@@ -38,6 +40,7 @@ function readTypedNumber(text: string, maxDecimalPlaces: number | undefined): nu
 /** A number that is typed, stepped or dragged. */
 export function InputSlider({
   label,
+  name,
   value,
   onChange,
   min = 0,
@@ -76,7 +79,7 @@ export function InputSlider({
         <NumberBox
           editing={editing}
           className={styles.box}
-          name={label ?? unit}
+          name={name ?? label ?? unit}
           value={value}
           min={min}
           max={max}

@@ -1,0 +1,116 @@
+import type { Patch } from '#contracts/base/patch';
+import type { BackgroundSettings, GradientStop } from '#contracts/project/background-settings';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { CUSTOM_WALLPAPERS, isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers';
+import type { ColorSnapshot } from '../color/custom-color-button';
+import type { PickerTab } from '../color/custom-color-picker';
+import {
+  type GradientState,
+  gradientCssOf,
+  nearestDirectionIndex,
+  sortStops,
+  toCssAngle,
+} from '../color/gradient-state';
+
+export type BackgroundCategory = 'mac' | 'library' | 'custom';
+
+export interface BackgroundSelection {
+  /** Names what the background shows. */
+  source: string;
+  category: BackgroundCategory;
+}
+
+/** What switching the wallpapers off takes away. */
+export interface WallpaperLook {
+  padding: number;
+  borderRadius: number;
+  background: BackgroundSettings;
+}
+
+/** Its background stands for "nothing chosen yet", and is replaced by the desktop's wallpaper. */
+export const WALLPAPER_RESTORE_DEFAULTS: WallpaperLook = {
+  padding: 64,
+  borderRadius: 24,
+  background: {
+    type: 'solid',
+    color: '#222222',
+    secondaryColor: '#16213e',
+    gradientAngle: 135,
+    pattern: 'none',
+    patternOpacity: 0.1,
+  },
+};
+
+/** Takes the picture away, so that the colour or gradient shows. */
+export const NO_PICTURE: Patch<BackgroundSettings> = {
+  wallpaperId: undefined,
+  wallpaperUploadUrl: undefined,
+  wallpaperUploadSource: undefined,
+  wallpaperTransform: undefined,
+};
+
+const hasPicture = ({ wallpaperId, wallpaperUploadUrl }: BackgroundSettings) =>
+  Boolean(wallpaperId || wallpaperUploadUrl);
+
+export const showsWallpaper = ({ video, background }: ProjectSettings): boolean =>
+  hasPicture(background) || video.padding !== 0 || video.borderRadius !== 0;
+
+export const isPlaceholderBackground = (background: BackgroundSettings): boolean =>
+  !hasPicture(background) &&
+  Object.entries(WALLPAPER_RESTORE_DEFAULTS.background).every(
+    ([field, value]) => background[field as keyof BackgroundSettings] === value,
+  );
+
+const catalogueOf = (wallpaperId: string) =>
+  CUSTOM_WALLPAPERS.some(({ id }) => id === wallpaperId) ? 'library' : 'mac';
+
+export function getBackgroundSourceKey(background: BackgroundSettings): string {
+  const { wallpaperUploadUrl, wallpaperId, color, secondaryColor, gradientAngle, gradientStops } = background;
+  if (wallpaperUploadUrl) return `upload:${wallpaperUploadUrl}`;
+  if (wallpaperId) return `${catalogueOf(wallpaperId)}:${wallpaperId}`;
+  if (background.type !== 'gradient') return `color:${color}`;
+  if (!gradientStops) return `gradient:${color}:${secondaryColor}:${gradientAngle}`;
+  return `gradient:${gradientStops.map((stop) => `${stop.color}:${stop.position}`).join('|')}`;
+}
+
+export function getBackgroundSelection(background: BackgroundSettings): BackgroundSelection {
+  const source = getBackgroundSourceKey(background);
+  if (isDesktopWallpaperBackground(background) || isPlaceholderBackground(background))
+    return { source, category: 'library' };
+  const { wallpaperId, wallpaperUploadUrl } = background;
+  return { source, category: wallpaperId && !wallpaperUploadUrl ? catalogueOf(wallpaperId) : 'custom' };
+}
+
+function getSortedGradientStops({ gradientStops = [], color, secondaryColor }: BackgroundSettings): GradientStop[] {
+  if (gradientStops.length >= 2) return sortStops(gradientStops);
+  return [
+    { color, position: 0 },
+    { color: secondaryColor, position: 100 },
+  ];
+}
+
+/** What the Custom tab shows, and how its picker opens. */
+export interface CustomBackgroundState {
+  snapshot?: ColorSnapshot;
+  tab: PickerTab;
+  gradient?: GradientState;
+}
+
+export function getCustomBackgroundState(background: BackgroundSettings): CustomBackgroundState {
+  const { color, wallpaperUploadUrl, wallpaperTransform } = background;
+  if (wallpaperUploadUrl && !isDesktopWallpaperBackground(background)) {
+    return { snapshot: { color, wallpaperUploadUrl, wallpaperTransform }, tab: 'image' };
+  }
+  if (hasPicture(background)) return { tab: 'color' };
+  if (background.type !== 'gradient') return { snapshot: { color }, tab: 'color' };
+  const stops = getSortedGradientStops(background);
+  const cssAngle = toCssAngle(background.gradientAngle);
+  return {
+    snapshot: { color, gradientCss: gradientCssOf(`${cssAngle}deg`, stops) },
+    tab: 'gradient',
+    gradient: {
+      stops: stops.map((stop, index) => ({ ...stop, id: `stop-${index}` })),
+      directionIndex: nearestDirectionIndex(cssAngle),
+    },
+  };
+}

@@ -1,0 +1,70 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { messageOf } from '#contracts/base/message-of';
+import type { BackgroundSettings } from '#contracts/project/background-settings';
+import { offeredBridge } from '#page-services/page-bridge';
+import { isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers';
+import { getBackgroundSourceKey, isPlaceholderBackground, NO_PICTURE } from './background-sources';
+import type { SettingsWriter } from './use-settings-writer';
+
+type DesktopImport =
+  { phase: 'unknown' | 'importing' } | { phase: 'known'; url: string } | { phase: 'failed'; error: string };
+
+async function importDesktopWallpaper(): Promise<DesktopImport> {
+  try {
+    const answer = await offeredBridge().importCurrentDesktopWallpaper?.();
+    if (!answer) return { phase: 'failed', error: 'Desktop wallpaper import is unavailable.' };
+    return answer.ok ? { phase: 'known', url: answer.assetUrl } : { phase: 'failed', error: answer.error };
+  } catch (failure) {
+    return { phase: 'failed', error: messageOf(failure) || 'Desktop wallpaper could not be imported.' };
+  }
+}
+
+/** The wallpaper of the user's desktop. It is imported once it is wanted, and takes the place of a placeholder. */
+export function useDesktopWallpaper(background: BackgroundSettings, isWanted: boolean, write: SettingsWriter) {
+  const [state, setState] = useState<DesktopImport>({ phase: 'unknown' });
+  const importing = useRef<Promise<DesktopImport> | null>(null);
+  const hasReplacedPlaceholder = useRef(false);
+  /** What the background showed when the tile was clicked before its picture was there. */
+  const [clickedOver, setClickedOver] = useState<string | null>(null);
+
+  const url = state.phase === 'known' ? state.url : null;
+  const urlInDocument = isDesktopWallpaperBackground(background) ? background.wallpaperUploadUrl : undefined;
+  if (urlInDocument && urlInDocument !== url) setState({ phase: 'known', url: urlInDocument });
+
+  const apply = useCallback(
+    (wallpaperUploadUrl: string) =>
+      write.background({ ...NO_PICTURE, type: 'solid', wallpaperUploadUrl, wallpaperUploadSource: 'desktop' }),
+    [write],
+  );
+
+  const needsImport = state.phase === 'unknown' && (isWanted || clickedOver !== null);
+  useEffect(() => {
+    if (!needsImport) return;
+    setState({ phase: 'importing' });
+    importing.current ??= importDesktopWallpaper();
+    importing.current.then(setState);
+  }, [needsImport]);
+
+  useEffect(() => {
+    if (!url || clickedOver === null) return;
+    setClickedOver(null);
+    // Whatever was picked during the import is the newer wish.
+    if (getBackgroundSourceKey(write.latest().background) === clickedOver) apply(url);
+  }, [url, clickedOver, write, apply]);
+
+  useEffect(() => {
+    if (!url || hasReplacedPlaceholder.current || !isPlaceholderBackground(write.latest().background)) return;
+    hasReplacedPlaceholder.current = true;
+    apply(url);
+  }, [url, write, apply]);
+
+  // Older documents tell the desktop's wallpaper by its file name only.
+  const lacksSource = Boolean(urlInDocument) && !background.wallpaperUploadSource;
+  useEffect(() => {
+    if (lacksSource) write.background({ wallpaperUploadSource: 'desktop' });
+  }, [lacksSource, write]);
+
+  return { state, choose: () => (url ? apply(url) : setClickedOver(getBackgroundSourceKey(background))) };
+}
+
+export type DesktopWallpaper = ReturnType<typeof useDesktopWallpaper>;

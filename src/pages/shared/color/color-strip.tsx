@@ -1,0 +1,37 @@
+import { clsx } from 'clsx';
+import { clamp } from '#render-model/base/numbers';
+import styles from './color.module.css';
+import { knobLeft, onArrowKeys, useAreaDrag } from './strip-input';
+
+export interface ColorStripProps {
+  name: string;
+  value: number;
+  min: number;
+  max: number;
+  /** Whole numbers. */
+  onChange: (value: number) => void;
+  /** What the strip is painted with, over a checkerboard. */
+  ramp: string;
+  knobColor: string;
+}
+
+/** A slider that shows what it chooses: a hue or an opacity. */
+export function ColorStrip({ name, value, min, max, onChange, ramp, knobColor }: ColorStripProps) {
+  const startDrag = useAreaDrag(({ x }) => onChange(min + Math.round(x * (max - min))));
+  return (
+    <div
+      className={clsx(styles.strip, styles.checkered)}
+      role="slider"
+      tabIndex={0}
+      aria-label={name}
+      aria-valuenow={value}
+      aria-valuemin={min}
+      aria-valuemax={max}
+      onPointerDown={startDrag}
+      onKeyDown={onArrowKeys(({ x, y }) => onChange(clamp(value + x - y, min, max)))}
+    >
+      <div className={styles.paint} style={{ background: ramp }} />
+      <div className={styles.knob} style={{ left: knobLeft((value - min) / (max - min), 9), background: knobColor }} />
+    </div>
+  );
+}

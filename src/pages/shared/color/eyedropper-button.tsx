@@ -1,0 +1,34 @@
+import { Pipette } from 'lucide-react';
+import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
+import { isHexColor } from './hsv';
+
+type EyeDropperClass = new () => { open(): Promise<{ sRGBHex: string }> };
+
+export interface EyedropperButtonProps {
+  onPick: (hex: string) => void;
+  /** Smaller, to stand inside another control. */
+  embedded?: boolean;
+}
+
+/** Picks a colour from anywhere on the screen. Absent where the platform can't. */
+export function EyedropperButton({ onPick, embedded = false }: EyedropperButtonProps) {
+  const { EyeDropper } = globalThis as { EyeDropper?: EyeDropperClass };
+  if (!EyeDropper) return null;
+  const pick = async () => {
+    // Escape rejects the pick.
+    const picked = await new EyeDropper().open().catch(() => null);
+    if (isHexColor(picked?.sRGBHex)) onPick(picked.sRGBHex.toUpperCase());
+  };
+  return (
+    <IconButton
+      title="Pick color from screen"
+      tone={embedded ? 'plain' : 'overlay'}
+      size={embedded ? 28 : 36}
+      radius={embedded ? 'var(--radius-inner)' : undefined}
+      chromeOpacity={0.7}
+      onClick={pick}
+    >
+      <Pipette size={15} />
+    </IconButton>
+  );
+}

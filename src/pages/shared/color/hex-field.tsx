@@ -1,0 +1,39 @@
+import type { ReactNode } from 'react';
+import { PanelSurface } from '#ui-kit/layout/panel-surface.tsx';
+import styles from './color.module.css';
+import { isHexColor } from './hsv';
+import { useTypedText } from './use-typed-text';
+
+export interface HexFieldProps {
+  color: string;
+  onChange: (color: string) => void;
+  name?: string;
+  showsHash?: boolean;
+  /** Takes the place of the plain swatch. */
+  swatch?: ReactNode;
+  /** Stands at the end of the field. */
+  children?: ReactNode;
+}
+
+/** A colour as six digits. Nothing is reported until all six are there. */
+export function HexField({ color, onChange, name = 'Hex color', showsHash = false, swatch, children }: HexFieldProps) {
+  const [text, setText] = useTypedText(`${showsHash ? '#' : ''}${color.replace('#', '').toUpperCase()}`);
+  return (
+    <PanelSurface className={styles.field}>
+      {swatch ?? <span className={styles.swatch} style={{ background: color }} />}
+      <input
+        className={styles.input}
+        aria-label={name}
+        autoComplete="off"
+        spellCheck={false}
+        value={text}
+        onChange={({ target }) => {
+          setText(target.value);
+          const typed = target.value.trim().replace(/^#?/, '#');
+          if (isHexColor(typed)) onChange(typed);
+        }}
+      />
+      {children}
+    </PanelSurface>
+  );
+}

@@ -1,0 +1,43 @@
+import type { KeyboardEvent, PointerEvent } from 'react';
+import type { Point } from '#contracts/base/geometry';
+import { clamp } from '#render-model/base/numbers';
+import { usePointerDrag } from '#ui-kit/pointer/pointer-drag.ts';
+import { useLatest } from '#ui-kit/use-latest.ts';
+
+/**
+ * Reports where the pointer is over an area, in fractions of it, from a press until its release. The area is the pressed
+ * element unless another is given.
+ */
+export function useAreaDrag(onPoint: (point: Point) => void): (press: PointerEvent, area?: Element | null) => void {
+  const startDrag = usePointerDrag();
+  const latestOnPoint = useLatest(onPoint);
+  return (press, area) => {
+    if (press.button !== 0) return;
+    const { left, top, width, height } = (area ?? press.currentTarget).getBoundingClientRect();
+    const report = ({ clientX, clientY }: { clientX: number; clientY: number }) =>
+      latestOnPoint.current({ x: clamp((clientX - left) / width, 0, 1), y: clamp((clientY - top) / height, 0, 1) });
+    report(press);
+    startDrag(press, { onMove: (_travel, move) => report(move) });
+  };
+}
+
+const ARROWS: Record<string, Point> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+};
+
+/** A key handler for arrow keys: one step, or ten with Shift. The editor's own arrow keys never hear of them. */
+export const onArrowKeys = (onStep: (steps: Point) => void) => (event: KeyboardEvent) => {
+  const arrow = ARROWS[event.key];
+  if (!arrow) return;
+  event.preventDefault();
+  event.stopPropagation();
+  const count = event.shiftKey ? 10 : 1;
+  onStep({ x: arrow.x * count, y: arrow.y * count });
+};
+
+/** The left of a knob at a fraction of its strip, kept inside both ends. */
+export const knobLeft = (fraction: number, radiusPx: number): string =>
+  `clamp(${radiusPx}px, ${fraction * 100}%, calc(100% - ${radiusPx}px))`;

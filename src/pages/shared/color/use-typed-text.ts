@@ -1,0 +1,8 @@
+import { useState } from 'react';
+
+/** The text of a box that shows a value: it stays as typed until the value changes. */
+export function useTypedText(shown: string): [text: string, setText: (text: string) => void] {
+  const [typed, setTyped] = useState({ over: shown, text: shown });
+  if (typed.over !== shown) setTyped({ over: shown, text: shown });
+  return [typed.over === shown ? typed.text : shown, (text) => setTyped({ over: shown, text })];
+}

@@ -1,0 +1,30 @@
+import { clsx } from 'clsx';
+import styles from '../color/color.module.css';
+import type { ImportedImage } from '../images/import-user-image-file';
+import { useImageChooser } from '../images/use-image-chooser';
+
+export interface ImageButtonProps {
+  src: string | null | undefined;
+  /** Gets an object URL, which is the owner's to revoke. */
+  onImport: ((image: ImportedImage) => void) | undefined;
+}
+
+/** Shows a layer's picture and lets the user choose another. */
+export function ImageButton({ src, onImport }: ImageButtonProps) {
+  const { chooseImage, imageChooser } = useImageChooser('object-url', (image) =>
+    onImport ? onImport(image) : image.revoke(),
+  );
+  return (
+    <div className={styles.colorButton}>
+      <button type="button" className={styles.opener} onClick={chooseImage}>
+        {src ? (
+          <img className={styles.swatch} src={src} alt="" />
+        ) : (
+          <span className={clsx(styles.swatch, styles.checkered)} />
+        )}
+        <span className={styles.caption}>{src ? 'Change Image...' : 'Upload Image...'}</span>
+      </button>
+      {imageChooser}
+    </div>
+  );
+}

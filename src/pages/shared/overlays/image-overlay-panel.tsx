@@ -1,0 +1,89 @@
+import type { Size } from '#contracts/base/geometry';
+import type { Patch } from '#contracts/base/patch';
+import type { ImageOverlay } from '#contracts/project/overlays';
+import { normalizeImageCrop } from '#render-model/overlays/image-crop';
+import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { Divider } from '#ui-kit/layout/divider.tsx';
+import { FieldRow } from '#ui-kit/layout/stacks.tsx';
+import { DimensionInput } from '#ui-kit/number-fields/dimension-input.tsx';
+import type { ImportedImage } from '../images/import-user-image-file';
+import { ImageAnimationRow } from './animation-rows';
+import { ImageButton } from './image-button';
+import { LayerPanel, type LayerPanelProps } from './layer-panel';
+
+export interface ImageOverlayPanelProps extends Pick<LayerPanelProps, 'onAlign' | 'selectionCount'> {
+  selectedImageOverlay: ImageOverlay;
+  onSetImageOverlayEditing?: ((isEditing: boolean) => void) | undefined;
+  onUpdateSelectedImageOverlay?: ((patch: Patch<ImageOverlay>) => void) | undefined;
+  onDeleteSelectedImageOverlay?: (() => void) | undefined;
+  /** Pixels of the frame that the overlay's box is a fraction of. */
+  imageOverlayVideoDimensions?: Size | null | undefined;
+}
+
+const DEFAULT_FRAME: Size = { width: 1280, height: 720 };
+const SMALLEST_SHARE = 0.01;
+
+function croppedAspectOf({ sourceWidth, sourceHeight, crop }: ImageOverlay): number | null {
+  if (!sourceWidth || !sourceHeight) return null;
+  const { width, height } = normalizeImageCrop(crop);
+  return (sourceWidth / sourceHeight) * (width / height);
+}
+
+export function ImageOverlayPanel({
+  selectedImageOverlay: overlay,
+  onSetImageOverlayEditing,
+  onUpdateSelectedImageOverlay: update,
+  onDeleteSelectedImageOverlay,
+  imageOverlayVideoDimensions,
+  ...panel
+}: ImageOverlayPanelProps) {
+  const frame = imageOverlayVideoDimensions ?? DEFAULT_FRAME;
+  const aspect = croppedAspectOf(overlay);
+  const shareOf = (side: keyof Size, pixels: number) => Math.max(SMALLEST_SHARE, Math.round(pixels) / frame[side]);
+
+  const replacePicture = ({ src, width, height }: ImportedImage) =>
+    update?.({
+      src,
+      width: Math.min(1, width / frame.width),
+      height: Math.min(1, height / frame.height),
+      sourceWidth: width,
+      sourceHeight: height,
+      crop: undefined,
+    });
+
+  const sideInput = (prefix: string, side: keyof Size) => {
+    const shown = Math.max(1, Math.round(overlay[side] * frame[side]));
+    const resize = (pixels: number) => {
+      // The field also reports when it is merely left.
+      if (pixels === shown) return;
+      const locked =
+        aspect &&
+        (side === 'width'
+          ? { height: shareOf('height', pixels / aspect) }
+          : { width: shareOf('width', pixels * aspect) });
+      update?.({ [side]: shareOf(side, pixels), ...(locked || {}) });
+    };
+    return <DimensionInput prefix={prefix} value={shown} onChange={resize} />;
+  };
+
+  return (
+    <LayerPanel
+      {...panel}
+      title="Image Settings"
+      onBack={() => onSetImageOverlayEditing?.(false)}
+      onDelete={onDeleteSelectedImageOverlay}
+    >
+      <FieldGroup label="Image">
+        <ImageButton src={overlay.src} onImport={update && replacePicture} />
+      </FieldGroup>
+      <FieldGroup label="Size">
+        <FieldRow>
+          {sideInput('W', 'width')}
+          {sideInput('H', 'height')}
+        </FieldRow>
+      </FieldGroup>
+      <Divider tone="soft" />
+      <ImageAnimationRow layer={overlay} onChange={(fields) => update?.(fields)} />
+    </LayerPanel>
+  );
+}
