@@ -1,7 +1,7 @@
 import type { Editor } from './editor/editor';
-import { LaunchedRecording } from './launched-recording';
 import { ExportControl } from './output/export-control';
 import { MainEditorPlaybackProvider } from './preview/playback-context';
+import { PreviewPlayer } from './preview/preview-player';
 import type { EditorSession } from './session/editor-session';
 import { SessionOverlays } from './session/ui/session-overlays';
 import { VideoDropLayer } from './session/ui/video-drop';
@@ -20,7 +20,12 @@ export function RecordingEditor({ editor, session }: { editor: Editor; session: 
         output={<ExportControl editor={editor} session={session} />}
         canvas={
           <>
-            <LaunchedRecording editor={editor} />
+            <PreviewPlayer
+              editor={editor}
+              onUpload={session.uploadVideo}
+              onFirstFramePainted={session.reportFirstFrame}
+              onSeekLatencySample={session.reportSeekLatency}
+            />
             <VideoDropLayer onFiles={session.importVideoFiles} />
           </>
         }

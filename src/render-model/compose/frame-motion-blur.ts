@@ -27,7 +27,12 @@ export const measureMotion = ({ previousView, view, canvas }: StagedFrame): Moti
   return motion.panIntensity > 0 || motion.zoomIntensity > 0 ? motion : null;
 };
 
-const findOverlayRects = (scene: FrameScene, { video, view, canvas }: StagedFrame, time: VideoTime): MotionBlurRect[] =>
+/** Where the overlays show, which no motion blur may cover. */
+export const findOverlayRects = (
+  scene: FrameScene,
+  { video, view, canvas }: StagedFrame,
+  time: VideoTime,
+): MotionBlurRect[] =>
   buildMotionBlurProtectionRects({
     blurOverlays: scene.blurOverlays,
     imageOverlays: scene.imageOverlays,

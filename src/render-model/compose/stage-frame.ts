@@ -82,12 +82,18 @@ const stageCursor = ({ context, scene }: Composition, moment: FrameMoment, video
 
 /**
  * Moves the zoom camera and the cursor's sway on to a frame; null when the padding leaves no room for the video. Whoever
- * starts drawing in the middle of a segment stages the frames before that first.
+ * starts drawing in the middle of a segment stages the frames before that first. `size` is that of the reference canvas,
+ * for a context that shows only a part of it.
  */
-export const stageFrame = (composition: Composition, moment: FrameMoment, source: Size): StagedFrame | null => {
+export const stageFrame = (
+  composition: Composition,
+  moment: FrameMoment,
+  source: Size,
+  size?: Size,
+): StagedFrame | null => {
   const { context, scene } = composition;
   const scale = scene.layoutScale;
-  const canvas = { x: 0, y: 0, width: context.canvas.width / scale, height: context.canvas.height / scale };
+  const canvas = { x: 0, y: 0, width: context.canvas.width / scale, height: context.canvas.height / scale, ...size };
   const padding = Math.max(0, moment.padding) / scale;
   const borderRadius = Math.max(0, moment.borderRadius) / scale;
   const video = computeExportVideoLayout(source, canvas, scene.settings.video, padding);

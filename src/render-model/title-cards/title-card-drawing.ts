@@ -1,5 +1,5 @@
 import type { Point, Size } from '#contracts/base/geometry';
-import type { FillerBlock, FillerImageLayer, FillerTextLayer } from '#contracts/project/filler-block';
+import type { FillerBlock, FillerImageLayer, FillerLayer, FillerTextLayer } from '#contracts/project/filler-block';
 import { type DrawingContext, getTransformScale } from '../base/canvas';
 import { normalizeHexColor } from '../base/colors';
 import type { AnimationRenderState } from '../overlays/entrance-animation';
@@ -93,6 +93,18 @@ const createImagePainter = (
     );
 };
 
+/** Lays a layer out. Null for an image whose picture is missing. */
+export const createLayerPainter = (
+  context: DrawingContext,
+  layer: FillerLayer,
+  area: TitleCardArea,
+  pictures: ReadonlyMap<string, CanvasImageSource>,
+): LayerPainter | null => {
+  if (layer.type === 'text') return createTextPainter(context, layer, area);
+  const picture = pictures.get(layer.src);
+  return picture ? createImagePainter(context, layer, area, picture) : null;
+};
+
 export const countTitleCardFrames = ({ duration }: FillerBlock, fps: number): number =>
   Math.max(1, Math.round(duration * fps));
 
@@ -115,11 +127,7 @@ export const createTitleCardPainter = (context: DrawingContext, job: TitleCardJo
   const { filler, fps, pictures, startFrameSource, endFrameSource, layoutScale = 1 } = job;
   const { width, height } = context.canvas;
   const area = getTitleCardArea(filler, { width: width / layoutScale, height: height / layoutScale });
-  const layers = getFillerLayers(filler).flatMap((layer) => {
-    if (layer.type === 'text') return createTextPainter(context, layer, area);
-    const picture = pictures.get(layer.src);
-    return picture ? createImagePainter(context, layer, area, picture) : [];
-  });
+  const layers = getFillerLayers(filler).flatMap((layer) => createLayerPainter(context, layer, area, pictures) ?? []);
   const background = pictures.get(getFillerBackgroundUrl(filler) ?? '');
   const ends = { isFirst: filler.sequenceIndex === 0, isLast: filler.sequenceIndex === job.sequenceCount };
   const exitSeconds = getFillerFadeSeconds(filler.duration, filler.animationDuration) + 1 / Math.max(1, fps);

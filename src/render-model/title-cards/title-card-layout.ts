@@ -27,6 +27,7 @@ export interface FillerTextToken extends Point {
 
 export interface FillerTextLayout {
   center: Point;
+  boxWidth: number;
   font: string;
   textColor: string;
   textAlign: HorizontalAlignment;
@@ -119,7 +120,7 @@ export const layoutFillerText = (
     }
   }
   const textColor = hexToRgba(layer.color, layer.opacity ?? 100);
-  return { center, font, textColor, textAlign, lines, lineHeight, textX, startY, maxTextWidth, tokens };
+  return { center, boxWidth, font, textColor, textAlign, lines, lineHeight, textX, startY, maxTextWidth, tokens };
 };
 
 export const layoutFillerImage = (layer: FillerImageLayer, area: TitleCardArea): Rectangle => {

@@ -1,0 +1,192 @@
+import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import { placeInside } from '#render-model/base/rounded-rectangle';
+import { describeFrame } from '#render-model/compose/describe-frame';
+import type { FrameMoment, FrameScene } from '#render-model/compose/frame-scene';
+import { type StagedFrame, stageFrame } from '#render-model/compose/stage-frame';
+import { getSourceRect } from '#render-model/compose/video-layout';
+import { drawCameraBubble } from '#render-model/frame/camera-bubble-drawing';
+import { computeCameraOverlayPlacement } from '#render-model/frame/camera-bubble-layout';
+import { FULL_CROP_REGION, getCanvasReferenceDimensions } from '#render-model/frame/canvas-crop';
+import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
+import { FrameBackdrop } from '#render-model/frame/frame-backdrop';
+import { drawFramedVideo } from '#render-model/frame/framed-video';
+import type { MotionBlurSnapshot } from '#render-model/motion/motion-blur';
+import { renderAnnotations } from '#render-model/overlays/annotation-render';
+import { projectBlurOverlayRect } from '#render-model/overlays/overlay-projection';
+import { drawSubtitlesAtTime } from '#render-model/text/subtitle-render';
+import { drawWallpaperBackground } from '#render-model/wallpaper/wallpaper-background';
+import { createCameraControllerState } from '#render-model/zoom/camera-controller';
+import { findCameraClip } from '../playback/camera-sync';
+import type { PreviewPosition } from '../playback/preview-position';
+import type { PreviewInputs } from '../preview-inputs';
+import type { StageStore } from '../stage-state';
+import { computePreviewBackingSize } from './backing-size';
+import { BubbleMotion } from './bubble-motion';
+import { HeldPicture } from './held-picture';
+import { createBackgroundSource } from './preview-background';
+import { describeMoment, describeScene } from './preview-moment';
+import { drawCursorWithTrail, drawMotionBlur } from './preview-motion-blur';
+import { drawTitleCard, getCursorOpacityOnCard, getFillerTransitionState } from './preview-title-card';
+
+/** A longer step of the recording's time between two frames is a jump, which is not blurred. */
+const LONGEST_STEP_SECONDS = 0.08;
+/** Below this size on the canvas, plain interpolation leaves out pixels of the source and its text breaks up. */
+const FILTERED_BELOW_SCALE = 0.5;
+
+/** The earlier record when it says the same, so that those who follow it don't render again. */
+const keepIfSame = <Value>(before: Value, after: Value): Value =>
+  JSON.stringify(before) === JSON.stringify(after) ? before : after;
+
+/** Draws the frames of the preview on its canvas, with the functions that an export draws with. */
+export class PreviewCompositor {
+  readonly screen = new HeldPicture();
+  readonly camera = new HeldPicture();
+  /** The room that the canvas may take, in CSS pixels. */
+  room: Size = { width: 0, height: 0 };
+  readonly #context: CanvasRenderingContext2D;
+  readonly #backdrop = new FrameBackdrop();
+  readonly #zoomCamera = createCameraControllerState();
+  readonly #bubble = new BubbleMotion();
+  readonly #getBackground: ReturnType<typeof createBackgroundSource>;
+  #last: { view: MotionBlurSnapshot; cursor: Point | null; print: readonly unknown[] } | null = null;
+
+  constructor(
+    private readonly canvas: HTMLCanvasElement,
+    private readonly stage: StageStore,
+    private readonly requestFrame: () => void,
+  ) {
+    this.#context = canvas.getContext('2d', { alpha: false })!;
+    this.#getBackground = createBackgroundSource(requestFrame);
+  }
+
+  /** Tells whether it drew: it doesn't without a picture, or when the canvas shows this frame already. */
+  drawPreviewFrame(inputs: PreviewInputs, position: PreviewPosition, isPlaying: boolean): boolean {
+    if (this.screen.url === null) return false;
+    const context = this.#context;
+    const { document, cropTarget, maps } = inputs;
+    const { card, time } = position;
+    const source = this.screen.canvas;
+    const crop = cropTarget === 'screenshot' ? null : document.cropRegion;
+    const reference = applyCropToCanvasReferenceDimensions(inputs.referenceSize ?? source, crop);
+    const size = getCanvasReferenceDimensions(document.settings.video, reference);
+    const toStage = this.#fitCanvas(inputs, size);
+
+    const background = this.#getBackground(document.settings, size);
+    const scene = describeScene(inputs, position, isPlaying, background, this.requestFrame);
+    const moment = describeMoment(inputs, position, isPlaying);
+    const sourceRect = getSourceRect(source, crop);
+    const composition = { context, scene, backdrop: this.#backdrop, camera: this.#zoomCamera };
+    const staged = stageFrame({ ...composition, lastView: null, shown: null }, moment, sourceRect, size);
+    if (!staged) {
+      drawWallpaperBackground(context, scene.settings.background, size.width, size.height, scene.wallpaper);
+      this.#last = null;
+      return true;
+    }
+
+    const segmentCount = maps.sortedSegments.length;
+    const transition = card && getFillerTransitionState(card, segmentCount, size.width);
+    const { geometry, frame, typedLayerId } = this.stage.getState();
+    this.stage.update({
+      geometry: keepIfSame(geometry, {
+        ...toStage.size,
+        logicalSize: size,
+        canvas: toStage.place(staged.canvas),
+        video: toStage.place(staged.video),
+      }),
+      frame: keepIfSame(frame, toStage.place(projectBlurOverlayRect({ ...staged.video, camera: staged.camera }))),
+      time,
+      card,
+      cardShift: transition?.translateX ?? 0,
+    });
+
+    const clip = findCameraClip(document, time);
+    const bubble = this.#bubble.step(inputs, position, clip, isPlaying, performance.now());
+    if (bubble.isAnimating) this.requestFrame();
+
+    const last = this.#last;
+    const description = isPlaying && !card ? describeFrame(scene, moment, staged, sourceRect) : null;
+    const print = [
+      description ?? Number.NaN,
+      ...[inputs, this.room, scene.wallpaper, scene.images.size, this.screen.revision],
+      ...[clip && this.camera.revision, bubble.opacity, bubble.transition],
+    ];
+    if (last?.print.every((value, index) => value === print[index])) {
+      last.view = staged.view;
+      return false;
+    }
+    const step = last ? staged.view.time - last.view.time : -1;
+    const follows = isPlaying && !card && !inputs.prefersReducedMotion && step >= 0 && step <= LONGEST_STEP_SECONDS;
+    const previous = follows ? last : null;
+
+    const isCovered = transition?.opacity === 1 && transition.translateX === 0;
+    if (!isCovered) this.#drawVideo(scene, moment, staged, sourceRect);
+    context.imageSmoothingQuality = 'high';
+    if (card && transition) drawTitleCard(context, card, transition, size, typedLayerId, this.requestFrame);
+    if (previous) drawMotionBlur(context, scene, { ...staged, previousView: previous.view }, time);
+    const cursorOpacity = card ? getCursorOpacityOnCard(card, segmentCount) : 1;
+    const cursor = drawCursorWithTrail(context, scene, staged, previous?.cursor ?? null, cursorOpacity);
+    if (clip && this.camera.url === clip.segment.videoUrl) {
+      const { settings } = clip;
+      const blend = moment.zoomState.cameraOverlayBlend;
+      const placement = computeCameraOverlayPlacement({
+        settings,
+        canvas: size,
+        video: staged.video,
+        blend,
+        ...bubble,
+      });
+      drawCameraBubble(context, this.camera.canvas, placement, settings.mirrored);
+    }
+    drawSubtitlesAtTime(
+      context,
+      scene.subtitleCaptions ?? [],
+      time,
+      0,
+      0,
+      size.width,
+      size.height,
+      scene.subtitlePreset,
+    );
+    this.#last = { view: staged.view, cursor, print };
+    return true;
+  }
+
+  #drawVideo(scene: FrameScene, moment: FrameMoment, staged: StagedFrame, sourceRect: Rectangle): void {
+    const context = this.#context;
+    const { video, camera } = staged;
+    const sourceScale = (video.width * camera.zoom * context.getTransform().a) / sourceRect.width;
+    context.imageSmoothingQuality = sourceScale < FILTERED_BELOW_SCALE ? 'high' : 'low';
+    drawFramedVideo(context, this.#backdrop, {
+      ...scene,
+      ...staged,
+      frame: video,
+      source: this.screen.canvas,
+      sourceRect,
+      time: moment.timeMs / 1000,
+      drawOnVideo: (on) => renderAnnotations(on, scene.annotationData, moment.effectTimeMs, video, scene.cropRegion),
+    });
+  }
+
+  /** Sizes the canvas for the part of the composition that shows, and makes its context count in the composition's units. */
+  #fitCanvas({ document, cropTarget, resolutionMode }: PreviewInputs, size: Size) {
+    const { canvas } = this;
+    const shown = placeInside({ x: 0, y: 0, ...size }, (!cropTarget && document.canvasCropRegion) || FULL_CROP_REGION);
+    const backing = computePreviewBackingSize(shown, this.room, resolutionMode, devicePixelRatio);
+    if (canvas.width !== backing.backingWidth) canvas.width = backing.backingWidth;
+    if (canvas.height !== backing.backingHeight) canvas.height = backing.backingHeight;
+    canvas.style.width = `${backing.cssWidth}px`;
+    canvas.style.height = `${backing.cssHeight}px`;
+    const [scaleX, scaleY] = [canvas.width / shown.width, canvas.height / shown.height];
+    this.#context.setTransform(scaleX, 0, 0, scaleY, -shown.x * scaleX, -shown.y * scaleY);
+    const [cssX, cssY] = [backing.cssWidth / shown.width, backing.cssHeight / shown.height];
+    return {
+      size: { width: backing.cssWidth, height: backing.cssHeight },
+      place: ({ x, y, width, height }: Rectangle): Rectangle => ({
+        x: (x - shown.x) * cssX,
+        y: (y - shown.y) * cssY,
+        width: width * cssX,
+        height: height * cssY,
+      }),
+    };
+  }
+}

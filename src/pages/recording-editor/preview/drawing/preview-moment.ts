@@ -1,0 +1,117 @@
+import type { RecordingTime } from '#contracts/base/time-axes';
+import type { Overlay } from '#contracts/project/overlays';
+import { createCutFreeTest } from '#export-engine/plan/frame-at';
+import { getCachedImage } from '#render-model/base/image-cache';
+import { rememberFor } from '#render-model/base/remember';
+import type { FrameMoment, FrameScene } from '#render-model/compose/frame-scene';
+import { getCursorSegmentVisibilityTransition } from '#render-model/cursor/cursor-segment-visibility';
+import { isActiveAt } from '#render-model/overlays/overlay-time';
+import { getSegmentSourceTimelineStartTime } from '#render-model/timeline/segment-sources';
+import { getSegmentBorderRadiusAtTime, getSegmentPaddingAtTime } from '#render-model/timeline/segment-style';
+import type { TimeMaps } from '#render-model/timeline/time-maps';
+import { buildExportTimelineProjection, getCursorEndEffectTiming } from '#render-model/timeline/timeline-projection';
+import { getZoomStateAtTime, type ZoomState } from '#render-model/zoom/zoom-state';
+import type { PreviewPosition } from '../playback/preview-position';
+import type { PreviewInputs } from '../preview-inputs';
+import type { PreviewBackground } from './preview-background';
+
+const NEAR_CUT_SECONDS = 0.0005;
+const NONE: readonly never[] = [];
+
+const toSet = rememberFor((ids: readonly string[]) => new Set(ids));
+
+const getArrangement = rememberFor(({ sortedSegments, validFillerBlocks }: TimeMaps) => ({
+  projection: buildExportTimelineProjection(sortedSegments, validFillerBlocks),
+  isContinuousTimeRange: createCutFreeTest(sortedSegments, NEAR_CUT_SECONDS),
+}));
+
+export function getPreviewZoomState(inputs: PreviewInputs, time: RecordingTime): ZoomState {
+  const { document, cursorData, prefersReducedMotion, maps, cropTarget } = inputs;
+  return getZoomStateAtTime(
+    // The video's crop is edited against the whole picture.
+    cropTarget === 'screenshot' ? NONE : document.zoomPoints,
+    time,
+    cursorData,
+    undefined,
+    prefersReducedMotion,
+    getArrangement(maps).isContinuousTimeRange,
+    document.cursorSettings,
+  );
+}
+
+export function describeMoment(inputs: PreviewInputs, position: PreviewPosition, isPlaying: boolean): FrameMoment {
+  const { document, maps } = inputs;
+  const { segment, time } = position;
+  const { video } = document.settings;
+  const recordingTime = Math.max(0, getSegmentSourceTimelineStartTime(segment) + time - segment.startTime);
+  const zoomState = getPreviewZoomState(inputs, recordingTime);
+  const style = { segments: maps.sortedSegments, segmentPaddingById: document.segmentPaddingById, time };
+  return {
+    ...getCursorSegmentVisibilityTransition(
+      maps.sortedSegments,
+      toSet(document.hiddenCursorSegmentIds),
+      1000 * time,
+      (start) => 1000 * getSegmentSourceTimelineStartTime(start),
+    ),
+    timeMs: 1000 * time,
+    effectTimeMs: 1000 * recordingTime,
+    zoomState,
+    isAutoZoom: zoomState.zoomMode === 'auto',
+    snapCamera: !isPlaying || inputs.prefersReducedMotion || position.card !== null || zoomState.isTransitioning,
+    cursorEndEffectTiming:
+      getCursorEndEffectTiming(
+        getArrangement(maps).projection,
+        1000 * maps.videoToTimelineTime(time),
+        document.cursorSettings,
+      ) ?? null,
+    padding: getSegmentPaddingAtTime({ ...style, defaultPadding: video.padding }),
+    borderRadius: getSegmentBorderRadiusAtTime({ ...style, defaultBorderRadius: video.borderRadius }),
+  };
+}
+
+/** Those of the pictures that have arrived. */
+export const loadPictures = (urls: readonly string[], onLoad: () => void): Map<string, CanvasImageSource> =>
+  new Map(
+    urls.flatMap((url) => {
+      const image = url ? getCachedImage(url, onLoad) : null;
+      return image ? [[url, image] as const] : [];
+    }),
+  );
+
+/** The project as one frame needs it. While paused, the selected overlay shows without its fade. */
+export function describeScene(
+  inputs: PreviewInputs,
+  { time, card }: PreviewPosition,
+  isPlaying: boolean,
+  background: PreviewBackground,
+  onImageLoaded: () => void,
+): FrameScene {
+  const { document, maps, cropTarget } = inputs;
+  const shown = <Item extends Overlay>(overlays: readonly Item[], unfade: (overlay: Item) => Item): Item[] =>
+    (card ? NONE : overlays)
+      .filter((overlay) => isActiveAt(overlay, time))
+      .map((overlay) => (!isPlaying && overlay.id === inputs.selectedOverlayId ? unfade(overlay) : overlay));
+  const imageOverlays = shown(document.imageOverlays, (overlay) =>
+    overlay.animation === 'fade' ? { ...overlay, animation: 'none' } : overlay,
+  );
+  const isCroppingVideo = cropTarget === 'screenshot';
+  const [first] = maps.sortedSegments;
+  return {
+    ...background,
+    layoutScale: 1,
+    cropRegion: isCroppingVideo ? null : document.cropRegion,
+    cursorData: isCroppingVideo ? null : inputs.cursorData,
+    cursorSettings: document.cursorSettings,
+    cursorLoopTargetMs: first && 1000 * getSegmentSourceTimelineStartTime(first),
+    annotationData: card ? null : document.annotationData,
+    blurOverlays: shown(document.blurOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
+    imageOverlays,
+    textOverlays: shown(document.textOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
+    subtitleCaptions: card ? NONE : inputs.subtitleCaptions,
+    subtitlePreset: document.activeSubtitlePreset,
+    images: loadPictures(
+      imageOverlays.map(({ src }) => src),
+      onImageLoaded,
+    ),
+  };
+}

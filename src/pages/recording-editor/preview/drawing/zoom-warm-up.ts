@@ -1,0 +1,34 @@
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import type { PreviewInputs } from '../preview-inputs';
+import { getPreviewZoomState } from './preview-moment';
+
+const DELAY_MS = 300;
+const IDLE_TIMEOUT_MS = 2000;
+
+export const needsNewWarmUp = (before: PreviewInputs, after: PreviewInputs): boolean =>
+  before.document.zoomPoints !== after.document.zoomPoints ||
+  before.document.cursorSettings !== after.document.cursorSettings ||
+  before.cursorData !== after.cursorData ||
+  before.prefersReducedMotion !== after.prefersReducedMotion;
+
+/**
+ * Works out the path of each automatic zoom while the page is idle, so that playing doesn't stall when it gets there.
+ * Gives the function that ends this.
+ */
+export function warmUpZooms(inputs: PreviewInputs): () => void {
+  const zooms = inputs.cursorData
+    ? sortByStartTime(inputs.document.zoomPoints.filter(({ mode }) => mode === 'auto'))
+    : [];
+  let idleRequest = 0;
+  const next = () => {
+    const zoom = zooms.shift();
+    if (!zoom) return;
+    getPreviewZoomState(inputs, (zoom.startTime + zoom.endTime) / 2);
+    idleRequest = requestIdleCallback(next, { timeout: IDLE_TIMEOUT_MS });
+  };
+  const timer = setTimeout(next, DELAY_MS);
+  return () => {
+    clearTimeout(timer);
+    cancelIdleCallback(idleRequest);
+  };
+}

@@ -1,0 +1,42 @@
+/** What the preview uses of a video or audio element. */
+export type PreviewMedia = Pick<
+  HTMLMediaElement,
+  | 'currentSrc'
+  | 'currentTime'
+  | 'duration'
+  | 'ended'
+  | 'error'
+  | 'networkState'
+  | 'paused'
+  | 'playbackRate'
+  | 'readyState'
+  | 'seeking'
+  | 'src'
+  | 'volume'
+  | 'load'
+  | 'pause'
+  | 'play'
+  | 'removeAttribute'
+> &
+  EventTarget;
+
+export const HAVE_CURRENT_DATA = 2;
+export const HAVE_FUTURE_DATA = 3;
+
+export function playMediaSafely(element: PreviewMedia, label: string): void {
+  element.play().catch((error: unknown) => {
+    // A pause or a new source came before the start.
+    if (error instanceof Error && error.name === 'AbortError') return;
+    console.warn(`[preview] ${label} play() failed.`, error);
+  });
+}
+
+/** The media server's token opens every file of the application, so it never goes into a log. */
+const maskToken = (text: string): string => text.replace(/\btoken=[^&\s]*/g, 'token=***');
+
+export function logPreviewMediaError(label: string, element: PreviewMedia): void {
+  const { error, networkState, readyState, src, currentSrc } = element;
+  const facts = { code: error?.code, message: error?.message, networkState, readyState, src, currentSrc };
+  const listed = Object.entries(facts).map(([name, value]) => `${name}=${value === '' ? 'none' : (value ?? 'none')}`);
+  console.warn(maskToken(`[preview] ${label} failed to load. ${listed.join(' ')}`));
+}

@@ -1,0 +1,143 @@
+import type { SourceTime } from '#contracts/base/time-axes';
+import { clamp } from '#render-model/base/numbers';
+import {
+  HAVE_CURRENT_DATA,
+  HAVE_FUTURE_DATA,
+  logPreviewMediaError,
+  type PreviewMedia,
+  playMediaSafely,
+} from './media-element';
+
+/** An element this close to a time can go on from there without a seek. */
+export const NEAR_SECONDS = 0.08;
+/** An element refuses rates outside these. */
+const [LOWEST_RATE, HIGHEST_RATE] = [1 / 16, 16];
+
+export interface MediaTarget {
+  url: string;
+  time: SourceTime;
+}
+
+interface Slot<Media> {
+  readonly element: Media;
+  url: string | null;
+  /** The time that it was sent to, until it plays. */
+  restsAt: SourceTime | null;
+}
+
+/**
+ * Two elements that take turns. One is seen or heard; the other waits at the place where the next cut leads, so that
+ * the cut needs no seek.
+ */
+export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
+  #active: Slot<Media>;
+  #standby: Slot<Media>;
+  /** Called as the active element begins a seek, with the seconds that it goes. */
+  onSeek: ((distance: number) => void) | null = null;
+
+  constructor(
+    readonly elements: readonly [Media, Media],
+    private readonly label: string,
+  ) {
+    this.#active = { element: elements[0], url: null, restsAt: null };
+    this.#standby = { element: elements[1], url: null, restsAt: null };
+    for (const element of elements) element.addEventListener('error', () => logPreviewMediaError(label, element));
+  }
+
+  get element(): Media {
+    return this.#active.element;
+  }
+
+  get url(): string | null {
+    return this.#active.url;
+  }
+
+  get hasPicture(): boolean {
+    return this.url !== null && !this.element.seeking && this.element.readyState >= HAVE_CURRENT_DATA;
+  }
+
+  /** True also when waiting would not help: without a file, at its end, or after an error. */
+  get isReady(): boolean {
+    const { seeking, readyState, ended, error } = this.element;
+    return this.url === null || error !== null || (!seeking && (ended || readyState >= HAVE_FUTURE_DATA));
+  }
+
+  /** Stops at a place. While a seek runs no other one begins: ask again when it is done. */
+  park(target: MediaTarget): void {
+    if (this.url === target.url && this.element.seeking) this.pause();
+    else this.cue(target);
+  }
+
+  /** Stops at a place at once, with the standby element when that is there already. */
+  cue(target: MediaTarget): void {
+    this.pause();
+    if (this.#active.url === target.url && this.#active.restsAt === target.time) return;
+    this.#swapIfNearer(target);
+    this.#send(this.#active, target);
+  }
+
+  /** As `cue`, for media that is to go on playing: a standby element that is nearly there is taken as it is. */
+  jump(target: MediaTarget): void {
+    this.pause();
+    const { url, restsAt } = this.#standby;
+    const isNear = url === target.url && restsAt !== null && Math.abs(restsAt - target.time) <= NEAR_SECONDS;
+    this.cue(isNear ? { url, time: restsAt } : target);
+  }
+
+  /** Sends the standby element ahead. */
+  prepare(target: MediaTarget): void {
+    this.#send(this.#standby, target);
+  }
+
+  play(rate: number): void {
+    const { element } = this;
+    const allowedRate = clamp(rate, LOWEST_RATE, HIGHEST_RATE);
+    if (element.playbackRate !== allowedRate) element.playbackRate = allowedRate;
+    this.#active.restsAt = null;
+    // At its end, an element would begin again from its start.
+    if (element.paused && !element.ended && !element.error) playMediaSafely(element, this.label);
+  }
+
+  pause(): void {
+    if (!this.element.paused) this.element.pause();
+  }
+
+  /** Lets go of files that failed to load, so that they are tried again. */
+  forgetFailures(): void {
+    for (const slot of [this.#active, this.#standby]) if (slot.element.error) this.#empty(slot);
+  }
+
+  /** Closes the files, and with them their decoders. */
+  release(): void {
+    for (const slot of [this.#active, this.#standby]) this.#empty(slot);
+  }
+
+  #empty(slot: Slot<Media>): void {
+    if (slot.url === null) return;
+    slot.url = slot.restsAt = null;
+    slot.element.pause();
+    slot.element.removeAttribute('src');
+    slot.element.load();
+  }
+
+  #swapIfNearer({ url, time }: MediaTarget): void {
+    const { element, restsAt } = this.#standby;
+    if (this.#standby.url !== url || element.error) return;
+    const isThere = restsAt === time && !element.seeking && element.readyState >= HAVE_CURRENT_DATA;
+    if (isThere || this.#active.url !== url) [this.#active, this.#standby] = [this.#standby, this.#active];
+  }
+
+  #send(slot: Slot<Media>, { url, time }: MediaTarget): void {
+    const { element } = slot;
+    if (slot.url !== url) {
+      slot.url = element.src = url;
+    } else if (slot.restsAt === time) {
+      return;
+    } else if (slot === this.#active) {
+      this.onSeek?.(Math.abs(time - element.currentTime));
+    }
+    slot.restsAt = time;
+    // Before its metadata has arrived, an element keeps this as the place to begin at.
+    element.currentTime = time;
+  }
+}

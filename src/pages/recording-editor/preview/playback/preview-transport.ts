@@ -1,0 +1,370 @@
+import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { getSegmentSourceStartTime } from '#render-model/timeline/segment-sources';
+import { getSegmentSpeed } from '#render-model/timeline/timeline-time';
+import {
+  getSnapshotTimelineTime,
+  type MainEditorPlaybackController,
+  type PlaybackSnapshot,
+  PREVIEW_FRAME_MS,
+} from '../playback-store';
+import type { PreviewInputs } from '../preview-inputs';
+import { CameraSync, getCameraTrack } from './camera-sync';
+import { type MediaPair, NEAR_SECONDS } from './media-pair';
+import {
+  atEndOf,
+  atStartOf,
+  BOUNDARY_SECONDS,
+  continuesSource,
+  type FillerSlotInfo,
+  getFillerSlotInfo,
+  getVideoTarget,
+  locateCard,
+  locateTime,
+  type PreviewPosition,
+} from './preview-position';
+import { SoundSync } from './sound-sync';
+
+/** How long a start waits for picture, camera and sound to be ready together. */
+const START_HOLD_MS = 250;
+/** How long before a cut the standby elements are sent to its other side. */
+const LOOK_AHEAD_SECONDS = 1.5;
+/** Two display frames often take a little less than a report's step; the report would then wait for a third. */
+const FRAME_JITTER_MS = 1;
+
+interface TitleCardClock {
+  slot: FillerSlotInfo;
+  /** When the slot began, or would have if it had played from its start. */
+  startMs: number;
+}
+
+type Phase =
+  { kind: 'paused' } | { kind: 'held'; sinceMs: number } | { kind: 'video' } | ({ kind: 'cards' } & TitleCardClock);
+
+export interface TransportOptions {
+  store: MainEditorPlaybackController;
+  getInputs(): PreviewInputs;
+  now(): number;
+  video: MediaPair;
+  camera: MediaPair;
+  sound: MediaPair;
+  /** Once after each start or seek, when the picture or a title card begins to run. */
+  onStarted(wasHeld: boolean): void;
+  onEnded(): void;
+}
+
+const isSamePlace = (a: PlaybackSnapshot, b: PlaybackSnapshot): boolean =>
+  a.isInFillerPeriod === b.isInFillerPeriod &&
+  (a.isInFillerPeriod ? a.seekTimelinePos === b.seekTimelinePos : a.currentTime === b.currentTime);
+
+/**
+ * Keeps the media and the playback store together. While paused the media follows the store. While playing the store
+ * follows the video, or a clock during title cards, and camera and sound follow that.
+ */
+export class PreviewTransport {
+  /** What is to be shown; null without a segment. */
+  position: PreviewPosition | null = null;
+  #phase: Phase = { kind: 'paused' };
+  readonly #camera: CameraSync;
+  readonly #sound: SoundSync;
+  /** The store as this transport left it, and the inputs that the position belongs to. */
+  #known: { snapshot: PlaybackSnapshot; inputs: PreviewInputs };
+  #isReporting = false;
+  #lastReportMs = -Infinity;
+  #startRequestedMs: number | null = null;
+
+  constructor(private readonly options: TransportOptions) {
+    this.#camera = new CameraSync(options.camera);
+    this.#sound = new SoundSync(options.sound);
+    this.#known = { snapshot: options.store.getSnapshot(), inputs: options.getInputs() };
+  }
+
+  get isPlaying(): boolean {
+    return this.#phase.kind !== 'paused';
+  }
+
+  /** Takes up a change of the store or of the inputs, or the end of a seek. */
+  sync(): void {
+    if (this.#isReporting) return;
+    const before = this.#known;
+    const [snapshot, inputs] = [this.options.store.getSnapshot(), this.options.getInputs()];
+    this.#known = { snapshot, inputs };
+    if (!snapshot.isPlaying) {
+      this.#phase = { kind: 'paused' };
+      this.#showStill(snapshot, inputs);
+    } else if (!this.isPlaying || !isSamePlace(before.snapshot, snapshot)) {
+      this.#startPreviewPlayback(snapshot);
+    } else if (
+      inputs.maps !== before.inputs.maps ||
+      inputs.proxyUrls !== before.inputs.proxyUrls ||
+      inputs.document.videoSources !== before.inputs.document.videoSources
+    ) {
+      this.#continueAfterEdit(snapshot);
+    }
+  }
+
+  /** Tells the store exactly where playing stops. Call it while the store still says playing. */
+  stop(): void {
+    const phase = this.#phase;
+    this.options.video.pause();
+    if (phase.kind === 'cards') this.#reportCard(phase.slot, Math.min(this.#readClock(phase), phase.slot.timelineEnd));
+    else if (phase.kind === 'video' && this.position) {
+      this.#report(Math.min(this.#readVideo(this.position), atEndOf(this.position.segment).time));
+    }
+  }
+
+  /** Moves the position on. Call it for every frame while playing. */
+  step(): void {
+    // A listener of the last report may have paused or edited.
+    this.sync();
+    const phase = this.#phase;
+    if (phase.kind === 'cards') this.#stepTitleCardClock(phase);
+    else if (phase.kind === 'held' && this.position) this.#stepHold(this.position, phase.sinceMs);
+    else if (phase.kind === 'video' && this.position) this.#stepVideo(this.position);
+  }
+
+  #showStill({ currentTime, isInFillerPeriod, seekTimelinePos }: PlaybackSnapshot, inputs: PreviewInputs): void {
+    const { maps, hoverPreview, trimmedSegmentId } = inputs;
+    const place = hoverPreview ?? { previewTime: currentTime, isInFillerPeriod, timelinePos: seekTimelinePos };
+    const card = place.isInFillerPeriod ? locateCard(maps, place.timelinePos) : null;
+    this.position = card ?? locateTime(maps, place.previewTime, trimmedSegmentId);
+    if (!this.position) {
+      for (const media of [this.options.video, this.options.camera, this.options.sound]) media.release();
+      return;
+    }
+    this.options.video.park(getVideoTarget(inputs, this.position));
+    this.#camera.hold(inputs, this.position);
+    if (hoverPreview) this.options.sound.pause();
+    else this.#sound.hold(inputs, this.position);
+  }
+
+  #startPreviewPlayback(snapshot: PlaybackSnapshot): void {
+    const { maps } = this.#known.inputs;
+    const { currentTime, isInFillerPeriod, seekTimelinePos } = snapshot;
+    for (const media of [this.options.video, this.options.camera, this.options.sound]) media.forgetFailures();
+    this.#startRequestedMs = this.options.now();
+    if (isInFillerPeriod && this.#resumeCards(seekTimelinePos)) return;
+    // On a boundary the video time can't tell before the cards from after them; the output time can.
+    const index = maps.sortedSegments.findLastIndex(({ endTime }) => endTime <= currentTime + BOUNDARY_SECONDS) + 1;
+    const slot = getFillerSlotInfo(maps, index);
+    const isAtCards =
+      slot &&
+      Math.abs(currentTime - slot.boundaryVideoTime) <= BOUNDARY_SECONDS &&
+      seekTimelinePos < slot.timelineEnd - BOUNDARY_SECONDS;
+    if (isAtCards) this.#playCards(slot, slot.timelineStart);
+    else this.#playFrom(currentTime);
+  }
+
+  #continueAfterEdit({ currentTime }: PlaybackSnapshot): void {
+    const phase = this.#phase;
+    if (phase.kind === 'cards') {
+      if (!this.#resumeCards(this.#readClock(phase))) this.#playFrom(currentTime);
+    } else {
+      this.#playFrom(phase.kind === 'video' && this.position ? this.#readVideo(this.position) : currentTime);
+    }
+  }
+
+  #resumeCards(timelineTime: OutputTime): boolean {
+    const { maps } = this.#known.inputs;
+    const card = locateCard(maps, timelineTime)?.card;
+    const slot = card && getFillerSlotInfo(maps, card.filler.sequenceIndex);
+    if (slot) this.#playCards(slot, timelineTime);
+    return Boolean(slot);
+  }
+
+  /** From a time, or from the next segment when the time was cut away. */
+  #playFrom(time: VideoTime): void {
+    const segment = this.#known.inputs.maps.sortedSegments.find(({ endTime }) => time < endTime - BOUNDARY_SECONDS);
+    if (segment) this.#playVideo({ segment, time: Math.max(time, segment.startTime), card: null });
+    else this.#end();
+  }
+
+  #playVideo(position: PreviewPosition): void {
+    const { video } = this.options;
+    const target = getVideoTarget(this.#known.inputs, position);
+    const lead = video.element.currentTime - target.time;
+    const isRunningThere =
+      this.#phase.kind === 'video' && video.url === target.url && lead >= -BOUNDARY_SECONDS && lead <= NEAR_SECONDS;
+    this.position = position;
+    this.#moveStoreTo({ currentTime: position.time, isInFillerPeriod: false });
+    this.#report(position.time);
+    if (isRunningThere) return;
+    video.cue(target);
+    const sinceMs = this.options.now();
+    this.#phase = { kind: 'held', sinceMs };
+    this.#stepHold(position, sinceMs);
+  }
+
+  #stepHold(position: PreviewPosition, sinceMs: number): void {
+    const { video, camera, sound, now } = this.options;
+    this.#holdFollowers(position);
+    if (!(video.isReady && camera.isReady && sound.isReady) && now() - sinceMs < START_HOLD_MS) return;
+    this.#phase = { kind: 'video' };
+    this.#announceStart();
+    if (this.#phase.kind === 'video' && this.position) this.#stepVideo(this.position);
+  }
+
+  #holdFollowers(position: PreviewPosition): void {
+    this.#camera.hold(this.#known.inputs, position);
+    this.#sound.hold(this.#known.inputs, position);
+  }
+
+  #announceStart(): void {
+    const requestedMs = this.#startRequestedMs;
+    this.#startRequestedMs = null;
+    if (requestedMs !== null) this.options.onStarted(this.options.now() - requestedMs > PREVIEW_FRAME_MS / 2);
+  }
+
+  /** Never less than the time before, though an element's clock steps back now and then. */
+  #readVideo({ segment, time }: PreviewPosition): VideoTime {
+    const elapsed = this.options.video.element.currentTime - getSegmentSourceStartTime(segment);
+    return Math.max(time, segment.startTime + elapsed);
+  }
+
+  #stepVideo(last: PreviewPosition): void {
+    const { video, store } = this.options;
+    const { inputs } = this.#known;
+    if (video.element.error) {
+      store.setIsPlaying(false);
+      return;
+    }
+    const { segment } = last;
+    const time = this.#readVideo(last);
+    if (time >= segment.endTime - BOUNDARY_SECONDS || video.element.ended) {
+      this.#advancePastSegmentEnd(segment);
+      return;
+    }
+    const position = { segment, time, card: null };
+    this.position = position;
+    video.play(getSegmentSpeed(segment));
+    if (video.isReady) {
+      this.#camera.follow(inputs, position);
+      this.#sound.follow(inputs, position);
+    } else {
+      this.#holdFollowers(position);
+    }
+    this.#prepareEditJump(position);
+    if (this.#isReportDue()) this.#report(time);
+  }
+
+  #prepareEditJump({ segment, time }: PreviewPosition): void {
+    const { inputs } = this.#known;
+    const horizon = time + LOOK_AHEAD_SECONDS * Math.max(1, getSegmentSpeed(segment));
+    const segments = inputs.maps.sortedSegments;
+    const next = segment.endTime <= horizon ? segments[segments.indexOf(segment) + 1] : undefined;
+    if (next && !continuesSource(segment, next)) this.#prepareStart(next);
+    const nextClip = getCameraTrack(inputs.document).segments.find(({ startTime }) => startTime > time);
+    if (nextClip && nextClip.startTime < Math.min(horizon, segment.endTime)) {
+      this.#camera.prepare(inputs, nextClip.startTime);
+    } else if (next) {
+      this.#camera.prepare(inputs, next.startTime);
+    }
+    if (next) this.#sound.prepare(inputs, atStartOf(next));
+  }
+
+  #prepareStart(segment: VideoSegment): void {
+    this.options.video.prepare(getVideoTarget(this.#known.inputs, atStartOf(segment)));
+  }
+
+  #advancePastSegmentEnd(segment: VideoSegment): void {
+    const { maps } = this.#known.inputs;
+    const index = maps.sortedSegments.indexOf(segment) + 1;
+    const [slot, next] = [getFillerSlotInfo(maps, index), maps.sortedSegments[index]];
+    if (slot) {
+      this.#playCards(slot, slot.timelineStart);
+    } else if (!next) {
+      this.#end();
+    } else if (continuesSource(segment, next) && !this.options.video.element.ended) {
+      this.#stepVideo(atStartOf(next));
+    } else {
+      this.#playVideo(atStartOf(next));
+    }
+  }
+
+  #playCards(slot: FillerSlotInfo, timelineTime: OutputTime): void {
+    const startMs = this.options.now() - 1000 * (timelineTime - slot.timelineStart);
+    const phase = { kind: 'cards', slot, startMs } as const;
+    this.#phase = phase;
+    this.#moveStoreTo({ isInFillerPeriod: true, seekTimelinePos: timelineTime });
+    this.#reportCard(slot, timelineTime);
+    this.#announceStart();
+    if (this.#phase === phase) this.#stepTitleCardClock(phase);
+  }
+
+  #readClock({ slot, startMs }: TitleCardClock): OutputTime {
+    return slot.timelineStart + (this.options.now() - startMs) / 1000;
+  }
+
+  #stepTitleCardClock(clock: TitleCardClock): void {
+    const { inputs } = this.#known;
+    const { slot } = clock;
+    const next = inputs.maps.sortedSegments[slot.sequenceIndex];
+    const timelineTime = this.#readClock(clock);
+    const position = timelineTime < slot.timelineEnd ? locateCard(inputs.maps, timelineTime) : null;
+    if (!position) {
+      if (next) this.#playVideo(atStartOf(next));
+      else this.#end();
+      return;
+    }
+    this.position = position;
+    if (next && position.segment !== next) {
+      this.#prepareStart(next);
+      this.#camera.prepare(inputs, next.startTime);
+    }
+    this.options.video.park(getVideoTarget(inputs, position));
+    this.#camera.hold(inputs, position);
+    this.#sound.hold(inputs, next ? atStartOf(next) : position);
+    if (this.#isReportDue()) this.#reportCard(slot, timelineTime);
+  }
+
+  #end(): void {
+    const { sortedSegments } = this.#known.inputs.maps;
+    const closingCards = getFillerSlotInfo(this.#known.inputs.maps, sortedSegments.length);
+    const last = sortedSegments.at(-1);
+    if (closingCards) this.#reportCard(closingCards, closingCards.timelineEnd);
+    else if (last) {
+      this.#moveStoreTo({ currentTime: last.endTime, isInFillerPeriod: false });
+      this.#report(last.endTime);
+    }
+    this.options.store.handleMainPreviewPlaybackEnded();
+    this.options.onEnded();
+  }
+
+  #isReportDue(): boolean {
+    return this.options.now() - this.#lastReportMs >= PREVIEW_FRAME_MS - FRAME_JITTER_MS;
+  }
+
+  /** The store drops a report that lies behind it as a late one, so a jump backwards is written first. */
+  #moveStoreTo(place: Partial<PlaybackSnapshot>): void {
+    const { store } = this.options;
+    const { maps } = this.#known.inputs;
+    const from = getSnapshotTimelineTime(store.getSnapshot(), maps.videoToTimelineTime);
+    const to = getSnapshotTimelineTime({ ...store.getSnapshot(), ...place }, maps.videoToTimelineTime);
+    if (to < from) this.#write(() => store.patch(place));
+  }
+
+  #reportCard({ boundaryVideoTime, timelineStart }: FillerSlotInfo, timelineTime: OutputTime): void {
+    this.#report(boundaryVideoTime, {
+      fillerElapsed: timelineTime - timelineStart,
+      fillerStartTimelineTime: timelineStart,
+    });
+  }
+
+  #report(time: VideoTime, card?: { fillerElapsed: number; fillerStartTimelineTime: OutputTime }): void {
+    const { document, maps } = this.#known.inputs;
+    const { videoToTimelineTime } = maps;
+    const update = { time, ...card, overlayTimelineDuration: document.duration, videoToTimelineTime };
+    this.#lastReportMs = this.options.now();
+    this.#write(() => this.options.store.handleMainPreviewTimeUpdate(update));
+  }
+
+  #write(change: () => void): void {
+    this.#isReporting = true;
+    try {
+      change();
+    } finally {
+      this.#isReporting = false;
+    }
+    this.#known = { ...this.#known, snapshot: this.options.store.getSnapshot() };
+  }
+}

@@ -1,0 +1,38 @@
+import {
+  getPlaybackCursorData,
+  getReferenceVideoDimensions,
+  getTimeMaps,
+  segmentsKeepAudio,
+} from '../document/derived';
+import { merge } from '../document/pieces';
+import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
+
+const NONE: readonly never[] = [];
+
+function describe(state: EditorState) {
+  const { document, selection, view } = state;
+  return {
+    document,
+    maps: getTimeMaps(document),
+    proxyUrls: view.proxyUrls,
+    hoverPreview: view.hoverPreview,
+    /** Its media also shows beyond its ends, where the playhead may rest during a trim. */
+    trimmedSegmentId: view.pendingSegmentTrim?.segmentId ?? selection.selectedSegmentId,
+    playbackAudio: hasAudioTrack(state) && getAudioTrackMode(state) === 'video',
+    cursorData: getPlaybackCursorData(document),
+    referenceSize: getReferenceVideoDimensions(document),
+    subtitleCaptions: document.showSubtitles && segmentsKeepAudio(document) ? view.subtitleCaptions : NONE,
+    selectedOverlayId:
+      selection.selectedBlurOverlayId ?? selection.selectedImageOverlayId ?? selection.selectedTextOverlayId,
+    cropTarget: view.isCropMode ? view.cropTarget : null,
+    prefersReducedMotion: view.prefersReducedMotion,
+    resolutionMode: view.preferences.previewUncappedResolution ? ('uncapped' as const) : ('capped' as const),
+  };
+}
+
+/** All of the editor's state that decides what the preview shows and plays. */
+export type PreviewInputs = Readonly<ReturnType<typeof describe>>;
+
+/** Gives `previous` back when nothing in it has changed. */
+export const readPreviewInputs = (state: EditorState, previous?: PreviewInputs): PreviewInputs =>
+  previous ? merge(previous, describe(state)) : describe(state);

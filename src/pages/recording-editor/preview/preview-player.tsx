@@ -1,0 +1,53 @@
+import { MonitorPlay } from 'lucide-react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useStore } from '#page-services/store';
+import type { Editor } from '../editor/editor';
+import { useDocument, useView } from '../editor/use-editor-state';
+import styles from './preview-player.module.css';
+import { type PreviewReports, startPreviewSession } from './preview-session';
+import { createStageStore } from './stage-state';
+
+interface PreviewPlayerProps extends PreviewReports {
+  editor: Editor;
+  onUpload?: (() => void) | undefined;
+}
+
+/** The live view of the project, with the layers for editing on the picture. */
+export function PreviewPlayer({ editor, onUpload, ...reports }: PreviewPlayerProps) {
+  const hasVideo = useDocument(editor, ({ videoSrc }) => videoSrc !== null);
+  const isOpeningMedia = useView(editor, (view) => view.isOpeningMedia);
+  if (hasVideo) return <PreviewPlayerView editor={editor} reports={reports} />;
+  if (isOpeningMedia) return null;
+  return (
+    <div className={styles.player}>
+      <div className={styles.empty}>
+        <MonitorPlay size={40} strokeWidth={1.25} aria-hidden />
+        <p>Upload video to get started</p>
+        <button type="button" className={styles.upload} onClick={onUpload}>
+          Upload
+        </button>
+      </div>
+    </div>
+  );
+}
+
+function PreviewPlayerView({ editor, reports }: { editor: Editor; reports: PreviewReports }) {
+  const container = useRef<HTMLDivElement>(null);
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const [stage] = useState(createStageStore);
+  const isDrawn = useStore(stage, ({ geometry }) => geometry !== null);
+  const getReports = useEffectEvent(() => reports);
+
+  useEffect(
+    () => startPreviewSession(editor, stage, { container: container.current!, canvas: canvas.current! }, getReports),
+    [editor, stage],
+  );
+
+  return (
+    <div ref={container} className={styles.player}>
+      <div className={styles.stage} data-drawn={isDrawn || undefined}>
+        <canvas ref={canvas} className={styles.canvas} role="img" aria-label="Preview" />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,224 @@
+import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
+import { preloadSmoothCursorAssets } from '#render-model/cursor/cursor-drawing';
+import { getSegmentSourceEndTime } from '#render-model/timeline/segment-sources';
+import type { Editor } from '../editor/editor';
+import { PreviewCompositor } from './drawing/preview-compositor';
+import { needsNewWarmUp, warmUpZooms } from './drawing/zoom-warm-up';
+import { createFramePacer } from './playback/frame-pacer';
+import { MediaPair } from './playback/media-pair';
+import { measureSeeks, measureStart } from './playback/playback-metrics';
+import { PreviewTransport } from './playback/preview-transport';
+import { readPreviewInputs } from './preview-inputs';
+import type { StageStore } from './stage-state';
+
+/** A covered window gets no animation frames, and its sound must still follow the cuts. */
+const UNSEEN_STEP_MS = 50;
+
+export interface PreviewReports {
+  /** Playing has reached the end of the timeline, and the store has stopped. */
+  onPlaybackEnded?: (() => void) | undefined;
+  /** The picture has begun to run after a request to play. */
+  onPlaybackMediaStarted?: (() => void) | undefined;
+  /** Once for each recording or project that is loaded. */
+  onFirstFramePainted?: (() => void) | undefined;
+  onSeekLatencySample?: ((latencyMs: number, distanceSeconds: number) => void) | undefined;
+}
+
+interface PreviewElements {
+  /** The room that the picture is fitted into. The hidden media elements are put there too. */
+  container: HTMLElement;
+  canvas: HTMLCanvasElement;
+}
+
+function createMediaPair<Tag extends 'video' | 'audio'>(tag: Tag, label: string, parent: HTMLElement) {
+  const create = () => {
+    // A file of another origin would make the canvas unreadable.
+    const settings = { hidden: true, preload: 'auto', crossOrigin: 'anonymous', muted: tag === 'video' };
+    return parent.appendChild<HTMLElementTagNameMap[Tag]>(Object.assign(document.createElement(tag), settings));
+  };
+  return new MediaPair([create(), create()], label);
+}
+
+/** Plays and draws the editor's project on a canvas, until the function that it gives is called. */
+export function startPreviewSession(
+  editor: Editor,
+  stage: StageStore,
+  { container, canvas }: PreviewElements,
+  getReports: () => PreviewReports,
+): () => void {
+  const { store } = editor;
+  const listening = new AbortController();
+  const video = createMediaPair('video', 'primary video', container);
+  const camera = createMediaPair('video', 'camera', container);
+  const sound = createMediaPair('audio', 'video audio', container);
+  const compositor = new PreviewCompositor(canvas, stage, requestFrame);
+  let inputs = readPreviewInputs(editor.getState());
+  let endWarmUp = warmUpZooms(inputs);
+  let frameRequest: number | null = null;
+  let paintedGeneration: number | null = null;
+  /** What lives as long as one stretch of playing. */
+  let run: {
+    isFrameDue: (nowMs: number) => boolean;
+    lastFrameMs: number;
+    timer: ReturnType<typeof setInterval>;
+    reportStart: ((wasHeld: boolean) => void) | null;
+  } | null = null;
+
+  const transport = new PreviewTransport({
+    store,
+    getInputs: () => inputs,
+    now: () => performance.now(),
+    video,
+    camera,
+    sound,
+    onStarted(wasHeld) {
+      run?.reportStart?.(wasHeld);
+      if (run) run.reportStart = null;
+      getReports().onPlaybackMediaStarted?.();
+    },
+    onEnded: () => getReports().onPlaybackEnded?.(),
+  });
+
+  function requestFrame(): void {
+    if (!listening.signal.aborted) frameRequest ??= requestAnimationFrame(onFrame);
+  }
+
+  function takePictures(): void {
+    const { position } = transport;
+    const isRunning = position && !position.card && transport.isPlaying;
+    compositor.screen.take(video, isRunning ? getSegmentSourceEndTime(position.segment) : Infinity);
+    compositor.camera.take(camera);
+  }
+
+  function onFrame(nowMs: number): void {
+    frameRequest = null;
+    if (run) {
+      requestFrame();
+      recordEditorPerformanceSample({ metric: 'playback-raf-gap', durationMs: nowMs - run.lastFrameMs });
+      run.lastFrameMs = nowMs;
+      if (!run.isFrameDue(nowMs)) return;
+      transport.step();
+    }
+    draw();
+  }
+
+  function draw(): void {
+    const { position, isPlaying } = transport;
+    if (!position) return;
+    const startMs = performance.now();
+    takePictures();
+    const { draft } = stage.getState();
+    const drafted = draft && readPreviewInputs({ ...editor.getState(), document: draft(inputs.document) });
+    const card = position.card && {
+      ...position.card,
+      filler: drafted?.document.fillerBlocks.find(({ id }) => id === position.card?.filler.id) ?? position.card.filler,
+    };
+    if (!compositor.drawPreviewFrame(drafted ?? inputs, { ...position, card }, isPlaying)) return;
+    recordEditorPerformanceSample({ metric: 'preview-draw', durationMs: performance.now() - startMs });
+    const { loadGeneration } = editor.getView();
+    if (paintedGeneration === loadGeneration) return;
+    paintedGeneration = loadGeneration;
+    getReports().onFirstFramePainted?.();
+  }
+
+  function followStore(): void {
+    const { isPlaying } = store.getSnapshot();
+    if (isPlaying && !run) {
+      run = {
+        isFrameDue: createFramePacer(),
+        lastFrameMs: performance.now(),
+        timer: setInterval(() => {
+          if (run && performance.now() - run.lastFrameMs > UNSEEN_STEP_MS) transport.step();
+        }, UNSEEN_STEP_MS),
+        reportStart: measureStart(video),
+      };
+    } else if (!isPlaying && run) {
+      clearInterval(run.timer);
+      run = null;
+    }
+    transport.sync();
+    requestFrame();
+  }
+
+  function followEditor(): void {
+    const before = inputs;
+    inputs = readPreviewInputs(editor.getState(), before);
+    if (inputs === before) return;
+    if (inputs.document.projectId !== before.document.projectId) compositor.screen.forget();
+    if (needsNewWarmUp(before, inputs)) {
+      endWarmUp();
+      endWarmUp = warmUpZooms(inputs);
+    }
+    transport.sync();
+    requestFrame();
+  }
+
+  /** While scrubbing, the picture is taken before the seek that was waiting begins. */
+  function onMediaArrived(): void {
+    if (transport.isPlaying) return;
+    takePictures();
+    transport.sync();
+    requestFrame();
+  }
+
+  function reportVideoSize(): void {
+    const { videoWidth: width, videoHeight: height } = video.element;
+    // A proxy is smaller than what it stands for.
+    if (!(width > 0) || !inputs.document.videoSources.includes(video.url ?? '')) return;
+    editor.edit(
+      (document) => {
+        const known = document.sourceVideoDimensions;
+        const isKnown = known?.width === width && known.height === height;
+        return isKnown || (known && video.url !== document.videoSrc)
+          ? document
+          : { ...document, sourceVideoDimensions: { width, height } };
+      },
+      { history: 'none' },
+    );
+  }
+
+  const { signal } = listening;
+  measureSeeks(video, (latencyMs, distance) => getReports().onSeekLatencySample?.(latencyMs, distance));
+  for (const element of [...video.elements, ...camera.elements]) {
+    for (const type of ['loadeddata', 'seeked']) element.addEventListener(type, onMediaArrived, { signal });
+    // The new frame can reach the element after its event has said that the seek is over.
+    element.addEventListener('seeking', () => element.requestVideoFrameCallback(requestFrame), { signal });
+    element.addEventListener('loadstart', () => element.requestVideoFrameCallback(requestFrame), { signal });
+  }
+  for (const element of video.elements) element.addEventListener('loadedmetadata', reportVideoSize, { signal });
+  for (const element of sound.elements) element.addEventListener('seeked', () => transport.sync(), { signal });
+  document.fonts.addEventListener('loadingdone', requestFrame, { signal });
+
+  const resizes = new ResizeObserver(([entry]) => {
+    if (entry) compositor.room = { width: entry.contentRect.width, height: entry.contentRect.height };
+    draw();
+  });
+  resizes.observe(container);
+
+  let edited = stage.getState();
+  const subscriptions = [
+    editor.subscribe(followEditor),
+    store.subscribe(followStore),
+    store.registerBeforePause(() => transport.stop()),
+    stage.subscribe(() => {
+      const before = edited;
+      edited = stage.getState();
+      if (edited.draft !== before.draft || edited.typedLayerId !== before.typedLayerId) requestFrame();
+    }),
+  ];
+  preloadSmoothCursorAssets();
+  followStore();
+
+  return () => {
+    listening.abort();
+    resizes.disconnect();
+    endWarmUp();
+    for (const unsubscribe of subscriptions) unsubscribe();
+    if (run) clearInterval(run.timer);
+    if (frameRequest !== null) cancelAnimationFrame(frameRequest);
+    for (const pair of [video, camera, sound]) {
+      pair.release();
+      for (const element of pair.elements) element.remove();
+    }
+  };
+}
