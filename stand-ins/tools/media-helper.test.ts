@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { existsSync, mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
@@ -61,4 +61,45 @@ test('a video that the disk has no room for is a failure, and not half a video',
     env: bench.environment,
   });
   await expect(normalizing).rejects.toThrow('no space left');
+});
+
+test('the sound, the waveform and a proxy are made of a recording, each as its reader needs it', async () => {
+  const at = (name: string) => path.join(bench.folder, name);
+  const make = (command: string, input: string, output: string, ...options: string[]) =>
+    bench.run('lumarek-media-helper', command, '--input-path', at(input), '--output-path', at(output), ...options);
+  const probe = async (name: string, entries: string) =>
+    JSON.parse((await execute('ffprobe', ['-v', 'error', '-show_entries', entries, '-of', 'json', at(name)])).stdout);
+  // A second of silence, then one of a tone.
+  await execute('ffmpeg', [
+    ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=duration=2:rate=60:size=642x362'],
+    ...['-f', 'lavfi', '-i', "aevalsrc='gte(t,1)*0.5*sin(2*PI*440*t)':d=2", at('screen.mp4')],
+  ]);
+  const digest = ['--source-fingerprint', 'ab'.repeat(32)];
+  const profile = ['--max-long-edge', '320', '--max-fps', '30', '--keyframe-interval', '0.250'];
+  await Promise.all([
+    make('extract-audio', 'screen.mp4', 'sound.wav'),
+    make('extract-waveform', 'screen.mp4', 'waveform.partial', ...digest),
+    make('create-proxy', 'screen.mp4', 'proxy.mp4', ...profile),
+  ]);
+
+  const [sound] = (await probe('sound.wav', 'stream=codec_name,channels,duration')).streams;
+  expect([sound.codec_name, sound.channels, Math.round(sound.duration)]).toEqual(['pcm_s16le', 1, 2]);
+
+  const { sourceFingerprint, levels } = JSON.parse(readFileSync(at('waveform.partial'), 'utf8'));
+  expect(sourceFingerprint).toBe(digest[1]);
+  for (const { bucketSeconds, rmsFloat32Base64 } of levels) {
+    const loudnessAt = (seconds: number) =>
+      Buffer.from(rmsFloat32Base64, 'base64').readFloatLE(4 * Math.floor(seconds / bucketSeconds));
+    expect(loudnessAt(0.25)).toBeCloseTo(0);
+    expect(loudnessAt(1.6)).toBeCloseTo(0.5 / Math.SQRT2, 1);
+  }
+
+  const { streams, packets } = await probe('proxy.mp4', 'stream=codec_name,width,height:packet=flags');
+  expect(streams).toEqual([{ codec_name: 'h264', width: 320, height: 180 }]);
+  const keyFrames = packets.map(({ flags }: { flags: string }) => flags[0]).join('');
+  expect(keyFrames).toHaveLength(60);
+  expect(keyFrames).toMatch(/^(K_{0,6})+$/);
+  await expect(make('extract-waveform', 'proxy.mp4', 'silent.partial', ...digest)).rejects.toThrow(
+    'has no audio track',
+  );
 });

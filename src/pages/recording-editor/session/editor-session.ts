@@ -62,6 +62,7 @@ export function createEditorSession(editor: Editor) {
     ...openCommands,
     ...createPlaybackProxies(workspace),
     overlays: workspace.overlays,
+    history: workspace.history,
     undo: workspace.history.undo,
     redo: workspace.history.redo,
     uploadVideo: () => pickVideo(openCommands.importVideoFiles),

@@ -1,6 +1,8 @@
 import type { SerialQueue } from '#contracts/base/serial-queue';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
+import type { RecordingProjectState } from '../../document/recording-project';
+import { followPieces } from '../media/follow-pieces';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { SAVE_AFTER_EXPORT_ERROR, SAVE_AS_ERROR, SAVE_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
@@ -21,6 +23,16 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
   const { editor } = workspace;
   const savedListeners = new Set<() => void>();
   let lastSave: Promise<unknown> = Promise.resolve();
+  /** What the running or the last export shows. Edits that were made while it ran are in no file. */
+  let exported: RecordingProjectState | null = null;
+
+  followPieces(
+    editor,
+    ({ view }) => [view.isExporting],
+    () => {
+      if (editor.getView().isExporting) exported = editor.getDocument();
+    },
+  );
 
   async function run(action: SaveAction, chooseFolder: () => Promise<string | null>): Promise<string | null> {
     if (editor.getDocument().videoSrc === null) return null;
@@ -64,7 +76,7 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
 
     /** To be called when an export has completed. `shouldSave` is the user's choice, which may have to be asked for. */
     async resolveAfterExport(exportedFilePath: string | null, shouldSave: () => Promise<boolean>) {
-      workspace.markSecured(editor.getDocument());
+      workspace.markSecured(exported ?? editor.getDocument());
       const projectDir = (await shouldSave())
         ? await saveBesideExport('auto_save_after_export', exportedFilePath)
         : null;

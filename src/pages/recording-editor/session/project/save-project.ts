@@ -137,6 +137,14 @@ export async function saveRecordingProject(
     ...pieces,
     // A save into the same bundle must not make the preview load its videos again.
     ...(hasSameSources && { videoSources: current.videoSources, videoSourcePaths: current.videoSourcePaths }),
+    // A waveform that was made meanwhile, or whose clip only Undo holds, is not asked for a second time.
+    audioWaveformPaths: pieces.audioWaveformPaths.map(
+      (path, index) => path ?? current.audioWaveformPaths[index] ?? null,
+    ),
+    voiceoverWaveformPathBySource: {
+      ...current.voiceoverWaveformPathBySource,
+      ...pieces.voiceoverWaveformPathBySource,
+    },
     cameraPathByUrl: { ...current.cameraPathByUrl, ...pathByUrl.camera },
     voiceoverPathByUrl: { ...current.voiceoverPathByUrl, ...pathByUrl.voiceover },
     projectDir,

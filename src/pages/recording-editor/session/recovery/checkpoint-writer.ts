@@ -30,6 +30,16 @@ export function createCheckpointWriter({ editor, files, originalPaths }: Workspa
   let unwrittenSinceMs: number | null = null;
   let failureCount = 0;
 
+  /** Without a session the editor works as usual, and writes no checkpoints. */
+  async function begin(): Promise<void> {
+    try {
+      const { sessionId } = await getPageBridge().beginEditorRecovery('recording');
+      session = { sessionId, builder: createCheckpointBuilder(sessionId) };
+    } catch (error) {
+      console.warn('Failed to start editor recovery:', error);
+    }
+  }
+
   async function followBase(sessionId: string, document: RecordingProjectState): Promise<void> {
     const launchPayload = describeBase(document);
     if (launchPayload === base) return;
@@ -76,15 +86,8 @@ export function createCheckpointWriter({ editor, files, originalPaths }: Workspa
     flush,
     takeImageFile: async (url: string) => (await session?.builder.takeImageFile(url)) ?? null,
 
-    /** Without a session the editor works as usual, and writes no checkpoints. */
-    async begin(): Promise<void> {
-      try {
-        const { sessionId } = await getPageBridge().beginEditorRecovery('recording');
-        session = { sessionId, builder: createCheckpointBuilder(sessionId) };
-      } catch (error) {
-        console.warn('Failed to start editor recovery:', error);
-      }
-    },
+    /** A checkpoint that falls due before the session has begun waits for it. */
+    begin: () => enqueue(begin),
 
     /** The session knows already what the editor was launched with, and more fully than a document tells. */
     keepLaunchBase(): void {

@@ -1,0 +1,137 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ensureRecordingsTempDir, registerProjectRoots } from '../../shell/files/managed-folders';
+import { registerManagedRoot } from '../../shell/files/managed-paths';
+import { app } from '../../testing/electron-double';
+import { providePartialServices } from '../../testing/provide-partial-services';
+import { temporaryFolder } from '../../testing/temporary-folder';
+import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
+import { sweepProjectSaveStaging } from './save-staging';
+
+const PAGE_ID = 7;
+let folder: string;
+let projectDir: string;
+let leasedPaths: Set<string>;
+
+providePartialServices({ editorRecovery: { getLeasedPaths: () => leasedPaths }, savedProjects: { record: () => {} } });
+
+const at = (name: string) => path.join(folder, name);
+function layFile(name: string, content = path.basename(name)): string {
+  mkdirSync(path.dirname(at(name)), { recursive: true });
+  writeFileSync(at(name), content);
+  return at(name);
+}
+const layRecording = (name: string) => layFile(`tmp/lumarek-recordings/${name}`);
+
+const sendAsset = (filename: string, text: string) =>
+  saveProjectAsset(PAGE_ID, { projectDir, filename, data: new TextEncoder().encode(text).buffer });
+const save = (document: object, request = {}) =>
+  saveProject(PAGE_ID, { projectDir, projectJson: JSON.stringify({ version: 1, ...document }), ...request });
+const saveVideo = (src: string, document = {}, request = {}) =>
+  save(
+    { videoSourceFilenames: ['video-0.mp4'], ...document },
+    { videoSourceOps: [{ src, dest: 'video-0.mp4' }], ...request },
+  );
+
+/** The content of each file, by its place in the bundle. */
+const readBundle = () =>
+  Object.fromEntries(
+    readdirSync(projectDir, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map(({ parentPath, name }) => path.join(parentPath, name))
+      .map((file) => [path.relative(projectDir, file), readFileSync(file, 'utf8')]),
+  );
+
+beforeEach(async () => {
+  folder = temporaryFolder();
+  projectDir = at('Walk.lumarek');
+  leasedPaths = new Set();
+  app.paths.userData = at('data');
+  mkdirSync(at('data'));
+  vi.stubEnv('TMPDIR', at('tmp'));
+  await Promise.all([ensureRecordingsTempDir(), registerProjectRoots(projectDir)]);
+});
+afterEach(() => vi.unstubAllEnvs());
+
+test('a bundle holds exactly the files that its document names, and a caption is no file name', async () => {
+  await sendAsset('wallpaper', 'sky');
+  await sendAsset('unused.png', 'nothing');
+  const first = await saveVideo(layRecording('screen.mp4'), { wallpaperFilename: 'wallpaper', text: 'video-0.mp4' });
+  const { 'project.json': text, ...assets } = readBundle();
+  const { videoSourceFilenames, wallpaperFilename, text: caption } = JSON.parse(text!);
+  expect(caption).toBe('video-0.mp4');
+  expect(wallpaperFilename).toMatch(/^g-[0-9a-f]{8}-[0-9a-f]{3}-wallpaper$/);
+  expect(assets).toEqual({
+    [`assets/${videoSourceFilenames[0]}`]: 'screen.mp4',
+    [`assets/${wallpaperFilename}`]: 'sky',
+  });
+
+  // Undo can bring the wallpaper back, so it moves out of the bundle and not out of reach.
+  const wallpaperPath = first.assetPathsByDest.wallpaper!;
+  const second = await saveVideo(first.videoSourcePaths[0]!, {}, { retainedPaths: [wallpaperPath] });
+  expect(second.videoSourcePaths).toEqual(first.videoSourcePaths);
+  expect(readdirSync(path.join(projectDir, 'assets'))).toEqual(videoSourceFilenames);
+  expect(readFileSync(second.movedPaths[wallpaperPath]!, 'utf8')).toBe('sky');
+  expect(readdirSync(projectDir)).toEqual(['assets', 'project.json']);
+});
+
+test('of its sources a save deletes only our own temporary ones that no session holds', async () => {
+  const sources = [layRecording('free.mp4'), layRecording('leased.mp4'), layFile('tmp/downloads/theirs.mp4')];
+  await registerManagedRoot(at('tmp/downloads'));
+  leasedPaths.add(sources[1]!);
+  for (const source of sources) await saveVideo(source);
+  expect(sources.map(existsSync)).toEqual([false, true, true]);
+});
+
+test.each<[string, () => Promise<unknown>, string]>([
+  ['a newer document', () => save({ version: 2 }), 'Invalid project manifest.'],
+  ['a source that is gone', () => saveVideo(`${layRecording('screen.mp4')}.gone`), 'ENOENT'],
+  ['a source that pages may not read', () => saveVideo(layFile('tmp/secret.mp4')), 'outside managed readable roots'],
+  ['an asset that leads out', () => sendAsset('../project.json', '{}'), 'single workdir-relative file name'],
+  [
+    'a document that cannot be written',
+    () => {
+      mkdirSync(path.join(projectDir, 'project.json.tmp'));
+      return saveVideo(layRecording('other.mp4'));
+    },
+    'project.json.tmp',
+  ],
+])('%s fails the save and leaves the old bundle', async (_, attempt, reason) => {
+  await saveVideo(layRecording('first.mp4'));
+  const before = readBundle();
+  await sendAsset('wallpaper.png', 'sky');
+  await expect(attempt()).rejects.toThrow(reason);
+  await abortProjectSave(PAGE_ID, projectDir);
+  expect(readBundle()).toEqual(before);
+});
+
+test('a save neither hides a screenshot project nor cleans up where a linked assets folder leads', async () => {
+  layFile('Walk.lumarek/screenshot.png');
+  await expect(save({})).rejects.toThrow('holds a screenshot project');
+
+  projectDir = at('Foreign.lumarek');
+  await registerProjectRoots(projectDir);
+  mkdirSync(projectDir, { recursive: true });
+  const precious = layFile('documents/thesis.txt');
+  symlinkSync(at('documents'), path.join(projectDir, 'assets'));
+  await expect(save({})).rejects.toThrow('is a link');
+  expect(existsSync(precious)).toBe(true);
+});
+
+test('the next start clears what a killed save has left, and nothing else that the registry names', async () => {
+  await saveVideo(layRecording('screen.mp4'));
+  layFile('Walk.lumarek/assets/notes.txt');
+  const before = readBundle();
+  await sendAsset('wallpaper.png', 'sky');
+  layFile('Walk.lumarek/assets/g-01234567-89a-video-0.mp4');
+  const registry = at('data/project-save-staging.json');
+  const precious = layFile('documents/.save-staging-1/thesis.txt');
+  const entries = [...JSON.parse(readFileSync(registry, 'utf8')), projectDir, path.dirname(precious), 3];
+  writeFileSync(registry, JSON.stringify(entries));
+
+  await sweepProjectSaveStaging();
+  expect(readBundle()).toEqual(before);
+  expect(existsSync(precious)).toBe(true);
+  expect(readFileSync(registry, 'utf8')).toBe('[]');
+});

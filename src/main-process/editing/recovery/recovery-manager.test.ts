@@ -1,0 +1,186 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { deleteStaleEntries } from '../../stale-files';
+import { app } from '../../testing/electron-double';
+import { providePartialServices } from '../../testing/provide-partial-services';
+import { temporaryFolder } from '../../testing/temporary-folder';
+import { EditorRecoveryManager } from './recovery-manager';
+
+const HOUR_MS = 60 * 60 * 1000;
+let folder: string;
+let manager: EditorRecoveryManager;
+
+const at = (...names: string[]) => path.join(folder, ...names);
+const checkpoint = (edit: number, more = {}) => JSON.stringify({ schemaVersion: 1, kind: 'recording', edit, ...more });
+const begin = (...ownedPaths: string[]) =>
+  manager.createSession({ kind: 'recording', title: ' ', launchPayload: '{"first":true}', ownedPaths });
+
+function layFile(...names: string[]): string {
+  mkdirSync(path.dirname(at(...names)), { recursive: true });
+  writeFileSync(at(...names), 'content');
+  return at(...names);
+}
+const layRecording = (name: string) => layFile('tmp', 'lumarek-recordings', name);
+
+/** The next run of the application, after one that ended without a word. */
+async function restart(nowMs = Date.now()): Promise<void> {
+  vi.clearAllTimers();
+  vi.setSystemTime(nowMs);
+  manager = new EditorRecoveryManager(at('sessions'));
+  await manager.initialize();
+}
+
+function changeManifest(sessionId: string, changes: object): void {
+  const file = at('sessions', sessionId, 'session.json');
+  writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), ...changes }));
+}
+
+beforeEach(async () => {
+  folder = temporaryFolder();
+  app.paths.userData = folder;
+  vi.stubEnv('TMPDIR', at('tmp'));
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  await restart();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+test('an editor reopens from the newest checkpoint that is whole and has not brought it down', async () => {
+  const id = await begin();
+  const reopened = async () => {
+    const { checkpointJson, generation } = (await manager.openLatest())!;
+    return [generation, checkpointJson && JSON.parse(checkpointJson).edit];
+  };
+  await Promise.all([1, 2, 3].map((edit) => manager.writeCheckpoint(id, checkpoint(edit))));
+  expect(await manager.writeCheckpoint(id, checkpoint(3))).toEqual({ changed: false });
+  expect(await manager.openLatest()).toBeNull();
+
+  await restart();
+  expect(await reopened()).toEqual(['current', 3]);
+  await manager.markGenerationFailed(id, 'current');
+  await restart();
+  expect(await reopened()).toEqual(['previous', 2]);
+  writeFileSync(at('sessions', id, 'previous.json'), '{"cut off');
+  expect(await reopened()).toEqual([null, null]);
+
+  await manager.activate(id);
+  await manager.writeCheckpoint(id, checkpoint(4));
+  await manager.rebase(id, '{"saved":true}');
+  await restart();
+  expect(await reopened()).toEqual(['current', 4]);
+  expect(await manager.openLatest()).toMatchObject({
+    title: 'Recording',
+    launchPayload: '{"saved":true}',
+    originalLaunchPayload: '{"first":true}',
+  });
+});
+
+test.each([
+  ['', 'exceeds 16777216 bytes'],
+  [checkpoint(2, { text: 'é'.repeat(8 * 1024 * 1024) }), 'exceeds 16777216 bytes'],
+  ['{"cut off', 'JSON'],
+  [checkpoint(2, { kind: 'capture' }), 'does not match the session'],
+  [checkpoint(2, { schemaVersion: 2 }), 'does not match the session'],
+])('a checkpoint that is refused leaves the last one (%#)', async (text, reason) => {
+  const id = await begin();
+  await manager.writeCheckpoint(id, checkpoint(1));
+  await expect(manager.writeCheckpoint(id, text)).rejects.toThrow(reason);
+  expect(await manager.readLaunch(id)).toMatchObject({ generation: 'current', checkpointJson: checkpoint(1) });
+});
+
+test('a sidecar is stored once under a harmless name, within the budget of its session', async () => {
+  const id = await begin();
+  const write = async (extension: string, data = Uint8Array.of(1)) =>
+    (await manager.writeSidecar(id, data, extension)).filePath;
+  const paths = await Promise.all(['.PNG', 'png', '/../', 'abcdefghijk'].map((extension) => write(extension)));
+  expect(paths.map((filePath) => path.extname(filePath))).toEqual(['.png', '.png', '.bin', '.abcdefgh']);
+  expect(readdirSync(at('sessions', id, 'sidecars'))).toHaveLength(3);
+
+  truncateSync(paths[2]!, 256 * 1024 * 1024);
+  await expect(write('png', Uint8Array.of(2))).rejects.toThrow('session disk budget');
+  expect(await write('png')).toBe(paths[0]);
+  await manager.markRecoverable(id);
+  await expect(write('png')).rejects.toThrow('not active');
+});
+
+test('work is offered, the latest first, for a day after its last sign of life', async () => {
+  const recording = layRecording('screen.mp4');
+  const older = await begin(recording);
+  vi.setSystemTime(Date.now() + HOUR_MS);
+  const newer = await begin();
+  await restart();
+  expect(manager.getLatestSummary()?.sessionId).toBe(newer);
+  manager.suppress(newer);
+  expect(manager.getLatestSummary()?.sessionId).toBe(older);
+
+  vi.advanceTimersByTime(23 * HOUR_MS - 1);
+  expect(readdirSync(at('sessions'))).toHaveLength(2);
+  vi.advanceTimersByTime(1);
+  await expect.poll(() => existsSync(recording)).toBe(false);
+  expect(readdirSync(at('sessions'))).toEqual([newer]);
+  await restart(Date.now() + HOUR_MS);
+  expect(readdirSync(at('sessions'))).toEqual([]);
+});
+
+test('an editor that was left open for days is still offered after a kill', async () => {
+  const id = await begin();
+  vi.setSystemTime(Date.now() + 72 * HOUR_MS);
+  vi.advanceTimersByTime(5 * 60 * 1000);
+  await manager.readLaunch(id);
+  await restart();
+  expect(manager.getLatestSummary()?.sessionId).toBe(id);
+});
+
+test('temporary files live as long as any session that names them, however old they are', async () => {
+  const [shared, dropped, stale] = ['shared.mp4', 'dropped.mp4', 'stale.mp4'].map(layRecording);
+  const [first, second] = [await begin(shared!), await begin(shared!)];
+  await manager.writeCheckpoint(second, checkpoint(1, { mediaPaths: [dropped] }));
+  await manager.markRecoverable(second);
+  providePartialServices({ editorRecovery: { getLeasedPaths: () => manager.getLeasedPaths() } });
+  vi.setSystemTime(Date.now() + 25 * HOUR_MS);
+  await deleteStaleEntries(path.dirname(stale!));
+
+  await manager.closeClean(first);
+  await manager.closeClean(second);
+  manager.closeAllActiveCleanlySync();
+  expect(readdirSync(path.dirname(stale!))).toEqual(['dropped.mp4', 'shared.mp4']);
+  await manager.discard(second);
+  expect(readdirSync(path.dirname(stale!))).toEqual([]);
+});
+
+test('a manifest that was tampered with deletes nothing outside the temporary folders', async () => {
+  const precious = layFile('documents', 'thesis.txt');
+  const recordings = path.dirname(layRecording('other.mp4'));
+  symlinkSync(at('documents'), path.join(recordings, 'link'));
+  const id = await begin();
+  const ownedPaths = [precious, recordings, `${recordings}/../../documents`, `${recordings}/link/thesis.txt`, 7];
+  changeManifest(id, { ownedPaths });
+  const foreign = await begin();
+  changeManifest(foreign, { sessionId: '../documents' });
+
+  await restart();
+  expect(readdirSync(at('sessions'))).toEqual([id]);
+  await manager.discard(id);
+  expect([precious, path.join(recordings, 'other.mp4')].map(existsSync)).toEqual([true, true]);
+});
+
+test('writes that are under way at a clean close bring no false crash back', async () => {
+  const id = await begin();
+  const writes = Promise.allSettled([
+    manager.writeCheckpoint(id, checkpoint(1)),
+    manager.writeSidecar(id, Uint8Array.of(1), 'png'),
+    manager.rebase(id, '{}'),
+  ]);
+  await manager.closeClean(id);
+  await writes;
+  expect(readdirSync(at('sessions'))).toEqual([]);
+});
+
+test('a folder that cannot be written does not keep the application from starting', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await expect(new EditorRecoveryManager(path.join(layFile('file'), 'sessions')).initialize()).resolves.toBeUndefined();
+});

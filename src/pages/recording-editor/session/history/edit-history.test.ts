@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createEditor, type Editor, type HistoryMode } from '../../editor/editor';
+import { createEditHistory, type EditHistory } from './edit-history';
+
+let editor: Editor;
+let history: EditHistory;
+
+function cropAt(x: number, mode: HistoryMode = 'debounced'): void {
+  editor.edit((document) => ({ ...document, cropRegion: { x, y: 0, width: 1, height: 1 } }), { history: mode });
+}
+
+/** What each press of Undo shows, until there is nothing left to undo. */
+function undoAll(): (number | undefined)[] {
+  const shown = [];
+  while (editor.getView().canUndo) {
+    history.undo();
+    shown.push(editor.getDocument().cropRegion?.x);
+  }
+  return shown;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  editor = createEditor();
+  history = createEditHistory(editor);
+  history.restart();
+});
+afterEach(() => vi.useRealTimers());
+
+test.each<[string, [x: number, thenWaitMs: number, mode?: HistoryMode][], (number | undefined)[]]>([
+  [
+    'edits in quick succession are one step',
+    [
+      [1, 299],
+      [2, 299],
+      [3, 300],
+      [4, 300],
+    ],
+    [3, undefined],
+  ],
+  [
+    'an immediate edit is a step before the drag that follows it',
+    [
+      [1, 0, 'immediate'],
+      [2, 300],
+    ],
+    [1, undefined],
+  ],
+  [
+    'an edit that changes no value is no step',
+    [
+      [1, 300],
+      [1, 300],
+    ],
+    [undefined],
+  ],
+])('%s', (_, edits, expected) => {
+  for (const [x, waitMs, mode] of edits) {
+    cropAt(x, mode);
+    vi.advanceTimersByTime(waitMs);
+  }
+  expect(undoAll()).toEqual(expected);
+});
+
+test('Undo right after an edit takes back that edit alone, and a new edit ends Redo', () => {
+  cropAt(1);
+  vi.advanceTimersByTime(300);
+  cropAt(2);
+  history.undo();
+  expect(editor.getDocument().cropRegion?.x).toBe(1);
+  history.redo();
+  expect(editor.getDocument().cropRegion?.x).toBe(2);
+  history.undo();
+  cropAt(3);
+  history.redo();
+  expect([editor.getDocument().cropRegion?.x, editor.getView().canRedo]).toEqual([3, false]);
+  expect(undoAll()).toEqual([1, undefined]);
+});
+
+test('the last 49 steps can be undone, and the name is no part of them', () => {
+  for (let x = 1; x <= 55; x++) {
+    cropAt(x);
+    vi.advanceTimersByTime(300);
+  }
+  editor.edit((document) => ({ ...document, projectName: 'Walk' }));
+  expect(undoAll()).toEqual(Array.from({ length: 49 }, (_, index) => 54 - index));
+  expect(editor.getDocument().projectName).toBe('Walk');
+});

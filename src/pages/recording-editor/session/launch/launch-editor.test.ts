@@ -1,0 +1,103 @@
+import { expect, test, vi } from 'vitest';
+import { RECORDING_OPEN_ERROR } from '../session-errors';
+import { SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
+import { createDelay, createSessionBench, video } from '../testing/session-bench';
+
+const CROP = { x: 0, y: 0, width: 0.5, height: 0.5 };
+
+const spans = (items: readonly { startTime: number; endTime: number }[]) =>
+  items.map(({ startTime, endTime }) => [startTime, endTime]);
+
+const ordersOf = (names: string[]): string[][] =>
+  names.length === 0
+    ? [[]]
+    : names.flatMap((first) => ordersOf(names.filter((name) => name !== first)).map((rest) => [first, ...rest]));
+
+test.each(ordersOf(['screen', 'camera', 'cursor', 'session']))(
+  'a recording opens whole, with nothing to undo, when %s, %s, %s and %s arrive in that order',
+  async (...order) => {
+    const bench = createSessionBench({
+      ...SAMPLE_FILES,
+      '/tmp/cursor.json': JSON.stringify({ positions: [], sliceMarkers: [3, 1, 1, 0, 12] }),
+    });
+    const gates = new Map(order.map((name) => [name, createDelay<void>()]));
+    for (const filePath of bench.disk.keys()) {
+      bench.delays.set(filePath, gates.get(/(\w+)\.\w+$/.exec(filePath)![1]!)!.promise);
+    }
+    const beginEditorRecovery = () => gates.get('session')!.promise.then(() => ({ sessionId: 'session' }));
+    const opening = bench.open({ ...SAMPLE_LAUNCH, cameraStartOffsetSeconds: 2.5 }, { beginEditorRecovery });
+    const { editor, session, setup, bridge } = opening;
+    setup.applySuggestedZooms.mockImplementation(() => opening.change({ cropRegion: CROP }));
+    for (const gate of gates.values()) {
+      // Longer than the history and the checkpoints wait.
+      await vi.advanceTimersByTimeAsync(3000);
+      gate.resolve();
+    }
+    await opening;
+    session.undo();
+
+    const { videoSegments, cameraSegments, cursorData, cropRegion } = editor.getDocument();
+    expect(spans(videoSegments)).toEqual([
+      [0, 1],
+      [1, 3],
+      [3, 10],
+    ]);
+    expect(spans(cameraSegments)).toEqual([
+      [2.5, 3],
+      [3, 10],
+    ]);
+    expect(cameraSegments.map(({ recordingStartTime }) => recordingStartTime)).toEqual([0, 0.5]);
+    expect(cursorData?.discontinuityTimestamps).toEqual([1000, 3000]);
+    expect(cropRegion).toEqual(CROP);
+    expect(editor.getView()).toMatchObject({ canUndo: false, isOpeningMedia: false, autoTranscriptGeneration: 1 });
+    expect(bridge.callsOf('showEditorWindow')).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(2300);
+    await expect.poll(() => bench.checkpointJson).toContain(videoSegments[2]!.id);
+  },
+);
+
+test('of several sources one that does not play keeps its index, and missing side files are done without', async () => {
+  const bench = createSessionBench({ '/tmp/a.mp4': video(4), '/tmp/b.mp4': 'junk', '/tmp/c.mp4': video(6) });
+  const { editor } = await bench.open({ ...SAMPLE_LAUNCH, videoFilePaths: [...bench.disk.keys()] });
+  expect(editor.getView().error).toBeNull();
+  expect(editor.getDocument()).toMatchObject({
+    duration: 10,
+    cursorData: null,
+    cameraSegments: [],
+    videoSegments: [
+      { startTime: 0, endTime: 4, sourceIndex: 0 },
+      { startTime: 4, endTime: 10, sourceIndex: 2, sourceStartTime: 0, sourceTimelineStartTime: 4 },
+    ],
+  });
+});
+
+test('only a fresh recording is given the start-up preset, automatic zooms and a transcript', async () => {
+  const bench = createSessionBench(SAMPLE_FILES);
+  const automatic = ({ setup, editor }: Awaited<ReturnType<typeof bench.open>>) => [
+    setup.applyStartupPreset.mock.calls.length,
+    setup.applySuggestedZooms.mock.calls.length,
+    editor.getView().autoTranscriptGeneration,
+  ];
+  const framed = await bench.open({ ...SAMPLE_LAUNCH, hasMicAudio: false, initialFrameStyle: { padding: 3 } });
+  expect([...automatic(framed), framed.editor.getDocument().settings.video.padding]).toEqual([0, 1, null, 3]);
+  const fresh = await bench.open(SAMPLE_LAUNCH);
+  expect(automatic(fresh)).toEqual([1, 1, 1]);
+  await fresh.session.save();
+  expect(automatic(await bench.recover())).toEqual([0, 0, null]);
+  expect(automatic(await bench.open({ projectDir: '/Walk.lumarek' }))).toEqual([0, 0, null]);
+});
+
+test.each([
+  ['nothing', null, null],
+  ['a project that is gone', { projectDir: '/Gone.lumarek' }, "Couldn't open project"],
+  ['a file that is no video', { ...SAMPLE_LAUNCH, videoFilePath: '/tmp/cursor.json' }, RECORDING_OPEN_ERROR.title],
+])('the window is shown although it was given %s', async (_, payload, title) => {
+  const { editor, bridge } = await createSessionBench(SAMPLE_FILES).open(payload);
+  expect(bridge.callsOf('showEditorWindow')).toHaveLength(1);
+  expect([editor.getView().error?.title ?? null, editor.getDocument().videoSrc]).toEqual([title, null]);
+});
+
+test('an editor that could not load its recording does not agree to have it deleted', async () => {
+  const { bridge } = await createSessionBench({}).open(SAMPLE_LAUNCH);
+  await expect(bridge.requestClose()).rejects.toThrow('has not loaded');
+});

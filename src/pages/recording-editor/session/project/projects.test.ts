@@ -1,0 +1,191 @@
+import { expect, test } from 'vitest';
+import { listMediaUrls } from '../media/media-urls';
+import { INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, SAVE_AS_ERROR } from '../session-errors';
+import { createSampleWork, readWork, SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
+import { createSessionBench, video } from '../testing/session-bench';
+import { isProjectAssetFilename } from './project-assets';
+import type { ProjectFile } from './project-file';
+
+const FOLDER = '/100% #1?/Walk.lumarek';
+
+async function openWithWork() {
+  const bench = createSessionBench(SAMPLE_FILES);
+  bench.chosenFolder = FOLDER;
+  const page = await bench.open(SAMPLE_LAUNCH);
+  page.change(createSampleWork(page.editor.getDocument()));
+  return { ...page, bench, currentWork: () => readWork(bench, page.editor.getDocument()) };
+}
+
+test('a saved project opens as it was, and again after the save of what was opened', async () => {
+  const { bench, session, currentWork } = await openWithWork();
+  const work = await currentWork();
+  await session.save();
+  expect(await currentWork()).toEqual(work);
+  for (const filePath of bench.disk.keys()) if (!filePath.startsWith(FOLDER)) bench.disk.delete(filePath);
+  bench.chosenFolder = null;
+
+  for (let round = 0; round < 2; round++) {
+    const reopened = await bench.open({ projectDir: FOLDER });
+    for (let count = 0; count < 2; count++) expect(await reopened.session.save()).toBe(FOLDER);
+    expect(await readWork(bench, reopened.editor.getDocument())).toEqual(work);
+  }
+});
+
+test('Undo after a save brings back the media that the save has taken out of the bundle', async () => {
+  const { session, editor, change, currentWork } = await openWithWork();
+  const work = await currentWork();
+  await session.save();
+  change({ imageOverlays: [], fillerBlocks: [], voiceoverSegments: [], cameraSegments: [] });
+  await session.save();
+  session.undo();
+  expect(await currentWork()).toEqual(work);
+  await session.save();
+  expect([editor.getView().error, await currentWork()]).toEqual([null, work]);
+  session.undo();
+  expect(editor.getView().canUndo).toBe(false);
+});
+
+test('closing asks exactly while there is work that no save or export holds', async () => {
+  const { session, editor, bridge, change } = await openWithWork();
+  const stopAnswering = session.overlays.subscribe(() => session.overlays.getState().answerDiscard?.(false));
+  const mayClose = async () => (await bridge.requestClose())[0];
+  expect(await mayClose()).toBe(false);
+  const saving = session.save();
+  expect([await mayClose(), await saving]).toEqual([true, FOLDER]);
+  change({ imageOverlays: [] });
+  expect(await mayClose()).toBe(false);
+  session.undo();
+  expect(await mayClose()).toBe(true);
+
+  const { saveProject } = bridge.answers;
+  bridge.answers.saveProject = (request) => {
+    change({ projectName: 'Typed during the save' });
+    return saveProject!(request);
+  };
+  await session.save();
+  expect([await mayClose(), editor.getDocument().projectName]).toEqual([false, 'Typed during the save']);
+
+  for (const isEditedMeanwhile of [true, false]) {
+    editor.setView({ isExporting: true });
+    await Promise.resolve();
+    if (isEditedMeanwhile) change({ projectName: 'Typed during the export' });
+    editor.setView({ isExporting: false });
+    await session.resolveAfterExport('/Walk.mp4', async () => false);
+    expect(await mayClose()).toBe(!isEditedMeanwhile);
+  }
+  stopAnswering();
+});
+
+test('a Save As that fails changes nothing, and one that succeeds gives the project a new id', async () => {
+  const { session, editor, bridge } = await openWithWork();
+  const { projectId } = editor.getDocument();
+  const { saveProject } = bridge.answers;
+  bridge.answers.saveProject = () => Promise.reject(new Error('ENOSPC'));
+  expect(await session.saveAs()).toBeNull();
+  expect(editor.getView().error).toBe(SAVE_AS_ERROR);
+  expect(editor.getDocument()).toMatchObject({ projectId, projectDir: null });
+  expect(bridge.callsOf('abortProjectSave')).toEqual([[FOLDER]]);
+
+  bridge.answers.saveProject = saveProject!;
+  await session.saveAs();
+  expect(editor.getDocument().projectId).not.toBe(projectId);
+});
+
+async function saveChanged(spoil: (file: ProjectFile) => unknown) {
+  const page = await openWithWork();
+  await page.session.save();
+  const filePath = `${FOLDER}/project.json`;
+  const spoiled = spoil(JSON.parse(await page.bench.disk.get(filePath)!.text()));
+  page.bench.disk.set(filePath, new Blob([JSON.stringify(spoiled)]));
+  return page;
+}
+
+test.each<[keyof typeof OPEN_ERRORS, (file: ProjectFile) => unknown]>([
+  ['corrupted', () => null],
+  ['version', (file) => ({ ...file, version: 2 })],
+  ['assets', (file) => ({ ...file, fillerBlocks: undefined })],
+  ['assets', (file) => ({ ...file, blurOverlays: [null] })],
+  ['assets', (file) => ({ ...file, videoSegments: [{ id: 'a', startTime: 0, endTime: 1, sourceIndex: 3 }] })],
+  ['assets', (file) => ({ ...file, videoSourceFilenames: ['../../../tmp/screen.mp4'] })],
+  ['assets', (file) => ({ ...file, cursorDataFilename: 'gone.json' })],
+  ['assets', (file) => ({ ...file, wallpaperFilename: 'https://example.com/sky.png' })],
+])('a spoiled project is refused (%s, %#) and the open one stays', async (problem, spoil) => {
+  const { session, editor } = await saveChanged(spoil);
+  const before = editor.getDocument();
+  await session.open();
+  expect(editor.getView().error).toBe(OPEN_ERRORS[problem]);
+  await session.importProjectAsClip();
+  expect(editor.getView().error).not.toBeNull();
+  expect(editor.getDocument()).toEqual(before);
+});
+
+test('an address that a project names by itself is never taken over', async () => {
+  const foreign = 'lumarek-file:///tmp/screen.mp4';
+  const { session, editor } = await saveChanged((file) => ({
+    ...JSON.parse(JSON.stringify(file).replace(/("(src|\w+Url)":)"[^"]*"/g, `$1"${foreign}"`)),
+    ...{ imageOverlayFilenames: {}, fillerImageFilenames: {}, voiceoverFilenames: [], wallpaperFilename: null },
+  }));
+  await session.open();
+  expect(editor.getView().error).toBe(INCOMPLETE_PROJECT_NOTICE);
+  expect(listMediaUrls(editor.getDocument())).toEqual([]);
+});
+
+test.each(['a/b', 'a\\b', 'a..b', 'C:a', 'data:,a', 'a%2Fb', '%2E%2E', '%zz', ' ', 7])('%j names no asset', (name) =>
+  expect(isProjectAssetFilename(name)).toBe(false),
+);
+
+test('a clip follows the project on each axis, also when that was trimmed, and is one step', async () => {
+  const { bench, session, editor, change, currentWork } = await openWithWork();
+  const { videoSegments, fillerBlocks, zoomPresetSettings } = editor.getDocument();
+  const zoom = { ...zoomPresetSettings, id: 'zoom', startTime: 1, endTime: 3, centerX: 0.5, centerY: 0.5 };
+  change({ zoomPoints: [zoom], removedVideoAudioSegmentIds: [videoSegments[1]!.id] });
+  await session.save();
+  change({ videoSegments: videoSegments.slice(0, 1), fillerBlocks: [{ ...fillerBlocks[0]!, sequenceIndex: 1 }] });
+  const before = await currentWork();
+
+  await Promise.all([session.importProjectAsClip(), session.importProjectAsClip()]);
+  const after = await currentWork();
+  // The video now ends at 4 s, its cursor track at 9.9 s, and the finished video with its card at 9 s.
+  expect(after.videoSegments.slice(1)).toMatchObject([
+    { startTime: 4, endTime: 8, sourceIndex: 1, sourceStartTime: 0, sourceTimelineStartTime: 9.9 },
+    { startTime: 8, endTime: 14, sourceIndex: 1, sourceStartTime: 4, sourceTimelineStartTime: 13.9 },
+  ]);
+  expect(after.cursorData?.positions.map(({ timestamp }) => timestamp)).toEqual([0, 9900, 9900, 19_800]);
+  expect(after.zoomPoints.at(-1)?.startTime).toBe(10.9);
+  expect(after.imageOverlays.at(-1)).toMatchObject({ startTime: 5, src: 'logo' });
+  expect(after.voiceoverSegments.at(-1)).toMatchObject({ startTime: 15, audioUrl: 'voice' });
+  expect(after.fillerBlocks.map((card) => [card.sequenceIndex, card.sequenceOrder])).toEqual([
+    [1, 0],
+    [1, 1],
+  ]);
+  expect(after.removedVideoAudioSegmentIds).toEqual([after.videoSegments[2]!.id]);
+
+  session.undo();
+  expect(await currentWork()).toEqual({ ...before, videos: after.videos });
+  session.redo();
+  await session.save();
+  expect(await readWork(bench, (await bench.open({ projectDir: FOLDER })).editor.getDocument())).toEqual(after);
+});
+
+test('a dropped video replaces unsaved work only when the user says so', async () => {
+  const { session, editor, currentWork } = await openWithWork();
+  const work = await currentWork();
+  const files = [
+    new File([''], 'a.png', { type: 'image/png' }),
+    new File([video(7)], 'a.mov', { type: 'video/quicktime' }),
+  ];
+  for (const isDiscarded of [false, true]) {
+    expect(await currentWork()).toEqual(work);
+    const dropping = session.importVideoFiles(files);
+    await expect.poll(() => session.overlays.getState().answerDiscard).not.toBeNull();
+    session.overlays.getState().answerDiscard!(isDiscarded);
+    await dropping;
+  }
+  expect(await currentWork()).toMatchObject({
+    videos: [video(7)],
+    projectName: 'Walk',
+    imageOverlays: [],
+    duration: 7,
+  });
+  expect(editor.getView().canUndo).toBe(false);
+});

@@ -1,0 +1,104 @@
+import { expect, test, vi } from 'vitest';
+import { RECOVERY_ERROR } from '../session-errors';
+import { createSampleWork, readWork, SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
+import { createDelay, createSessionBench, MEDIA_TOKEN, video } from '../testing/session-bench';
+
+type Bench = ReturnType<typeof createSessionBench>;
+type Page = Awaited<ReturnType<Bench['open']>>;
+
+async function nextCheckpoint(bench: Bench): Promise<void> {
+  bench.checkpointJson = null;
+  await vi.advanceTimersByTimeAsync(2300);
+  await expect.poll(() => bench.checkpointJson).not.toBeNull();
+}
+
+async function openWithWork(): Promise<[Bench, Page]> {
+  const bench = createSessionBench({ ...SAMPLE_FILES, '/tmp/other.mp4': video(3) });
+  const other = await bench.open({ ...SAMPLE_LAUNCH, videoFilePath: '/tmp/other.mp4' });
+  bench.chosenFolder = '/Other.lumarek';
+  await other.session.save();
+  const page = await bench.open(SAMPLE_LAUNCH);
+  page.change(createSampleWork(page.editor.getDocument()));
+  await nextCheckpoint(bench);
+  return [bench, page];
+}
+
+async function discardingWork({ session }: Page, command: Promise<void>): Promise<void> {
+  await expect.poll(() => session.overlays.getState().answerDiscard).not.toBeNull();
+  session.overlays.getState().answerDiscard!(true);
+  await command;
+}
+
+test.each<[string, (page: Page, bench: Bench) => unknown]>([
+  ['edits whose media only the page held', () => {}],
+  ['an Undo', ({ session }, bench) => Promise.all([session.undo(), nextCheckpoint(bench)])],
+  ['an imported clip', ({ session }, bench) => session.importProjectAsClip().then(() => nextCheckpoint(bench))],
+  ['another project that was opened', (page) => discardingWork(page, page.session.open())],
+  [
+    'a dropped video',
+    async (page, bench) => {
+      await discardingWork(page, page.session.importVideoFiles([new File([video(7)], 'a.mp4', { type: 'video/mp4' })]));
+      page.change({ showSubtitles: true });
+      await nextCheckpoint(bench);
+    },
+  ],
+  [
+    'a save whose bundle was deleted since',
+    async ({ session }, bench) => {
+      bench.chosenFolder = '/Walk.lumarek';
+      await session.save();
+      return () => {
+        for (const filePath of bench.disk.keys()) if (filePath.startsWith('/Walk')) bench.disk.delete(filePath);
+      };
+    },
+  ],
+])('a crash brings back %s, and that can be saved', async (_, act) => {
+  const [bench, page] = await openWithWork();
+  const afterCrash = await act(page, bench);
+  const work = await readWork(bench, page.editor.getDocument());
+  if (typeof afterCrash === 'function') afterCrash();
+  expect(bench.checkpointJson).not.toMatch(new RegExp(`blob:|data:image|${MEDIA_TOKEN}`));
+
+  const { editor, session } = await bench.recover();
+  expect(await readWork(bench, editor.getDocument())).toEqual(work);
+  expect(editor.getView()).toMatchObject({ error: null, canUndo: false, recoveryMode: true });
+  expect(await session.saveAs()).toBe(bench.chosenFolder);
+});
+
+test('a transcript or a voiceover whose file is gone costs nothing else', async () => {
+  const [bench, page] = await openWithWork();
+  const work = await readWork(bench, page.editor.getDocument());
+  const { transcriptSidecarPath, voiceoverSourcePathsById } = JSON.parse(bench.checkpointJson!);
+  for (const filePath of [transcriptSidecarPath, voiceoverSourcePathsById.voice]) bench.disk.delete(filePath);
+  const { editor } = await bench.recover();
+  expect(await readWork(bench, editor.getDocument())).toEqual({ ...work, transcriptData: null, voiceoverSegments: [] });
+});
+
+test('someone who never pauses gets checkpoints too, and they are written one at a time', async () => {
+  const [, { change, bridge }] = await openWithWork();
+  const slowWrite = createDelay<{ changed: boolean }>();
+  const written: string[] = [];
+  bridge.answers.writeEditorRecoveryCheckpoint = ({ checkpointJson }) => {
+    written.push(JSON.parse(checkpointJson).projectName);
+    return slowWrite.promise;
+  };
+  for (let second = 0; second < 25; second++) {
+    change({ projectName: `second ${second}` });
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(written).toEqual(['second 9']);
+  slowWrite.resolve({ changed: true });
+  await expect.poll(() => written).toEqual(['second 9', 'second 24']);
+});
+
+test('the third failed checkpoint in a row is told', async () => {
+  const [, { change, bridge, editor }] = await openWithWork();
+  const told = [];
+  for (const [index, isWritten] of [false, false, true, false, false, false].entries()) {
+    bridge.answers.writeEditorRecoveryCheckpoint = async () => (isWritten ? { changed: true } : Promise.reject('full'));
+    change({ projectName: String(index) });
+    await vi.advanceTimersByTimeAsync(2300);
+    told.push(editor.getView().error);
+  }
+  expect(told).toEqual([null, null, null, null, null, RECOVERY_ERROR]);
+});
