@@ -3,11 +3,11 @@ import type { Size } from '#contracts/base/geometry';
 import type { FrameSettings } from '#contracts/project/project-settings';
 import { hexToRgba } from '#render-model/base/colors';
 import { resolveCaptureFrameMetrics } from '#render-model/screenshot/capture-framing';
+import { placeStyle, uncroppedStyle } from '#shared/boxes/place-style.ts';
+import { rectToFractions } from '#shared/boxes/unit-geometry.ts';
 import { resolveInsetColor, resolveShadowColor } from '../drawing/frame-drawing';
 import { type CaptureCanvasMetrics, displayScaleOf } from '../geometry/canvas-metrics';
-import { rectToFractions } from '../geometry/unit-geometry';
 import styles from './frame.module.css';
-import { placeStyle, uncroppedStyle } from './place-style';
 
 /** Has the browser report when the screenshot was first painted, which is when opening the editor is over. */
 const PAINT_TIMING = { elementtiming: 'screenshot' };

@@ -7,8 +7,8 @@ import {
 } from '#page-services/diagnostics/editor-performance';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { lengthOf } from '#render-model/base/vectors';
+import { addPoints, toFractions } from '#shared/boxes/unit-geometry.ts';
 import { startPointerDrag } from '#ui-kit/pointer/pointer-drag.ts';
-import { addPoints, toFractions } from '../geometry/unit-geometry';
 
 /** Where the pointer of a gesture is. Points are fractions of the frame and may lie outside it. */
 export interface GestureStep {

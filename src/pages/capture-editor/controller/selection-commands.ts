@@ -1,4 +1,5 @@
 import type { Point, Rectangle } from '#contracts/base/geometry';
+import { rectsTouch } from '#shared/boxes/unit-geometry.ts';
 import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
 import { alignLayer, moveLayer, resizeLayer, resolveLayerBox } from '../document/layer-moves';
 import {
@@ -15,7 +16,6 @@ import {
   refOf,
 } from '../document/layers';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
-import { rectsTouch } from '../geometry/unit-geometry';
 import { type EditorContext, selectionHistoryKey } from './editor-context';
 
 const fieldNamesOf = (record: object) => Object.keys(record).sort().join(',');

@@ -1,5 +1,5 @@
+import { toFractions } from '#shared/boxes/unit-geometry.ts';
 import type { CaptureTool } from '../document/capture-editor-reducer';
-import { toFractions } from '../geometry/unit-geometry';
 import { readArrowStep } from './arrow-keys';
 import type { CaptureEditorHandle } from './capture-editor-handle';
 

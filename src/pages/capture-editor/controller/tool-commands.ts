@@ -2,9 +2,9 @@ import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
 import type { ShapeKind } from '#contracts/project/capture-manifest';
 import { trackEvent } from '#page-services/diagnostics/analytics';
+import { resizeAbout } from '#shared/boxes/box-resize.ts';
 import type { CaptureTool } from '../document/capture-editor-reducer';
 import type { NewShapeExtras } from '../document/new-layers';
-import { resizeAbout } from '../geometry/box-resize';
 import { type CaptureCanvasMetrics, renderScaleOf } from '../geometry/canvas-metrics';
 import type { EditorContext } from './editor-context';
 

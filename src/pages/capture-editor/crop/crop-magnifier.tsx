@@ -1,18 +1,12 @@
 import { useLayoutEffect, useRef } from 'react';
-import { createPortal } from 'react-dom';
 import type { Point, Rectangle } from '#contracts/base/geometry';
-import { clamp } from '#render-model/base/numbers';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
-import { stacking } from '#ui-kit/stacking.ts';
-import { type BoxHandle, handlePointOf, sidesOf } from '../geometry/box-resize';
+import { type BoxHandle, handlePointOf, sidesOf } from '#shared/boxes/box-resize.ts';
+import { MagnifierLens } from '#shared/boxes/magnifier-lens.tsx';
+import { clampPoint, mapPointBetweenRects } from '#shared/boxes/unit-geometry.ts';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
-import { clampPoint, mapPointBetweenRects } from '../geometry/unit-geometry';
-import styles from './crop.module.css';
 
-const SIDE_PX = 80;
 const SHOWN_PIXELS = 20;
-const POINTER_DISTANCE_PX = 50;
-const WINDOW_MARGIN_PX = 8;
 
 interface CropMagnifierProps {
   handle: BoxHandle;
@@ -35,9 +29,6 @@ function findHandlePixel({ handle, crop, point, metrics }: CropMagnifierProps): 
   return { x: Math.round(x), y: Math.round(y) };
 }
 
-const placeBeside = (pointer: number, side: number, room: number) =>
-  clamp(pointer + side * POINTER_DISTANCE_PX - SIDE_PX / 2, WINDOW_MARGIN_PX, room - SIDE_PX - WINDOW_MARGIN_PX);
-
 /** The screenshot's pixels around a dragged handle, enlarged. The cross stays on the cut, also at the picture's edge. */
 export function CropMagnifier(props: CropMagnifierProps) {
   const { handle, client, image } = props;
@@ -54,12 +45,5 @@ export function CropMagnifier(props: CropMagnifierProps) {
     context.drawImage(image, x, y, width, height, left, top, width, height);
   }, [image, sourceCrop, pixel.x, pixel.y]);
 
-  const sides = sidesOf(handle);
-  const place = { left: placeBeside(client.x, sides.x, innerWidth), top: placeBeside(client.y, sides.y, innerHeight) };
-  return createPortal(
-    <div className={styles.magnifier} style={{ ...place, width: SIDE_PX, height: SIDE_PX, zIndex: stacking.tooltip }}>
-      <canvas ref={canvas} width={SHOWN_PIXELS} height={SHOWN_PIXELS} />
-    </div>,
-    document.body,
-  );
+  return <MagnifierLens handle={handle} client={client} canvasSide={SHOWN_PIXELS} canvasRef={canvas} />;
 }

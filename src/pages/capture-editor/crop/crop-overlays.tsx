@@ -2,14 +2,14 @@ import { type PointerEvent, useState } from 'react';
 import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
 import { useStore } from '#page-services/store';
 import { FULL_CROP_REGION, snapCropRegionToPixels } from '#render-model/frame/canvas-crop';
+import { type CropHandle, resizeCropRegion } from '#shared/boxes/crop-geometry.ts';
+import { placeStyle } from '#shared/boxes/place-style.ts';
+import { mapRectBetweenRects, sameRect, toFractions } from '#shared/boxes/unit-geometry.ts';
 import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
-import { placeStyle } from '../canvas/place-style';
 import { type GestureStep, useCanvasGesture } from '../canvas/use-canvas-gesture';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { canCropCanvas } from '../controller/crop-commands';
 import { type CaptureCanvasMetrics, naturalSizeOf } from '../geometry/canvas-metrics';
-import { type CropHandle, resizeCropRegion } from '../geometry/crop-geometry';
-import { mapRectBetweenRects, sameRect, toFractions } from '../geometry/unit-geometry';
 import styles from './crop.module.css';
 import { CropMagnifier } from './crop-magnifier';
 

@@ -3,7 +3,12 @@ import type { Point, Rectangle } from '#contracts/base/geometry';
 import type { AnnotationStroke } from '#contracts/capture/annotation-document';
 import type { AnnotationLayer, CaptureManifest, ShapeOverlay } from '#contracts/project/capture-manifest';
 import { isFiniteNumber } from '#render-model/base/numbers';
-import { clampMoveOfPoints, isUsableRect, mapPointBetweenRects, mapRectBetweenRects } from '../geometry/unit-geometry';
+import {
+  clampMoveOfPoints,
+  isUsableRect,
+  mapPointBetweenRects,
+  mapRectBetweenRects,
+} from '#shared/boxes/unit-geometry.ts';
 import { CAPTURE_ANNOTATION_BRUSH } from './capture-defaults';
 import {
   type AnnotationEdit,

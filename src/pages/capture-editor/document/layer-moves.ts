@@ -1,11 +1,11 @@
 /** Where layers go when they are dragged together, nudged or aligned. Distances are fractions of the canvas. */
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
+import { boundsOfPoints, moveRectWithin, resizeRectByStep } from '#shared/boxes/unit-geometry.ts';
 import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import { clampLineMove, isLineShape, lengthenLine, resolveLine, translateLine } from '../geometry/line-geometry';
 import { moveTextLayer, resolveTextLayerBox } from '../geometry/text-geometry';
-import { boundsOfPoints, moveRectWithin, resizeRectByStep } from '../geometry/unit-geometry';
 import { type CaptureLayerSnapshot, type CaptureLayerUpdate, pointsOfAnnotation } from './layers';
 
 /** Null for an annotation without points. */

@@ -2,9 +2,9 @@ import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import type { ShapeOverlay } from '#contracts/project/capture-manifest';
 import type { DrawingContext } from '#render-model/base/canvas';
 import { hasArea } from '#render-model/base/rounded-rectangle';
+import { centerOf, rectToPixels, toPixels } from '#shared/boxes/unit-geometry.ts';
 import { normalizeRenderScale } from '../document/layers';
 import { computeArrowheadGeometry, type Line, resolveLine, resolveLineControlPoint } from '../geometry/line-geometry';
-import { centerOf, rectToPixels, toPixels } from '../geometry/unit-geometry';
 
 export const MARKER_FONT_FAMILY = 'Inter, system-ui, sans-serif';
 export const MARKER_FONT_WEIGHT = 700;

@@ -1,8 +1,16 @@
 /** What a drag with a drawing tool becomes. Points are fractions of the canvas; `frame` is its size on the screen. */
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import { difference, distanceBetween, mix } from '#render-model/base/vectors';
+import {
+  addPoints,
+  boxOf,
+  clampPoint,
+  moveRectWithin,
+  rectBetween,
+  toFractions,
+  toPixels,
+} from '#shared/boxes/unit-geometry.ts';
 import { buildLineShapeRecord, snapToAngleStep } from './line-geometry';
-import { addPoints, boxOf, clampPoint, moveRectWithin, rectBetween, toFractions, toPixels } from './unit-geometry';
 
 const MARKER_SIDE_PX = 25.6;
 const SHORTEST_LINE = 0.02;

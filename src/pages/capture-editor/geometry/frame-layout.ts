@@ -4,7 +4,7 @@ import type { FrameAspectRatio, FrameSettings, ProjectSettings } from '#contract
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
 import { computeContainFitLayout } from '#render-model/frame/contain-fit-layout';
 import { resolveCaptureFrameMetrics } from '#render-model/screenshot/capture-framing';
-import { rectToFractions, sameRect } from './unit-geometry';
+import { rectToFractions, sameRect } from '#shared/boxes/unit-geometry.ts';
 
 const UNKNOWN_PNG_SIZE: Size = { width: 1280, height: 720 };
 

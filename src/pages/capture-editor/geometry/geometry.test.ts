@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
+import { cropPicture, resizeBox } from '#shared/boxes/box-resize.ts';
+import { resizeCropRegion } from '#shared/boxes/crop-geometry.ts';
 import { DEFAULT_CAPTURE_SETTINGS } from '../document/capture-defaults';
 import { createMeasuredEditor } from '../testing/sample-launch';
-import { cropPicture, resizeBox } from './box-resize';
-import { resizeCropRegion } from './crop-geometry';
 import { placeMarker, resolveDraft } from './draft-geometry';
 import { layoutCaptureFrame } from './frame-layout';
 import { buildLineShapeRecord, type Line, resolveCurveHandlePoint } from './line-geometry';

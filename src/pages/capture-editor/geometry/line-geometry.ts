@@ -11,7 +11,7 @@ import {
   clampUnit,
   toFractions,
   toPixels,
-} from './unit-geometry';
+} from '#shared/boxes/unit-geometry.ts';
 
 const NO_LENGTH = 0.0001;
 const ANGLE_STEP = Math.PI / 4;

@@ -1,8 +1,8 @@
 /** What the three handles of a line or arrow do to it. */
 import type { Point, Size } from '#contracts/base/geometry';
 import { distanceBetween, mix } from '#render-model/base/vectors';
+import { addPoints, clampPoint, toPixels } from '#shared/boxes/unit-geometry.ts';
 import { controlPointThrough, type Line, resolveCurveHandlePoint, snapToAngleStep } from './line-geometry';
-import { addPoints, clampPoint, toPixels } from './unit-geometry';
 
 export type LineHandle = 'start' | 'curve' | 'end';
 

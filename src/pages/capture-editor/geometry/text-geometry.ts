@@ -10,9 +10,9 @@ import {
   normalizeTextOpacity,
   normalizeTextVerticalAlignment,
 } from '#render-model/text/text-layout';
+import { addPoints, centerOf, rectToFractions } from '#shared/boxes/unit-geometry.ts';
 import { DEFAULT_CAPTURE_TEXT_LAYER } from '../document/capture-defaults';
 import { type CaptureCanvasMetrics, naturalSizeOf } from './canvas-metrics';
-import { addPoints, centerOf, rectToFractions } from './unit-geometry';
 
 const TEXT_BACKGROUND_HORIZONTAL_PADDING_RATIO = 4 / 3;
 const NARROWEST_TEXT_PX = 40;

@@ -4,11 +4,11 @@ import type { AnnotationDocument, AnnotationStroke } from '#contracts/capture/an
 import type { AnnotationLayer } from '#contracts/project/capture-manifest';
 import { growRectangle } from '#render-model/base/rounded-rectangle';
 import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/overlays/annotation-render';
-import { placeStyle } from '../canvas/place-style';
+import { placeStyle } from '#shared/boxes/place-style.ts';
+import { boundsOfPoints, clampPoint, rectBetween, rectToFractions, rectToPixels } from '#shared/boxes/unit-geometry.ts';
 import { pointsOfAnnotation } from '../document/layers';
 import { drawAnnotation } from '../drawing/annotation-drawing';
 import { naturalSizeOf } from '../geometry/canvas-metrics';
-import { boundsOfPoints, clampPoint, rectBetween, rectToFractions, rectToPixels } from '../geometry/unit-geometry';
 import { LayerRaster } from './layer-raster';
 import { type LayerProps, layerMarks } from './layer-scope';
 import styles from './layers.module.css';

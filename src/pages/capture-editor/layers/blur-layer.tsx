@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import type { BlurOverlay } from '#contracts/project/overlays';
-import { resizeBox } from '../geometry/box-resize';
+import { resizeBox } from '#shared/boxes/box-resize.ts';
 import { BoundingBoxEditor, SMALLEST_BOX } from './bounding-box-editor';
 import type { LayerProps } from './layer-scope';
 import { useLayerGestures } from './use-layer-gestures';

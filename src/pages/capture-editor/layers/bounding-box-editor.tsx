@@ -1,10 +1,10 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
 import type { Rectangle } from '#contracts/base/geometry';
+import type { BoxHandle } from '#shared/boxes/box-resize.ts';
+import { placeStyle } from '#shared/boxes/place-style.ts';
+import { addPoints, clampRect, toFractions } from '#shared/boxes/unit-geometry.ts';
 import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
-import { placeStyle } from '../canvas/place-style';
 import { readArrowStep } from '../controller/arrow-keys';
-import type { BoxHandle } from '../geometry/box-resize';
-import { addPoints, clampRect, toFractions } from '../geometry/unit-geometry';
 import { type LayerProps, layerMarks } from './layer-scope';
 import styles from './layers.module.css';
 

@@ -1,10 +1,10 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import type { ProjectSettings } from '#contracts/project/project-settings';
+import { rectToPixels } from '#shared/boxes/unit-geometry.ts';
 import { drawCaptureBackground } from '../drawing/background-drawing';
 import { drawFramedScreenshot } from '../drawing/frame-drawing';
 import { type CaptureCanvasMetrics, displayScaleOf } from '../geometry/canvas-metrics';
-import { rectToPixels } from '../geometry/unit-geometry';
 import { fetchImageBlob } from '../source/capture-bitmap';
 
 /** A mosaic needs no more detail than the stage can show. */

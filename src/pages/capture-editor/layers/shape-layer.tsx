@@ -1,9 +1,9 @@
 import { memo, type PointerEvent } from 'react';
 import type { ShapeOverlay } from '#contracts/project/capture-manifest';
+import { type BoxHandle, resizeBox } from '#shared/boxes/box-resize.ts';
+import { placeStyle, pointStyle } from '#shared/boxes/place-style.ts';
 import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
-import { placeStyle, pointStyle } from '../canvas/place-style';
 import { describeShape } from '../drawing/shape-drawing';
-import { type BoxHandle, resizeBox } from '../geometry/box-resize';
 import { displayScaleOf, naturalSizeOf } from '../geometry/canvas-metrics';
 import { buildLineShapeRecord, isLineShape, resolveLine } from '../geometry/line-geometry';
 import { dragLineHandle, type LineHandle, lineHandlePointOf, toggleCurveMode } from '../geometry/line-handles';

@@ -2,7 +2,7 @@ import { memo, type PointerEvent, useCallback, useEffect, useRef } from 'react';
 import type { CaptureTextLayer } from '#contracts/project/capture-manifest';
 import { useStore } from '#page-services/store';
 import { growRectangle } from '#render-model/base/rounded-rectangle';
-import { placeStyle } from '../canvas/place-style';
+import { placeStyle } from '#shared/boxes/place-style.ts';
 import { DEFAULT_CAPTURE_TEXT_LAYER } from '../document/capture-defaults';
 import { drawTextLayout } from '../drawing/text-drawing';
 import { resizeTextLayer, resolveTextDisplay, resolveTextLayerBox, resolveTextLayout } from '../geometry/text-geometry';

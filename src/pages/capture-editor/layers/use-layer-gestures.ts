@@ -1,6 +1,7 @@
 import { type PointerEvent, useState } from 'react';
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import { difference } from '#render-model/base/vectors';
+import { boxOf, moveRectWithin, toPixels } from '#shared/boxes/unit-geometry.ts';
 import { lockToAxis } from '#ui-kit/pointer/pointer-drag.ts';
 import { type CanvasGesture, findFrame, type GestureStep, useCanvasGesture } from '../canvas/use-canvas-gesture';
 import { patchLayer } from '../document/layer-edits';
@@ -17,7 +18,6 @@ import {
   refOf,
 } from '../document/layers';
 import { createSnap, NO_GUIDES } from '../geometry/snapping';
-import { boxOf, moveRectWithin, toPixels } from '../geometry/unit-geometry';
 import { type LayerScope, NO_GESTURE } from './layer-scope';
 
 const isStill = ({ x, y }: Point) => x === 0 && y === 0;

@@ -3,7 +3,7 @@ import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { OcrTextRegion } from '#contracts/capture/screenshot';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
-import { clampPoint, mapRectBetweenRects, rectBetween, rectsTouch, rectToPixels } from '../geometry/unit-geometry';
+import { clampPoint, mapRectBetweenRects, rectBetween, rectsTouch, rectToPixels } from '#shared/boxes/unit-geometry.ts';
 
 export interface MappedTextRegion {
   /** Its place in the recognition's result, by which it is selected. */

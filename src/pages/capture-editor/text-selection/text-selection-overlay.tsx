@@ -1,10 +1,10 @@
 import { memo, type PointerEvent, useId, useState } from 'react';
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
-import { placeStyle } from '../canvas/place-style';
+import { placeStyle } from '#shared/boxes/place-style.ts';
+import { clampPoint, mapPointBetweenRects, rectBetween, rectToPixels } from '#shared/boxes/unit-geometry.ts';
 import { locatePress, useCanvasGesture } from '../canvas/use-canvas-gesture';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
-import { clampPoint, mapPointBetweenRects, rectBetween, rectToPixels } from '../geometry/unit-geometry';
 import { type MappedTextRegion, pickRegions } from './text-regions';
 import styles from './text-selection.module.css';
 import type { TextSelection } from './use-text-selection';

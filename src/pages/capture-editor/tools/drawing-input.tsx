@@ -1,7 +1,8 @@
 import { type PointerEvent, useState } from 'react';
 import type { Rectangle } from '#contracts/base/geometry';
 import { useStore } from '#page-services/store';
-import { placeStyle } from '../canvas/place-style';
+import { placeStyle } from '#shared/boxes/place-style.ts';
+import { clampPoint } from '#shared/boxes/unit-geometry.ts';
 import { type GestureStep, locatePress, useCanvasGesture } from '../canvas/use-canvas-gesture';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import type { CaptureTool } from '../document/capture-editor-reducer';
@@ -10,7 +11,6 @@ import { describeShape } from '../drawing/shape-drawing';
 import { type CaptureCanvasMetrics, naturalSizeOf, renderScaleOf } from '../geometry/canvas-metrics';
 import { type DraftShape, type DraftTool, placeMarker, resolveDraft } from '../geometry/draft-geometry';
 import { directionOf, isLineShape } from '../geometry/line-geometry';
-import { clampPoint } from '../geometry/unit-geometry';
 import { CanvasSvg, ShapePaths } from '../layers/shape-picture';
 import styles from './drawing-input.module.css';
 import { FreehandInput } from './freehand-input';

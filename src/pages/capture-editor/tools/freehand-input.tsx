@@ -1,9 +1,9 @@
 import { type PointerEvent, useRef } from 'react';
+import { clampPoint } from '#shared/boxes/unit-geometry.ts';
 import { locatePress, useCanvasGesture } from '../canvas/use-canvas-gesture';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { drawAnnotation } from '../drawing/annotation-drawing';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
-import { clampPoint } from '../geometry/unit-geometry';
 import { getPixelRatio } from '../layers/layer-raster';
 import styles from './drawing-input.module.css';
 import { beginFreehandStroke } from './freehand-stroke';

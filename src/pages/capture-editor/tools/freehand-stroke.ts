@@ -1,9 +1,9 @@
 import type { Point, Size } from '#contracts/base/geometry';
 import type { AnnotationDocument, AnnotationPoint } from '#contracts/capture/annotation-document';
 import { distanceBetween, mix } from '#render-model/base/vectors';
+import { toPixels } from '#shared/boxes/unit-geometry.ts';
 import { CAPTURE_ANNOTATION_BRUSH } from '../document/capture-defaults';
 import { createLayerId } from '../document/layers';
-import { toPixels } from '../geometry/unit-geometry';
 
 const isOnCanvas = ({ x, y }: Point) => x >= 0 && x <= 1 && y >= 0 && y <= 1;
 

@@ -1,9 +1,9 @@
 import { type PointerEvent, useState } from 'react';
 import type { Rectangle } from '#contracts/base/geometry';
-import { placeStyle } from '../canvas/place-style';
+import { placeStyle } from '#shared/boxes/place-style.ts';
+import { clampPoint, rectBetween } from '#shared/boxes/unit-geometry.ts';
 import { findFrame, type GestureStep, locatePress, useCanvasGesture } from '../canvas/use-canvas-gesture';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
-import { clampPoint, rectBetween } from '../geometry/unit-geometry';
 import styles from './drawing-input.module.css';
 
 /** A fraction of the canvas. Anything smaller was a click. */

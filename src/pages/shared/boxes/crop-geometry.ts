@@ -1,4 +1,4 @@
-/** The crops of the screenshot and of the canvas, in fractions of what they cut. */
+/** The crops of a screenshot, a video or a canvas, in fractions of what they cut. */
 import type { CropRegion, Point } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { type BoxHandle, limitHandleTravel, resizeAbout, sidesOf } from './box-resize';
