@@ -1,6 +1,9 @@
 import { clamp } from '#render-model/base/numbers';
 import { getCameraSettings } from './derived';
-import { changeEach, keepEntries, keepMembers, merge } from './pieces';
+import { changeCardSlots } from './card-edits';
+import { fitTextOverlays, keepOverlaysInSpans } from './overlay-edits';
+import { keepZoomsInFootage } from './zoom-edits';
+import { keepEntries, keepMembers, merge } from './pieces';
 import type { Edit, RecordingProjectState } from './recording-project';
 
 const idsOf = (items: readonly { id: string }[]) => new Set(items.map(({ id }) => id));
@@ -25,9 +28,7 @@ const keepSegmentEntries: Edit = (document) => {
     ),
     deletedVideoAudioSegmentIds: keepMembers(document.deletedVideoAudioSegmentIds, ids),
     hiddenCursorSegmentIds: keepMembers(document.hiddenCursorSegmentIds, ids),
-    fillerBlocks: changeEach(document.fillerBlocks, (card) =>
-      merge(card, { sequenceIndex: clamp(card.sequenceIndex, 0, videoSegments.length) }),
-    ),
+    fillerBlocks: changeCardSlots(document.fillerBlocks, (card) => clamp(card.sequenceIndex, 0, videoSegments.length)),
   });
 };
 
@@ -46,6 +47,9 @@ const keepCameraEntries: Edit = (document) => {
 const rules: [watched: (keyof RecordingProjectState)[], rule: Edit][] = [
   [['videoSegments', 'segmentTrimBaselines', 'voiceoverSegments'], keepSegmentEntries],
   [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
+  [['videoSegments', 'fillerBlocks'], keepZoomsInFootage],
+  [['videoSegments', 'fillerBlocks'], keepOverlaysInSpans],
+  [['textOverlays', 'cropRegion', 'sourceDimensions', 'sourceVideoDimensions'], fitTextOverlays],
 ];
 
 /** The step that follows every edit, so that no edit has to know about all that depends on what it changes. */

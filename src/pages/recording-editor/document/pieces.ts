@@ -1,4 +1,6 @@
 /* Changes of lists and records that give the same object back when nothing changes. */
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import type { ById } from './recording-project';
 
 /** A change of some fields. A field that is given as undefined is removed. */
@@ -47,3 +49,8 @@ export function keepEntries<Value>(record: ById<Value>, ids: ReadonlySet<string>
 
 export const keepMembers = (members: readonly string[], ids: ReadonlySet<string>): readonly string[] =>
   changeEach(members, (id) => (ids.has(id) ? id : null));
+
+export const isSameTime = (a: number, b: number): boolean => Math.abs(a - b) <= TIME_TOLERANCE_SECONDS;
+
+export const overlapsAny = (span: Span, items: readonly (Span & { id: string })[], exceptId?: string): boolean =>
+  items.some((item) => item.id !== exceptId && spansOverlap(span, item));

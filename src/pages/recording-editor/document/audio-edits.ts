@@ -1,0 +1,79 @@
+import type { OutputTime } from '#contracts/base/time-axes';
+import type { AudioSettings } from '#contracts/project/audio-settings';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { getSegmentAudioSettings, getTimeMaps } from './derived';
+import { changeById, changeEach, findById, isSameTime, merge, overlapsAny, removeById, setMember } from './pieces';
+import type { RecordingProjectState as Project } from './recording-project';
+
+export const SHORTEST_VOICEOVER_SECONDS = 0.05;
+
+export const audioSettingsEqual = (a: AudioSettings, b: AudioSettings): boolean =>
+  a.volume === b.volume &&
+  a.fadeOutEnabled === b.fadeOutEnabled &&
+  a.endVolume === b.endVolume &&
+  a.fadeDuration === b.fadeDuration &&
+  (a.audioDelay ?? 0) === (b.audioDelay ?? 0);
+
+export const setAudioMuted = (document: Project, id: string, isMuted: boolean): Project =>
+  merge(document, { removedVideoAudioSegmentIds: setMember(document.removedVideoAudioSegmentIds, id, isMuted) });
+
+/** Without settings the item has the defaults again. */
+export const setAudioSettings = (document: Project, id: string, settings: AudioSettings | undefined): Project =>
+  merge(document, { videoAudioSegmentSettingsById: merge(document.videoAudioSegmentSettingsById, { [id]: settings }) });
+
+/** Turning the volume up unmutes. */
+export function updateSegmentAudio(document: Project, id: string, patch: Partial<AudioSettings>): Project {
+  const next = setAudioSettings(document, id, merge(getSegmentAudioSettings(document, id), patch));
+  return (patch.volume ?? 0) > 0 ? setAudioMuted(next, id, false) : next;
+}
+
+export const updateAudioTrack = (document: Project, patch: Partial<AudioSettings>): Project =>
+  merge(document, { audioTrackSettings: merge(document.audioTrackSettings, patch) });
+
+export const deleteSegmentAudio = (document: Project, id: string): Project =>
+  merge(setAudioMuted(document, id, true), {
+    deletedVideoAudioSegmentIds: setMember(document.deletedVideoAudioSegmentIds, id, true),
+  });
+
+export const removeAudioTrack = (document: Project): Project =>
+  merge(document, { audioTrackEnabled: false, removedVideoAudioSegmentIds: [], deletedVideoAudioSegmentIds: [] });
+
+/** The audio row goes with its last clip, unless another one is being recorded. */
+export function removeVoiceover(document: Project, id: string, isRecording: boolean): Project {
+  const voiceoverSegments = removeById(document.voiceoverSegments, id);
+  if (voiceoverSegments === document.voiceoverSegments) return document;
+  const isEmpty = voiceoverSegments.length === 0 && !isRecording;
+  return merge(document, { voiceoverSegments, ...(isEmpty && { audioTrackEnabled: false }) });
+}
+
+/** Moves or trims a clip and the camera that was recorded with it. Only a trim of the start skips into their files. */
+export function moveVoiceover(document: Project, id: string, to: Span<OutputTime>): Project {
+  const clip = findById(document.voiceoverSegments, id);
+  if (!clip) return document;
+  const maps = getTimeMaps(document);
+  const offset = clip.sourceOffset ?? 0;
+  const isStartTrim = isSameTime(to.endTime, clip.endTime);
+  const startTime = Math.max(0, to.startTime, isStartTrim ? clip.startTime - offset : 0);
+  const endTime = Math.max(startTime + SHORTEST_VOICEOVER_SECONDS, Math.min(to.endTime, maps.effectiveDuration));
+  if (overlapsAny({ startTime, endTime }, document.voiceoverSegments, id)) return document;
+
+  const skipped = isStartTrim ? startTime - clip.startTime : 0;
+  const moved = merge(clip, { startTime, endTime, sourceOffset: Math.max(0, offset + skipped) || undefined });
+  if (moved === clip) return document;
+  const [cameraStart, cameraEnd] = [maps.timelineToSourceTime(startTime), maps.timelineToSourceTime(endTime)];
+  return merge(document, {
+    voiceoverSegments: changeById(document.voiceoverSegments, id, () => moved),
+    cameraSegments: changeEach(document.cameraSegments, (camera) =>
+      camera.voiceoverSegmentId === id
+        ? merge(camera, {
+            startTime: cameraStart,
+            // Title cards take no video time, and a clip may lie wholly on one.
+            endTime: Math.max(cameraEnd, cameraStart + SHORTEST_VOICEOVER_SECONDS),
+            originalStartTime: cameraStart,
+            originalEndTime: Math.max(cameraEnd, cameraStart + SHORTEST_VOICEOVER_SECONDS),
+            recordingStartTime: Math.max(0, camera.recordingStartTime + skipped),
+          })
+        : camera,
+    ),
+  });
+}

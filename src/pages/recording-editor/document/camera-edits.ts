@@ -1,0 +1,155 @@
+import type { VideoTime } from '#contracts/base/time-axes';
+import { type CameraSegment, type CameraSettings, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
+import { resolveCameraAnimationDurationUpdate } from '#render-model/frame/camera-bubble-transitions';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { getCameraSettings } from './derived';
+import { changeEach, findById, isSameTime, merge, removeById, setMember } from './pieces';
+import type { RecordingProjectState as Project } from './recording-project';
+
+const COMPARED_FIELDS = [
+  'showCamera',
+  'scale',
+  'shape',
+  'verticalAlignment',
+  'horizontalAlignment',
+  'positionMode',
+  'padding',
+  'radius',
+  'animationDuration',
+] as const;
+
+export const cameraSettingsEqual = (a: CameraSettings, b: CameraSettings): boolean =>
+  COMPARED_FIELDS.every((field) => a[field] === b[field]) &&
+  (a.positionTransitionStyle ?? 'ease') === (b.positionTransitionStyle ?? 'ease');
+
+export const setCameraSettings = (document: Project, id: string, settings: CameraSettings): Project =>
+  merge(document, { cameraSettingsById: merge(document.cameraSettingsById, { [id]: settings }) });
+
+export const setCameraHidden = (document: Project, id: string, isHidden: boolean): Project =>
+  findById(document.cameraSegments, id)
+    ? merge(document, { hiddenCameraSegmentIds: setMember(document.hiddenCameraSegmentIds, id, isHidden) })
+    : document;
+
+export const removeCameraSegment = (document: Project, id: string): Project =>
+  merge(document, { cameraSegments: removeById(document.cameraSegments, id) });
+
+export function getPreviousCameraSettings(document: Project, id: string): CameraSettings | null {
+  const ordered = sortByStartTime(document.cameraSegments);
+  const previous = ordered[ordered.findIndex((camera) => camera.id === id) - 1];
+  return previous ? getCameraSettings(document, previous.id) : null;
+}
+
+/** A camera that fills the screen has square corners, and gets `rememberedRadius` back when it leaves. */
+export function updateCameraSettings(
+  document: Project,
+  id: string,
+  patch: Partial<CameraSettings>,
+  rememberedRadius = DEFAULT_CAMERA_SETTINGS.radius,
+): Project {
+  if (!findById(document.cameraSegments, id)) return document;
+  const currentSettings = getCameraSettings(document, id);
+  const wasScreen = currentSettings.positionMode === 'screen';
+  const isScreen = (patch.positionMode ?? currentSettings.positionMode) === 'screen';
+  const animationDuration = resolveCameraAnimationDurationUpdate({
+    currentSettings,
+    updates: patch,
+    previousPositionMode: getPreviousCameraSettings(document, id)?.positionMode,
+  });
+  const settings = merge(currentSettings, {
+    ...patch,
+    ...(wasScreen !== isScreen && { radius: isScreen ? 0 : rememberedRadius }),
+    ...(animationDuration !== undefined && { animationDuration }),
+  });
+  return setCameraSettings(document, id, settings);
+}
+
+/** Replaces camera segments by pieces that look like them and are hidden like them. Null leaves one as it is. */
+export function replaceCameraSegments(
+  document: Project,
+  getPieces: (camera: CameraSegment) => readonly CameraSegment[] | null,
+): Project {
+  let next = document;
+  for (const camera of document.cameraSegments) {
+    const pieces = getPieces(camera);
+    if (!pieces) continue;
+    next = merge(next, { cameraSegments: next.cameraSegments.flatMap((other) => (other === camera ? pieces : other)) });
+    for (const { id } of pieces) {
+      next = setCameraSettings(next, id, getCameraSettings(document, camera.id));
+      next = setCameraHidden(next, id, document.hiddenCameraSegmentIds.includes(camera.id));
+    }
+  }
+  return next;
+}
+
+const partBefore = (camera: CameraSegment, time: VideoTime): CameraSegment => ({
+  ...camera,
+  endTime: time,
+  originalEndTime: Math.min(camera.originalEndTime, time),
+});
+
+const partAfter = (camera: CameraSegment, time: VideoTime): CameraSegment => ({
+  ...camera,
+  startTime: time,
+  originalStartTime: Math.max(camera.originalStartTime, time),
+  recordingStartTime: camera.recordingStartTime + (time - camera.startTime),
+});
+
+export const splitCameraTrack = (document: Project, time: VideoTime, boundaryId: string): Project =>
+  replaceCameraSegments(document, (camera) =>
+    camera.startTime < time && time < camera.endTime
+      ? [
+          { ...partBefore(camera, time), id: crypto.randomUUID(), splitBoundaryRight: boundaryId },
+          { ...partAfter(camera, time), id: crypto.randomUUID(), splitBoundaryLeft: boundaryId },
+        ]
+      : null,
+  );
+
+export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): Project =>
+  replaceCameraSegments(document, (camera) => {
+    if (!spansOverlap(camera, range)) return null;
+    const pieces: CameraSegment[] = [];
+    if (camera.startTime < range.startTime - TIME_TOLERANCE_SECONDS) pieces.push(partBefore(camera, range.startTime));
+    if (camera.endTime > range.endTime + TIME_TOLERANCE_SECONDS) {
+      pieces.push({ ...partAfter(camera, range.endTime), id: pieces.length > 0 ? crypto.randomUUID() : camera.id });
+    }
+    return pieces;
+  });
+
+/**
+ * The camera follows a trim of its video segment within the extent that it had when it was made. One that ends with
+ * the segment grows with it beyond that, but never to before its first frame: it would run ahead of the voice.
+ */
+function followTrim(camera: CameraSegment, before: Span<VideoTime>, after: Span<VideoTime>): CameraSegment | null {
+  if (!spansOverlap(camera, before)) return camera;
+  const grows = (edge: keyof Span, original: VideoTime) =>
+    !camera.voiceoverSegmentId && isSameTime(camera[edge], before[edge]) && isSameTime(camera[edge], original);
+  const earliest = grows('startTime', camera.originalStartTime)
+    ? camera.startTime - camera.recordingStartTime
+    : camera.originalStartTime;
+  const latest = grows('endTime', camera.originalEndTime) ? after.endTime : camera.originalEndTime;
+  const reachesIntoPrevious = camera.startTime < before.startTime - TIME_TOLERANCE_SECONDS;
+  const reachesIntoNext = camera.endTime > before.endTime + TIME_TOLERANCE_SECONDS;
+  const startTime = reachesIntoPrevious ? camera.startTime : Math.max(earliest, after.startTime);
+  const endTime = reachesIntoNext ? camera.endTime : Math.min(latest, after.endTime);
+  if (endTime - startTime <= TIME_TOLERANCE_SECONDS) return null;
+  return merge(camera, {
+    startTime,
+    endTime,
+    recordingStartTime: Math.max(0, camera.recordingStartTime + (startTime - camera.startTime)),
+    originalStartTime: Math.min(camera.originalStartTime, startTime),
+    originalEndTime: Math.max(camera.originalEndTime, endTime),
+  });
+}
+
+export const trimCameraTrack = (document: Project, before: Span<VideoTime>, after: Span<VideoTime>): Project =>
+  merge(document, { cameraSegments: changeEach(document.cameraSegments, (item) => followTrim(item, before, after)) });
+
+export const shiftCameraSegment = (camera: CameraSegment, seconds: number): CameraSegment =>
+  merge(camera, {
+    startTime: camera.startTime + seconds,
+    endTime: camera.endTime + seconds,
+    originalStartTime: camera.originalStartTime + seconds,
+    originalEndTime: camera.originalEndTime + seconds,
+  });

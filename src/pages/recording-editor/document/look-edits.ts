@@ -1,0 +1,49 @@
+import type { ZoomPoint, ZoomPresetSettings } from '#contracts/project/zoom-point';
+import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
+import {
+  DEFAULT_ZOOM_TRANSITION_SECONDS,
+  resolveAutoZoomEdgePaddingPx,
+  resolveAutoZoomSnapToVideoEdge,
+} from '#render-model/zoom/zoom-settings';
+import { getCameraSettings } from './derived';
+import { findById, merge } from './pieces';
+import type { RecordingPreset } from './project-defaults';
+import type { RecordingProjectState as Project } from './recording-project';
+
+/** What a preset holds. */
+export type Look = Pick<RecordingPreset, 'settings' | 'cursorSettings' | 'cameraSettings' | 'zoomSettings'>;
+
+const toZoomSettings = (zoom: ZoomPoint | ZoomPresetSettings, cornerRadius: number): ZoomPresetSettings => ({
+  mode: zoom.mode,
+  zoomLevel: zoom.zoomLevel,
+  animationDuration: zoom.animationDuration ?? DEFAULT_ZOOM_TRANSITION_SECONDS,
+  snapToVideoEdge: resolveAutoZoomSnapToVideoEdge(zoom),
+  snapToVideoEdgePadding: resolveAutoZoomEdgePaddingPx(zoom, cornerRadius),
+});
+
+/** Applies a preset, or the parts of it that are given. Every camera segment takes its look; zooms keep theirs. */
+export function applyPreset(document: Project, preset: RecordingPreset, parts: Partial<Look> = preset): Project {
+  const { settings, cursorSettings, cameraSettings, zoomSettings } = parts;
+  return merge(document, {
+    activePresetId: preset.id,
+    ...(settings && { settings }),
+    ...(cursorSettings && { cursorSettings: normalizeCursorSettings(cursorSettings) }),
+    ...(cameraSettings && {
+      cameraPresetSettings: cameraSettings,
+      cameraSettingsById: Object.fromEntries(document.cameraSegments.map(({ id }) => [id, cameraSettings])),
+    }),
+    ...(zoomSettings && { zoomPresetSettings: toZoomSettings(zoomSettings, preset.settings.video.borderRadius) }),
+  });
+}
+
+/** The project's look, with the camera and the zoom that are selected in place of the defaults. */
+export function getCurrentLook(document: Project, cameraId: string | null, zoomId: string | null): Look {
+  const { settings, cursorSettings } = document;
+  const zoom = findById(document.zoomPoints, zoomId);
+  return {
+    settings,
+    cursorSettings,
+    cameraSettings: cameraId === null ? document.cameraPresetSettings : getCameraSettings(document, cameraId),
+    zoomSettings: zoom ? toZoomSettings(zoom, settings.video.borderRadius) : document.zoomPresetSettings,
+  };
+}

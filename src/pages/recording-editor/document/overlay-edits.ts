@@ -1,0 +1,189 @@
+import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { BlurOverlay, ImageOverlay, Overlay, TextOverlay } from '#contracts/project/overlays';
+import { clamp } from '#render-model/base/numbers';
+import { normalizeTextOverlayGeometry } from '#render-model/text/text-overlay-geometry';
+import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
+import {
+  findHostSpanForInterval,
+  findOverlayOverlapRanges,
+  getSegmentSpansBetweenFillers,
+  type Span,
+} from '#render-model/timeline/timeline-spans';
+import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { derive, getReferenceVideoDimensions } from './derived';
+import { changeById, changeEach, isSameTime, merge, type Patch } from './pieces';
+import type { Edit, RecordingProjectState as Project } from './recording-project';
+
+export interface OverlayOfKind {
+  blur: BlurOverlay;
+  image: ImageOverlay;
+  text: TextOverlay;
+}
+export type OverlayKind = keyof OverlayOfKind;
+
+/** The preferred length in pixels of the video, and its bounds as fractions. */
+type BoxLength = { px: number; min: number; max: number };
+
+interface OverlayKindConfig<Item> {
+  defaultSettings: Omit<Item, keyof Overlay>;
+  defaultBoxSize: Record<keyof Size, BoxLength>;
+  setIsEditingAfterAdd: boolean;
+  constrainPositionToFrame: boolean;
+}
+
+export const OVERLAY_KIND_CONFIGS: { [Kind in OverlayKind]: OverlayKindConfig<OverlayOfKind[Kind]> } = {
+  blur: {
+    defaultSettings: { pixelSize: 14, cornerRadius: 0, animationStyle: 'fade' },
+    defaultBoxSize: { width: { px: 240, min: 0.08, max: 0.7 }, height: { px: 80, min: 0.05, max: 0.5 } },
+    setIsEditingAfterAdd: false,
+    constrainPositionToFrame: true,
+  },
+  image: {
+    defaultSettings: {
+      src: '',
+      animation: 'fade',
+      animationDuration: 0.4,
+      animationSettings: {
+        delay: 0,
+        duration: 0.4,
+        blur: 0,
+        offsetY: 12,
+        scaleFrom: 1,
+        shakeIntensity: 10,
+        shakeFrequency: 4,
+      },
+    },
+    defaultBoxSize: { width: { px: 200, min: 0.05, max: 0.5 }, height: { px: 200, min: 0.05, max: 0.5 } },
+    setIsEditingAfterAdd: true,
+    constrainPositionToFrame: true,
+  },
+  text: {
+    defaultSettings: DEFAULT_TEXT_OVERLAY,
+    defaultBoxSize: { width: { px: 420, min: 0.1, max: 0.9 }, height: { px: 82, min: 0.05, max: 0.5 } },
+    setIsEditingAfterAdd: true,
+    constrainPositionToFrame: false,
+  },
+};
+
+const SHORTEST_OVERLAY_SECONDS = 1;
+const SMALLEST_BOX = 0.02;
+const END_MARGIN_SECONDS = 0.05;
+
+export const getOverlays = <Kind extends OverlayKind>(document: Project, kind: Kind) =>
+  document[`${kind}Overlays`] as readonly OverlayOfKind[Kind][];
+
+const withOverlays = (document: Project, kind: OverlayKind, overlays: readonly Overlay[]) =>
+  merge(document, { [`${kind}Overlays`]: overlays });
+
+const changeOverlay = (document: Project, kind: OverlayKind, id: string, change: (item: Overlay) => Overlay | null) =>
+  withOverlays(document, kind, changeById(getOverlays(document, kind), id, change));
+
+/** The frame, in pixels, that an overlay's box is a fraction of. Text is laid out on the cropped video. */
+export function getOverlayFrameSize(document: Project, kind: OverlayKind): Size {
+  const { customCanvasWidth, customCanvasHeight } = document.settings.video;
+  const size = getReferenceVideoDimensions(document);
+  const crop = kind === 'text' ? document.cropRegion : null;
+  return {
+    width: Math.max(1, (size?.width ?? customCanvasWidth ?? 1280) * (crop?.width ?? 1)),
+    height: Math.max(1, (size?.height ?? customCanvasHeight ?? 720) * (crop?.height ?? 1)),
+  };
+}
+
+const getVideoSpans = derive(['videoSegments', 'fillerBlocks'], ({ videoSegments, fillerBlocks }) =>
+  getSegmentSpansBetweenFillers(videoSegments, fillerBlocks),
+);
+
+/** The first stretch from the playhead on, and then from the start, in which fewer than two overlays show. */
+function findFreeWindow(document: Project, time: VideoTime): Span<VideoTime> | null {
+  const playhead = clamp(time, 0, document.duration - END_MARGIN_SECONDS);
+  const spans = getVideoSpans(document);
+  const host = findHostSpanForInterval(spans, playhead, playhead);
+  if (!host) return null;
+  const hostSeconds = host.endTime - host.startTime;
+  const shortest = clamp(0.16 * hostSeconds, SHORTEST_OVERLAY_SECONDS, 2);
+  const desired = clamp(0.22 * hostSeconds, shortest, 5);
+  const { blurOverlays: blur, imageOverlays: image, textOverlays: text } = document;
+  const blocked = findOverlayOverlapRanges({ blur, image, text });
+
+  const own = spans.findIndex(
+    ({ startTime, endTime }) =>
+      playhead >= startTime - TIME_TOLERANCE_SECONDS && playhead <= endTime + TIME_TOLERANCE_SECONDS,
+  );
+  const first = Math.max(0, own);
+  for (const span of [...spans.slice(first), ...spans.slice(0, first)]) {
+    let startTime = span === spans[own] ? clamp(playhead, span.startTime, span.endTime - shortest) : span.startTime;
+    const spanEnd = { startTime: span.endTime, endTime: span.endTime };
+    for (const obstacle of [...blocked.filter((range) => spansOverlap(range, span)), spanEnd]) {
+      const room = obstacle.startTime - startTime;
+      if (room >= shortest - TIME_TOLERANCE_SECONDS) return { startTime, endTime: startTime + Math.min(desired, room) };
+      startTime = Math.max(startTime, obstacle.endTime);
+    }
+  }
+  return null;
+}
+
+/** In the middle of the frame. Nothing is added when the video has no room for it. */
+export function addOverlay(document: Project, kind: OverlayKind, id: string, playhead: VideoTime): Project {
+  const range = findFreeWindow(document, playhead);
+  if (!range) return document;
+  const { defaultBoxSize, defaultSettings } = OVERLAY_KIND_CONFIGS[kind];
+  const frame = getOverlayFrameSize(document, kind);
+  const getFraction = (side: keyof Size) => {
+    const { px, min, max } = defaultBoxSize[side];
+    return clamp(px / frame[side], min, max);
+  };
+  const [width, height] = [getFraction('width'), getFraction('height')];
+  const overlay = { id, ...range, x: (1 - width) / 2, y: (1 - height) / 2, width, height, ...defaultSettings };
+  return withOverlays(document, kind, [...getOverlays(document, kind), overlay]);
+}
+
+export const updateOverlay = <Kind extends OverlayKind>(
+  document: Project,
+  kind: Kind,
+  id: string,
+  patch: Patch<OverlayOfKind[Kind]>,
+): Project => changeOverlay(document, kind, id, (overlay) => merge(overlay, patch as Patch<Overlay>));
+
+export const removeOverlay = (document: Project, kind: OverlayKind, id: string): Project =>
+  changeOverlay(document, kind, id, () => null);
+
+export const moveOverlay = (document: Project, kind: OverlayKind, id: string, x: number, y: number): Project =>
+  changeOverlay(document, kind, id, (overlay) =>
+    OVERLAY_KIND_CONFIGS[kind].constrainPositionToFrame
+      ? merge(overlay, { x: clamp(x, 0, 1 - overlay.width), y: clamp(y, 0, 1 - overlay.height) })
+      : merge(overlay, { x, y }),
+  );
+
+export function resizeOverlay(document: Project, kind: OverlayKind, id: string, box: Rectangle): Project {
+  const [x, y] = [clamp(box.x, 0, 1), clamp(box.y, 0, 1)];
+  const [width, height] = [clamp(box.width, SMALLEST_BOX, 1 - x), clamp(box.height, SMALLEST_BOX, 1 - y)];
+  return changeOverlay(document, kind, id, (overlay) => merge(overlay, { x, y, width, height }));
+}
+
+/** An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left. */
+export const keepOverlaysInSpans: Edit = (document) => {
+  const spans = getVideoSpans(document);
+  const clip = <Item extends Overlay>(overlay: Item): Item | null => {
+    const [span, second] = spans.filter((other) => spansOverlap(overlay, other));
+    if (!span || second) return null;
+    const [startTime, endTime] = [Math.max(overlay.startTime, span.startTime), Math.min(overlay.endTime, span.endTime)];
+    if (endTime - startTime < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS) return null;
+    const isWhole = isSameTime(startTime, overlay.startTime) && isSameTime(endTime, overlay.endTime);
+    return isWhole ? overlay : { ...overlay, startTime, endTime };
+  };
+  return merge(document, {
+    blurOverlays: changeEach(document.blurOverlays, clip),
+    imageOverlays: changeEach(document.imageOverlays, clip),
+    textOverlays: changeEach(document.textOverlays, clip),
+  });
+};
+
+/** Fits each box to its text. It waits for the video's size: a guess would move the boxes of an opened project. */
+export const fitTextOverlays: Edit = (document) => {
+  if (document.textOverlays.length === 0 || !getReferenceVideoDimensions(document)) return document;
+  const { width, height } = getOverlayFrameSize(document, 'text');
+  return merge(document, {
+    textOverlays: changeEach(document.textOverlays, (overlay) => normalizeTextOverlayGeometry(overlay, width / height)),
+  });
+};

@@ -1,0 +1,147 @@
+/* A cut can be joined again for as long as nothing tells its two sides apart. */
+import type { CameraSegment } from '#contracts/capture/camera-bubble';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import {
+  getSegmentSourceEndTime,
+  getSegmentSourceStartTime,
+  getSegmentSourceTimelineStartTime,
+  isSourceBound,
+  sortByStartTime,
+} from '#render-model/timeline/segment-sources';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { getSegmentSpeed, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { audioSettingsEqual } from './audio-edits';
+import { cameraSettingsEqual, replaceCameraSegments } from './camera-edits';
+import { changeCardSlots } from './card-edits';
+import { derive, getCameraSettings, getSegmentAudioSettings, getTimeMaps } from './derived';
+import { isSameTime, merge } from './pieces';
+import type { RecordingProjectState as Project } from './recording-project';
+import { inheritSegmentEntries } from './segment-edits';
+
+const JOIN_PIECES = [
+  'videoSegments',
+  'segmentTrimBaselines',
+  'videoAudioSegmentSettingsById',
+  'removedVideoAudioSegmentIds',
+  'deletedVideoAudioSegmentIds',
+  'segmentPaddingById',
+  'hiddenCursorSegmentIds',
+  'cameraSegments',
+  'cameraSettingsById',
+  'cameraPresetSettings',
+  'hiddenCameraSegmentIds',
+] as const;
+
+type JoinPieces = Pick<Project, (typeof JOIN_PIECES)[number]>;
+type Pair<Item> = readonly [left: Item, right: Item];
+
+export interface ConnectableCut {
+  segments: Pair<VideoSegment>;
+  /** Null in a project without a camera. */
+  cameraPair: Pair<CameraSegment> | null;
+}
+
+export const getCutKey = (leftId: string, rightId: string): string => `${leftId}::${rightId}`;
+
+/** The neighbours that were made by one split. */
+const findSplitPairs = <Item extends VideoSegment | CameraSegment>(items: readonly Item[]): Pair<Item>[] =>
+  sortByStartTime(items).flatMap((left, index, ordered) => {
+    const right = ordered[index + 1];
+    return right && left.splitBoundaryRight && left.splitBoundaryRight === right.splitBoundaryLeft
+      ? [[left, right] as const]
+      : [];
+  });
+
+const areMarkedAlike = (ids: readonly string[], [left, right]: Pair<{ id: string }>) =>
+  ids.includes(left.id) === ids.includes(right.id);
+
+const isSameSpan = (a: Span, b: Span) => isSameTime(a.startTime, b.startTime) && isSameTime(a.endTime, b.endTime);
+
+function canJoinSegments(pieces: JoinPieces, pair: Pair<VideoSegment>): boolean {
+  const [left, right] = pair;
+  const { segmentTrimBaselines: baselines, segmentPaddingById: paddings } = pieces;
+  return (
+    isSameTime(getSegmentSpeed(left), getSegmentSpeed(right)) &&
+    left.endTime >= (baselines[left.id] ?? left).endTime - TIME_TOLERANCE_SECONDS &&
+    right.startTime <= (baselines[right.id] ?? right).startTime + TIME_TOLERANCE_SECONDS &&
+    // A later split forgets the baseline, and with it that footage is missing at this cut.
+    isSameTime(getSegmentSourceEndTime(left), getSegmentSourceStartTime(right)) &&
+    isSameTime(left.endTime, right.startTime) &&
+    audioSettingsEqual(getSegmentAudioSettings(pieces, left.id), getSegmentAudioSettings(pieces, right.id)) &&
+    paddings[left.id] === paddings[right.id] &&
+    areMarkedAlike(pieces.removedVideoAudioSegmentIds, pair) &&
+    areMarkedAlike(pieces.deletedVideoAudioSegmentIds, pair) &&
+    areMarkedAlike(pieces.hiddenCursorSegmentIds, pair)
+  );
+}
+
+function canJoinCameras(pieces: JoinPieces, pair: Pair<CameraSegment>, segments: Pair<VideoSegment>): boolean {
+  const [left, right] = pair;
+  // A camera starts a moment after the screen, so the first one begins later than its segment.
+  const startsWithItsFile = left.recordingStartTime === 0 && left.startTime > segments[0].startTime;
+  return (
+    (startsWithItsFile || isSameSpan(left, segments[0])) &&
+    isSameSpan(right, segments[1]) &&
+    left.videoUrl === right.videoUrl &&
+    isSameTime(left.endTime, right.startTime) &&
+    isSameTime(left.originalEndTime, right.originalStartTime) &&
+    isSameTime(left.recordingStartTime + left.endTime - left.startTime, right.recordingStartTime) &&
+    cameraSettingsEqual(getCameraSettings(pieces, left.id), getCameraSettings(pieces, right.id)) &&
+    areMarkedAlike(pieces.hiddenCameraSegmentIds, pair)
+  );
+}
+
+export const getConnectableCuts = derive(JOIN_PIECES, (pieces): ReadonlyMap<string, ConnectableCut> => {
+  const cuts = new Map<string, ConnectableCut>();
+  const cameraPairs = Map.groupBy(findSplitPairs(pieces.cameraSegments), ([left]) => left.splitBoundaryRight);
+  for (const segments of findSplitPairs(pieces.videoSegments)) {
+    if (!canJoinSegments(pieces, segments)) continue;
+    const [left, right] = segments;
+    const matches = cameraPairs.get(left.splitBoundaryRight)?.filter((pair) => canJoinCameras(pieces, pair, segments));
+    if (pieces.cameraSegments.length > 0 && matches?.length !== 1) continue;
+    cuts.set(getCutKey(left.id, right.id), { segments, cameraPair: matches?.[0] ?? null });
+  }
+  return cuts;
+});
+
+function joinCameras(document: Project, [left, right]: Pair<CameraSegment>): Project {
+  const joined = merge(left, {
+    id: crypto.randomUUID(),
+    endTime: right.endTime,
+    originalEndTime: right.originalEndTime,
+    splitBoundaryRight: right.splitBoundaryRight,
+  });
+  return replaceCameraSegments(document, (camera) => (camera === left ? [joined] : camera === right ? [] : null));
+}
+
+/** The title cards in the cut go with it. */
+export function connectSegments(document: Project, leftId: string, rightId: string): Project {
+  const cut = getConnectableCuts(document).get(getCutKey(leftId, rightId));
+  if (!cut) return document;
+  const [left, right] = cut.segments;
+  const joined = merge(left, {
+    id: crypto.randomUUID(),
+    endTime: right.endTime,
+    splitBoundaryRight: right.splitBoundaryRight,
+    ...((isSourceBound(left) || isSourceBound(right)) && {
+      sourceStartTime: getSegmentSourceStartTime(left),
+      sourceEndTime: getSegmentSourceEndTime(right),
+      sourceTimelineStartTime: getSegmentSourceTimelineStartTime(left),
+    }),
+  });
+  const { sortedSegments } = getTimeMaps(document);
+  const cutSlot = sortedSegments.indexOf(right);
+  const baselines = document.segmentTrimBaselines;
+  const next = merge(inheritSegmentEntries(document, leftId, [joined.id]), {
+    videoSegments: sortedSegments.toSpliced(cutSlot - 1, 2, joined),
+    segmentTrimBaselines: {
+      ...baselines,
+      [joined.id]: { startTime: (baselines[leftId] ?? left).startTime, endTime: (baselines[rightId] ?? right).endTime },
+    },
+    fillerBlocks: changeCardSlots(
+      document.fillerBlocks.filter(({ sequenceIndex }) => sequenceIndex !== cutSlot),
+      ({ sequenceIndex: slot }) => (slot > cutSlot ? slot - 1 : slot),
+    ),
+  });
+  return cut.cameraPair ? joinCameras(next, cut.cameraPair) : next;
+}

@@ -1,0 +1,123 @@
+import type { RecordingTime } from '#contracts/base/time-axes';
+import type { ZoomPoint } from '#contracts/project/zoom-point';
+import { clamp } from '#render-model/base/numbers';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { getSourceSpansBetweenFillers, type Span } from '#render-model/timeline/timeline-spans';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import {
+  clampZoomLevel,
+  MAX_AUTO_ZOOM_EDGE_PADDING_PX,
+  resolveAutoZoomEdgePaddingPx,
+  resolveAutoZoomSnapToVideoEdge,
+} from '#render-model/zoom/zoom-settings';
+import { derive, getPlaybackCursorData, getTimeMaps } from './derived';
+import { changeById, changeEach, findById, merge, overlapsAny, type Patch, removeById } from './pieces';
+import type { Edit, RecordingProjectState as Project } from './recording-project';
+import { type SuggestedZoom, suggestZoomsFromCursorData } from './suggested-zooms';
+
+const HOLD_TO_END_SECONDS = 0.1;
+const HOLD_TO_NEXT_SECONDS = 0.75;
+
+/** Stores the points. One that ends just before the next, or with the recording, holds, unless the user said no. */
+function withZoomPoints(document: Project, points: readonly ZoomPoint[]): Project {
+  const { zoomDuration } = getTimeMaps(document);
+  const holding = new Set(
+    sortByStartTime(points).filter(
+      ({ endTime }, index, ordered) =>
+        Math.abs(zoomDuration - endTime) <= HOLD_TO_END_SECONDS ||
+        (ordered[index + 1]?.startTime ?? Number.POSITIVE_INFINITY) - endTime <= HOLD_TO_NEXT_SECONDS,
+    ),
+  );
+  const zoomPoints = changeEach(points, (point) =>
+    point.holdZoom === false ? point : merge(point, { holdZoom: holding.has(point) || undefined }),
+  );
+  return merge(document, { zoomPoints });
+}
+
+/** A zoom as the preset makes them. */
+export const createZoomPoint = (
+  { zoomPresetSettings: preset, settings }: Project,
+  { startTime, endTime }: Span<RecordingTime>,
+): ZoomPoint => ({
+  id: crypto.randomUUID(),
+  startTime,
+  endTime,
+  centerX: 0.5,
+  centerY: 0.5,
+  zoomLevel: clampZoomLevel(preset.zoomLevel),
+  animationDuration: preset.animationDuration,
+  mode: preset.mode,
+  zoomPositionMode: 'video-based',
+  snapToVideoEdge: resolveAutoZoomSnapToVideoEdge(preset),
+  snapToVideoEdgePadding: resolveAutoZoomEdgePaddingPx(preset, settings.video.borderRadius),
+});
+
+const fits = ({ zoomPoints }: Project, point: ZoomPoint) =>
+  point.endTime > point.startTime && !overlapsAny(point, zoomPoints, point.id);
+
+export const addZoom = (document: Project, point: ZoomPoint): Project =>
+  getTimeMaps(document).zoomDuration > 0 && fits(document, point)
+    ? withZoomPoints(document, [...document.zoomPoints, point])
+    : document;
+
+/** A change that would make it overlap another zoom is refused as a whole. */
+export function updateZoom(document: Project, id: string, patch: Patch<ZoomPoint>): Project {
+  const point = findById(document.zoomPoints, id);
+  if (!point) return document;
+  const { centerX, centerY, zoomLevel, snapToVideoEdgePadding: padding } = patch;
+  const updated = merge(point, {
+    ...patch,
+    ...(centerX !== undefined && { centerX: clamp(centerX, 0, 1) }),
+    ...(centerY !== undefined && { centerY: clamp(centerY, 0, 1) }),
+    ...(zoomLevel !== undefined && { zoomLevel: clampZoomLevel(zoomLevel) }),
+    ...(padding !== undefined && {
+      snapToVideoEdgePadding: clamp(padding, -MAX_AUTO_ZOOM_EDGE_PADDING_PX, MAX_AUTO_ZOOM_EDGE_PADDING_PX),
+    }),
+  });
+  if (!fits(document, updated)) return document;
+  return withZoomPoints(
+    document,
+    changeById(document.zoomPoints, id, () => updated),
+  );
+}
+
+export const removeZoom = (document: Project, id: string): Project =>
+  withZoomPoints(document, removeById(document.zoomPoints, id));
+
+const getFootageSpans = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
+  const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
+  return getSourceSpansBetweenFillers(sortedSegments, validFillerBlocks);
+});
+
+/** No zoom reaches over a cut or a title card: each keeps its largest part. */
+export const keepZoomsInFootage: Edit = (document) => {
+  const spans = getFootageSpans(document);
+  const clip = (point: ZoomPoint) => {
+    let largest: ZoomPoint | null = null;
+    let largestSeconds = 0;
+    for (const span of spans) {
+      const startTime = Math.max(point.startTime, span.startTime);
+      const endTime = Math.min(point.endTime, span.endTime);
+      if (endTime - startTime <= largestSeconds + TIME_TOLERANCE_SECONDS) continue;
+      largest = merge(point, { startTime, endTime });
+      largestSeconds = endTime - startTime;
+    }
+    return largest;
+  };
+  return withZoomPoints(document, changeEach(document.zoomPoints, clip));
+};
+
+/** Reads the whole cursor track: ask for it when the page is idle, or on a command. */
+export const getSuggestedZooms = derive(['cursorData', 'videoSegments', 'fillerBlocks'], (pieces): SuggestedZoom[] =>
+  suggestZoomsFromCursorData(getPlaybackCursorData(pieces), getFootageSpans(pieces)),
+);
+
+/** Only a project without zooms takes the suggestions. */
+export const addSuggestedZooms: Edit = (document) => {
+  const suggestions = document.zoomPoints.length === 0 ? getSuggestedZooms(document) : [];
+  if (suggestions.length === 0) return document;
+  return withZoomPoints(
+    document,
+    suggestions.map((zoom) => ({ ...createZoomPoint(document, zoom), zoomLevel: zoom.zoomLevel, mode: 'auto' })),
+  );
+};
