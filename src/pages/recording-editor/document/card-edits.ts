@@ -1,11 +1,11 @@
-import type { FillerBlock, FillerImageLayer, FillerLayer, FillerTextLayer } from '#contracts/project/filler-block';
 import type { VideoTime } from '#contracts/base/time-axes';
+import type { FillerBlock, FillerImageLayer, FillerLayer, FillerTextLayer } from '#contracts/project/filler-block';
 import { clamp } from '#render-model/base/numbers';
 import { compareFillersWithinSequence, getNextFillerSequenceOrder } from '#render-model/timeline/filler-blocks';
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTimeMaps } from './derived';
-import { changeById, changeEach, findById, merge, type Patch, removeById } from './pieces';
+import { changeById, changeEach, findById, groupBy, merge, type Patch, removeById } from './pieces';
 import { DEFAULT_FILLER_BLOCK, DEFAULT_FILLER_IMAGE_LAYER, DEFAULT_FILLER_TEXT_LAYER } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
 
@@ -23,7 +23,7 @@ export function changeCardSlots(
   cards: readonly FillerBlock[],
   getSlot: (card: FillerBlock) => number,
 ): readonly FillerBlock[] {
-  const slots = Map.groupBy(inPlayOrder(cards), getSlot);
+  const slots = groupBy(inPlayOrder(cards), getSlot);
   return changeEach(cards, (card) => {
     const sequenceIndex = getSlot(card);
     const neighbours = slots.get(sequenceIndex)!;

@@ -1,10 +1,10 @@
 import { clamp } from '#render-model/base/numbers';
-import { getCameraSettings } from './derived';
 import { changeCardSlots } from './card-edits';
+import { getCameraSettings } from './derived';
 import { fitTextOverlays, keepOverlaysInSpans } from './overlay-edits';
-import { keepZoomsInFootage } from './zoom-edits';
 import { keepEntries, keepMembers, merge } from './pieces';
 import type { Edit, RecordingProjectState } from './recording-project';
+import { keepZoomsInFootage } from './zoom-edits';
 
 const idsOf = (items: readonly { id: string }[]) => new Set(items.map(({ id }) => id));
 

@@ -54,3 +54,12 @@ export const isSameTime = (a: number, b: number): boolean => Math.abs(a - b) <= 
 
 export const overlapsAny = (span: Span, items: readonly (Span & { id: string })[], exceptId?: string): boolean =>
   items.some((item) => item.id !== exceptId && spansOverlap(span, item));
+
+export function groupBy<Item, Key>(items: readonly Item[], getKey: (item: Item) => Key): Map<Key, Item[]> {
+  const groups = new Map<Key, Item[]>();
+  for (const item of items) {
+    const key = getKey(item);
+    if (!groups.get(key)?.push(item)) groups.set(key, [item]);
+  }
+  return groups;
+}

@@ -14,7 +14,7 @@ import { audioSettingsEqual } from './audio-edits';
 import { cameraSettingsEqual, replaceCameraSegments } from './camera-edits';
 import { changeCardSlots } from './card-edits';
 import { derive, getCameraSettings, getSegmentAudioSettings, getTimeMaps } from './derived';
-import { isSameTime, merge } from './pieces';
+import { groupBy, isSameTime, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 import { inheritSegmentEntries } from './segment-edits';
 
@@ -93,7 +93,7 @@ function canJoinCameras(pieces: JoinPieces, pair: Pair<CameraSegment>, segments:
 
 export const getConnectableCuts = derive(JOIN_PIECES, (pieces): ReadonlyMap<string, ConnectableCut> => {
   const cuts = new Map<string, ConnectableCut>();
-  const cameraPairs = Map.groupBy(findSplitPairs(pieces.cameraSegments), ([left]) => left.splitBoundaryRight);
+  const cameraPairs = groupBy(findSplitPairs(pieces.cameraSegments), ([left]) => left.splitBoundaryRight);
   for (const segments of findSplitPairs(pieces.videoSegments)) {
     if (!canJoinSegments(pieces, segments)) continue;
     const [left, right] = segments;

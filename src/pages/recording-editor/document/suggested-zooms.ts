@@ -40,7 +40,9 @@ function findRegions({ positions, discontinuityTimestamps = [] }: CursorData, sp
   return spans.flatMap((span) => {
     const [start, end] = [clamp(span.startTime, 0, usableEnd), clamp(span.endTime, 0, usableEnd)];
     const inside = jumps.filter((time) => time > start + TIME_TOLERANCE_SECONDS && time < end - TIME_TOLERANCE_SECONDS);
-    return [start, ...inside].map((startTime, index) => ({ startTime, endTime: inside[index] ?? end })).filter(hasLength);
+    return [start, ...inside]
+      .map((startTime, index) => ({ startTime, endTime: inside[index] ?? end }))
+      .filter(hasLength);
   });
 }
 

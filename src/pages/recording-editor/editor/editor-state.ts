@@ -1,4 +1,6 @@
-import { segmentsKeepAudio } from '../document/derived';
+import type { OutputTime } from '#contracts/base/time-axes';
+import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
+import { getTimeMaps, segmentsKeepAudio } from '../document/derived';
 import { findById, merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
 import { type EditorSelectionState, WHOLE_CARD } from './selection';
@@ -21,6 +23,13 @@ export const hasAudioTrack = (state: EditorState): boolean =>
   state.document.audioTrackEnabled &&
   (getAudioTrackMode(state) === 'voiceover' || (state.document.hasRecordedAudio && segmentsKeepAudio(state.document)));
 
+/** A voiceover that begins here ends at the next clip at the latest, or with the timeline. */
+export const getVoiceoverEndLimit = (document: RecordingProjectState, startTime: OutputTime): OutputTime =>
+  Math.min(
+    getTimeMaps(document).effectiveDuration,
+    ...document.voiceoverSegments.flatMap((clip) => (clip.startTime > startTime ? clip.startTime : [])),
+  );
+
 export const getTimelineRowCount = (state: EditorState): number =>
   2 + Number(hasAudioTrack(state)) + Number(state.document.cameraSegments.length > 0);
 
@@ -28,12 +37,12 @@ function reconcileSelection(state: EditorState): EditorSelectionState {
   const { document, selection } = state;
   const existing = (items: readonly { id: string }[], id: string | null) => findById(items, id)?.id ?? null;
   const audioItems = getAudioTrackMode(state) === 'voiceover' ? document.voiceoverSegments : document.videoSegments;
-  const selectedFillerBlockId = existing(document.fillerBlocks, selection.selectedFillerBlockId);
+  const card = findById(document.fillerBlocks, selection.selectedFillerBlockId);
   return merge(selection, {
     selectedZoomId: existing(document.zoomPoints, selection.selectedZoomId),
     selectedSegmentId: existing(document.videoSegments, selection.selectedSegmentId),
-    selectedFillerBlockId,
-    selectedFillerLayer: selectedFillerBlockId === null ? WHOLE_CARD : selection.selectedFillerLayer,
+    selectedFillerBlockId: card?.id ?? null,
+    selectedFillerLayer: existing(card ? getFillerLayers(card) : [], selection.selectedFillerLayer) ?? WHOLE_CARD,
     selectedBlurOverlayId: existing(document.blurOverlays, selection.selectedBlurOverlayId),
     selectedImageOverlayId: existing(document.imageOverlays, selection.selectedImageOverlayId),
     selectedTextOverlayId: existing(document.textOverlays, selection.selectedTextOverlayId),

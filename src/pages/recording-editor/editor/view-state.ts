@@ -9,12 +9,16 @@ import type { AppUiError } from '#page-services/app-ui-error';
 import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
 import type { OutputRange } from '#render-model/timeline/time-maps';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import type { CopiedTimelineItem, CopiedTitleCard } from '../document/clipboard-items';
 import type { Patch } from '../document/pieces';
 import { INITIAL_SESSION_VIEW_STATE, type SessionViewState } from '../session/session-state';
+import type { TimelineRange, TrackType } from '../timeline/timeline-props';
 
 /** A trim that the inspector shows and that is not yet applied. */
 export interface PendingSegmentTrim {
   segmentId: string;
+  /** The edge that was dragged. */
+  side: 'start' | 'end';
   baselineStartTime: VideoTime;
   baselineEndTime: VideoTime;
   draftStartTime: VideoTime;
@@ -67,11 +71,18 @@ export interface EditorViewState extends SessionViewState {
   readonly copiedAudioProperties: AudioSettings | null;
   readonly copiedCameraProperties: CameraSettings | null;
   readonly copiedZoomProperties: Patch<ZoomPoint> | null;
+  readonly copiedTitleCard: CopiedTitleCard | null;
+  readonly copiedTimelineItem: CopiedTimelineItem | null;
 
   readonly voiceover: VoiceoverActivity;
   readonly sidebarMode: 'timeline' | 'transcript';
   readonly captionSettingsOpen: boolean;
-  readonly layersHoverTimeRange: OutputRange | null;
+  readonly layersHoverTimeRange: (OutputRange & { trackType: TrackType }) | null;
+  /** The words that are selected in the transcript. */
+  readonly transcriptTimeSelections: readonly OutputRange[] | null;
+  /** In video time: what a transcript cut is about to remove, and the gaps that close after it. */
+  readonly transcriptDissolveRanges: readonly TimelineRange[] | null;
+  readonly transcriptClosingRanges: readonly TimelineRange[] | null;
   /** The captions that show, in video time. The transcript keeps them up to date. */
   readonly subtitleCaptions: readonly SubtitleCaption[];
 
@@ -99,10 +110,15 @@ export const INITIAL_VIEW_STATE: EditorViewState = {
   copiedAudioProperties: null,
   copiedCameraProperties: null,
   copiedZoomProperties: null,
+  copiedTitleCard: null,
+  copiedTimelineItem: null,
   voiceover: { phase: 'idle' },
   sidebarMode: 'timeline',
   captionSettingsOpen: false,
   layersHoverTimeRange: null,
+  transcriptTimeSelections: null,
+  transcriptDissolveRanges: null,
+  transcriptClosingRanges: null,
   subtitleCaptions: [],
   exportRequest: null,
   isExporting: false,

@@ -52,9 +52,18 @@ function getOwnRows({ kind, id, time }: BlockMenuRequest, timeline: TimelineProp
 function getSections(request: BlockMenuRequest, timeline: TimelineProps, layout: TimelineLayout): MenuRow[][] {
   const { kind, id } = request;
   const { hasChanges, hasCopiedProperties, ...actions } = timeline.blockMenus[kind];
+  // For sound and camera, Backspace alone only mutes or hides.
+  const deleteKeys = kind === 'audio' || kind === 'camera' ? '⌘⌫' : '⌫';
   const isOnlySegment = kind === 'segment' && layout.segments.length < 2;
   return [
-    [{ label: DELETE_LABELS[kind], shortcut: '⌘⌫', disabled: isOnlySegment, onClick: () => actions.onDelete(id) }],
+    [
+      {
+        label: DELETE_LABELS[kind],
+        shortcut: deleteKeys,
+        disabled: isOnlySegment,
+        onClick: () => actions.onDelete(id),
+      },
+    ],
     [
       {
         label: 'Reset Properties',

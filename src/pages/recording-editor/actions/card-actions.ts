@@ -1,0 +1,76 @@
+import type { FillerBlock, FillerLayer } from '#contracts/project/filler-block';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
+import {
+  addCard,
+  addCardLayer,
+  getSlotAfterTime,
+  type LayerPatch,
+  moveCard,
+  removeCard,
+  removeCardLayer,
+  updateCard,
+  updateCardLayer,
+} from '../document/card-edits';
+import { findById, type Patch } from '../document/pieces';
+import type { Editor } from '../editor/editor';
+import { WHOLE_CARD } from '../editor/selection';
+import type { createSegmentActions } from './segment-actions';
+import { closingCaptionSettings } from './select-item';
+
+export function createCardActions(editor: Editor, segments: ReturnType<typeof createSegmentActions>) {
+  const { selectFillerBlock, selectFillerLayer, setFields } = editor.selection;
+  const clearLayerSelection = () => setFields({ selectedFillerLayer: WHOLE_CARD });
+  const updateLayer = (id: string, layerId: string, patch: LayerPatch) =>
+    editor.edit((document) => updateCardLayer(document, id, layerId, patch));
+
+  function findTextLayerId(id: string): string | undefined {
+    const card = findById(editor.getDocument().fillerBlocks, id);
+    return card ? getFillerLayers(card).find(({ type }) => type === 'text')?.id : undefined;
+  }
+
+  function updateText(id: string, layerId: string | null, patch: LayerPatch): void {
+    const target = layerId ?? findTextLayerId(id);
+    if (target !== undefined) updateLayer(id, target, patch);
+  }
+
+  function add(slot: number): void {
+    const id = crypto.randomUUID();
+    editor.edit((document) => addCard(document, { id, slot }));
+    selectFillerBlock(id);
+    trackEvent('recording_asset_added', { type: 'transition' });
+  }
+
+  return {
+    add,
+    select: closingCaptionSettings(editor, selectFillerBlock),
+    move: (id: string, slot: number) => editor.edit((document) => moveCard(document, id, slot)),
+    update: (id: string, patch: Patch<FillerBlock>) => editor.edit((document) => updateCard(document, id, patch)),
+    remove: (id: string) => editor.edit((document) => removeCard(document, id)),
+
+    /** Inside a segment, the card goes into a new cut. */
+    addAtPlayhead(): void {
+      const { currentTime } = editor.store.getSnapshot();
+      if (!segments.split(currentTime, true)) add(getSlotAfterTime(editor.getDocument(), currentTime));
+    },
+
+    addLayer(id: string, type: FillerLayer['type']): void {
+      const layerId = crypto.randomUUID();
+      if (editor.edit((document) => addCardLayer(document, id, layerId, type))) selectFillerLayer(id, layerId);
+    },
+    updateLayer,
+    removeLayer(id: string, layerId: string): void {
+      editor.edit((document) => removeCardLayer(document, id, layerId));
+      clearLayerSelection();
+    },
+    selectLayer: selectFillerLayer,
+    selectText: (id: string) => selectFillerLayer(id, findTextLayerId(id) ?? WHOLE_CARD),
+    clearLayerSelection,
+    setText: (id: string, layerId: string | null, text: string) => updateText(id, layerId, { text }),
+    moveText: (id: string, positionX: number, positionY: number) => updateText(id, null, { positionX, positionY }),
+    moveLayer: (id: string, layerId: string, positionX: number, positionY: number) =>
+      updateLayer(id, layerId, { positionX, positionY }),
+    resizeTextLayer: (id: string, layerId: string, width: number, positionX: number) =>
+      updateLayer(id, layerId, { width, positionX }),
+  };
+}

@@ -1,0 +1,100 @@
+/* Cut, Copy, Paste and Duplicate of whole items. Each tells whether it has done anything. */
+import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
+import { removeCameraSegment } from '../document/camera-edits';
+import { addCard, findFreeSlotFromTime, removeCard } from '../document/card-edits';
+import { type CopiedTimelineItem, type CopiedTitleCard, pasteItem } from '../document/clipboard-items';
+import { getCameraSettings, getSegmentAudioSettings } from '../document/derived';
+import { findById } from '../document/pieces';
+import type { Edit } from '../document/recording-project';
+import { removeZoom } from '../document/zoom-edits';
+import type { Editor } from '../editor/editor';
+import { WHOLE_CARD } from '../editor/selection';
+import type { createAudioActions } from './audio-actions';
+import type { Transport } from './transport';
+
+export function createClipboardActions(
+  editor: Editor,
+  transport: Transport,
+  audio: ReturnType<typeof createAudioActions>,
+) {
+  const editAtOnce = (change: Edit) => editor.edit(change, { history: 'immediate' });
+
+  function readSelectedCard(): CopiedTitleCard | null {
+    const { selectedFillerBlockId, selectedFillerLayer } = editor.getSelection();
+    const card = findById(editor.getDocument().fillerBlocks, selectedFillerBlockId);
+    return card && { card, preferredLayer: selectedFillerLayer };
+  }
+
+  function copyCard(): boolean {
+    const copiedTitleCard = readSelectedCard();
+    if (copiedTitleCard) editor.setView({ copiedTitleCard, copiedTimelineItem: null });
+    return copiedTitleCard !== null;
+  }
+
+  function insertCard({ card, preferredLayer }: CopiedTitleCard, slot: number, afterId?: string): void {
+    const id = crypto.randomUUID();
+    editAtOnce((document) => addCard(document, { id, slot, content: card, afterId }));
+    const layerIndex = getFillerLayers(card).findIndex((layer) => layer.id === preferredLayer);
+    editor.selection.selectFillerLayer(id, getFillerLayers({ ...card, id })[layerIndex]?.id ?? WHOLE_CARD);
+  }
+
+  /** After the selected card when the playhead is on it, else into the next cut that has no card. */
+  function pasteCard(): boolean {
+    const { document, selection, view } = editor.getState();
+    if (!view.copiedTitleCard) return false;
+    const shown = editor.getTimeMaps().getFillerAtTimelineTime(transport.getPlayheadOutputTime());
+    const after = shown?.id === selection.selectedFillerBlockId ? shown : null;
+    const slot = after?.sequenceIndex ?? findFreeSlotFromTime(document, editor.store.getSnapshot().currentTime);
+    if (slot !== null) insertCard(view.copiedTitleCard, slot, after?.id);
+    return true;
+  }
+
+  function take(copiedTimelineItem: CopiedTimelineItem, remove: () => void): true {
+    editor.setView({ copiedTimelineItem });
+    remove();
+    return true;
+  }
+
+  function cut(): boolean {
+    const { document, selection } = editor.getState();
+    const { selectedFillerBlockId: cardId, selectedAudioSegmentId: audioId } = selection;
+    if (cardId !== null && selection.selectedFillerLayer === WHOLE_CARD) {
+      return copyCard() && take({ kind: 'filler' }, () => editAtOnce((project) => removeCard(project, cardId)));
+    }
+    const zoom = findById(document.zoomPoints, selection.selectedZoomId);
+    if (zoom) return take({ kind: 'zoom', zoom }, () => editAtOnce((project) => removeZoom(project, zoom.id)));
+    if (audioId !== null) {
+      const clip = findById(document.voiceoverSegments, audioId);
+      const settings = getSegmentAudioSettings(document, audioId);
+      const muted = document.removedVideoAudioSegmentIds.includes(audioId);
+      return take(
+        clip ? { kind: 'voiceover', clip } : { kind: 'video-audio', segmentId: audioId, settings, muted },
+        () => audio.remove(audioId),
+      );
+    }
+    const camera = findById(document.cameraSegments, selection.selectedCameraSegmentId);
+    if (!camera) return false;
+    const settings = getCameraSettings(document, camera.id);
+    const hidden = document.hiddenCameraSegmentIds.includes(camera.id);
+    return take({ kind: 'camera', camera, settings, hidden }, () =>
+      editAtOnce((project) => removeCameraSegment(project, camera.id)),
+    );
+  }
+
+  function pasteCutItem(item: CopiedTimelineItem): boolean {
+    if (item.kind === 'filler') return pasteCard();
+    const id = item.kind === 'video-audio' ? item.segmentId : crypto.randomUUID();
+    if (!editAtOnce((document) => pasteItem(document, item, id, transport.getPlayheadOutputTime()))) return false;
+    const { selectZoom, selectCameraSegment, selectAudioSegment } = editor.selection;
+    (item.kind === 'zoom' ? selectZoom : item.kind === 'camera' ? selectCameraSegment : selectAudioSegment)(id);
+    return true;
+  }
+
+  function duplicateCard(): boolean {
+    const copy = readSelectedCard();
+    if (copy) insertCard(copy, copy.card.sequenceIndex, copy.card.id);
+    return copy !== null;
+  }
+
+  return { cut, pasteCutItem, copyCard, pasteCard, duplicateCard };
+}

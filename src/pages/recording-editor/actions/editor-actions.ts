@@ -1,0 +1,57 @@
+import type { CursorSettings } from '#contracts/project/cursor-settings';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { rememberFor } from '#render-model/base/remember';
+import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
+import { merge } from '../document/pieces';
+import type { Editor } from '../editor/editor';
+import { createAudioActions } from './audio-actions';
+import { createBlockProperties } from './block-properties';
+import { createCameraActions } from './camera-actions';
+import { createCardActions } from './card-actions';
+import { createClipboardActions } from './clipboard-actions';
+import { createCropActions } from './crop-actions';
+import { createOverlayActions } from './overlay-actions';
+import { createSegmentActions } from './segment-actions';
+import { createTransport } from './transport';
+import { createZoomActions } from './zoom-actions';
+
+export type EditorActions = ReturnType<typeof getActions>;
+
+/**
+ * What the user can do in an editor: each action is an edit together with its selection, its undo step and its
+ * analytics. Menus, keys, the timeline, the preview and the inspector all call these, and they never change identity.
+ */
+export const getActions = rememberFor((editor: Editor) => {
+  const transport = createTransport(editor);
+  const segments = createSegmentActions(editor);
+  const audio = createAudioActions(editor);
+  return {
+    transport,
+    segments,
+    audio,
+    zooms: createZoomActions(editor),
+    cards: createCardActions(editor, segments),
+    camera: createCameraActions(editor),
+    crop: createCropActions(editor),
+    properties: createBlockProperties(editor),
+    clipboard: createClipboardActions(editor, transport, audio),
+    overlays: {
+      blur: createOverlayActions(editor, transport, 'blur'),
+      image: createOverlayActions(editor, transport, 'image'),
+      text: createOverlayActions(editor, transport, 'text'),
+    },
+    look: {
+      updateSettings: (patch: Partial<ProjectSettings>) =>
+        editor.edit((document) => merge(document, { settings: merge(document.settings, patch) })),
+      updateCursorSettings: (patch: Partial<CursorSettings>) =>
+        editor.edit((document) =>
+          merge(document, { cursorSettings: normalizeCursorSettings({ ...document.cursorSettings, ...patch }) }),
+        ),
+    },
+    /** Leaves whatever the inspector shows: a selection, a pending trim or crop mode. */
+    closePanel(): void {
+      editor.selection.resetAllSelections();
+      editor.setView({ isCropMode: false });
+    },
+  };
+});

@@ -1,0 +1,194 @@
+import type { Point } from '#contracts/base/geometry';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { isEditableElement } from '#ui-kit/is-editable-element.ts';
+import { findById, overlapsAny } from '../document/pieces';
+import type { Editor } from '../editor/editor';
+import { hasSelection, WHOLE_CARD } from '../editor/selection';
+import { type EditorActions, getActions } from './editor-actions';
+
+export interface HistoryCommands {
+  undo(): void;
+  redo(): void;
+}
+
+/** Tells whether it has taken the key. */
+type KeyCommand = (editor: Editor, actions: EditorActions) => boolean;
+
+const ARROWS: Partial<Record<string, Point>> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+};
+const SHIFT_CROP_PIXELS = 10;
+const SHIFT_SEEK_SECONDS = 5;
+
+const isWritableEditableElement = (target: EventTarget | null) =>
+  isEditableElement(target) && !target.matches('input[readonly], textarea[readonly]');
+
+/** Dialogs and menus have keys of their own, and nothing may be edited behind them. */
+const isInPopup = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('dialog, [role$="dialog"], [role="menu"], [role="listbox"]') !== null;
+
+function getSelectedBlock(editor: Editor) {
+  const selection = editor.getSelection();
+  const blocks = [
+    { kind: 'segment', id: selection.selectedSegmentId },
+    { kind: 'audio', id: selection.selectedAudioSegmentId },
+    { kind: 'camera', id: selection.selectedCameraSegmentId },
+    { kind: 'zoom', id: selection.selectedZoomId },
+  ] as const;
+  const block = blocks.find(({ id }) => id !== null);
+  return block?.id ? { kind: block.kind, id: block.id } : null;
+}
+
+/** Runs the command of the first id that is selected. */
+function runForFirst(...commands: [id: string | null, run: (id: string) => unknown][]): boolean {
+  for (const [id, run] of commands) {
+    if (id === null) continue;
+    run(id);
+    return true;
+  }
+  return false;
+}
+
+/** Sound and camera are only muted or hidden the first time. */
+const deleteSelected: KeyCommand = (editor, { overlays, segments, audio, zooms, camera, cards }) => {
+  const selection = editor.getSelection();
+  const layerId = selection.selectedFillerLayer;
+  return runForFirst(
+    [selection.selectedBlurOverlayId, overlays.blur.remove],
+    [selection.selectedTextOverlayId, overlays.text.remove],
+    [selection.selectedImageOverlayId, overlays.image.remove],
+    [selection.selectedSegmentId, segments.remove],
+    [selection.selectedAudioSegmentId, audio.muteOrRemove],
+    [selection.selectedZoomId, zooms.remove],
+    [selection.selectedCameraSegmentId, camera.hideOrRemove],
+    [selection.selectedFillerBlockId, layerId === WHOLE_CARD ? cards.remove : (id) => cards.removeLayer(id, layerId)],
+  );
+};
+
+const deleteOutright: KeyCommand = (editor, { audio, camera }) => {
+  const { selectedAudioSegmentId, selectedCameraSegmentId } = editor.getSelection();
+  return runForFirst([selectedAudioSegmentId, audio.remove], [selectedCameraSegmentId, camera.remove]);
+};
+
+const goBack: KeyCommand = (editor, { cards, closePanel }) => {
+  const { selection, view } = editor.getState();
+  if (selection.selectedFillerLayer !== WHOLE_CARD) cards.clearLayerSelection();
+  else if (view.isCropMode || hasSelection(selection)) closePanel();
+  else return false;
+  return true;
+};
+
+/** By the letter that is pressed with Command or Control. */
+const LETTER_COMMANDS: Partial<Record<string, KeyCommand>> = {
+  x: (_editor, { clipboard }) => clipboard.cut(),
+  d: (_editor, { clipboard }) => clipboard.duplicateCard(),
+  c(editor, { properties, clipboard }) {
+    const block = getSelectedBlock(editor);
+    // Left to the browser as well, which copies text that is selected on the page.
+    if (block) properties[block.kind].copy(block.id);
+    return clipboard.copyCard();
+  },
+  v(editor, { properties, clipboard }) {
+    const item = editor.getView().copiedTimelineItem;
+    if (item) return clipboard.pasteCutItem(item);
+    const block = getSelectedBlock(editor);
+    return (block !== null && properties[block.kind].paste(block.id)) || clipboard.pasteCard();
+  },
+  r(editor, { properties }) {
+    const block = getSelectedBlock(editor);
+    if (block) properties[block.kind].reset(block.id);
+    return block !== null;
+  },
+};
+
+/** Moves the selected voiceover or zoom by a second where it fits. Undefined when neither is selected. */
+function nudgeSelected(editor: Editor, { audio, zooms }: EditorActions, seconds: number): boolean | undefined {
+  const { document, selection } = editor.getState();
+  const { effectiveDuration, zoomDuration } = editor.getTimeMaps();
+  const nudge = (
+    track: readonly (Span & { id: string })[],
+    id: string | null,
+    trackEnd: number,
+    move: (id: string, range: Span) => boolean,
+  ) => {
+    const item = findById(track, id);
+    if (!item) return undefined;
+    const range = { startTime: item.startTime + seconds, endTime: item.endTime + seconds };
+    const fits = range.startTime >= 0 && range.endTime <= trackEnd && !overlapsAny(range, track, item.id);
+    return fits && move(item.id, range);
+  };
+  return (
+    nudge(document.voiceoverSegments, selection.selectedAudioSegmentId, effectiveDuration, audio.moveVoiceover) ??
+    nudge(document.zoomPoints, selection.selectedZoomId, zoomDuration, zooms.update)
+  );
+}
+
+function takeArrow(editor: Editor, { x, y }: Point, isCommand: boolean, isLarge: boolean): boolean {
+  const actions = getActions(editor);
+  if (editor.getView().isCropMode) {
+    const pixels = isLarge ? SHIFT_CROP_PIXELS : 1;
+    actions.crop.nudge({ x: x * pixels, y: y * pixels }, isCommand);
+    return true;
+  }
+  if (isCommand || x === 0) return false;
+  const wasNudged = nudgeSelected(editor, actions, x);
+  if (wasNudged !== undefined) return wasNudged;
+  actions.transport.seek(editor.store.getSnapshot().currentTime + x * (isLarge ? SHIFT_SEEK_SECONDS : 1));
+  return true;
+}
+
+const isPlayKey = ({ key, code, target }: KeyboardEvent) =>
+  (key === ' ' || code === 'Space') && !isWritableEditableElement(target) && !isInPopup(target);
+
+function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent): boolean {
+  const { key, target, altKey, shiftKey } = event;
+  const actions = getActions(editor);
+  if (event.defaultPrevented || event.isComposing || isInPopup(target)) return false;
+  if (key === 'Escape') return goBack(editor, actions);
+  if (isPlayKey(event)) {
+    if (!event.repeat) actions.transport.togglePlay();
+    return true;
+  }
+  if (altKey || isEditableElement(target)) return false;
+
+  const isCommand = event.metaKey || event.ctrlKey;
+  const arrow = ARROWS[key];
+  if (arrow) return takeArrow(editor, arrow, isCommand, shiftKey);
+  if (key === 'Backspace' && !isCommand) return deleteSelected(editor, actions);
+  if (key === 'Backspace' || key === 'Delete') return deleteOutright(editor, actions);
+  // On a button that the keyboard has reached, Enter presses that button.
+  if (key === 'Enter' && editor.getView().isCropMode && !(target instanceof HTMLButtonElement)) {
+    actions.crop.exit();
+    return true;
+  }
+  if (!isCommand) return false;
+
+  const letter = key.toLowerCase();
+  if (letter === 'z' || letter === 'y') {
+    if (letter === 'y' || shiftKey) history.redo();
+    else history.undo();
+    return true;
+  }
+  return !shiftKey && (LETTER_COMMANDS[letter]?.(editor, actions) ?? false);
+}
+
+/** A clicked control gives up the focus, or the next Enter or arrow key would go to it and not to the editor. */
+function releaseFocus({ target }: PointerEvent): void {
+  if (!(target instanceof Element) || isInPopup(target)) return;
+  const control = target.closest<HTMLElement>('button, [role="button"], a[href], [tabindex]');
+  if (!isEditableElement(control)) (control as HTMLElement | null)?.blur();
+}
+
+/** Gives the function that ends it. */
+export function listenForEditorKeys(editor: Editor, history: HistoryCommands): () => void {
+  const stop = new AbortController();
+  const { signal } = stop;
+  addEventListener('keydown', (event) => takeKey(editor, history, event) && event.preventDefault(), { signal });
+  // A focused button is pressed when Space is released.
+  addEventListener('keyup', (event) => isPlayKey(event) && event.preventDefault(), { signal });
+  addEventListener('pointerup', releaseFocus, { signal, capture: true });
+  return () => stop.abort();
+}

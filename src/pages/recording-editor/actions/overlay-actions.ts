@@ -1,0 +1,59 @@
+import type { Rectangle } from '#contracts/base/geometry';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import {
+  addOverlay,
+  getOverlays,
+  moveOverlay,
+  OVERLAY_KIND_CONFIGS,
+  type OverlayKind,
+  type OverlayOfKind,
+  removeOverlay,
+  resizeOverlay,
+  updateOverlay,
+} from '../document/overlay-edits';
+import { findById, type Patch } from '../document/pieces';
+import type { Editor } from '../editor/editor';
+import { closingCaptionSettings } from './select-item';
+import type { Transport } from './transport';
+
+const NAMES = { blur: 'Blur', image: 'Image', text: 'Text' } as const;
+
+export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, transport: Transport, kind: Kind) {
+  const name: (typeof NAMES)[OverlayKind] = NAMES[kind];
+  const selectAlone = closingCaptionSettings(editor, editor.selection[`select${name}Overlay`]);
+  const setEditing = (isEditing: boolean) => editor.setView({ [`isEditing${name}Overlay`]: isEditing });
+
+  /** Selects the segment under it too, whose panel lists its overlays. */
+  function select(id: string | null): void {
+    selectAlone(id);
+    const overlay = findById(getOverlays(editor.getDocument(), kind), id);
+    if (!overlay) return;
+    editor.selection.setFields({ selectedSegmentId: editor.getTimeMaps().getSegmentIdAtSourceTime(overlay.startTime) });
+  }
+
+  return {
+    select,
+    setEditing,
+    openSettings(id: string): void {
+      select(id);
+      setEditing(true);
+    },
+    openFromLayers(id: string): void {
+      selectAlone(id);
+      setEditing(true);
+    },
+
+    addAtPlayhead(): void {
+      const id = crypto.randomUUID();
+      if (!editor.edit((document) => addOverlay(document, kind, id, transport.getPlayheadVideoTime()))) return;
+      select(id);
+      setEditing(OVERLAY_KIND_CONFIGS[kind].setIsEditingAfterAdd);
+      trackEvent('recording_asset_added', { type: `${kind}_overlay` });
+    },
+    update: (id: string, patch: Patch<OverlayOfKind[Kind]>) =>
+      editor.edit((document) => updateOverlay(document, kind, id, patch)),
+    remove: (id: string) => editor.edit((document) => removeOverlay(document, kind, id)),
+    move: (id: string, x: number, y: number) => editor.edit((document) => moveOverlay(document, kind, id, x, y)),
+    resize: (id: string, box: Rectangle) => editor.edit((document) => resizeOverlay(document, kind, id, box)),
+  };
+}

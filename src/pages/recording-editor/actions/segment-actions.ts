@@ -1,0 +1,127 @@
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { findSegmentCoveringTime } from '#render-model/timeline/timeline-time';
+import { addCard } from '../document/card-edits';
+import { findById, merge, type Patch } from '../document/pieces';
+import type { Edit } from '../document/recording-project';
+import {
+  deleteSegment,
+  findSplitIndex,
+  moveSegment,
+  resetSegmentTrim,
+  setSegmentCursorHidden,
+  setSegmentPadding,
+  splitSegment,
+  trimSegment,
+  updateSegment,
+  widenTrimBaseline,
+} from '../document/segment-edits';
+import { connectSegments } from '../document/segment-joins';
+import type { Editor } from '../editor/editor';
+import type { PendingSegmentTrim } from '../editor/view-state';
+import { closingCaptionSettings } from './select-item';
+
+const getBaseline = (trim: PendingSegmentTrim) => ({
+  startTime: trim.baselineStartTime,
+  endTime: trim.baselineEndTime,
+});
+const getDraft = (trim: PendingSegmentTrim) => ({ startTime: trim.draftStartTime, endTime: trim.draftEndTime });
+
+export function createSegmentActions(editor: Editor) {
+  const select = closingCaptionSettings(editor, editor.selection.selectSegment);
+
+  /** Makes an edit that replaces segments by new ones. What was selected stays so, as the piece that begins there. */
+  function editKeepingSelection(change: Edit): boolean {
+    const { document: before, selection } = editor.getState();
+    if (!editor.edit(change)) return false;
+    const follow = (track: 'videoSegments' | 'cameraSegments', id: string | null) => {
+      const item = findById<VideoSegment>(before[track], id);
+      if (!item) return id;
+      const items: readonly VideoSegment[] = editor.getDocument()[track];
+      return findSegmentCoveringTime(items, item.startTime, [], { preferBoundary: 'later' })?.id ?? null;
+    };
+    editor.selection.setFields({
+      selectedSegmentId: follow('videoSegments', selection.selectedSegmentId),
+      selectedAudioSegmentId: follow('videoSegments', selection.selectedAudioSegmentId),
+      selectedCameraSegmentId: follow('cameraSegments', selection.selectedCameraSegmentId),
+    });
+    return true;
+  }
+
+  /** False when no segment holds the time. */
+  function split(time: VideoTime, withCard = false): boolean {
+    const slot = findSplitIndex(editor.getDocument(), time) + 1;
+    if (slot === 0) return false;
+    const id = crypto.randomUUID();
+    editKeepingSelection((document) =>
+      withCard ? addCard(splitSegment(document, time), { id, slot }) : splitSegment(document, time),
+    );
+    if (withCard) {
+      editor.selection.selectFillerBlock(id);
+      trackEvent('recording_asset_added', { type: 'transition' });
+    }
+    trackEvent('timeline_segment_split');
+    return true;
+  }
+
+  function finishPendingTrim(getRange: typeof getDraft): void {
+    const trim = editor.getView().pendingSegmentTrim;
+    if (!trim) return;
+    const id = trim.segmentId;
+    editor.edit((document) => trimSegment(widenTrimBaseline(document, id, getBaseline(trim)), id, getRange(trim)));
+    editor.setView({ pendingSegmentTrim: null, allowedTrimRange: null });
+  }
+
+  return {
+    select,
+    split,
+    splitAtPlayhead: () => split(editor.store.getSnapshot().currentTime),
+    canSplitAt: (time: VideoTime) => findSplitIndex(editor.getDocument(), time) >= 0,
+    update: (id: string, patch: Patch<VideoSegment>) => editor.edit((document) => updateSegment(document, id, patch)),
+    resetTrim: (id: string) => editor.edit((document) => resetSegmentTrim(document, id)),
+    setPadding: (id: string, padding: number | undefined) =>
+      editor.edit((document) => setSegmentPadding(document, id, padding)),
+    setCursorHidden: (id: string, isHidden: boolean) =>
+      editor.edit((document) => setSegmentCursorHidden(document, id, isHidden)),
+    move: (id: string, toIndex: number, beforeCardId?: string, afterCardId?: string) =>
+      editor.edit((document) => moveSegment(document, { id, toIndex, beforeCardId, afterCardId })),
+
+    connect(leftId: string, rightId: string): void {
+      const trimmedId = editor.getView().pendingSegmentTrim?.segmentId;
+      if (trimmedId === leftId || trimmedId === rightId) return;
+      editKeepingSelection((document) => connectSegments(document, leftId, rightId));
+    },
+
+    remove(id: string): void {
+      const segment = findById(editor.getDocument().videoSegments, id);
+      const { currentTime } = editor.store.getSnapshot();
+      if (!segment || !editor.edit((document) => deleteSegment(document, id))) return;
+      if (currentTime < segment.startTime || currentTime >= segment.endTime) return;
+      const { sortedSegments, videoToTimelineTime } = editor.getTimeMaps();
+      const next = sortedSegments.find(({ startTime }) => startTime > segment.startTime);
+      const time = next?.startTime ?? sortedSegments.at(-1)!.endTime;
+      editor.store.seekCurrentTime(time);
+      editor.store.patch({ overlayTime: time, isInFillerPeriod: false, seekTimelinePos: videoToTimelineTime(time) });
+    },
+
+    /** Shows a trim in the inspector, from where it is applied or given up. */
+    requestTrim(proposal: PendingSegmentTrim): void {
+      const id = proposal.segmentId;
+      editor.edit((document) => widenTrimBaseline(document, id, getBaseline(proposal)));
+      const baseline = editor.getDocument().segmentTrimBaselines[id];
+      if (!baseline) return;
+      select(id);
+      editor.setView({
+        allowedTrimRange: null,
+        pendingSegmentTrim: { ...proposal, baselineStartTime: baseline.startTime, baselineEndTime: baseline.endTime },
+      });
+    },
+    updatePendingTrim(patch: Partial<PendingSegmentTrim>): void {
+      const trim = editor.getView().pendingSegmentTrim;
+      if (trim) editor.setView({ pendingSegmentTrim: merge(trim, patch) });
+    },
+    applyPendingTrim: () => finishPendingTrim(getDraft),
+    resetPendingTrim: () => finishPendingTrim(getBaseline),
+  };
+}

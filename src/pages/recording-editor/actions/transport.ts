@@ -1,0 +1,206 @@
+import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
+import { clamp } from '#render-model/base/numbers';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { isSameTime } from '../document/pieces';
+import type { Editor } from '../editor/editor';
+import { isVoiceoverRecording } from '../editor/editor-state';
+import { getSnapshotSourceTime, getSnapshotTimelineTime } from '../preview/playback-store';
+
+/** Play starts again from the beginning when the playhead is this near the end of the timeline, or of the video. */
+const TIMELINE_END_SECONDS = 0.02;
+const VIDEO_END_SECONDS = 0.005;
+/** The playhead may rest on the very end of a title card. */
+const CARD_END_SECONDS = 0.001;
+
+export interface SeekOptions {
+  /** Lets the playhead into the trimmed-away part of a segment. */
+  allowSegmentTrimRange?: Span<VideoTime> | undefined;
+  preserveFillerState?: boolean;
+  preservePlayback?: boolean;
+}
+
+export interface TimelineSeekOptions extends Omit<SeekOptions, 'preserveFillerState'> {
+  autoplay?: boolean;
+  /** Tells a place on a title card, which has no video time of its own. */
+  timelineTime?: OutputTime;
+}
+
+const holds = (span: Span | null | undefined, time: number) => !!span && time >= span.startTime && time <= span.endTime;
+
+export type Transport = ReturnType<typeof createTransport>;
+
+/** The commands that move the playhead. None of them moves it while a voiceover is being recorded. */
+export function createTransport(editor: Editor) {
+  const { store } = editor;
+  /** After a click the picture stays at the playhead until the pointer has left the timeline. */
+  let isHoverSuppressed = false;
+
+  const isLocked = () => isVoiceoverRecording(editor.getState());
+  const getPlayheadOutputTime = () =>
+    getSnapshotTimelineTime(store.getSnapshot(), editor.getTimeMaps().videoToTimelineTime);
+  const playOnNextFrame = () => requestAnimationFrame(() => store.setIsPlaying(true));
+
+  /** The time itself where the playhead may rest there, else the nearest edge of a segment. */
+  function snap(time: VideoTime): VideoTime {
+    const { sortedSegments } = editor.getTimeMaps();
+    const { pendingSegmentTrim: trim, allowedTrimRange } = editor.getView();
+    const baseline = trim && { startTime: trim.baselineStartTime, endTime: trim.baselineEndTime };
+    if (holds(baseline, time) || holds(allowedTrimRange, time)) return time;
+    const index = sortedSegments.findIndex(({ endTime }) => time <= endTime);
+    const [before, after] = index < 0 ? [sortedSegments.at(-1)] : [sortedSegments[index - 1], sortedSegments[index]];
+    if (!after) return before?.endTime ?? time;
+    if (time >= after.startTime) return time;
+    return before && time - before.endTime <= after.startTime - time ? before.endTime : after.startTime;
+  }
+
+  function setOverlayTime(overlayTime: VideoTime): void {
+    store.playbackOverlayOffsetRef.current = 0;
+    store.fillerOverlayTimeBaseRef.current = null;
+    store.patch({ overlayTime });
+  }
+
+  function setTimelinePosition(seekTimelinePos: OutputTime): boolean {
+    const isInFillerPeriod = editor.getTimeMaps().isInFillerPeriod(seekTimelinePos);
+    store.fillerTimelineBaseRef.current = isInFillerPeriod ? seekTimelinePos : null;
+    store.patch({ isInFillerPeriod, seekTimelinePos });
+    return isInFillerPeriod;
+  }
+
+  function seek(time: VideoTime, options: SeekOptions = {}): VideoTime | undefined {
+    if (isLocked()) return undefined;
+    editor.setView({ allowedTrimRange: options.allowSegmentTrimRange ?? null });
+    const target = snap(clamp(time, 0, editor.getDocument().duration));
+    if (!options.preserveFillerState) store.clearFillerPlaybackState();
+    if (!options.preservePlayback) store.setIsPlaying(false);
+    store.seekCurrentTime(target);
+    return target;
+  }
+
+  function jumpTo(time: VideoTime, position: OutputTime): void {
+    if (isLocked()) return;
+    store.setIsPlaying(false);
+    setTimelinePosition(position);
+    store.seekCurrentTime(time);
+    setOverlayTime(time);
+  }
+
+  const jumpToStart = () => jumpTo(editor.getTimeMaps().sortedSegments[0]?.startTime ?? 0, 0);
+
+  function togglePlay(): void {
+    const { sortedSegments, effectiveDuration } = editor.getTimeMaps();
+    const lastSegment = sortedSegments.at(-1);
+    if (isLocked() || !lastSegment) return;
+    const { isPlaying, isInFillerPeriod, currentTime } = store.getSnapshot();
+    if (isPlaying) {
+      store.setIsPlaying(false);
+      return;
+    }
+    const isAtEnd =
+      getPlayheadOutputTime() >= effectiveDuration - TIMELINE_END_SECONDS ||
+      (!isInFillerPeriod && currentTime >= lastSegment.endTime - VIDEO_END_SECONDS);
+    const next = sortedSegments.find(({ endTime }) => currentTime <= endTime);
+    const isInGap = next !== undefined && currentTime < next.startTime;
+    const wasHovering = editor.getView().hoverPreview !== null;
+    editor.setView({ hoverPreview: null });
+    if (isAtEnd) jumpToStart();
+    else if (isInGap) seek(next.startTime);
+    // The preview gets a frame to show the new place before it plays on from there.
+    if (isAtEnd || isInGap || wasHovering) playOnNextFrame();
+    else store.setIsPlaying(true);
+  }
+
+  function keepPlayheadInSegments(): void {
+    const { currentTime, isInFillerPeriod } = store.getSnapshot();
+    const time = snap(currentTime);
+    if (isSameTime(time, currentTime)) return;
+    const seekTimelinePos = editor.getTimeMaps().videoToTimelineTime(time);
+    store.patch({ currentTime: time, overlayTime: time, ...(!isInFillerPeriod && { seekTimelinePos }) });
+  }
+
+  function leaveMissingCard(): void {
+    const { isInFillerPeriod, seekTimelinePos: position, currentTime } = store.getSnapshot();
+    const maps = editor.getTimeMaps();
+    if (!isInFillerPeriod || maps.isInFillerPeriod(position) || maps.isInFillerPeriod(position - CARD_END_SECONDS)) {
+      return;
+    }
+    const time = seek(currentTime);
+    if (time !== undefined) setOverlayTime(time);
+  }
+
+  return {
+    togglePlay,
+    seek,
+    jumpToStart,
+    getPlayheadOutputTime,
+    getPlayheadVideoTime: () => getSnapshotSourceTime(store.getSnapshot(), editor.getTimeMaps().timelineToSourceTime),
+
+    jumpToEnd(): void {
+      const { sortedSegments, effectiveDuration, isInFillerPeriod } = editor.getTimeMaps();
+      const lastMoment = Math.max(0, effectiveDuration - TIME_TOLERANCE_SECONDS);
+      const time = sortedSegments.at(-1)?.endTime ?? editor.getDocument().duration;
+      jumpTo(time, isInFillerPeriod(lastMoment) ? lastMoment : effectiveDuration);
+    },
+
+    seekFromTimeline(time: VideoTime, options: TimelineSeekOptions = {}): void {
+      isHoverSuppressed = true;
+      editor.setView({ hoverPreview: null });
+      if (isLocked()) return;
+      const { autoplay = false, preservePlayback = false, allowSegmentTrimRange } = options;
+      const position = options.timelineTime ?? editor.getTimeMaps().videoToTimelineTime(time);
+      // A pause reports where playback stood, which must not land on top of the new place.
+      if (!autoplay && !preservePlayback) store.setIsPlaying(false);
+      setTimelinePosition(position);
+      const target = seek(time, { allowSegmentTrimRange, preserveFillerState: true, preservePlayback: true });
+      setOverlayTime(target ?? time);
+      if (autoplay) playOnNextFrame();
+    },
+
+    seekOverlay(time: VideoTime, options?: { autoplay?: boolean }): void {
+      const autoplay = options?.autoplay ?? false;
+      const target = seek(time, { preservePlayback: options ? autoplay : true });
+      if (target === undefined) return;
+      setOverlayTime(target);
+      if (autoplay) playOnNextFrame();
+    },
+
+    hover(time: OutputTime): void {
+      if (isHoverSuppressed || store.getSnapshot().isPlaying) return;
+      const maps = editor.getTimeMaps();
+      const timelinePos = clamp(time, 0, maps.effectiveDuration);
+      const previewTime = maps.timelineToSourceTime(timelinePos);
+      editor.setView({
+        hoverPreview: { timelinePos, previewTime, isInFillerPeriod: maps.isInFillerPeriod(timelinePos) },
+      });
+    },
+
+    endHover(): void {
+      isHoverSuppressed = false;
+      editor.setView({ hoverPreview: null });
+    },
+
+    onPlaybackEnded(): void {
+      const loops = editor.getView().preferences.loopPlayback && !isLocked();
+      store.handleMainPreviewPlaybackEnded();
+      if (!loops) return;
+      jumpToStart();
+      playOnNextFrame();
+    },
+
+    /** Keeps the playhead on something that exists while the project is edited. Gives the function that ends this. */
+    followEdits(): () => void {
+      const stopFollowingEditor = editor.subscribe(() => {
+        keepPlayheadInSegments();
+        leaveMissingCard();
+      });
+      const stopFollowingStore = store.subscribe(() => {
+        keepPlayheadInSegments();
+        if (store.getSnapshot().isPlaying) editor.setView({ hoverPreview: null });
+      });
+      return () => {
+        stopFollowingEditor();
+        stopFollowingStore();
+      };
+    },
+  };
+}

@@ -1,0 +1,79 @@
+import type { OutputTime } from '#contracts/base/time-axes';
+import type { CameraSegment, CameraSettings } from '#contracts/capture/camera-bubble';
+import type { AudioSettings, VoiceoverSegment } from '#contracts/project/audio-settings';
+import type { FillerBlock } from '#contracts/project/filler-block';
+import type { ZoomPoint } from '#contracts/project/zoom-point';
+import { clamp } from '#render-model/base/numbers';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { setAudioMuted, setAudioSettings } from './audio-edits';
+import { setCameraHidden, setCameraSettings } from './camera-edits';
+import { getTimeMaps } from './derived';
+import { findById, merge, overlapsAny, setMember } from './pieces';
+import type { RecordingProjectState as Project } from './recording-project';
+import { addZoom } from './zoom-edits';
+
+export interface CopiedTitleCard {
+  card: FillerBlock;
+  /** The layer that was selected, and is selected in the copy. */
+  preferredLayer: string;
+}
+
+/** What Cut has taken from one of the tracks. */
+export type CopiedTimelineItem =
+  /** The card itself is on the title-card clipboard. */
+  | { kind: 'filler' }
+  | { kind: 'zoom'; zoom: ZoomPoint }
+  | { kind: 'voiceover'; clip: VoiceoverSegment }
+  | { kind: 'video-audio'; segmentId: string; settings: AudioSettings; muted: boolean }
+  | { kind: 'camera'; camera: CameraSegment; settings: CameraSettings; hidden: boolean };
+
+/** An item of the same length from the playhead on, moved back where it would pass the end of its track. */
+function place({ startTime, endTime }: Span, playhead: number, trackEnd: number): Span {
+  const length = endTime - startTime;
+  const start = clamp(playhead, 0, trackEnd - length);
+  return { startTime: start, endTime: Math.min(trackEnd, start + length) };
+}
+
+/** Puts the item at the playhead under the given id, unless another one is there. Sound returns to its own segment. */
+export function pasteItem(
+  document: Project,
+  item: Exclude<CopiedTimelineItem, { kind: 'filler' }>,
+  id: string,
+  playhead: OutputTime,
+): Project {
+  const maps = getTimeMaps(document);
+  const lastSegment = maps.sortedSegments.at(-1);
+  if (!lastSegment) return document;
+  // On a cut, the playhead belongs to the segment that begins there.
+  const next = maps.sortedSegments.find(({ endTime }) => endTime > maps.timelineToSourceTime(playhead));
+  const videoTime = Math.max(maps.timelineToSourceTime(playhead), next?.startTime ?? 0);
+
+  switch (item.kind) {
+    case 'zoom':
+      return addZoom(document, {
+        ...item.zoom,
+        id,
+        ...place(item.zoom, maps.videoToRecordingTime(videoTime), maps.zoomDuration),
+      });
+    case 'voiceover': {
+      const clip = { ...item.clip, id, ...place(item.clip, playhead, maps.effectiveDuration) };
+      if (overlapsAny(clip, document.voiceoverSegments)) return document;
+      return merge(document, { voiceoverSegments: [...document.voiceoverSegments, clip], audioTrackEnabled: true });
+    }
+    case 'camera': {
+      const range = place(item.camera, videoTime, lastSegment.endTime);
+      if (overlapsAny(range, document.cameraSegments)) return document;
+      const { splitBoundaryLeft: _left, splitBoundaryRight: _right, ...media } = item.camera;
+      const camera = { ...media, id, ...range, originalStartTime: range.startTime, originalEndTime: range.endTime };
+      const added = merge(document, { cameraSegments: [...document.cameraSegments, camera] });
+      return setCameraHidden(setCameraSettings(added, id, item.settings), id, item.hidden);
+    }
+    case 'video-audio': {
+      const { segmentId, settings, muted } = item;
+      if (!findById(document.videoSegments, segmentId)) return document;
+      return merge(setAudioMuted(setAudioSettings(document, segmentId, settings), segmentId, muted), {
+        deletedVideoAudioSegmentIds: setMember(document.deletedVideoAudioSegmentIds, segmentId, false),
+      });
+    }
+  }
+}
