@@ -43,6 +43,7 @@ export class Mp4VideoEncoder {
   private readonly packets: ReturnType<typeof createEncodedPacketMuxReorderBuffer>;
   private readonly encoder: VideoEncoder;
   private failure: Error | null = null;
+  private hasPicture = false;
 
   static async open(options: Mp4VideoEncoderOptions): Promise<Mp4VideoEncoder> {
     const config = await findSupportedEncoderConfig(options);
@@ -81,10 +82,11 @@ export class Mp4VideoEncoder {
     options.signal?.addEventListener('abort', this.activity.notify);
   }
 
-  /** Encodes what the canvas shows. Frames come in their order, each awaited. */
-  async addFrame(canvas: OffscreenCanvas | HTMLCanvasElement, frameIndex: number): Promise<void> {
+  /** Encodes what the canvas shows, and reads it again only when it has changed. Frames come in order, each awaited. */
+  async addFrame(canvas: OffscreenCanvas, frameIndex: number, hasChanged = true): Promise<void> {
     const startedAtMs = performance.now();
-    await this.frames.read(canvas);
+    if (hasChanged || !this.hasPicture) await this.frames.read(canvas);
+    this.hasPicture = true;
     await this.waitForRoomInQueues();
     const frame = this.frames.toVideoFrame(frameIndex);
     try {

@@ -1,0 +1,80 @@
+import { abortable, throwIfAborted } from '../abort';
+import type { AudioClip } from '../plan/audio-clips';
+import { fetchExportAudioSource } from '../sources/fetch-source';
+import { AUDIO_CANCELLED, createOfflineContext } from './audio-format';
+import { stretchClip } from './time-stretch';
+
+/** Decodes each source once. A video without sound is missing from the result, but a voiceover without it fails. */
+async function decodeExportAudioSources(
+  context: BaseAudioContext,
+  clips: readonly AudioClip[],
+  signal: AbortSignal | undefined,
+): Promise<Map<string, AudioBuffer>> {
+  const requests = new Map<string, AudioClip>();
+  for (const clip of clips)
+    if (clip.role === 'voiceover' || !requests.has(clip.source)) requests.set(clip.source, clip);
+  const sounds = new Map<string, AudioBuffer>();
+  async function decode({ source, role, segmentId }: AudioClip): Promise<void> {
+    const bytes = await fetchExportAudioSource(source, signal);
+    try {
+      sounds.set(source, await context.decodeAudioData(bytes));
+    } catch (cause) {
+      if (role === 'voiceover')
+        throw new Error(`Failed to decode voiceover audio for segment ${segmentId}.`, { cause });
+      const warning = '[video-encoder] Source video has no decodable audio track; exporting silence for that source.';
+      console.warn(warning, source, cause);
+    }
+  }
+  await Promise.all([...requests.values()].filter(({ source }) => source).map(decode));
+  return sounds;
+}
+
+function applySegmentGainEnvelope(
+  volume: AudioParam,
+  { start, gain, endGain, fadeSeconds }: AudioClip,
+  length: number,
+) {
+  volume.value = gain;
+  if (!(fadeSeconds > 0)) return;
+  volume.setValueAtTime(gain, start + Math.max(0, length - fadeSeconds));
+  volume.linearRampToValueAtTime(endGain, start + length);
+}
+
+async function addClip(context: OfflineAudioContext, clip: AudioClip, sound: AudioBuffer): Promise<void> {
+  const available = sound.duration - clip.sourceStart;
+  if (!(available > 0)) return;
+  // A voiceover that is shorter than its place fades out at its own end.
+  const length = clip.role === 'voiceover' ? Math.min(clip.length, available) : clip.length;
+  const { buffer, offset } =
+    clip.speed === 1 ? { buffer: sound, offset: Math.max(0, clip.sourceStart) } : await stretchClip(sound, clip);
+  const player = new AudioBufferSourceNode(context, { buffer });
+  const volume = new GainNode(context);
+  applySegmentGainEnvelope(volume.gain, clip, length);
+  player.connect(volume).connect(context.destination);
+  // Between two samples, the player would interpolate them and dull the sound.
+  const onSample = (seconds: number) => Math.round(seconds * context.sampleRate) / context.sampleRate;
+  player.start(onSample(clip.start), onSample(offset));
+  player.stop(onSample(clip.start + length));
+}
+
+async function mix(clips: readonly AudioClip[], seconds: number, signal: AbortSignal | undefined) {
+  const context = createOfflineContext(seconds);
+  const sounds = await decodeExportAudioSources(context, clips, signal);
+  for (const clip of clips) {
+    throwIfAborted(signal, AUDIO_CANCELLED);
+    const sound = sounds.get(clip.source);
+    if (sound) await addClip(context, clip, sound);
+    else if (clip.role === 'voiceover')
+      throw new Error(`Missing decoded voiceover audio for segment ${clip.segmentId}.`);
+  }
+  return context.startRendering();
+}
+
+/** The whole sound of an export, in stereo. The clips' sources are addresses that can be fetched. */
+export function buildExportAudioMix(
+  clips: readonly AudioClip[],
+  durationSeconds: number,
+  signal?: AbortSignal,
+): Promise<AudioBuffer> {
+  return abortable(mix(clips, durationSeconds, signal), signal, AUDIO_CANCELLED);
+}

@@ -1,0 +1,55 @@
+import type { Size } from '#contracts/base/geometry';
+import { type ComposeOptions, composeFrame } from '#render-model/compose/compose-frame';
+import { createFrameBubble } from '#render-model/compose/frame-bubble';
+import type { FramePictures } from '#render-model/compose/frame-scene';
+import { type Composition, createComposition } from '#render-model/compose/stage-frame';
+import { getSourceRect } from '#render-model/compose/video-layout';
+import { findActiveCameraSegment } from '#render-model/frame/camera-bubble-track';
+import type { PlannedFrame } from '../plan/frame-at';
+import type { ExportContext } from '../run/export-context';
+import { showVideoFrame } from '../sources/seek-video';
+
+export function createOpaqueContext({ width, height }: Size): OffscreenCanvasRenderingContext2D {
+  const context = new OffscreenCanvas(width, height).getContext('2d', { alpha: false });
+  if (!context) throw new Error(`Failed to create a canvas of ${width} × ${height} pixels for the export.`);
+  return context;
+}
+
+/** Composes frames on the page's own thread, from video elements that it seeks. */
+export class PageComposer {
+  readonly context: OffscreenCanvasRenderingContext2D;
+  readonly composition: Composition;
+
+  constructor(private readonly exportContext: ExportContext) {
+    const { scene, plan, media } = exportContext;
+    this.context = createOpaqueContext(plan.outputSize);
+    this.composition = createComposition(this.context, {
+      ...scene,
+      layoutScale: plan.layoutScale,
+      cursorLoopTargetMs: 1000 * (plan.projection[0]?.effectSourceStartTime ?? 0),
+      images: media.overlayImages,
+      wallpaper: media.wallpaper,
+    });
+  }
+
+  async compose(frame: PlannedFrame, options: ComposeOptions): Promise<void> {
+    composeFrame(this.composition, frame, await this.seekPictures(frame), options);
+  }
+
+  private async seekPictures(frame: PlannedFrame): Promise<FramePictures> {
+    const { scene, media, signal } = this.exportContext;
+    const { cameraSettingsById } = scene;
+    const { cameraSegments, cameraVideos } = media;
+    const source = media.videoOf(frame.sourceIndex);
+    const camera = findActiveCameraSegment(frame.sequenceTime, cameraSegments, cameraSettingsById, cameraVideos);
+    await Promise.all([
+      showVideoFrame(source, frame.mediaSourceTime, signal),
+      camera && showVideoFrame(camera.video, camera.cameraTime, signal),
+    ]);
+    return {
+      source,
+      sourceRect: getSourceRect({ width: source.videoWidth, height: source.videoHeight }, scene.cropRegion),
+      bubble: camera && createFrameBubble({ cameraSegments, cameraSettingsById }, frame, camera, camera.video),
+    };
+  }
+}

@@ -1,0 +1,124 @@
+import { messageOf } from '#contracts/base/message-of';
+import { isExportAbortError, throwIfAborted } from '../abort';
+import { isDecoderPoisonError } from '../decode/frame-decoder';
+import { toPixelCrop } from '../decode/frame-painter';
+import { VideoDecoderSource } from '../decode/video-decoder-source';
+import type { PlannedFrame } from '../plan/frame-at';
+import type { ExportContext } from '../run/export-context';
+import { SCOPE } from '../run/export-telemetry';
+import { decoderFailureMarks, exportSourceKey } from '../runtime/decoder-failure-marks';
+import { createExportMediaSource } from '../sources/media-source';
+import { showVideoFrame } from '../sources/seek-video';
+import type { StreamedFrame } from '../worker/worker-protocol';
+import type { LoopTiming } from './frame-renderer';
+
+const DETACHED_BUFFER = 'detached or out-of-bounds ArrayBuffer';
+const MAX_DECODER_RECREATIONS = 2;
+const ELEMENT_FALLBACK = { scope: SCOPE, fallback: 'html-video-seek+bitmap' };
+
+type SourceBitmap = Pick<StreamedFrame, 'bitmap' | 'reusePreviousBitmap' | 'videoWidth' | 'videoHeight'>;
+
+/** The cropped source pictures for a streaming worker: from a frame decoder while that works, else from elements. */
+export class SourceBitmaps {
+  private decoder: VideoDecoderSource | null = null;
+  /** Of the picture that the worker holds, if the decoder has made it. */
+  private lastTimestampUs: number | null = null;
+  private readonly source: string;
+  private readonly sourceKey: string;
+
+  constructor(
+    private readonly context: ExportContext,
+    private readonly timing: LoopTiming,
+  ) {
+    this.source = context.media.sourceUrls[0]!;
+    this.sourceKey = exportSourceKey(this.source, context.scene.cropRegion);
+  }
+
+  /** True when it has got a decoder. */
+  async open(): Promise<boolean> {
+    const { media, decoderMode, telemetry } = this.context;
+    if (media.sourceUrls.length === 1 && decoderMode === 'auto' && !decoderFailureMarks.has(this.sourceKey)) {
+      await this.createDecoder();
+    }
+    if (this.decoder) telemetry.record('decoder_source_initialized', { scope: SCOPE, source: this.source });
+    else telemetry.record('decoder_source_unavailable_fallback', ELEMENT_FALLBACK);
+    return this.decoder !== null;
+  }
+
+  async getBitmap(frame: PlannedFrame): Promise<SourceBitmap> {
+    if (!this.decoder) return this.captureVideoFrameBitmap(frame);
+    try {
+      return await this.decode(this.decoder, frame);
+    } catch (error) {
+      if (isExportAbortError(error)) throw error;
+      return (await this.recover(error, frame)) ?? this.captureVideoFrameBitmap(frame);
+    }
+  }
+
+  /** The next picture is sent whole, even when it is the same as the last. */
+  forgetLastPicture(): void {
+    this.lastTimestampUs = null;
+  }
+
+  getDecoderSnapshot() {
+    return this.decoder?.getDebugSnapshot();
+  }
+
+  close(): void {
+    this.decoder?.close();
+    this.decoder = null;
+    this.forgetLastPicture();
+  }
+
+  private async createDecoder(): Promise<VideoDecoderSource | null> {
+    const source = await createExportMediaSource(this.source).catch(() => null);
+    this.decoder = source && (await VideoDecoderSource.create(source, this.context.scene.cropRegion));
+    return this.decoder;
+  }
+
+  private async decode(decoder: VideoDecoderSource, { mediaSourceTime }: PlannedFrame): Promise<SourceBitmap> {
+    const options = { skipBitmapIfSourceTimestampUs: this.lastTimestampUs };
+    const { bitmap, sourceTimestampUs } = await decoder.getFrameAtTimeDetailed(mediaSourceTime, options);
+    this.lastTimestampUs = sourceTimestampUs;
+    if (!bitmap) this.timing.videoBitmapReuseCount++;
+    return { bitmap, reusePreviousBitmap: !bitmap, videoWidth: decoder.videoWidth, videoHeight: decoder.videoHeight };
+  }
+
+  /** The frame from a new decoder, where that can help. Else the decoder is given up for this attempt. */
+  private async recover(failure: unknown, frame: PlannedFrame): Promise<SourceBitmap | null> {
+    const { telemetry, signal } = this.context;
+    const { timing, source } = this;
+    const errorMessage = messageOf(failure);
+    this.close();
+    throwIfAborted(signal);
+    const canHelp = errorMessage.includes(DETACHED_BUFFER) && timing.decoderSourceReinitCount < MAX_DECODER_RECREATIONS;
+    const decoder = canHelp && (await this.createDecoder());
+    if (decoder) {
+      const attempt = ++timing.decoderSourceReinitCount;
+      telemetry.record('decoder_source_reinitialized', {
+        scope: SCOPE,
+        reason: 'detached_buffer_error',
+        attempt,
+        source,
+      });
+      const bitmap = await this.decode(decoder, frame).catch(() => null);
+      if (bitmap) return bitmap;
+      this.close();
+    }
+    if (isDecoderPoisonError(failure)) decoderFailureMarks.add(this.sourceKey);
+    const loss = { ...ELEMENT_FALLBACK, reason: 'frame_decode_error', errorMessage };
+    telemetry.record('decoder_source_unavailable_fallback', loss);
+    return null;
+  }
+
+  private async captureVideoFrameBitmap({ sourceIndex, mediaSourceTime }: PlannedFrame): Promise<SourceBitmap> {
+    const { media, scene, signal } = this.context;
+    const video = media.videoOf(sourceIndex);
+    await showVideoFrame(video, mediaSourceTime, signal);
+    const { x, y, width, height } = toPixelCrop(
+      { width: video.videoWidth, height: video.videoHeight },
+      scene.cropRegion,
+    );
+    return { bitmap: await createImageBitmap(video, x, y, width, height), videoWidth: width, videoHeight: height };
+  }
+}

@@ -1,0 +1,118 @@
+import { messageOf } from '#contracts/base/message-of';
+import { clamp, lerp } from '#render-model/base/numbers';
+import { throwIfAborted } from '../abort';
+import { buildExportAudioMix } from '../audio/audio-mix';
+import { muxExportAudio } from '../audio/mux-audio';
+import { planAudioClips } from '../plan/audio-clips';
+import { createRenderPlan } from '../plan/render-plan';
+import { decoderFailureMarks, exportSourceKey } from '../runtime/decoder-failure-marks';
+import { resolveExportPerformancePolicy, resolveWorkerJobModePolicy } from '../runtime/performance-policy';
+import { workerJobFailures } from '../runtime/worker-job-policy';
+import { MediaElements } from '../sources/media-elements';
+import type { EngineScene, ExportEngineOptions } from './engine-options';
+import { listVideoSources, loadExportMedia } from './export-media';
+import type { ExportTelemetry } from './export-telemetry';
+import { type VideoExportResult, writeExportResultToTarget } from './output-writer';
+import { renderVideo } from './render-video';
+import { startTelemetry } from './start-telemetry';
+
+const PROGRESS = { started: 0.05, loaded: 0.1, rendered: 0.7, encoded: 0.85, mixing: 0.88, muxing: 0.95, done: 1 };
+const AUDIO_PATH = 'signalsmith_stretch_mediabunny_aac';
+
+type ProgressCallback = (fraction: number) => void;
+
+/** A path that starts over must not move the bar back. */
+function onlyRising(onProgress: ProgressCallback): ProgressCallback {
+  let highest = 0;
+  return (fraction) => {
+    const value = clamp(fraction, 0, 1);
+    if (value <= highest) return;
+    highest = value;
+    onProgress(value);
+  };
+}
+
+function resolvePolicies(options: ExportEngineOptions, telemetry: ExportTelemetry) {
+  const { performanceMode = 'auto', workerJobMode = 'auto', decoderMode = 'auto' } = options;
+  const policy = resolveExportPerformancePolicy(performanceMode);
+  const workerJobPolicy = resolveWorkerJobModePolicy(workerJobMode);
+  telemetry.record('performance_policy', policy);
+  telemetry.record('worker_job_policy', { ...workerJobPolicy });
+  if (decoderMode === 'force-html-seek-capture') {
+    telemetry.record('decoder_mode_forced_fallback', { decoderMode, workerJobEnabledForExport: false });
+  }
+  telemetry.record('worker_job_auto_session_state', workerJobFailures.describe());
+  return { policy, workerJobPolicy, decoderMode };
+}
+
+async function encodeScene(
+  scene: EngineScene,
+  report: ProgressCallback,
+  options: ExportEngineOptions,
+  telemetry: ExportTelemetry,
+): Promise<{ bytes: ArrayBuffer; finalPath: string }> {
+  const { abortSignal: signal, normalizeSourceUrl: toUrl = (source) => source } = options;
+  decoderFailureMarks.delete(exportSourceKey(toUrl(scene.videoSrc), scene.cropRegion));
+  report(PROGRESS.started);
+  throwIfAborted(signal);
+  const policies = resolvePolicies(options, telemetry);
+  const elements = new MediaElements(toUrl, signal);
+  try {
+    const media = await loadExportMedia(scene, { elements, toUrl, telemetry, signal });
+    report(PROGRESS.loaded);
+
+    const { videoWidth: width, videoHeight: height } = media.videoOf(0);
+    const plan = createRenderPlan(scene, { width, height });
+    const frameCount = plan.totalFrames + plan.titleCardFrames;
+    const reportFrames = (count: number) =>
+      report(count >= frameCount ? PROGRESS.rendered : lerp(PROGRESS.loaded, PROGRESS.rendered, count / frameCount));
+    const video = await renderVideo({ scene, plan, media, ...policies, telemetry, signal, reportFrames });
+    report(PROGRESS.encoded);
+    if (!scene.includeAudioTrack) return video;
+
+    report(PROGRESS.mixing);
+    telemetry.record('audio_path_selected', { path: AUDIO_PATH, audioTrackMode: scene.audioTrackMode });
+    const clips = planAudioClips({ ...scene, videoSources: listVideoSources(scene) }, plan);
+    const fetchable = clips.map((clip) => ({ ...clip, source: toUrl(clip.source) }));
+    const mix = await buildExportAudioMix(fetchable, frameCount / plan.fps, signal);
+    report(PROGRESS.muxing);
+    return { bytes: await muxExportAudio(video.bytes, mix, signal), finalPath: AUDIO_PATH };
+  } finally {
+    elements.release();
+  }
+}
+
+/** Turns a scene into an H.264 MP4. Fails with a message for the user, or with an abort error when it is cancelled. */
+export async function executeVideoExport(
+  scene: EngineScene,
+  onProgress: ProgressCallback,
+  options: ExportEngineOptions = {},
+): Promise<VideoExportResult> {
+  const { outputTarget = { kind: 'memory' }, outputBridge, abortSignal } = options;
+  const { includeAudioTrack, audioTrackMode } = scene;
+  const telemetry = startTelemetry(scene, options);
+  const report = onlyRising(onProgress);
+  try {
+    const { bytes, finalPath } = await encodeScene(scene, report, options, telemetry);
+    throwIfAborted(abortSignal);
+    report(PROGRESS.done);
+    const result = await writeExportResultToTarget(bytes, outputTarget, outputBridge, abortSignal);
+    telemetry.finish('success', { finalPath, includeAudioTrack });
+    return result;
+  } catch (error) {
+    if (outputTarget.kind === 'file') await outputBridge?.deleteFilePath(outputTarget.tempPath).catch(() => {});
+    telemetry.finish('error', { includeAudioTrack, audioTrackMode, errorMessage: messageOf(error) });
+    throw error;
+  }
+}
+
+/** An export that stays in the page. */
+export async function encodeVideoWithZooms(
+  scene: EngineScene,
+  onProgress: ProgressCallback,
+  options: ExportEngineOptions = {},
+): Promise<Blob> {
+  const result = await executeVideoExport(scene, onProgress, { ...options, outputTarget: { kind: 'memory' } });
+  if (result.kind !== 'memory') throw new Error('encodeVideoWithZooms expected an in-memory export result.');
+  return result.blob;
+}

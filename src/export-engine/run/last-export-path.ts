@@ -1,0 +1,13 @@
+import type { ExportTelemetrySummary } from '#contracts/export/export-job';
+
+const RENDERER_NAMES = new Map([
+  ['worker-webcodecs', 'Worker WebCodecs'],
+  ['main-thread-webcodecs', 'Main-thread WebCodecs'],
+]);
+
+/** Names the renderer that an export has used last. A whole job has none. */
+export function describeLastExportPath(summary: ExportTelemetrySummary | null | undefined): string | null {
+  const renderer = summary?.events.findLast(({ event }) => event === 'render_renderer_selected')?.details.renderer;
+  if (typeof renderer !== 'string' || !renderer) return null;
+  return `Last export path - ${RENDERER_NAMES.get(renderer) ?? renderer}`;
+}

@@ -1,0 +1,74 @@
+/** What every way of talking to an export worker needs. */
+import { createAbortError, isExportAbortError } from '../abort';
+import type { WorkerInMessage, WorkerOutMessage } from '../worker/worker-protocol';
+
+export const createExportWorker = (): Worker =>
+  new Worker(new URL('../worker/export-worker.ts', import.meta.url), { type: 'module' });
+
+export const postToWorker = (worker: Worker, message: WorkerInMessage, transfer: Transferable[] = []): void =>
+  worker.postMessage(message, transfer);
+
+/** A cancellation has one form on the page, however it arrived. */
+export function toWorkerFailure(failure: unknown): Error {
+  if (isExportAbortError(failure)) return createAbortError();
+  return failure instanceof Error ? failure : new Error(String(failure));
+}
+
+interface WorkerListener {
+  onMessage(message: Exclude<WorkerOutMessage, { type: 'error' }>): void;
+  /** An error that the worker has reported or thrown, or the abort. */
+  onFailure(error: Error): void;
+}
+
+/** Returns the function that ends the listening. */
+export function listenToWorker(
+  worker: Worker,
+  abortSignal: AbortSignal | undefined,
+  { onMessage, onFailure }: WorkerListener,
+): () => void {
+  const listening = new AbortController();
+  const options = { signal: listening.signal };
+  const fail = (failure: unknown) => onFailure(toWorkerFailure(failure));
+  const receive = ({ data }: MessageEvent<WorkerOutMessage>) =>
+    data.type === 'error' ? fail(new Error(data.message)) : onMessage(data);
+  worker.addEventListener('message', receive, options);
+  worker.addEventListener(
+    'error',
+    ({ error, message }) => fail(error ?? (message || 'Export worker failed.')),
+    options,
+  );
+  worker.addEventListener('messageerror', () => fail('Export worker message deserialization failed.'), options);
+  abortSignal?.addEventListener('abort', () => onFailure(createAbortError()), options);
+  return () => listening.abort();
+}
+
+interface WorkerRequest<Type> {
+  message: WorkerInMessage;
+  transfer: Transferable[];
+  answerType: Type;
+  timeout: { ms: number; message: string };
+  abortSignal: AbortSignal | undefined;
+  onProgress?: (framesProcessed: number) => void;
+}
+
+/** Posts a message and waits for its answer, the worker's failure, the abort or the time limit. */
+export function askWorker<Type extends 'init_ack' | 'done'>(worker: Worker, request: WorkerRequest<Type>) {
+  const { timeout, abortSignal } = request;
+  let release = () => {};
+  return new Promise<Extract<WorkerOutMessage, { type: Type }>>((resolve, reject) => {
+    if (abortSignal?.aborted) throw createAbortError();
+    const timer = setTimeout(() => reject(new Error(timeout.message)), timeout.ms);
+    const stopListening = listenToWorker(worker, abortSignal, {
+      onFailure: reject,
+      onMessage(message) {
+        if (message.type === 'progress') request.onProgress?.(message.framesProcessed);
+        if (message.type === request.answerType) resolve(message as Extract<WorkerOutMessage, { type: Type }>);
+      },
+    });
+    release = () => {
+      clearTimeout(timer);
+      stopListening();
+    };
+    postToWorker(worker, request.message, request.transfer);
+  }).finally(() => release());
+}

@@ -1,0 +1,94 @@
+import { messageOf } from '#contracts/base/message-of';
+import { isExportAbortError, throwIfAborted } from '../abort';
+import { frameAt } from '../plan/frame-at';
+import type { RenderPlan } from '../plan/render-plan';
+import type { ExportContext } from '../run/export-context';
+import { SCOPE } from '../run/export-telemetry';
+import { evaluateWorkerJobPolicy, workerJobFailures } from '../runtime/worker-job-policy';
+import { type FinishedVideo, listSetupBitmaps, type WorkerRenderJobFrame } from '../worker/worker-protocol';
+import { getExportFontAssets } from './export-fonts';
+import { askWorker, createExportWorker, postToWorker } from './worker-link';
+import { createWorkerSetup } from './worker-setup';
+
+const JOB_TIMEOUT = { ms: 3_600_000, message: 'Worker render job timed out.' };
+
+const buildWorkerJobFramePlan = (plan: RenderPlan): WorkerRenderJobFrame[] =>
+  plan.frameAlignedSegments.flatMap(({ startFrame, frameCount }, segmentIndex) =>
+    Array.from({ length: frameCount }, (_, frameInSegment) => {
+      const {
+        mediaSourceTime,
+        sequenceTime: _s,
+        outputTime: _o,
+        ...frame
+      } = frameAt(plan, segmentIndex, frameInSegment);
+      return { ...frame, frameIndex: startFrame + frameInSegment, videoTime: mediaSourceTime };
+    }),
+  );
+
+async function renderInWorker(context: ExportContext): Promise<FinishedVideo> {
+  const { plan, media, signal } = context;
+  const setup = { ...(await createWorkerSetup(context)), fontAssets: await getExportFontAssets() };
+  const worker = createExportWorker();
+  try {
+    return await askWorker(worker, {
+      message: {
+        ...setup,
+        type: 'run_job',
+        sourceUrls: media.sourceUrls,
+        canvasWidth: plan.outputSize.width,
+        canvasHeight: plan.outputSize.height,
+        frames: buildWorkerJobFramePlan(plan),
+      },
+      transfer: listSetupBitmaps(setup),
+      answerType: 'done',
+      timeout: JOB_TIMEOUT,
+      abortSignal: signal,
+      onProgress: context.reportFrames,
+    });
+  } catch (error) {
+    postToWorker(worker, { type: 'cancel_job' });
+    throw error;
+  } finally {
+    worker.terminate();
+  }
+}
+
+/** Has one worker make the whole video. Null when that is not allowed or has failed: a slower path then takes over. */
+export async function runWorkerRenderJob(context: ExportContext): Promise<ArrayBuffer | null> {
+  const { plan, media, telemetry, workerJobPolicy: policy } = context;
+  const job = { scope: SCOPE, frameCount: plan.totalFrames, renderSegmentCount: plan.segments.length };
+  if (plan.fillers.length > 0) {
+    const reason = 'fillers_present_prefer_inline_filler_path';
+    telemetry.record('worker_job_skipped', { ...job, frameCount: null, reason });
+    return null;
+  }
+  throwIfAborted(context.signal);
+  const sourceBytes = await media.measureFirstSource();
+  const evaluation = evaluateWorkerJobPolicy({ ...plan.outputSize, ...job, policy, fps: plan.fps, sourceBytes });
+  if (!evaluation.enabled) {
+    telemetry.record('worker_job_skipped', { ...job, ...evaluation });
+    return null;
+  }
+
+  const startedAtMs = performance.now();
+  try {
+    const { bytes, stats: workerStats, decoderSnapshot: snapshot } = await renderInWorker(context);
+    workerJobFailures.reset();
+    const wallMs = performance.now() - startedAtMs;
+    const throughputFps = wallMs > 0 ? (1000 * job.frameCount) / wallMs : 0;
+    telemetry.record('worker_job_timing', { ...job, wallMs, throughputFps, workerStats, ...evaluation });
+    telemetry.record('decoder_source_runtime_summary', { scope: 'all_render_worker_job', snapshot });
+    return bytes;
+  } catch (error) {
+    if (isExportAbortError(error)) throw error;
+    workerJobFailures.add();
+    telemetry.record('worker_job_fallback', {
+      ...job,
+      errorMessage: messageOf(error),
+      fallbackTo: 'existing_render_pipeline',
+      ...evaluation,
+      autoState: workerJobFailures.describe(),
+    });
+    return null;
+  }
+}

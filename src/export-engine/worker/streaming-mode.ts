@@ -1,0 +1,134 @@
+import { FrameAcknowledgements } from './frame-acknowledgements';
+import { toFrameBubble } from './streamed-bubble';
+import { loadWorkerFontAssets } from './worker-fonts';
+import {
+  closeBitmaps,
+  type InitMessage,
+  listFrameBitmaps,
+  listSetupBitmaps,
+  type PostToPage,
+  type ReusableBitmap,
+  type StreamedFrame,
+} from './worker-protocol';
+import { resolveWorkerTuning } from './worker-tuning';
+import { WorkerVideo } from './worker-video';
+
+const WORKER_PROGRESS_MIN_INTERVAL_MS = 120;
+/** Encoders refuse smaller frames. Such a canvas only serves to warm the worker up. */
+const SMALLEST_ENCODED_SIDE = 16;
+const NOT_INITIALIZED = 'Worker not initialized';
+
+/** The last picture that a frame has brought, for the frames that don't bring a new one. */
+class KeptBitmap {
+  private bitmap: ImageBitmap | null = null;
+
+  /** Null when the frame neither brings a picture nor finds one. */
+  resolve({ bitmap, reusePreviousBitmap }: ReusableBitmap): ImageBitmap | null {
+    if (reusePreviousBitmap) {
+      bitmap?.close();
+      return this.bitmap;
+    }
+    if (!bitmap) return null;
+    this.clear();
+    this.bitmap = bitmap;
+    return bitmap;
+  }
+
+  clear(): void {
+    this.bitmap?.close();
+    this.bitmap = null;
+  }
+}
+
+/** Composes and encodes the frames that the page sends one by one. It keeps a set-up and at most one open file. */
+export class StreamingMode {
+  readonly acknowledgements: FrameAcknowledgements;
+  private setup: InitMessage | null = null;
+  private video: WorkerVideo | null = null;
+  private readonly source = new KeptBitmap();
+  private readonly camera = new KeptBitmap();
+  private lastProgressAtMs = 0;
+
+  constructor(private readonly post: PostToPage) {
+    this.acknowledgements = new FrameAcknowledgements(post);
+  }
+
+  async init(setup: InitMessage): Promise<void> {
+    this.acknowledgements.flush();
+    this.discardFile();
+    if (this.setup) closeBitmaps(listSetupBitmaps(this.setup));
+    this.setup = setup;
+    await loadWorkerFontAssets(setup.fontAssets);
+    if (Math.min(setup.canvas.width, setup.canvas.height) >= SMALLEST_ENCODED_SIDE) await this.openFile();
+    this.post({ type: 'init_ack' });
+  }
+
+  async beginSegment(): Promise<void> {
+    this.acknowledgements.flush();
+    await this.openFile();
+    this.post({ type: 'init_ack' });
+  }
+
+  async addFrame(frame: StreamedFrame): Promise<void> {
+    const { setup, video } = this;
+    if (!setup || !video) return this.refuse(NOT_INITIALIZED, listFrameBitmaps(frame));
+    const startedAtMs = performance.now();
+    const { cameraOverlay, precomposited } = frame;
+
+    const source = precomposited ? frame.bitmap : this.source.resolve(frame);
+    if (!source) {
+      const missing = frame.reusePreviousBitmap ? 'Missing cached source bitmap for reuse' : 'Missing frame bitmap';
+      return this.refuse(precomposited ? 'Missing precomposited frame bitmap' : missing, listFrameBitmaps(frame));
+    }
+    const cameraPicture = cameraOverlay && this.camera.resolve(cameraOverlay);
+    if (cameraOverlay && !cameraPicture) {
+      const missing = cameraOverlay.reusePreviousBitmap
+        ? 'Missing cached camera overlay bitmap for reuse'
+        : 'Missing camera overlay bitmap';
+      return this.refuse(missing, precomposited ? [source] : []);
+    }
+
+    if (precomposited) await video.addFinishedFrame(frame, source);
+    else {
+      const sourceRect = { x: 0, y: 0, width: frame.videoWidth, height: frame.videoHeight };
+      const bubble = cameraPicture && toFrameBubble(cameraOverlay, cameraPicture, setup.layoutScale);
+      await video.addFrame(frame, { source, sourceRect, sourceKey: source, bubble }, startedAtMs);
+    }
+    this.acknowledgements.add(frame.frameIndex, resolveWorkerTuning(setup.performanceTuning).frameAckBatchSize);
+    if (performance.now() - this.lastProgressAtMs < WORKER_PROGRESS_MIN_INTERVAL_MS) return;
+    this.lastProgressAtMs = performance.now();
+    this.post({ type: 'progress', framesProcessed: video.framesProcessed });
+  }
+
+  async finalize(): Promise<void> {
+    if (!this.video) return this.refuse('Nothing to finalize', []);
+    this.acknowledgements.flush();
+    const finished = await this.video.finish();
+    this.post({ type: 'done', ...finished }, [finished.bytes]);
+    this.discardFile();
+  }
+
+  /** The set-up stays. */
+  discardFile(): void {
+    this.video?.close();
+    this.video = null;
+    this.source.clear();
+    this.camera.clear();
+  }
+
+  private async openFile(): Promise<void> {
+    const { setup, post } = this;
+    if (!setup) throw new Error(NOT_INITIALIZED);
+    if (this.video) throw new Error('Worker streaming encoder is already active.');
+    const context = setup.canvas.getContext('2d', { alpha: false });
+    if (!context) throw new Error('Failed to create worker 2D context.');
+    const saturatedMessage = 'Worker WebCodecs encoder queue remained saturated for too long.';
+    this.video = await WorkerVideo.open(context, setup, { saturatedMessage, post });
+  }
+
+  /** Unlike a failure, a refusal leaves the file open. */
+  private refuse(message: string, bitmaps: ImageBitmap[]): void {
+    closeBitmaps(bitmaps);
+    this.post({ type: 'error', message });
+  }
+}

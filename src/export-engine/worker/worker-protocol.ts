@@ -1,0 +1,122 @@
+/** The messages between a page and its export worker. A bitmap that is sent belongs to the receiver, who closes it. */
+import type { SourceTime } from '#contracts/base/time-axes';
+import type { ExportCompression } from '#contracts/export/export-scene';
+import type { FrameMoment, FrameScene } from '#render-model/compose/frame-scene';
+import type { CameraOverlayRect } from '#render-model/frame/camera-bubble-layout';
+import type { DecoderSnapshot } from '../decode/video-decoder-source';
+import type { Mp4VideoEncoder } from '../encode/mp4-video-encoder';
+
+export interface WorkerPerformanceTuning {
+  /** A frame waits while more than this many are queued at the encoder or the muxer. */
+  encodeQueueHighWatermark?: number;
+  backpressureMaxWaitMs?: number;
+  frameAckBatchSize?: number;
+}
+
+export interface WorkerImageOverlayBitmapPayload {
+  src: string;
+  bitmap: ImageBitmap;
+}
+
+export interface WorkerFontAsset {
+  family: string;
+  /** The worker loads it by itself when there is no `data`. */
+  url: string;
+  data?: ArrayBuffer | undefined;
+  weight?: string;
+  style?: string;
+}
+
+/** What both modes need before their first frame. */
+export interface WorkerSetup extends Omit<FrameScene, 'images' | 'wallpaper' | 'cursorLoopTargetMs'> {
+  fps: number;
+  compression: ExportCompression;
+  imageOverlayBitmaps: WorkerImageOverlayBitmapPayload[];
+  wallpaperBitmap: ImageBitmap | null;
+  performanceTuning?: WorkerPerformanceTuning;
+  fontAssets?: WorkerFontAsset[];
+}
+
+export interface WorkerRenderJobFrame extends FrameMoment {
+  frameIndex: number;
+  videoTime: SourceTime;
+  /** An index without a source stands for the first one. */
+  sourceIndex: number;
+}
+
+/** A picture, or the order to draw the one that an earlier frame has brought. */
+export interface ReusableBitmap {
+  bitmap?: ImageBitmap | null;
+  reusePreviousBitmap?: boolean;
+}
+
+/** In pixels of the export's canvas. */
+type BubbleRect = Omit<CameraOverlayRect, 'isScreen'>;
+export type WorkerCameraGhostRect = BubbleRect & { alpha: number };
+
+export interface WorkerCameraOverlayFramePayload extends BubbleRect, ReusableBitmap {
+  opacity: number;
+  drawFullscreen: boolean;
+  mirrored?: boolean;
+  ghostRects?: WorkerCameraGhostRect[];
+}
+
+export interface StreamedFrame extends FrameMoment, ReusableBitmap {
+  frameIndex: number;
+  videoWidth: number;
+  videoHeight: number;
+  cameraOverlay?: WorkerCameraOverlayFramePayload | null;
+  /** The bitmap is a finished frame, such as one of a title card. */
+  precomposited?: boolean;
+}
+
+export type InitMessage = WorkerSetup & { type: 'init'; canvas: OffscreenCanvas };
+
+export interface RunJobMessage extends WorkerSetup {
+  type: 'run_job';
+  /** Addresses that the worker can fetch: it has no way to turn a path into one. */
+  sourceUrls: string[];
+  canvasWidth: number;
+  canvasHeight: number;
+  frames: WorkerRenderJobFrame[];
+}
+
+export type WorkerInMessage =
+  | InitMessage
+  | (StreamedFrame & { type: 'frame' })
+  | { type: 'begin_segment' }
+  | { type: 'finalize' }
+  | RunJobMessage
+  | { type: 'cancel_job' };
+
+/** What one file has cost, in milliseconds of wall time. */
+export type WorkerRuntimeStats = Mp4VideoEncoder['statistics'] &
+  Record<'workerUptimeMs' | 'framesProcessed' | 'frameTotalMs' | 'drawMs' | 'motionBlurMs', number>;
+
+export interface FinishedVideo {
+  bytes: ArrayBuffer;
+  stats: WorkerRuntimeStats;
+  /** Of a whole job's first source. */
+  decoderSnapshot?: DecoderSnapshot;
+}
+
+export type WorkerOutMessage =
+  | { type: 'init_ack' }
+  | { type: 'frame_ack_batch'; frameIndices: number[] }
+  | { type: 'progress'; framesProcessed: number }
+  | (FinishedVideo & { type: 'done' })
+  | { type: 'error'; message: string };
+
+export type PostToPage = (message: WorkerOutMessage, transfer?: Transferable[]) => void;
+
+export const listSetupBitmaps = ({ wallpaperBitmap, imageOverlayBitmaps }: WorkerSetup): ImageBitmap[] => [
+  ...(wallpaperBitmap ? [wallpaperBitmap] : []),
+  ...imageOverlayBitmaps.map(({ bitmap }) => bitmap),
+];
+
+export const listFrameBitmaps = ({ bitmap, cameraOverlay }: StreamedFrame): ImageBitmap[] =>
+  [bitmap, cameraOverlay?.bitmap].filter((each) => each != null);
+
+export function closeBitmaps(bitmaps: readonly ImageBitmap[]): void {
+  for (const bitmap of bitmaps) bitmap.close();
+}
