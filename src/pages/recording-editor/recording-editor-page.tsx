@@ -1,11 +1,13 @@
 import { initializeShareTokenRefreshBridge } from '#page-services/account/share-token-refresh';
 import { showPage } from '#ui-kit/layout/show-page.tsx';
 import { createEditor } from './editor/editor';
+import { createStartupPreset } from './presets/startup-preset';
 import { RecordingEditor } from './recording-editor';
 import { createEditorSession } from './session/editor-session';
 
 initializeShareTokenRefreshBridge();
 const editor = createEditor();
 const session = createEditorSession(editor);
-void session.launch();
-showPage(<RecordingEditor editor={editor} session={session} />);
+const startupPreset = createStartupPreset(editor, session.history.restart);
+void session.launch(startupPreset);
+showPage(<RecordingEditor editor={editor} session={session} startupPreset={startupPreset} />);

@@ -3,6 +3,9 @@ import { getActions } from './actions/editor-actions';
 import { listenForEditorKeys } from './actions/editor-keys';
 import type { Editor } from './editor/editor';
 import { ExportControl } from './output/export-control';
+import type { StartupPreset } from './presets/startup-preset';
+import { useRecordingPresets } from './presets/use-recording-presets';
+import { playVoiceovers } from './preview/playback/voiceover-playback';
 import { MainEditorPlaybackProvider } from './preview/playback-context';
 import { PreviewPlayer } from './preview/preview-player';
 import type { EditorSession } from './session/editor-session';
@@ -16,10 +19,18 @@ import { useSystemState } from './shell/use-system-state';
 
 const startVoiceover = () => {};
 
+interface RecordingEditorProps {
+  editor: Editor;
+  session: EditorSession;
+  startupPreset: StartupPreset;
+}
+
 /** The page's root. It starts the parts and gives each its place; each of them follows the state that it needs. */
-export function RecordingEditor({ editor, session }: { editor: Editor; session: EditorSession }) {
+export function RecordingEditor({ editor, session, startupPreset }: RecordingEditorProps) {
   const { transport } = getActions(editor);
   useSystemState(editor);
+  useRecordingPresets(editor, startupPreset);
+  useEffect(() => playVoiceovers(editor), [editor]);
   useEffect(() => transport.followEdits(), [transport]);
   useEffect(() => listenForEditorKeys(editor, session), [editor, session]);
 

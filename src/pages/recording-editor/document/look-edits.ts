@@ -7,7 +7,7 @@ import {
 } from '#render-model/zoom/zoom-settings';
 import { getCameraSettings } from './derived';
 import { findById, merge } from './pieces';
-import type { RecordingPreset } from './project-defaults';
+import { DEFAULT_PROJECT_SETTINGS, DEFAULT_RECORDING_PRESET, type RecordingPreset } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
 
 /** What a preset holds. */
@@ -21,18 +21,25 @@ const toZoomSettings = (zoom: ZoomPoint | ZoomPresetSettings, cornerRadius: numb
   snapToVideoEdgePadding: resolveAutoZoomEdgePaddingPx(zoom, cornerRadius),
 });
 
-/** Applies a preset, or the parts of it that are given. Every camera segment takes its look; zooms keep theirs. */
+/** Applies a preset, or only those of its parts that `parts` has. Every camera segment takes its look; zooms keep theirs. */
 export function applyPreset(document: Project, preset: RecordingPreset, parts: Partial<Look> = preset): Project {
-  const { settings, cursorSettings, cameraSettings, zoomSettings } = parts;
+  // A preset from another version may lack fields.
+  const settings = {
+    ...preset.settings,
+    video: { ...DEFAULT_PROJECT_SETTINGS.video, ...preset.settings.video },
+    background: { ...DEFAULT_PROJECT_SETTINGS.background, ...preset.settings.background },
+  };
+  const cameraSettings = { ...DEFAULT_RECORDING_PRESET.cameraSettings, ...preset.cameraSettings };
+  const zoomSettings = { ...DEFAULT_RECORDING_PRESET.zoomSettings, ...preset.zoomSettings };
   return merge(document, {
     activePresetId: preset.id,
-    ...(settings && { settings }),
-    ...(cursorSettings && { cursorSettings: normalizeCursorSettings(cursorSettings) }),
-    ...(cameraSettings && {
+    ...(parts.settings && { settings }),
+    ...(parts.cursorSettings && { cursorSettings: normalizeCursorSettings(preset.cursorSettings) }),
+    ...(parts.cameraSettings && {
       cameraPresetSettings: cameraSettings,
       cameraSettingsById: Object.fromEntries(document.cameraSegments.map(({ id }) => [id, cameraSettings])),
     }),
-    ...(zoomSettings && { zoomPresetSettings: toZoomSettings(zoomSettings, preset.settings.video.borderRadius) }),
+    ...(parts.zoomSettings && { zoomPresetSettings: toZoomSettings(zoomSettings, settings.video.borderRadius) }),
   });
 }
 

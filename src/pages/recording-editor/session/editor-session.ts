@@ -68,7 +68,7 @@ export function createEditorSession(editor: Editor) {
     uploadVideo: () => pickVideo(openCommands.importVideoFiles),
     listMediaDevices: () => refreshMediaDevices(editor),
     reportFirstFrame: () => metrics.mark('first-frame'),
-    async launch(setup?: NewRecordingSetup): Promise<void> {
+    async launch(setup: NewRecordingSetup): Promise<void> {
       hasLoadedItsLaunch = await enqueue(() => launchEditor({ workspace, checkpoints, metrics, setup }));
     },
   };

@@ -19,7 +19,7 @@ interface Launch {
   workspace: Workspace;
   checkpoints: CheckpointWriter;
   metrics: OpenMetrics;
-  setup: NewRecordingSetup | undefined;
+  setup: NewRecordingSetup;
 }
 
 const REVEAL_TIMEOUT_MS = 50;
@@ -42,8 +42,8 @@ async function openNewRecording({ workspace, metrics, setup }: Launch, data: Rec
   metrics.mark('metadata');
   const { recordingResolution = preferences.recordingResolution } = data;
   workspace.replaceDocument({ ...document, recordingResolution }, () => {
-    if (!data.initialFrameStyle) setup?.applyStartupPreset();
-    if (preferences.autoGenerateZooms) setup?.applySuggestedZooms();
+    if (!data.initialFrameStyle) setup.applyStartupPreset();
+    if (preferences.autoGenerateZooms) setup.applySuggestedZooms();
   });
   if (preferences.autoGenerateTranscript && data.hasMicAudio) {
     editor.setView({ autoTranscriptGeneration: editor.getView().loadGeneration });

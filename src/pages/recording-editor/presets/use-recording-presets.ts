@@ -1,0 +1,108 @@
+import { useEffect, useEffectEvent, useMemo } from 'react';
+import * as v from 'valibot';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { type SyncedPresetsOptions, useSyncedPresets } from '#page-services/presets/use-synced-presets';
+import { applyPreset, getCurrentLook, type Look } from '../document/look-edits';
+import { changeById, findById, merge } from '../document/pieces';
+import { DEFAULT_RECORDING_PRESET, type RecordingPreset } from '../document/project-defaults';
+import type { Editor } from '../editor/editor';
+import { useView } from '../editor/use-editor-state';
+import type { StartupPreset } from './startup-preset';
+
+export interface RecordingPresets {
+  /** The built-in preset, then the user's own. */
+  presets: readonly RecordingPreset[];
+  startupPresetId: string;
+  setStartup(id: string): void;
+  apply(id: string): void;
+  saveCurrent(): void;
+  rename(id: string, name: string): void;
+  /** The parts of the active preset that change apply at once. */
+  update(id: string, patch: Partial<Look> & { name?: string }): void;
+  remove(id: string): void;
+}
+
+const part = v.looseObject({});
+const presetSchema = v.looseObject({
+  id: v.pipe(v.string(), v.notValue(DEFAULT_RECORDING_PRESET.id)),
+  name: v.string(),
+  settings: part,
+  cursorSettings: part,
+  cameraSettings: part,
+  zoomSettings: part,
+});
+
+const decodeRecords = (records: unknown[]) =>
+  records.filter((record) => v.is(presetSchema, record)) as unknown[] as RecordingPreset[];
+
+const STORAGE: SyncedPresetsOptions<RecordingPreset> = {
+  kind: 'recording',
+  legacy: {
+    storageKey: 'orvelle.recorderPresets',
+    startupStorageKey: 'orvelle.recorderStartupPresetId',
+    decodeRecords: (text) => decodeRecords(JSON.parse(text)),
+  },
+  decodeRecords,
+  toRemote: ({ id, name, settings, cursorSettings, cameraSettings, zoomSettings }) => ({
+    clientId: id,
+    name,
+    payload: { settings, cursorSettings, cameraSettings, zoomSettings },
+  }),
+  fromRemote: (rows) =>
+    decodeRecords(
+      rows.map(({ clientId, name, payload }) => ({ ...Object(payload), id: clientId, name, isDefault: false })),
+    ),
+};
+
+/** The user's saved looks. Called once, by the page's root. */
+export function useRecordingPresets(editor: Editor, startup: StartupPreset): RecordingPresets {
+  const { presets: saved, setPresets, startupPresetId, setStartupPresetId, loadCount } = useSyncedPresets(STORAGE);
+
+  // Choosing another start-up preset here is meant for the next recording: only what has been loaded is offered.
+  const isOpeningMedia = useView(editor, (view) => view.isOpeningMedia);
+  const offer = useEffectEvent(() => startup.offer(saved.find(({ id }) => id === startupPresetId)));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are the moments at which it is offered.
+  useEffect(() => offer(), [loadCount, isOpeningMedia]);
+
+  return useMemo(() => {
+    const presets = [DEFAULT_RECORDING_PRESET, ...saved];
+    const isActive = (id: string) => editor.getDocument().activePresetId === id;
+    const setActive = (activePresetId: string | null) => editor.edit((document) => merge(document, { activePresetId }));
+
+    function show(preset: RecordingPreset, parts: Partial<Look>): void {
+      editor.edit((document) => applyPreset(document, preset, parts));
+      if (parts.settings) editor.setView({ backgroundStateRevision: editor.getView().backgroundStateRevision + 1 });
+    }
+
+    const update: RecordingPresets['update'] = (id, patch) => {
+      setPresets((list) => [...changeById(list, id, (preset) => ({ ...preset, ...patch }))]);
+      const preset = findById(saved, id);
+      if (preset && isActive(id)) show({ ...preset, ...patch }, patch);
+    };
+
+    return {
+      presets,
+      startupPresetId,
+      setStartup: setStartupPresetId,
+      update,
+      rename: (id, name) => update(id, { name }),
+      apply(id) {
+        trackEvent('preset_applied', { context: 'recording' });
+        const preset = findById(presets, id);
+        if (preset) show(preset, preset);
+      },
+      saveCurrent() {
+        const { selectedCameraSegmentId, selectedZoomId } = editor.getSelection();
+        const look = getCurrentLook(editor.getDocument(), selectedCameraSegmentId, selectedZoomId);
+        const id = `preset-${Date.now()}`;
+        setPresets((list) => [...list, { id, name: `Custom Preset #${list.length + 1}`, isDefault: false, ...look }]);
+        setActive(id);
+        trackEvent('preset_saved', { context: 'recording' });
+      },
+      remove(id) {
+        setPresets((list) => list.filter((preset) => preset.id !== id));
+        if (isActive(id)) setActive(null);
+      },
+    };
+  }, [editor, saved, setPresets, startupPresetId, setStartupPresetId]);
+}

@@ -1,0 +1,82 @@
+import type { OutputTime } from '#contracts/base/time-axes';
+import type { AudioSettings, VoiceoverSegment } from '#contracts/project/audio-settings';
+import { clamp, lerp } from '#render-model/base/numbers';
+import { SHORTEST_VOICEOVER_SECONDS } from '../../document/audio-edits';
+import type { Editor } from '../../editor/editor';
+import { hasAudioTrack, isVoiceoverRecording } from '../../editor/editor-state';
+import { getSnapshotTimelineTime } from '../playback-store';
+
+const EDGE_SECONDS = 0.02;
+const MAX_DRIFT_SECONDS = 0.08;
+const REWOUND_SECONDS = 0.01;
+
+export type VoiceoverElement = Pick<
+  HTMLAudioElement,
+  'src' | 'currentTime' | 'volume' | 'paused' | 'seeking' | 'play' | 'pause' | 'load' | 'removeAttribute'
+>;
+
+const createAudioElement = (): VoiceoverElement => Object.assign(new Audio(), { preload: 'auto' });
+
+function followClip(element: VoiceoverElement, clip: VoiceoverSegment, settings: AudioSettings, at: Playhead): void {
+  const length = Math.max(SHORTEST_VOICEOVER_SECONDS, clip.endTime - clip.startTime);
+  const elapsed = at.time - clamp(settings.audioDelay ?? 0, 0, 1) - clip.startTime;
+  const isInside = elapsed >= -EDGE_SECONDS && elapsed <= length + EDGE_SECONDS;
+  const fileTime = (clip.sourceOffset ?? 0) + clamp(elapsed, 0, length);
+  const isOff = Math.abs(element.currentTime - fileTime) > (isInside ? MAX_DRIFT_SECONDS : REWOUND_SECONDS);
+  if (isOff && (isInside || elapsed < 0) && !element.seeking) element.currentTime = fileTime;
+
+  if (!isInside || !at.isSounding) {
+    if (!element.paused) element.pause();
+    return;
+  }
+  const fadeSeconds = clamp(settings.fadeDuration, 0.001, length);
+  const faded = settings.fadeOutEnabled ? clamp(1 - (length - elapsed) / fadeSeconds, 0, 1) : 0;
+  element.volume = clamp(lerp(settings.volume, settings.endVolume, faded) / 100, 0, 1);
+  // A pause before the sound has begun rejects this, and the next report tries again.
+  if (element.paused) element.play().catch(() => {});
+}
+
+interface Playhead {
+  time: OutputTime;
+  isSounding: boolean;
+}
+
+/** Plays the voiceover clips in step with the playhead, one element each. Gives the function that ends this. */
+export function playVoiceovers(editor: Editor, createElement = createAudioElement): () => void {
+  const players = new Map<string, { url: string; element: VoiceoverElement }>();
+
+  function releaseAllBut(clips: readonly VoiceoverSegment[]): void {
+    for (const [id, { url, element }] of players) {
+      if (clips.some((clip) => clip.id === id && clip.audioUrl === url)) continue;
+      element.pause();
+      element.removeAttribute('src');
+      element.load();
+      players.delete(id);
+    }
+  }
+
+  function follow(): void {
+    const state = editor.getState();
+    const { voiceoverSegments, audioTrackSettings } = state.document;
+    releaseAllBut(voiceoverSegments);
+    if (voiceoverSegments.length === 0) return;
+    const snapshot = editor.store.getSnapshot();
+    const playhead = {
+      time: getSnapshotTimelineTime(snapshot, editor.getTimeMaps().videoToTimelineTime),
+      isSounding: snapshot.isPlaying && hasAudioTrack(state) && !isVoiceoverRecording(state),
+    };
+    for (const clip of voiceoverSegments) {
+      const url = clip.audioUrl;
+      const player = players.get(clip.id) ?? { url, element: Object.assign(createElement(), { src: url }) };
+      players.set(clip.id, player);
+      followClip(player.element, clip, audioTrackSettings, playhead);
+    }
+  }
+
+  const subscriptions = [editor.subscribe(follow), editor.store.subscribe(follow)];
+  follow();
+  return () => {
+    for (const unsubscribe of subscriptions) unsubscribe();
+    releaseAllBut([]);
+  };
+}
