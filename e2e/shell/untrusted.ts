@@ -7,8 +7,9 @@ import path from 'node:path';
 import { mediaUrlOf } from '../../src/contracts/application/media-server';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { projectFolder } from '../../stand-ins/project-folder';
-import type { Machine } from '../support/machine';
+import type { Lumarek, Machine } from '../support/machine';
 import { scenario } from '../support/scenario';
+import { ScreenshotEditor } from '../support/screenshot-editor';
 
 /** A window that the application never gave a role, with everything that its own windows have. */
 const openStranger = (bridge: string) => `
@@ -71,7 +72,10 @@ function laySecret(machine: Machine, root: string, png: Buffer): { folder: strin
  * Every request in which a page names a file or a folder for the main process to work on. Whoever answers one that is
  * unanswered so far says here what it does with the file.
  */
-const requests: Record<string, 'reads' | 'writes' | 'takes videos' | 'takes projects' | 'unanswered'> = {
+const requests: Record<
+  string,
+  'reads' | 'writes' | 'takes videos' | 'takes projects' | 'serves the screenshot editor' | 'unanswered'
+> = {
   'captureRecognizeText(file)': 'reads',
   'writeBinaryFile(file, new ArrayBuffer(8))': 'writes',
   'deleteFilePath(file)': 'writes',
@@ -93,7 +97,7 @@ const requests: Record<string, 'reads' | 'writes' | 'takes videos' | 'takes proj
   'saveProjectAsset({ projectDir: file + "/a.lumarek", filename: "a.png", data: new ArrayBuffer(8) })': 'writes',
   'abortProjectSave(file + "/a.lumarek")': 'writes',
   'openProject(file)': 'takes projects',
-  'saveCaptureProject({ projectDir: file, manifestJson: "{}" })': 'unanswered',
+  'saveCaptureProject({ projectDir: file, manifestJson: "{}" })': 'serves the screenshot editor',
   'dashboardReceiptMetadata(file, "capture")': 'unanswered',
   'dashboardCopyScreenshotToClipboard(file)': 'unanswered',
   'dashboardCopyFileToClipboard(file)': 'unanswered',
@@ -114,6 +118,7 @@ async function assertClosed(page: RemoteWindow, way: string, file: string, own: 
     writes: /is outside managed writable roots|is a link to something that does not exist/,
     'takes videos': existsSync(file) ? /must be a video file/ : /ENOENT/,
     'takes projects': /path must end in \.lumarek/,
+    'serves the screenshot editor': /No active capture editor session/,
     unanswered: /is not available yet/,
   };
   const heard = (await page.evaluate(`(${HEAR})(${JSON.stringify(file)}, ${JSON.stringify(own)})`)) as string[];
@@ -135,6 +140,24 @@ async function workOnOwnFile(page: RemoteWindow, own: string): Promise<void> {
   assert.equal(readFileSync(final, 'utf8'), 'mine');
   await page.request('deleteFilePath', final);
   assert.equal(existsSync(final), false);
+}
+
+/** The screenshot editor's own page is heard, but can't have a project written, and so opened to it, just anywhere. */
+async function assertEditorIsConfined(lumarek: Lumarek, root: string, folder: string): Promise<void> {
+  const { window } = (await ScreenshotEditor.take(lumarek, { x: 0, y: 0, width: 200, height: 100 })).editor;
+  symlinkSync(folder, path.join(root, 'linked.lumarek'));
+  for (const way of ['../../private/a.lumarek', 'folder/a.lumarek', 'linked.lumarek']) {
+    const answer = await window.request('saveCaptureProject', { projectDir: `${root}/${way}`, manifestJson: '{}' });
+    assert.deepEqual(answer, { ok: false, error: 'projectDir is outside managed writable roots.' }, way);
+  }
+
+  // A bundle from someone else, with links under all the names that a save writes.
+  const projectDir = path.join(root, 'foreign.lumarek');
+  mkdirSync(projectDir);
+  for (const name of ['screenshot.png', 'manifest.json', '.screenshot.png.tmp', 'manifest.json.tmp']) {
+    symlinkSync(path.join(folder, 'secret.png'), path.join(projectDir, name));
+  }
+  assert.ok((await window.request('saveCaptureProject', { projectDir, manifestJson: '{}' })).ok);
 }
 
 const filesIn = (folder: string): string[] =>
@@ -177,6 +200,8 @@ await scenario('untrusted', async (machine) => {
   assert.equal(readFileSync(own, 'utf8'), 'still mine');
   await dock.request('openEditorWindow', JSON.stringify({ videoPath: path.join(root, 'video.mov') }));
   await (await lumarek.window('/')).waitUntilShown();
+
+  await assertEditorIsConfined(lumarek, root, folder);
 
   assert.deepEqual(site.visits, []);
   assert.deepEqual(readdirSync(folder), ['secret.png']);

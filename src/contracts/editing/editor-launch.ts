@@ -63,6 +63,8 @@ export interface CaptureEditorLaunchData {
   pngDimensions: Size | null;
   captureTimestamp?: number;
   manifest: CaptureManifest | null;
+  /** The project's own manifest couldn't be read, so the screenshot opens without those edits. */
+  hasDamagedManifest?: boolean;
   captureMode?: CaptureMode;
   displayDimensions?: Size;
   defaultSource?: 'area-capture-edit';

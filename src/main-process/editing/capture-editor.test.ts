@@ -68,7 +68,7 @@ test('the page gets the screenshot and how it was taken, as often as it asks', a
 
 test('edits of an earlier time are opened with it, and stay with their project', async () => {
   const manifestPath = path.join(folder, 'manifest.json');
-  writeFileSync(manifestPath, JSON.stringify({ captureTimestamp: 7, settings: {} }));
+  writeFileSync(manifestPath, JSON.stringify({ pngPath, captureTimestamp: 7, settings: {} }));
   await createCaptureEditorWindow(pngPath, undefined, { defaultSource: 'area-capture-edit' });
   expect(await collect()).toMatchObject({ captureTimestamp: 7, manifest: { settings: {} } });
   expect(await collect()).not.toHaveProperty('defaultSource');

@@ -9,7 +9,7 @@ import { getCaptureManifestStore } from '../shell/files/managed-folders';
 import { registerManagedRoot } from '../shell/files/managed-paths';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../shell/ipc/sender-windows';
-import { discardCaptureManifestSidecar, loadCaptureManifest, resolveCaptureManifestPath } from './capture-manifests';
+import { discardCaptureManifestSidecar, getBundleOfPng, loadCaptureManifest } from './capture-manifests';
 import { closeEditorWindow, openEditorWindow, type RecoveredSession } from './editor-windows';
 import { normalizeInitialFrameStyle } from './recording-launch-data';
 import { readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
@@ -20,14 +20,16 @@ type CaptureFacts = Pick<
 >;
 
 /** The screenshot that is being edited. */
-interface OpenCapture {
-  data: CaptureEditorLaunchData;
-  manifestPath: string;
-  recovery: RecoveredSession | null;
+export interface OpenCapture {
+  readonly data: CaptureEditorLaunchData;
+  readonly manifestPath: string;
+  readonly recovery: RecoveredSession | null;
+  /** The bundle that it was opened from or last saved as. */
+  projectDir: string | null;
 }
 let openCapture: OpenCapture | null = null;
 
-export const getOpenCapture = (): Readonly<OpenCapture> | null => openCapture;
+export const getOpenCapture = (): OpenCapture | null => openCapture;
 
 /** From a default name, or from the one that older versions gave. */
 export function getCaptureTimestampFromPath(pngPath: string): number | null {
@@ -44,10 +46,9 @@ async function readCapture(
   facts: CaptureFacts,
   recovery: RecoveredSession | null,
 ): Promise<OpenCapture> {
-  const [pngDimensions, storedManifest, manifestPath] = await Promise.all([
+  const [pngDimensions, { manifest: storedManifest, manifestPath, isDamaged }] = await Promise.all([
     probePngDimensions(pngPath),
     loadCaptureManifest(pngPath),
-    resolveCaptureManifestPath(pngPath),
   ]);
   const timestamp =
     captureTimestamp ?? getCaptureTimestampFromManifest(storedManifest) ?? getCaptureTimestampFromPath(pngPath);
@@ -58,6 +59,7 @@ async function readCapture(
     pngDimensions,
     ...(timestamp !== null && { captureTimestamp: timestamp }),
     manifest: (recovery?.checkpoint as CaptureManifest | null | undefined) ?? storedManifest,
+    ...(isDamaged && { hasDamagedManifest: true }),
     ...(captureMode && { captureMode }),
     ...(displayDimensions && { displayDimensions }),
     // The way in which a new screenshot is framed; this one has been framed already.
@@ -65,7 +67,7 @@ async function readCapture(
     ...(initialFrameStyle && { initialFrameStyle }),
     startWithSystemWallpaper: appState.preferences.startCaptureProjectsWithSystemWallpaper,
   };
-  return { data, manifestPath, recovery };
+  return { data, manifestPath, recovery, projectDir: getBundleOfPng(pngPath) };
 }
 
 /** The page reads the picture, and writes it and its edits. */

@@ -5,33 +5,59 @@
 import { createHash } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
+import { isJsonObject } from '#contracts/base/json';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { getCaptureManifestStore } from '../shell/files/managed-folders';
-import { isFile } from './project-paths';
+import { BUNDLE_MANIFEST_NAME, BUNDLE_PNG_NAME, isFile, isLumarekProjectPath } from './project-paths';
 
-const getBundleManifestPath = (pngPath: string) => path.join(path.dirname(pngPath), 'manifest.json');
+const getBundleManifestPath = (pngPath: string) => path.join(path.dirname(pngPath), BUNDLE_MANIFEST_NAME);
 
 function getSidecarPath(pngPath: string): string {
   const key = createHash('sha256').update(path.resolve(pngPath)).digest('hex').slice(0, 32);
   return path.join(getCaptureManifestStore(), `${key}.json`);
 }
 
-/** The edits of an earlier time; null when there are none, or none that can be read. */
-export async function loadCaptureManifest(pngPath: string): Promise<CaptureManifest | null> {
-  for (const manifestPath of [getBundleManifestPath(pngPath), getSidecarPath(pngPath)]) {
-    try {
-      return JSON.parse(await readFile(manifestPath, 'utf8'));
-    } catch {
-      // The other place may have them.
-    }
-  }
-  return null;
+export const getBundleOfPng = (pngPath: string): string | null =>
+  path.basename(pngPath) === BUNDLE_PNG_NAME && isLumarekProjectPath(path.dirname(pngPath))
+    ? path.dirname(pngPath)
+    : null;
+
+/** Null for a file that is missing or can't be read. */
+const readManifest = (manifestPath: string): Promise<CaptureManifest | null> =>
+  readFile(manifestPath, 'utf8')
+    .then(JSON.parse)
+    .catch(() => null);
+
+/** Older versions kept a screenshot in a plain folder beside its manifest. */
+const isManifestOf = (pngPath: string, manifest: unknown) =>
+  isJsonObject(manifest) &&
+  isJsonObject(manifest.settings) &&
+  typeof manifest.pngPath === 'string' &&
+  path.basename(manifest.pngPath) === path.basename(pngPath);
+
+export interface StoredEdits {
+  /** The edits of an earlier time; null when there are none, or none that can be read. */
+  manifest: CaptureManifest | null;
+  /** Where the editor that opens the screenshot now will keep its edits. */
+  manifestPath: string;
+  /** The project has a manifest that can't be read. Only an explicit save replaces it. */
+  isDamaged: boolean;
 }
 
-/** Where the editor that opens a screenshot now will keep its edits. */
-export async function resolveCaptureManifestPath(pngPath: string): Promise<string> {
-  const bundleManifestPath = getBundleManifestPath(pngPath);
-  return (await isFile(bundleManifestPath)) ? bundleManifestPath : getSidecarPath(pngPath);
+/** Any other "manifest.json" in a screenshot's folder is somebody else's file: it is neither used nor written. */
+export async function loadCaptureManifest(pngPath: string): Promise<StoredEdits> {
+  const besidePath = getBundleManifestPath(pngPath);
+  const beside = await readManifest(besidePath);
+  const isInBundle = getBundleOfPng(pngPath) !== null;
+  if (beside && (isInBundle || isManifestOf(pngPath, beside))) {
+    return { manifest: beside, manifestPath: besidePath, isDamaged: false };
+  }
+  const manifestPath = getSidecarPath(pngPath);
+  return {
+    manifest: await readManifest(manifestPath),
+    manifestPath,
+    isDamaged: isInBundle && (await isFile(besidePath)),
+  };
 }
 
 /** Forgets the edits of a loose screenshot. Those of a project are never deleted. */

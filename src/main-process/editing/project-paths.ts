@@ -4,6 +4,8 @@ import type { EditorKind } from '#contracts/editing/editor-launch';
 
 export const LUMAREK_PROJECT_EXTENSION = '.lumarek';
 export const PROJECT_FILE_NAME = 'project.json';
+export const BUNDLE_PNG_NAME = 'screenshot.png';
+export const BUNDLE_MANIFEST_NAME = 'manifest.json';
 export const ASSETS_FOLDER_NAME = 'assets';
 
 export const isLumarekProjectPath = (folderPath: string): boolean =>
@@ -18,7 +20,7 @@ export const isFile = (filePath: string): Promise<boolean> =>
 /** Which editor opens a folder. One that holds the files of both is a capture; null for anything that is no bundle. */
 export async function classifyBundle(folderPath: string): Promise<EditorKind | null> {
   if (!isLumarekProjectPath(folderPath)) return null;
-  if (await isFile(path.join(folderPath, 'screenshot.png'))) return 'capture';
+  if (await isFile(path.join(folderPath, BUNDLE_PNG_NAME))) return 'capture';
   return (await isFile(path.join(folderPath, PROJECT_FILE_NAME))) ? 'recording' : null;
 }
 

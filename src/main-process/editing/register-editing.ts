@@ -1,5 +1,6 @@
 import { provideServices } from '../services';
 import { createCaptureEditorWindow, getOpenCapture, registerCaptureEditor } from './capture-editor';
+import { registerCaptureFileRequests } from './capture-files/capture-file-requests';
 import { derivedMediaManager } from './media/derived-media';
 import { registerMediaRequests } from './media/media-requests';
 import { openProjectBundle } from './project-bundle';
@@ -28,6 +29,7 @@ export function registerEditing(): void {
   });
   registerRecordingEditor();
   registerCaptureEditor();
+  registerCaptureFileRequests();
   registerRecoveryRequests();
   registerProjectRequests();
   registerMediaRequests();

@@ -3,6 +3,7 @@ import { offeredBridge } from '#page-services/page-bridge';
 import { CaptureEditor } from './capture-editor';
 import styles from './capture-editor.module.css';
 import type { CaptureSession } from './session/capture-session';
+import { RecoveryNotice } from './session/recovery-notice';
 import { SessionDialogs } from './session/session-dialogs';
 
 function OpenScreenshot({ session }: { session: CaptureSession }) {
@@ -38,5 +39,10 @@ export function CaptureEditorPage({ launching }: { launching: Promise<CaptureSes
       setError(failure instanceof Error ? failure.message : 'Failed to load screenshot.'),
     );
   }, [launching]);
-  return session ? <OpenScreenshot session={session} /> : <NoScreenshot error={error} />;
+  return (
+    <>
+      {session ? <OpenScreenshot session={session} /> : <NoScreenshot error={error} />}
+      <RecoveryNotice />
+    </>
+  );
 }

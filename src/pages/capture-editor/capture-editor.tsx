@@ -5,6 +5,9 @@ import { CaptureCanvas } from './canvas/capture-canvas';
 import styles from './capture-editor.module.css';
 import type { CaptureEditorHandle } from './controller/capture-editor-handle';
 import { useCaptureKeyboard } from './controller/use-capture-keyboard';
+import { CaptureRightSidebar } from './inspector/capture-right-sidebar';
+import { CaptureTopBar } from './output/capture-top-bar';
+import { CaptureSettingsSidebar } from './presets/capture-settings-sidebar';
 import type { CaptureOutputEvents } from './session/capture-output-events';
 
 export interface CaptureEditorProps {
@@ -24,18 +27,28 @@ function LockedWhileSaving({ editor, children }: { editor: CaptureEditorHandle; 
 }
 
 /** Lays out the screenshot editor. Each region follows the editor's state by itself. */
-export function CaptureEditor({ editor }: CaptureEditorProps) {
+export function CaptureEditor({ editor, output, onKeepDrawingToolActiveChange }: CaptureEditorProps) {
   useCaptureKeyboard(editor);
   return (
     <EditorShell
-      topBar={null}
-      leftSidebar={<LockedWhileSaving editor={editor} />}
+      topBar={
+        <CaptureTopBar editor={editor} events={output} onKeepDrawingToolActiveChange={onKeepDrawingToolActiveChange} />
+      }
+      leftSidebar={
+        <LockedWhileSaving editor={editor}>
+          <CaptureSettingsSidebar editor={editor} />
+        </LockedWhileSaving>
+      }
       canvas={
         <LockedWhileSaving editor={editor}>
           <CaptureCanvas editor={editor} />
         </LockedWhileSaving>
       }
-      rightSidebar={<LockedWhileSaving editor={editor} />}
+      rightSidebar={
+        <LockedWhileSaving editor={editor}>
+          <CaptureRightSidebar editor={editor} />
+        </LockedWhileSaving>
+      }
     />
   );
 }

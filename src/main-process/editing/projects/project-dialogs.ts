@@ -1,9 +1,7 @@
 import path from 'node:path';
-import { app, BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from 'electron';
+import { app, BrowserWindow, dialog, type OpenDialogOptions, type SaveDialogOptions, type WebContents } from 'electron';
 import type { ChosenProject } from '#contracts/editing/project-bundle';
 import { isLiveWindow } from '../../app-state';
-import { buildDefaultProjectPath } from '../../library/default-paths';
-import type { NamedFileKind } from '../../library/file-stem';
 import { buildUniquePath } from '../../library/unique-path';
 import { isMac } from '../../platform';
 import { registerProjectRoots } from '../../shell/files/managed-folders';
@@ -21,10 +19,15 @@ function getOpenProjectDialogParent(sender: WebContents): BrowserWindow | null {
   return isLiveWindow(window) && !isDockWindowSender(sender) ? window : null;
 }
 
+export const showSaveDialog = (parent: BrowserWindow | null, options: SaveDialogOptions) =>
+  isLiveWindow(parent) ? dialog.showSaveDialog(parent, options) : dialog.showSaveDialog(options);
+
 /** Asks where to save a project, and opens that place to pages. */
-export async function showSaveProjectDialog(kind: NamedFileKind): Promise<ChosenProject> {
-  const defaultPath = await buildDefaultProjectPath(kind);
-  const { canceled, filePath } = await dialog.showSaveDialog({ defaultPath, filters });
+export async function showSaveProjectDialog(
+  options: Pick<SaveDialogOptions, 'title' | 'defaultPath'>,
+  parent: BrowserWindow | null = null,
+): Promise<ChosenProject> {
+  const { canceled, filePath } = await showSaveDialog(parent, { ...options, filters });
   if (canceled || !filePath) return { canceled, projectDir: null };
   // Nobody was asked about replacing a project under the name with the extension.
   const projectDir = isLumarekProjectPath(filePath)
@@ -35,9 +38,12 @@ export async function showSaveProjectDialog(kind: NamedFileKind): Promise<Chosen
 }
 
 /** Gives whatever was chosen: the caller decides whether it can open it. */
-export async function showOpenProjectDialog(sender: WebContents, defaultPath?: string): Promise<ChosenProject> {
+export async function showOpenProjectDialog(
+  sender: WebContents,
+  extra: Pick<OpenDialogOptions, 'title' | 'defaultPath'> = {},
+): Promise<ChosenProject> {
   if (isMac() && isDockWindowSender(sender)) app.focus({ steal: true });
-  const options = { properties: PROJECT_OPEN_DIALOG_PROPERTIES, filters, ...(defaultPath && { defaultPath }) };
+  const options = { properties: PROJECT_OPEN_DIALOG_PROPERTIES, filters, ...extra };
   const parent = getOpenProjectDialogParent(sender);
   const { canceled, filePaths } = await (parent
     ? dialog.showOpenDialog(parent, options)

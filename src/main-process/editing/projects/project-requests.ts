@@ -2,6 +2,7 @@ import { mkdir, readFile, realpath } from 'node:fs/promises';
 import path from 'node:path';
 import { app, type WebContents } from 'electron';
 import type { ChosenProject } from '#contracts/editing/project-bundle';
+import { buildDefaultProjectPath } from '../../library/default-paths';
 import { registerProjectRoots } from '../../shell/files/managed-folders';
 import { assertPathWithinRoot } from '../../shell/files/managed-paths';
 import { assertAbsolutePath } from '../../shell/ipc/argument-validators';
@@ -11,7 +12,7 @@ import { showOpenProjectDialog, showSaveProjectDialog } from './project-dialogs'
 import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
 
 async function chooseRecordingProject(sender: WebContents, defaultPath?: string): Promise<ChosenProject> {
-  const { canceled, projectDir } = await showOpenProjectDialog(sender, defaultPath);
+  const { canceled, projectDir } = await showOpenProjectDialog(sender, defaultPath ? { defaultPath } : {});
   return { canceled, projectDir: projectDir && (await isRecordingProjectBundle(projectDir)) ? projectDir : null };
 }
 
@@ -28,7 +29,9 @@ async function openProject(value: unknown): Promise<{ projectJson: string; proje
 }
 
 export function registerProjectRequests(): void {
-  registerIpc('save-project-dialog', () => showSaveProjectDialog('Recording'));
+  registerIpc('save-project-dialog', async () =>
+    showSaveProjectDialog({ defaultPath: await buildDefaultProjectPath('Recording') }),
+  );
   registerIpc('save-project-asset', ({ sender }, request) => saveProjectAsset(sender.id, request));
   registerIpc('save-project', ({ sender }, request) => saveProject(sender.id, request));
   registerIpc('project-save:abort', ({ sender }, projectDir) => abortProjectSave(sender.id, projectDir));

@@ -27,6 +27,8 @@ export function createCaptureEditorHandle(launch: CaptureEditorLaunchData) {
     ...createFramingCommands(context),
     ...createCropCommands(context),
 
+    hasDamagedManifest: launch.hasDamagedManifest === true,
+
     /** Only a screenshot that nothing has framed yet takes the user's start-up preset. */
     applyStartupPreset: !launch.manifest && launch.defaultSource !== 'area-capture-edit' && !launch.initialFrameStyle,
 

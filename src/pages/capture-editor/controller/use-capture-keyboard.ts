@@ -5,7 +5,7 @@ import { findShortcut } from './shortcuts';
 
 const POPUPS = '[role="menu"], [role="listbox"], [role="dialog"], [role="alertdialog"]';
 /** These take no typing, so undo still works right after a slider was dragged. */
-const ARROW_KEY_INPUTS = '[type="range"], [type="checkbox"], [type="radio"]';
+const ARROW_KEY_INPUTS = '[type="range"], [type="checkbox"], [type="radio"], [role="spinbutton"][readonly]';
 
 /** Keys that are typed into a field, or pressed in a menu or dialog, belong to that. */
 export function isKeyForEditor({ target, key, defaultPrevented }: KeyboardEvent): boolean {

@@ -22,6 +22,8 @@ export interface BackgroundSettingsPanelProps {
   settings: ProjectSettings;
   /** Gets one whole record at a time, `video` or `background`. One gesture may report both, one after the other. */
   onSettingsChange: (partial: Partial<ProjectSettings>) => void;
+  /** Gets what the panel writes by itself, such as the desktop's wallpaper for a placeholder. By default `onSettingsChange` does. */
+  onAutomaticChange?: (partial: Partial<ProjectSettings>) => void;
   /** Path or address of the screenshot, whose border gives the inset its first colour. */
   captureSourcePath?: string | undefined;
   /** Inset and balance, which only screenshots have. */
@@ -38,6 +40,7 @@ export interface BackgroundSettingsPanelProps {
 export function BackgroundSettingsPanel({
   settings,
   onSettingsChange,
+  onAutomaticChange = onSettingsChange,
   captureSourcePath,
   showCaptureFrameControls = false,
   showBalanceControl = true,
@@ -48,6 +51,7 @@ export function BackgroundSettingsPanel({
 }: BackgroundSettingsPanelProps) {
   const { video, background } = settings;
   const write = useSettingsWriter(settings, onSettingsChange);
+  const writeAutomatically = useSettingsWriter(settings, onAutomaticChange);
   const selection = useBackgroundSelection(background);
   const custom = useCustomBackground(background);
 
@@ -58,7 +62,7 @@ export function BackgroundSettingsPanel({
   const lookToRestore = useRef(WALLPAPER_RESTORE_DEFAULTS);
 
   const wantsDesktop = wallpapers.areOn && (selection.category === 'library' || isPlaceholderBackground(background));
-  const desktop = useDesktopWallpaper(background, wantsDesktop, write);
+  const desktop = useDesktopWallpaper(background, wantsDesktop, write, writeAutomatically);
 
   const toggleWallpapers = () => {
     setWallpapers({ ...wallpapers, areOn: !wallpapers.areOn });

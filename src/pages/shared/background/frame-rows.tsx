@@ -85,9 +85,9 @@ export function InsetRow({
   showEyedropper,
   sourcePath,
 }: FrameRowProps & { sourcePath: string | undefined }) {
-  const edgeColor = useEdgeColor(sourcePath);
   const isEnabled = inset?.enabled ?? false;
   const lacksColor = isEnabled && !inset?.color;
+  const edgeColor = useEdgeColor(sourcePath, lacksColor);
   useEffect(() => {
     if (lacksColor && edgeColor) writeInset(write, edgeColor, { color: edgeColor });
   }, [lacksColor, edgeColor, write]);

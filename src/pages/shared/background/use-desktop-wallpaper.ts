@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { messageOf } from '#contracts/base/message-of';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import { offeredBridge } from '#page-services/page-bridge';
@@ -19,8 +19,16 @@ async function importDesktopWallpaper(): Promise<DesktopImport> {
   }
 }
 
+const apply = (write: SettingsWriter, wallpaperUploadUrl: string) =>
+  write.background({ ...NO_PICTURE, type: 'solid', wallpaperUploadUrl, wallpaperUploadSource: 'desktop' });
+
 /** The wallpaper of the user's desktop. It is imported once it is wanted, and takes the place of a placeholder. */
-export function useDesktopWallpaper(background: BackgroundSettings, isWanted: boolean, write: SettingsWriter) {
+export function useDesktopWallpaper(
+  background: BackgroundSettings,
+  isWanted: boolean,
+  write: SettingsWriter,
+  writeAutomatically: SettingsWriter,
+) {
   const [state, setState] = useState<DesktopImport>({ phase: 'unknown' });
   const importing = useRef<Promise<DesktopImport> | null>(null);
   const hasReplacedPlaceholder = useRef(false);
@@ -30,12 +38,6 @@ export function useDesktopWallpaper(background: BackgroundSettings, isWanted: bo
   const url = state.phase === 'known' ? state.url : null;
   const urlInDocument = isDesktopWallpaperBackground(background) ? background.wallpaperUploadUrl : undefined;
   if (urlInDocument && urlInDocument !== url) setState({ phase: 'known', url: urlInDocument });
-
-  const apply = useCallback(
-    (wallpaperUploadUrl: string) =>
-      write.background({ ...NO_PICTURE, type: 'solid', wallpaperUploadUrl, wallpaperUploadSource: 'desktop' }),
-    [write],
-  );
 
   const needsImport = state.phase === 'unknown' && (isWanted || clickedOver !== null);
   useEffect(() => {
@@ -49,22 +51,22 @@ export function useDesktopWallpaper(background: BackgroundSettings, isWanted: bo
     if (!url || clickedOver === null) return;
     setClickedOver(null);
     // Whatever was picked during the import is the newer wish.
-    if (getBackgroundSourceKey(write.latest().background) === clickedOver) apply(url);
-  }, [url, clickedOver, write, apply]);
+    if (getBackgroundSourceKey(write.latest().background) === clickedOver) apply(write, url);
+  }, [url, clickedOver, write]);
 
   useEffect(() => {
     if (!url || hasReplacedPlaceholder.current || !isPlaceholderBackground(write.latest().background)) return;
     hasReplacedPlaceholder.current = true;
-    apply(url);
-  }, [url, write, apply]);
+    apply(writeAutomatically, url);
+  }, [url, write, writeAutomatically]);
 
   // Older documents tell the desktop's wallpaper by its file name only.
   const lacksSource = Boolean(urlInDocument) && !background.wallpaperUploadSource;
   useEffect(() => {
-    if (lacksSource) write.background({ wallpaperUploadSource: 'desktop' });
-  }, [lacksSource, write]);
+    if (lacksSource) writeAutomatically.background({ wallpaperUploadSource: 'desktop' });
+  }, [lacksSource, writeAutomatically]);
 
-  return { state, choose: () => (url ? apply(url) : setClickedOver(getBackgroundSourceKey(background))) };
+  return { state, choose: () => (url ? apply(write, url) : setClickedOver(getBackgroundSourceKey(background))) };
 }
 
 export type DesktopWallpaper = ReturnType<typeof useDesktopWallpaper>;

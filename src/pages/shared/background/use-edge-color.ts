@@ -18,17 +18,27 @@ async function readEdgeColor(pathOrUrl: string): Promise<string> {
   }
 }
 
+/** Unless the colour is needed at once, decoding the screenshot once more waits until the editor has opened. */
+const WARM_UP_DELAY_MS = 1000;
+
+/** The panel comes and goes with its tab, while the screenshot stays. */
+let lastRead: { pathOrUrl: string; color: Promise<string> } | null = null;
+
 /** The colour that most of a screenshot's border has; undefined until it is known. */
-export function useEdgeColor(pathOrUrl: string | undefined): string | undefined {
+export function useEdgeColor(pathOrUrl: string | undefined, isNeeded: boolean): string | undefined {
   const [found, setFound] = useState<{ pathOrUrl: string; color: string } | null>(null);
-  const isKnown = found?.pathOrUrl === pathOrUrl;
   useEffect(() => {
-    if (!pathOrUrl || isKnown) return;
+    if (!pathOrUrl) return;
     let isWanted = true;
-    readEdgeColor(pathOrUrl).then((color) => isWanted && setFound({ pathOrUrl, color }));
+    const read = () => {
+      if (lastRead?.pathOrUrl !== pathOrUrl) lastRead = { pathOrUrl, color: readEdgeColor(pathOrUrl) };
+      lastRead.color.then((color) => isWanted && setFound({ pathOrUrl, color }));
+    };
+    const timer = setTimeout(read, isNeeded || lastRead?.pathOrUrl === pathOrUrl ? 0 : WARM_UP_DELAY_MS);
     return () => {
       isWanted = false;
+      clearTimeout(timer);
     };
-  }, [pathOrUrl, isKnown]);
-  return isKnown ? found?.color : undefined;
+  }, [pathOrUrl, isNeeded]);
+  return found?.pathOrUrl === pathOrUrl ? found?.color : undefined;
 }

@@ -1,0 +1,165 @@
+/** What the screenshot editor has the main process write, copy and open. */
+import path from 'node:path';
+import { app, shell, type WebContents } from 'electron';
+import { isJsonObject } from '#contracts/base/json';
+import { messageOf } from '#contracts/base/message-of';
+import { createSerialQueue } from '#contracts/base/serial-queue';
+import { appState, appWindows } from '../../app-state';
+import { writePngToClipboard } from '../../copy-to-clipboard';
+import { buildDefaultProjectPath } from '../../library/default-paths';
+import { hasPngSignature } from '../../png-file';
+import { services } from '../../services';
+import { registerProjectRoots } from '../../shell/files/managed-folders';
+import { assertManagedWritePath } from '../../shell/files/managed-paths';
+import { writeFileAtomic } from '../../shell/files/write-file-atomic';
+import { assertAbsolutePath, assertUint8ArrayLike } from '../../shell/ipc/argument-validators';
+import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
+import { isActiveCaptureEditorSender } from '../../shell/ipc/sender-windows';
+import { createCaptureEditorWindow, getOpenCapture, type OpenCapture } from '../capture-editor';
+import { BUNDLE_PNG_NAME, classifyBundle, isLumarekProjectPath, LUMAREK_PROJECT_EXTENSION } from '../project-paths';
+import { showOpenProjectDialog, showSaveDialog, showSaveProjectDialog } from '../projects/project-dialogs';
+import { rebaseSessionOfPage } from '../recovery/page-sessions';
+import { compactManifest, writeCaptureBundle } from './capture-bundle';
+
+type Payload = Record<string, unknown>;
+
+const CANCELLED = { ok: false, cancelled: true } as const;
+
+const EXPORT_FILTERS = {
+  png: { name: 'PNG image', extensions: ['png'] },
+  jpg: { name: 'JPEG image', extensions: ['jpg'] },
+};
+
+/** An autosave and a project save may write the same manifest: the one that was asked for last must stay. */
+const enqueueWrite = createSerialQueue();
+
+function readManifestJson({ manifestJson }: Payload): string {
+  if (typeof manifestJson !== 'string') throw new Error('Invalid payload.');
+  return manifestJson;
+}
+
+/** For what follows a write that has succeeded, and must not make it look failed. */
+async function logFailure(note: string, work: () => unknown): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    console.warn(`[capture-editor] ${note}`, error);
+  }
+}
+
+const announceNewPixels = (pngPath: string) =>
+  logFailure('Failed to refresh the thumbnail:', () => {
+    const receipt = services.receipts.touchThumbnail(pngPath);
+    if (receipt) sendToAllWindows('dashboard:receipt-updated', receipt);
+  });
+
+/** Writes under the name itself: a link in a bundle from someone else is replaced, not followed. */
+const replaceManagedFile = (filePath: string, label: string, content: string | Uint8Array) =>
+  enqueueWrite(async () => {
+    await assertManagedWritePath(filePath, label);
+    await writeFileAtomic(filePath, content);
+  });
+
+async function saveManifest({ manifestPath }: OpenCapture, payload: Payload) {
+  await replaceManagedFile(manifestPath, 'manifestPath', readManifestJson(payload));
+  return { ok: true, path: manifestPath } as const;
+}
+
+async function saveImage({ data: { pngPath } }: OpenCapture, payload: Payload) {
+  const pngData = assertUint8ArrayLike(payload.pngData, 'pngData');
+  if (!hasPngSignature(pngData)) throw new Error('Save data is not a PNG image.');
+  await replaceManagedFile(pngPath, 'capturePath', pngData);
+  await announceNewPixels(pngPath);
+  return { ok: true } as const;
+}
+
+/** Null when the user cancels. */
+async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, exportedFilePath, saveAs }: Payload) {
+  if (typeof projectDir === 'string') {
+    // The folder is opened to pages afterwards, so a page may only name one that is open to it already.
+    const realDir = await assertManagedWritePath(assertAbsolutePath(projectDir, 'projectDir'), 'projectDir');
+    if (!isLumarekProjectPath(realDir)) throw new Error('Project path must end in .lumarek.');
+    return realDir;
+  }
+  if (autoSave) return buildDefaultProjectPath('Screenshot', exportedFilePath);
+  if (!saveAs && capture.projectDir) return capture.projectDir;
+  const name = path.basename(capture.data.pngPath).replace(/\.png$/i, '') || 'screenshot';
+  const defaultPath = path.join(app.getPath('documents'), name + LUMAREK_PROJECT_EXTENSION);
+  return (await showSaveProjectDialog({ title: 'Save capture project', defaultPath }, appWindows.captureEditor))
+    .projectDir;
+}
+
+async function saveProject(capture: OpenCapture, payload: Payload, sender: WebContents) {
+  const manifestJson = compactManifest(readManifestJson(payload));
+  const projectDir = await chooseProjectDir(capture, payload);
+  if (projectDir === null) return CANCELLED;
+  const { pngPath, captureTimestamp, captureMode, defaultSource } = capture.data;
+  await registerProjectRoots(projectDir);
+  await enqueueWrite(() => writeCaptureBundle(projectDir, pngPath, manifestJson));
+  capture.projectDir = projectDir;
+  await logFailure('Failed to list the saved project:', () => services.savedProjects.record(projectDir));
+  const launchData = { pngPath: path.join(projectDir, BUNDLE_PNG_NAME), captureTimestamp, captureMode, defaultSource };
+  await logFailure('Failed to rebase recovery after save:', () => rebaseSessionOfPage(sender.id, launchData));
+  return { ok: true, projectDir } as const;
+}
+
+async function openProject(sender: WebContents) {
+  const { projectDir } = await showOpenProjectDialog(sender, { title: 'Open capture project' });
+  if (projectDir === null) return CANCELLED;
+  if (!isLumarekProjectPath(projectDir)) throw new Error('The selected file is not an Lumarek project.');
+  if ((await classifyBundle(projectDir)) !== 'capture')
+    throw new Error('No screenshot.png found in the selected project.');
+  // The user may keep the editor that is open.
+  if (!(await createCaptureEditorWindow(path.join(projectDir, BUNDLE_PNG_NAME)))) return CANCELLED;
+  await logFailure('Failed to list the opened project:', () => services.savedProjects.record(projectDir));
+  return { ok: true, projectDir } as const;
+}
+
+async function exportImage({ data: { pngPath } }: OpenCapture, payload: Payload) {
+  const imageData = assertUint8ArrayLike(payload.imageData, 'imageData');
+  const format = payload.format === 'jpg' ? 'jpg' : 'png';
+  const suggested = typeof payload.suggestedName === 'string' ? payload.suggestedName : '';
+  const name = path.basename(suggested) || `${path.parse(pngPath).name || 'screenshot'}.${format}`;
+  const folder = appState.preferences.captureEditorExportFolder;
+  const { canceled, filePath } = await showSaveDialog(appWindows.captureEditor, {
+    title: 'Export screenshot',
+    defaultPath: folder ? path.join(folder, name) : name,
+    filters: [EXPORT_FILTERS[format]],
+  });
+  if (canceled || !filePath) return CANCELLED;
+  await enqueueWrite(() => writeFileAtomic(filePath, imageData));
+  await announceNewPixels(filePath);
+  if (appState.preferences.revealExportsAfterSave) shell.showItemInFolder(filePath);
+  return { ok: true, path: filePath } as const;
+}
+
+async function copyImage(_capture: OpenCapture, payload: Payload) {
+  const { buffer, byteOffset, byteLength } = assertUint8ArrayLike(payload.pngData, 'pngData');
+  writePngToClipboard(Buffer.from(buffer, byteOffset, byteLength));
+  return { ok: true } as const;
+}
+
+function answerFailure(logLine: string, error: unknown) {
+  console.error(logLine, error);
+  return { ok: false, error: messageOf(error) } as const;
+}
+
+/** A handler that serves the open screenshot's own page only, and tells every failure in its answer. */
+const forOpenCapture =
+  <Answer>(logLine: string, work: (capture: OpenCapture, payload: Payload, sender: WebContents) => Promise<Answer>) =>
+  async ({ sender }: { sender: WebContents }, payload: unknown) => {
+    const capture = isActiveCaptureEditorSender(sender) ? getOpenCapture() : null;
+    if (!capture) return { ok: false, error: 'No active capture editor session.' } as const;
+    return work(capture, isJsonObject(payload) ? payload : {}, sender).catch((error) => answerFailure(logLine, error));
+  };
+
+export function registerCaptureFileRequests(): void {
+  registerIpc('capture-editor:save-manifest', forOpenCapture('[capture-flow] manifest save failed:', saveManifest));
+  registerIpc('capture-editor:save-image', forOpenCapture('[capture-editor] save image failed:', saveImage));
+  registerIpc('capture-editor:save-project', forOpenCapture('[capture-editor] save-project failed:', saveProject));
+  registerIpc('capture-editor:export', forOpenCapture('[capture-editor] export failed:', exportImage));
+  registerIpc('capture-editor:copy-to-clipboard', forOpenCapture('[capture-editor] copy failed:', copyImage));
+  registerIpc('capture-editor:open-project', ({ sender }) =>
+    openProject(sender).catch((error) => answerFailure('[capture-editor] open-project failed:', error)),
+  );
+}

@@ -1,0 +1,187 @@
+import type { Size } from '#contracts/base/geometry';
+import { messageOf } from '#contracts/base/message-of';
+import type { CaptureExportSettings, CaptureManifest } from '#contracts/project/capture-manifest';
+import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { getPageBridge } from '#page-services/page-bridge';
+import { createStore } from '#page-services/store';
+import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import { normalizeCaptureExportFormat } from '../document/capture-defaults';
+import type { CaptureOutputEvents } from '../session/capture-output-events';
+import { inlineBlobAssets } from '../source/embed-images';
+import { type ComposedImage, composeCaptureExport } from './compose-capture-export';
+import { OUTPUT_FAILURES } from './output-failures';
+
+type Format = CaptureExportSettings['format'];
+type ProjectAction = 'save' | 'save_as' | 'auto_save_after_export' | 'save_from_export_dialog' | 'open';
+
+export interface CaptureOutputState {
+  copy: 'idle' | 'copying' | 'copied' | 'error';
+  isExporting: boolean;
+  error: AppUiError | null;
+  exported: { filePath: string; scale: number; format: Format; isProjectSaved: boolean } | null;
+}
+
+export type CaptureOutput = ReturnType<typeof createCaptureOutput>;
+
+const COPY_RESULT_SHOWN_MS = 1500;
+
+const composeWith = (document: CaptureManifest, settings: Partial<CaptureExportSettings>) =>
+  composeCaptureExport({ ...document, exportSettings: { ...document.exportSettings, ...settings } });
+
+const suggestName = (pngPath: string, format: Format) =>
+  `${pngPath.slice(pngPath.lastIndexOf('/') + 1).replace(/\.(png|jpe?g)$/i, '')}.${format}`;
+
+const trackProjectAction = (action: ProjectAction, success: boolean) =>
+  trackEvent('project_action', {
+    action,
+    success,
+    ...(!success && { reason: 'write_failed' }),
+    project_type: 'capture',
+  });
+
+/** Every way in which the document leaves the editor. */
+export function createCaptureOutput(
+  { store, view, hasDamagedManifest }: CaptureEditorHandle,
+  events: CaptureOutputEvents,
+  resolveAutoSaveAfterExport: () => Promise<boolean>,
+) {
+  const state = createStore<CaptureOutputState>({
+    copy: 'idle',
+    isExporting: false,
+    error: hasDamagedManifest ? OUTPUT_FAILURES.damagedManifest : null,
+    exported: null,
+  });
+  let lastComposed: { document: CaptureManifest; format: Format; image: ComposedImage } | null = null;
+  let copyResetTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const isSaving = () => view.getState().isSaving;
+  /** An edit that was made while a picture or a project was being written isn't in it. */
+  const isCurrent = (document: CaptureManifest) => store.getDocument() === document;
+
+  async function composeOnce(document: CaptureManifest, format: Format): Promise<ComposedImage> {
+    if (lastComposed?.document === document && lastComposed.format === format) return lastComposed.image;
+    const image = await composeWith(document, { format });
+    lastComposed = { document, format, image };
+    return image;
+  }
+
+  /** The PNG now shows the frame and the layers, which must not be drawn over it again. */
+  function flatten({ width, height }: Size): void {
+    store.flatten({ width, height });
+    events.onImageSaved();
+  }
+
+  async function copy(): Promise<void> {
+    if (isSaving() || state.getState().copy === 'copying') return;
+    clearTimeout(copyResetTimer);
+    state.update({ copy: 'copying' });
+    try {
+      const document = store.getDocument();
+      const { bytes } = await composeOnce(document, 'png');
+      const answer = await getPageBridge().captureEditorCopyToClipboard({ pngData: bytes });
+      if (!answer.ok) throw new Error(answer.error);
+      trackEvent('capture_copied', { source: 'editor' });
+      if (isCurrent(document)) events.onCopied(bytes);
+      state.update({ copy: 'copied' });
+    } catch (error) {
+      console.error('[capture-editor] copy failed:', error);
+      state.update({ copy: 'error' });
+    }
+    copyResetTimer = setTimeout(() => state.update({ copy: 'idle' }), COPY_RESULT_SHOWN_MS);
+  }
+
+  async function saveImage(): Promise<void> {
+    if (isSaving()) return;
+    view.update({ isSaving: true });
+    try {
+      const image = await composeWith(store.getDocument(), { format: 'png', scale: 1 });
+      const answer = await getPageBridge().saveCaptureImage({ pngData: image.bytes });
+      if (!answer.ok) throw new Error(answer.error);
+      flatten(image);
+    } catch (error) {
+      console.error('[capture-editor] save failed:', error);
+      state.update({ error: OUTPUT_FAILURES.save });
+    } finally {
+      view.update({ isSaving: false });
+    }
+  }
+
+  /** Gives the bundle's folder, or null when nothing was saved. */
+  async function writeProject(
+    action: ProjectAction,
+    place: { saveAs: boolean } | { autoSave: true; exportedFilePath: string },
+  ) {
+    const isAfterExport = 'autoSave' in place;
+    try {
+      const document = store.getDocument();
+      const manifestJson = JSON.stringify(await inlineBlobAssets(document));
+      const answer = await getPageBridge().saveCaptureProject({ manifestJson, ...place });
+      if ('cancelled' in answer) return null;
+      if (!answer.ok) throw new Error(answer.error);
+      trackProjectAction(action, true);
+      if (isCurrent(document)) events.onProjectSafe();
+      return answer.projectDir;
+    } catch (error) {
+      console.error(`[capture-editor] save project ${isAfterExport ? 'after export ' : ''}failed:`, error);
+      trackProjectAction(action, false);
+      state.update({ error: isAfterExport ? OUTPUT_FAILURES.projectAfterExport : OUTPUT_FAILURES.project });
+      return null;
+    }
+  }
+
+  async function writeExport(): Promise<void> {
+    const document = store.getDocument();
+    const format = normalizeCaptureExportFormat(document.exportSettings.format);
+    const image = await composeOnce(document, format);
+    const suggestedName = suggestName(document.pngPath, format);
+    const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
+    if ('cancelled' in answer) return;
+    if (!answer.ok) return state.update({ error: OUTPUT_FAILURES.exportWrite });
+    trackEvent('capture_exported', { format });
+    // The suggested name is the screenshot's own, so an export into its folder replaces it.
+    if (answer.path === document.pngPath) flatten(image);
+    else if (isCurrent(document)) events.onProjectSafe();
+    const isProjectSaved =
+      (await resolveAutoSaveAfterExport()) &&
+      (await writeProject('auto_save_after_export', { autoSave: true, exportedFilePath: answer.path })) !== null;
+    state.update({ exported: { filePath: answer.path, scale: document.exportSettings.scale, format, isProjectSaved } });
+  }
+
+  async function exportImage(): Promise<void> {
+    if (isSaving() || state.getState().isExporting) return;
+    state.update({ isExporting: true });
+    try {
+      await writeExport();
+    } catch (error) {
+      console.error('[capture-editor] export failed:', error);
+      state.update({ error: OUTPUT_FAILURES.export });
+    } finally {
+      state.update({ isExporting: false });
+    }
+  }
+
+  async function openProject(): Promise<void> {
+    if (isSaving()) return;
+    try {
+      const answer = await getPageBridge().openCaptureProject();
+      if ('error' in answer) throw new Error(answer.error);
+      if (answer.ok) trackProjectAction('open', true);
+    } catch (error) {
+      state.update({ error: createAppUiError("Couldn't open project", messageOf(error)) });
+    }
+  }
+
+  return {
+    state,
+    copy,
+    saveImage,
+    exportImage,
+    openProject,
+    async saveProject(saveAs: boolean): Promise<void> {
+      if (!isSaving()) await writeProject(saveAs ? 'save_as' : 'save', { saveAs });
+    },
+    saveExportedProject: (exportedFilePath: string) =>
+      writeProject('save_from_export_dialog', { autoSave: true, exportedFilePath }),
+  };
+}

@@ -1,0 +1,24 @@
+import type { CropRegion } from '#contracts/base/geometry';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+
+const BYTES_PER_PIXEL = { jpg: 0.32, png: 0.8 };
+
+const shareOf = (region: CropRegion | null | undefined) => (region ? region.width * region.height : 1);
+
+/** A rough size of the exported file, such as "14MB". The frame compresses well and is left out. */
+export function estimateExportSize({
+  pngDimensions,
+  cropRegion,
+  canvasCropRegion,
+  exportSettings,
+}: CaptureManifest): string {
+  if (!pngDimensions) return 'Calculating';
+  const pixels =
+    pngDimensions.width *
+    pngDimensions.height *
+    shareOf(cropRegion) *
+    shareOf(canvasCropRegion) *
+    exportSettings.scale ** 2;
+  const bytes = pixels * BYTES_PER_PIXEL[exportSettings.format === 'jpg' ? 'jpg' : 'png'];
+  return `${Math.max(1, Math.round(bytes / 2 ** 20))}MB`;
+}

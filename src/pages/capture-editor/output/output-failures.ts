@@ -1,0 +1,34 @@
+import { createAppUiError } from '#page-services/app-ui-error';
+
+const TRY_EXPORTING = { detail: 'Check free disk space and folder permissions, then try exporting again.' };
+const TRY_SAVING_PROJECT = {
+  detail: 'Your work is still open in the editor. Check free disk space and folder permissions, then try saving again.',
+};
+
+export const OUTPUT_FAILURES = {
+  exportWrite: createAppUiError(
+    "Couldn't export image",
+    "The image couldn't be written to the selected location.",
+    TRY_EXPORTING,
+  ),
+  export: createAppUiError("Couldn't export image", "The image couldn't be exported.", TRY_EXPORTING),
+  save: createAppUiError("Couldn't save image", "The screenshot couldn't be updated.", {
+    detail:
+      'Your edits are still open in the editor. Check free disk space and folder permissions, then try saving again.',
+  }),
+  project: createAppUiError(
+    "Couldn't save project",
+    "The capture project couldn't be saved to disk.",
+    TRY_SAVING_PROJECT,
+  ),
+  projectAfterExport: createAppUiError(
+    "Couldn't save project",
+    "The export finished, but the capture project couldn't be saved to disk.",
+    TRY_SAVING_PROJECT,
+  ),
+  damagedManifest: createAppUiError(
+    "Couldn't read the saved edits",
+    'The edits in this project are damaged, so its screenshot was opened without them.',
+    { detail: 'The project stays as it is until you save it.' },
+  ),
+};

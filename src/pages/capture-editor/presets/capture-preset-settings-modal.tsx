@@ -1,0 +1,63 @@
+import { Palette } from 'lucide-react';
+import { useState } from 'react';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import {
+  BackgroundSettingsPanel,
+  type BackgroundSettingsPanelProps,
+} from '#shared/background/background-settings-panel.tsx';
+import { LayoutSettings } from '#shared/frame/layout-settings.tsx';
+import { PresetSettingsModal } from '#shared/presets/preset-settings-modal.tsx';
+import { BackgroundIcon, LayoutIcon } from '#ui-kit/icons/editor-icons.tsx';
+import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import { DEFAULT_CAPTURE_GLOBAL_COLOR, normalizeCaptureHexColor } from '../document/capture-defaults';
+import { ColorPalette } from '../inspector/color-palette';
+import type { CaptureLook, CapturePreset } from './capture-presets';
+
+export const FIT_SUBTITLE = 'Fit Screenshot';
+
+export interface CapturePresetSettingsModalProps {
+  editor: CaptureEditorHandle;
+  preset: CapturePreset;
+  /** What the background panel needs to know of the open screenshot. */
+  capture: Partial<BackgroundSettingsPanelProps>;
+  onSave: (edited: CaptureLook & { name: string }) => void;
+  onDelete: () => void;
+  onClose: () => void;
+}
+
+/** Edits a copy of one preset. */
+export function CapturePresetSettingsModal({
+  editor,
+  preset,
+  capture,
+  onSave,
+  onDelete,
+  onClose,
+}: CapturePresetSettingsModalProps) {
+  const [settings, setSettings] = useState(preset.settings);
+  const [globalColor, setGlobalColor] = useState(
+    normalizeCaptureHexColor(preset.globalColor, DEFAULT_CAPTURE_GLOBAL_COLOR),
+  );
+  const framing = {
+    settings,
+    onSettingsChange: (partial: Partial<ProjectSettings>) => setSettings((before) => ({ ...before, ...partial })),
+  };
+  return (
+    <PresetSettingsModal
+      presetName={preset.name}
+      description="A capture preset stores background, frame, layout, and global color defaults."
+      tabs={[
+        { label: 'Background', icon: BackgroundIcon, content: <BackgroundSettingsPanel {...capture} {...framing} /> },
+        { label: 'Layout', icon: LayoutIcon, content: <LayoutSettings {...framing} fitSubtitle={FIT_SUBTITLE} /> },
+        {
+          label: 'Global Color',
+          icon: Palette,
+          content: <ColorPalette editor={editor} color={globalColor} onColorChange={setGlobalColor} />,
+        },
+      ]}
+      onSave={(name) => onSave({ name, settings, globalColor })}
+      onDelete={onDelete}
+      onClose={onClose}
+    />
+  );
+}

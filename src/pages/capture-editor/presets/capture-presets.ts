@@ -1,0 +1,45 @@
+import { isJsonObject } from '#contracts/base/json';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { DEFAULT_STARTUP_PRESET_ID } from '#page-services/presets/legacy-presets';
+import type { SyncedPresetsOptions } from '#page-services/presets/use-synced-presets';
+import { readStoredManifest } from '../document/stored-manifest';
+
+export type CaptureLook = Pick<CaptureManifest, 'settings' | 'globalColor'>;
+
+/** A named copy of a screenshot's framing. */
+export interface CapturePreset extends CaptureLook {
+  id: string;
+  name: string;
+  isDefault: boolean;
+}
+
+/** Checked and completed like the framing of a stored manifest: a preset may come from another version. */
+function readPreset(record: unknown): CapturePreset[] {
+  if (!isJsonObject(record)) return [];
+  const { id, name, settings, globalColor } = record;
+  if (typeof id !== 'string' || id === DEFAULT_STARTUP_PRESET_ID || typeof name !== 'string') return [];
+  if (!isJsonObject(settings) || typeof globalColor !== 'string') return [];
+  try {
+    return [
+      { id, name, isDefault: false, settings: readStoredManifest({ pngPath: '', settings }, 0).settings, globalColor },
+    ];
+  } catch {
+    return [];
+  }
+}
+
+const decodeRecords = (records: unknown): CapturePreset[] =>
+  Array.isArray(records) ? records.flatMap(readPreset) : [];
+
+export const CAPTURE_PRESET_STORAGE: SyncedPresetsOptions<CapturePreset> = {
+  kind: 'capture',
+  legacy: {
+    storageKey: 'orvelle.capturePresets',
+    startupStorageKey: 'orvelle.captureStartupPresetId',
+    decodeRecords: (text) => decodeRecords(JSON.parse(text)),
+  },
+  decodeRecords,
+  toRemote: ({ id, name, settings, globalColor }) => ({ clientId: id, name, payload: { settings, globalColor } }),
+  fromRemote: (rows) =>
+    decodeRecords(rows.map(({ clientId, name, payload }) => ({ ...(payload as object), id: clientId, name }))),
+};

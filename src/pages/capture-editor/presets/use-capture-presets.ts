@@ -1,0 +1,94 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { DEFAULT_STARTUP_PRESET_ID } from '#page-services/presets/legacy-presets';
+import { useSyncedPresets } from '#page-services/presets/use-synced-presets';
+import { isPlaceholderBackground } from '#shared/background/background-sources.ts';
+import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import { CAPTURE_PRESET_STORAGE, type CaptureLook, type CapturePreset } from './capture-presets';
+import { hearStartupPreset, type StartupPhase } from './startup-preset';
+
+const lookOf = ({ settings, globalColor }: CaptureLook): CaptureLook => ({ settings, globalColor });
+
+/** The account's presets behind a built-in one, which holds the framing that the screenshot was opened with. */
+export function useCapturePresets(editor: CaptureEditorHandle) {
+  const { store, hasUserEditedSettingsRef } = editor;
+  const { presets, setPresets, startupPresetId, setStartupPresetId, loadCount } =
+    useSyncedPresets(CAPTURE_PRESET_STORAGE);
+  const [builtIn, setBuiltIn] = useState<CapturePreset>(() => ({
+    id: DEFAULT_STARTUP_PRESET_ID,
+    name: 'Default',
+    isDefault: true,
+    ...lookOf(store.getDocument()),
+  }));
+  const [activePresetId, setActivePresetId] = useState<string | null>(builtIn.id);
+  const listed = [builtIn, ...presets];
+
+  function apply({ id, settings, globalColor }: CapturePreset): void {
+    setActivePresetId(id);
+    editor.applyPreset(settings, globalColor);
+    trackEvent('preset_applied', { context: 'capture' });
+  }
+
+  const startup = useRef<StartupPhase>({ name: editor.applyStartupPreset ? 'waiting' : 'over' });
+  const takeStartupPreset = useEffectEvent(() => {
+    const isSaved = editor.view.getState().isSaving || Boolean(store.getDocument().sourceRevision);
+    const preset = presets.find(({ id }) => id === startupPresetId);
+    const step = hearStartupPreset(startup.current, preset, hasUserEditedSettingsRef.current || isSaved);
+    startup.current = step.phase;
+    if (step.apply) apply(step.apply);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival counts, but not the user's own changes of the list.
+  useEffect(() => takeStartupPreset(), [loadCount]);
+
+  const patchPreset = (id: string, patch: Partial<CapturePreset>) =>
+    setPresets((all) => all.map((preset) => (preset.id === id ? { ...preset, ...patch } : preset)));
+
+  return {
+    presets: listed,
+    activePresetId,
+    startupPresetId,
+
+    setStartupPreset(id: string) {
+      // The choice is for the next screenshots.
+      startup.current = { name: 'over' };
+      setStartupPresetId(id);
+    },
+
+    selectPreset(id: string) {
+      const preset = listed.find((each) => each.id === id);
+      if (!preset) return;
+      startup.current = { name: 'over' };
+      apply(preset);
+    },
+
+    registerCurrentPreset() {
+      const id = `capture-preset-${Date.now()}`;
+      setPresets((all) => [
+        ...all,
+        { id, name: `Custom Preset #${all.length + 1}`, isDefault: false, ...lookOf(store.getDocument()) },
+      ]);
+      setActivePresetId(id);
+      trackEvent('preset_saved', { context: 'capture' });
+    },
+
+    renamePreset: (id: string, name: string) => patchPreset(id, { name }),
+
+    updatePreset(id: string, patch: CaptureLook & { name: string }) {
+      patchPreset(id, patch);
+      if (id === activePresetId) editor.applyPreset(patch.settings, patch.globalColor);
+    },
+
+    deletePreset(id: string) {
+      setPresets((all) => all.filter((preset) => preset.id !== id));
+      if (id === activePresetId) setActivePresetId(null);
+    },
+
+    /** The desktop's wallpaper arrives a moment after the editor has opened, but belongs to how it opened. */
+    completeBuiltIn({ background }: Partial<ProjectSettings>) {
+      if (background && isPlaceholderBackground(builtIn.settings.background)) {
+        setBuiltIn({ ...builtIn, settings: { ...builtIn.settings, background } });
+      }
+    },
+  };
+}

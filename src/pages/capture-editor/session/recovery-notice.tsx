@@ -1,0 +1,24 @@
+import { useEffect, useState } from 'react';
+import { offeredBridge } from '#page-services/page-bridge';
+import { PanelSurface } from '#ui-kit/layout/panel-surface.tsx';
+import { stacking } from '#ui-kit/stacking.ts';
+import styles from '../capture-editor.module.css';
+
+const NOTICE_SHOWN_MS = 8000;
+
+/** Tells that recovery fell back to older edits. The notice may come before the screenshot has opened. */
+export function RecoveryNotice() {
+  const [notice, setNotice] = useState<{ text: string } | null>(null);
+  useEffect(() => offeredBridge().onEditorRecoveryFallbackNotice?.((text) => setNotice({ text })), []);
+  useEffect(() => {
+    if (!notice) return;
+    const timer = setTimeout(setNotice, NOTICE_SHOWN_MS, null);
+    return () => clearTimeout(timer);
+  }, [notice]);
+  if (!notice) return null;
+  return (
+    <PanelSurface tone="floating" role="status" className={styles.toast} style={{ zIndex: stacking.editorError }}>
+      {notice.text}
+    </PanelSurface>
+  );
+}

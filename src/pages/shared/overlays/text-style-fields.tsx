@@ -1,0 +1,201 @@
+import type { HorizontalAlignment } from '#contracts/base/geometry';
+import { normalizeHexColor } from '#render-model/base/colors';
+import { clamp, isFiniteNumber } from '#render-model/base/numbers';
+import { DEFAULT_TEXT_FONT_FAMILY, TEXT_FONT_FAMILIES } from '#render-model/text/text-fonts';
+import {
+  MAX_TEXT_FONT_SIZE,
+  MIN_TEXT_FONT_SIZE,
+  normalizeTextFontSize,
+  normalizeTextFontWeight,
+  TEXT_FONT_SIZE_OPTIONS,
+  TEXT_FONT_WEIGHT_OPTIONS,
+} from '#render-model/text/text-layout';
+import { AlignmentButtons } from '#ui-kit/buttons/alignment-buttons.tsx';
+import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
+import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
+import { SelectField } from '#ui-kit/fields/select-field.tsx';
+import { TextField } from '#ui-kit/fields/text-field.tsx';
+import { TextAlignCenterIcon, TextAlignLeftIcon, TextAlignRightIcon } from '#ui-kit/icons/editor-icons.tsx';
+import { FieldRow } from '#ui-kit/layout/stacks.tsx';
+import { EditableNumberDropdownField } from '#ui-kit/number-fields/editable-number-dropdown-field.tsx';
+import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
+import { ColorOpacityRow } from '../color/color-opacity-row';
+import { useTypedText } from '../color/use-typed-text';
+import styles from './overlays.module.css';
+
+/** What the texts of screenshots, recordings and title cards share. */
+export interface TextStyle {
+  fontFamily: string;
+  fontWeight: number;
+  fontSize: number;
+  color: string;
+  opacity: number;
+  textAlign: HorizontalAlignment;
+  backgroundEnabled: boolean;
+  backgroundColor: string;
+  backgroundOpacity: number;
+  backgroundRadius: number;
+  backgroundPadding: number;
+}
+
+export interface TextStyleFieldsProps {
+  style: { [Field in keyof TextStyle]?: TextStyle[Field] | undefined };
+  onChange: (change: Partial<TextStyle>) => void;
+}
+
+const DEFAULT_FONT_SIZE = 56;
+const WIDEST_TEXT_PX = 7680;
+const FIRST_FIXED_WIDTH_PX = 300;
+const LARGEST_BACKGROUND_LENGTH_PX = 120;
+
+const TEXT_ALIGNMENTS = [
+  { value: 'left', icon: () => <TextAlignLeftIcon size={20} /> },
+  { value: 'center', icon: () => <TextAlignCenterIcon size={20} /> },
+  { value: 'right', icon: () => <TextAlignRightIcon size={20} /> },
+] as const;
+
+const WIDTH_MODES = [
+  { value: 'fit', label: 'Fit' },
+  { value: 'fixed', label: 'Fixed' },
+] as const;
+
+const wholeUpTo = (highest: number, value: number | undefined, fallback: number) =>
+  isFiniteNumber(value) ? clamp(Math.round(value), 0, highest) : fallback;
+
+/** The width at which a text wraps. The row folds away while the text has none; `null` takes it away. */
+export function TextWidthRow({
+  width,
+  onChange,
+}: {
+  width: number | null | undefined;
+  onChange: (width: number | null) => void;
+}) {
+  const isFixed = isFiniteNumber(width);
+  const shown = isFixed ? String(Math.round(width)) : '';
+  const [text, setText] = useTypedText(shown);
+  return (
+    <div className={styles.folding} inert={!isFixed}>
+      <div>
+        <FieldGroup label="Width">
+          <div className={styles.width}>
+            <TextField
+              aria-label="Width"
+              inputMode="numeric"
+              placeholder="auto"
+              value={text}
+              onChange={({ target }) => {
+                setText(target.value);
+                const typed = Number.parseInt(target.value, 10);
+                if (typed > 0) onChange(Math.min(typed, WIDEST_TEXT_PX));
+              }}
+              onBlur={() => setText(shown)}
+              onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
+            />
+            <FieldLabel tone="subtle" className={styles.unit}>
+              px
+            </FieldLabel>
+            <SelectField
+              name="Width mode"
+              options={WIDTH_MODES}
+              value={isFixed ? 'fixed' : 'fit'}
+              onChange={(mode) => onChange(mode === 'fixed' ? (width ?? FIRST_FIXED_WIDTH_PX) : null)}
+            />
+          </div>
+        </FieldGroup>
+      </div>
+    </div>
+  );
+}
+
+export function TextContentField({ text, onChange }: { text: string; onChange: (text: string) => void }) {
+  return (
+    <FieldGroup label="Content">
+      <textarea
+        className={styles.content}
+        aria-label="Content"
+        placeholder="Type your text..."
+        value={text}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    </FieldGroup>
+  );
+}
+
+/** Font, colour and alignment. */
+export function TextStyleFields({ style, onChange }: TextStyleFieldsProps) {
+  const family = style.fontFamily?.trim() || DEFAULT_TEXT_FONT_FAMILY;
+  const size = normalizeTextFontSize(style.fontSize, DEFAULT_FONT_SIZE);
+  const color = normalizeHexColor(style.color, '#FFFFFF');
+  return (
+    <FieldGroup label="Text">
+      <SelectField
+        name="Font family"
+        options={[...new Set([...TEXT_FONT_FAMILIES, family])].map((value) => ({ value, label: value }))}
+        value={family}
+        onChange={(fontFamily) => onChange({ fontFamily })}
+      />
+      <FieldRow>
+        <SelectField
+          name="Font weight"
+          options={TEXT_FONT_WEIGHT_OPTIONS}
+          value={normalizeTextFontWeight(style.fontWeight)}
+          onChange={(fontWeight) => onChange({ fontWeight })}
+        />
+        <EditableNumberDropdownField
+          options={[...new Set([...TEXT_FONT_SIZE_OPTIONS, size])].sort((a, b) => a - b)}
+          min={MIN_TEXT_FONT_SIZE}
+          max={MAX_TEXT_FONT_SIZE}
+          value={size}
+          onChange={(fontSize) => onChange({ fontSize })}
+        />
+      </FieldRow>
+      <ColorOpacityRow
+        title="Text color"
+        side="left"
+        color={color}
+        onColorChange={(picked) => onChange({ color: normalizeHexColor(picked, color) })}
+        opacityName="Text opacity"
+        opacity={wholeUpTo(100, style.opacity, 100)}
+        onOpacityChange={(opacity) => onChange({ opacity })}
+      />
+      <AlignmentButtons
+        options={TEXT_ALIGNMENTS}
+        value={style.textAlign === 'left' || style.textAlign === 'right' ? style.textAlign : 'center'}
+        onChange={(textAlign) => onChange({ textAlign })}
+      />
+    </FieldGroup>
+  );
+}
+
+/** The box behind a text. */
+export function TextBackgroundRow({ style, onChange }: TextStyleFieldsProps) {
+  const color = normalizeHexColor(style.backgroundColor, '#000000');
+  const lengthSlider = (label: string, field: 'backgroundRadius' | 'backgroundPadding') => (
+    <InputSlider
+      label={label}
+      max={LARGEST_BACKGROUND_LENGTH_PX}
+      value={wholeUpTo(LARGEST_BACKGROUND_LENGTH_PX, style[field], 12)}
+      onChange={(length) => onChange({ [field]: Math.round(length) })}
+    />
+  );
+  return (
+    <ToggleRow
+      label="Background"
+      enabled={style.backgroundEnabled === true}
+      onToggle={() => onChange({ backgroundEnabled: !style.backgroundEnabled })}
+    >
+      <ColorOpacityRow
+        title="Background color"
+        side="left"
+        color={color}
+        onColorChange={(picked) => onChange({ backgroundColor: normalizeHexColor(picked, color) })}
+        opacityName="Background opacity"
+        opacity={wholeUpTo(100, style.backgroundOpacity, 100)}
+        onOpacityChange={(backgroundOpacity) => onChange({ backgroundOpacity })}
+      />
+      {lengthSlider('Radius', 'backgroundRadius')}
+      {lengthSlider('Padding', 'backgroundPadding')}
+    </ToggleRow>
+  );
+}

@@ -1,0 +1,111 @@
+import { Trash2 } from 'lucide-react';
+import { type ComponentType, type ReactNode, useState } from 'react';
+import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
+import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
+import { SegmentedControl } from '#ui-kit/buttons/segmented-control.tsx';
+import { AppDialog } from '#ui-kit/dialogs/app-dialog.tsx';
+import { ConfirmDialog } from '#ui-kit/dialogs/confirm-dialog.tsx';
+import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { TextField } from '#ui-kit/fields/text-field.tsx';
+import { Divider } from '#ui-kit/layout/divider.tsx';
+import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
+import { stacking } from '#ui-kit/stacking.ts';
+import styles from './preset-settings-modal.module.css';
+
+const LONGEST_NAME = 16;
+
+export interface PresetTab {
+  label: string;
+  icon: ComponentType<{ size: number }>;
+  content: ReactNode;
+}
+
+export interface PresetSettingsModalProps {
+  presetName: string;
+  /** What a preset of this kind stores. */
+  description: string;
+  tabs: readonly PresetTab[];
+  /** Gets the name trimmed, or the old one when nothing is left of it. */
+  onSave: (name: string) => void;
+  onDelete: () => void;
+  onClose: () => void;
+}
+
+/** The dialog in which a preset is renamed, edited or deleted. The owner keeps the edits of the tabs until `onSave`. */
+export function PresetSettingsModal({
+  presetName,
+  description,
+  tabs,
+  onSave,
+  onDelete,
+  onClose,
+}: PresetSettingsModalProps) {
+  const [name, setName] = useState(presetName);
+  const [tabIndex, setTabIndex] = useState(0);
+  const [isAskingToDelete, setIsAskingToDelete] = useState(false);
+
+  const tabOptions = tabs.map(({ label, icon: Icon }, index) => ({
+    value: index,
+    label: (
+      <span className={styles.tab} role="img" aria-label={label} title={label}>
+        <Icon size={18} />
+      </span>
+    ),
+  }));
+
+  return (
+    <AppDialog
+      title="Preset settings"
+      description={description}
+      closeLabel="Close preset settings"
+      width={380}
+      zIndex={stacking.sideModal}
+      onClose={onClose}
+    >
+      <PanelColumn>
+        <Divider tone="soft" />
+        <FieldGroup label="Preset Name">
+          <div className={styles.name}>
+            <TextField
+              aria-label="Preset Name"
+              value={name}
+              // A name that is too long already, as a rename in the list can make it, may still be shortened.
+              onChange={({ target: { value } }) =>
+                value.length <= Math.max(LONGEST_NAME, name.length - 1) && setName(value)
+              }
+            />
+            <span className={styles.counter}>{`${name.length}/${LONGEST_NAME}`}</span>
+          </div>
+        </FieldGroup>
+        <FieldGroup label="Category">
+          <SegmentedControl options={tabOptions} value={tabIndex} onChange={setTabIndex} />
+        </FieldGroup>
+        <div key={tabIndex} className={styles.content}>
+          {tabs[tabIndex]?.content}
+        </div>
+        <div className={styles.actions}>
+          <IconButton
+            title="Delete preset"
+            tone="overlay"
+            size={44}
+            radius="var(--radius-panel)"
+            onClick={() => setIsAskingToDelete(true)}
+          >
+            <Trash2 size={18} />
+          </IconButton>
+          <PrimaryButton onClick={() => onSave(name.trim() || presetName)}>Save Preset</PrimaryButton>
+        </div>
+      </PanelColumn>
+      {isAskingToDelete && (
+        <ConfirmDialog
+          title="Delete preset?"
+          description={`This will permanently delete “${presetName}”. This action cannot be undone.`}
+          confirmLabel="Delete"
+          destructive
+          onConfirm={onDelete}
+          onCancel={() => setIsAskingToDelete(false)}
+        />
+      )}
+    </AppDialog>
+  );
+}
