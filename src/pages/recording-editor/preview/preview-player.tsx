@@ -1,8 +1,10 @@
 import { MonitorPlay } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useStore } from '#page-services/store';
+import { getActions } from '../actions/editor-actions';
 import type { Editor } from '../editor/editor';
 import { useDocument, useView } from '../editor/use-editor-state';
+import { StageLayers } from './layers/stage-layers';
 import styles from './preview-player.module.css';
 import { type PreviewReports, startPreviewSession } from './preview-session';
 import { createStageStore } from './stage-state';
@@ -31,11 +33,20 @@ export function PreviewPlayer({ editor, onUpload, ...reports }: PreviewPlayerPro
   );
 }
 
+/** A text overlay stays selected. */
+function deselectOnPicture(editor: Editor): void {
+  const { cards, overlays } = getActions(editor);
+  const { selectedBlurOverlayId, selectedImageOverlayId } = editor.getSelection();
+  cards.clearLayerSelection();
+  if (selectedBlurOverlayId !== null) overlays.blur.select(null);
+  if (selectedImageOverlayId !== null) overlays.image.select(null);
+}
+
 function PreviewPlayerView({ editor, reports }: { editor: Editor; reports: PreviewReports }) {
   const container = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
   const [stage] = useState(createStageStore);
-  const isDrawn = useStore(stage, ({ geometry }) => geometry !== null);
+  const geometry = useStore(stage, (state) => state.geometry);
   const getReports = useEffectEvent(() => reports);
 
   useEffect(
@@ -45,8 +56,15 @@ function PreviewPlayerView({ editor, reports }: { editor: Editor; reports: Previ
 
   return (
     <div ref={container} className={styles.player}>
-      <div className={styles.stage} data-drawn={isDrawn || undefined}>
-        <canvas ref={canvas} className={styles.canvas} role="img" aria-label="Preview" />
+      <div className={styles.stage} data-drawn={geometry ? '' : undefined}>
+        <canvas
+          ref={canvas}
+          className={styles.canvas}
+          role="img"
+          aria-label="Preview"
+          onClick={() => deselectOnPicture(editor)}
+        />
+        {geometry && <StageLayers editor={editor} stage={stage} geometry={geometry} canvas={canvas} />}
       </div>
     </div>
   );

@@ -1,0 +1,64 @@
+import type { PointerEvent, ReactNode } from 'react';
+import type { Rectangle } from '#contracts/base/geometry';
+import type { BoxHandle } from '#shared/boxes/box-resize.ts';
+import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
+import { boxStyle } from './layer-props';
+import styles from './layers.module.css';
+
+const TEXT_OVERLAY_HANDLES = { corners: [], edges: ['w', 'e'] } as const;
+
+interface OverlayFrameProps {
+  label: string;
+  box: Rectangle;
+  isSelected: boolean;
+  /** It shows its handles. */
+  isEditable: boolean;
+  /** Text gets wider and narrower only: its height follows from its lines. */
+  isText?: boolean;
+  cornerRadius?: number;
+  /** A click, or Enter. */
+  onOpen(): void;
+  /** A double click, or Enter once it is editable. */
+  onStartTyping?(): void;
+  /** Absent for a box that can't be moved at the moment. */
+  onPress?: ((press: PointerEvent) => void) | undefined;
+  onHandlePress(handle: BoxHandle, press: PointerEvent): void;
+  children?: ReactNode;
+}
+
+/** The box through which something that the canvas draws is selected, moved and resized. */
+export function OverlayFrame(props: OverlayFrameProps) {
+  const { label, box, isSelected, isEditable, isText = false, cornerRadius = 0, onStartTyping, onPress } = props;
+  return (
+    <div
+      className={styles.box}
+      data-selected={isSelected || undefined}
+      data-text={isText || undefined}
+      style={boxStyle(box)}
+    >
+      <button
+        type="button"
+        className={styles.body}
+        aria-label={label}
+        aria-pressed={isSelected}
+        data-movable={onPress && ''}
+        onPointerDown={onPress}
+        onDoubleClick={onStartTyping}
+        onClick={({ detail: clicks }) =>
+          clicks === 0 && isEditable && onStartTyping ? onStartTyping() : props.onOpen()
+        }
+      />
+      <BoundingBoxChrome
+        isSelected={isSelected}
+        selectedOpacity={isEditable ? 1 : 0.5}
+        cornerRadius={cornerRadius}
+        showHandles={isEditable}
+        onCornerPointerDown={props.onHandlePress}
+        onEdgePointerDown={props.onHandlePress}
+        {...(isText && TEXT_OVERLAY_HANDLES)}
+      >
+        {props.children}
+      </BoundingBoxChrome>
+    </div>
+  );
+}

@@ -1,0 +1,154 @@
+import type { PointerEvent } from 'react';
+import type { Rectangle } from '#contracts/base/geometry';
+import type { Overlay } from '#contracts/project/overlays';
+import { useStore } from '#page-services/store';
+import { placeInside } from '#render-model/base/rounded-rectangle';
+import { isActiveAt } from '#render-model/overlays/overlay-time';
+import { type BoxHandle, resizeBox } from '#shared/boxes/box-resize.ts';
+import { boxOf, rectToFractions, toFractions } from '#shared/boxes/unit-geometry.ts';
+import { lockToAxis } from '#ui-kit/pointer/pointer-drag.ts';
+import { getActions } from '../../actions/editor-actions';
+import { useDocument, useSelection, useView } from '../../editor/use-editor-state';
+import type { StageStore } from '../stage-state';
+import { InlineTextOverlayEditor } from './inline-text-overlay-editor';
+import type { LayerProps } from './layer-props';
+import styles from './layers.module.css';
+import { OverlayFrame } from './overlay-frame';
+import { PictureFrame } from './picture-frame';
+import { SnapGuideLines } from './snap-guide-lines';
+import { useLayerDrag, useSnapDrag } from './use-layer-drag';
+
+const SMALLEST_BOX_PX = { width: 32, height: 24 };
+
+/** The overlays that show. While playing it renders again only when one comes or goes. */
+function useShown<Item extends Overlay>(stage: StageStore, overlays: readonly Item[]): Item[] {
+  const ids = useStore(stage, ({ time, card }) =>
+    overlays.flatMap((overlay) => (!card && isActiveAt(overlay, time) ? overlay.id : [])).join('\n'),
+  ).split('\n');
+  return overlays.filter(({ id }) => ids.includes(id));
+}
+
+/** The boxes of the blur, image and text overlays, which follow the zoom camera. */
+export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
+  const blurs = useShown(
+    stage,
+    useDocument(editor, (document) => document.blurOverlays),
+  );
+  const images = useShown(
+    stage,
+    useDocument(editor, (document) => document.imageOverlays),
+  );
+  const texts = useShown(
+    stage,
+    useDocument(editor, (document) => document.textOverlays),
+  );
+  const all = [...blurs, ...images, ...texts];
+  const frame = useStore(stage, (state) => (all.length > 0 ? state.frame : null));
+  const { selectedBlurOverlayId, selectedImageOverlayId, selectedTextOverlayId } = useSelection(editor);
+  const isEditingBlur = useView(editor, (view) => view.isEditingBlurOverlay);
+  const isEditingImage = useView(editor, (view) => view.isEditingImageOverlay);
+  const isEditingText = useView(editor, (view) => view.isEditingTextOverlay);
+  const startDrag = useLayerDrag();
+  const [guides, startSnapDrag] = useSnapDrag();
+  if (!frame) return null;
+
+  const { overlays: actions } = getActions(editor);
+  const getLiveFrame = (): Rectangle => stage.getState().frame ?? frame;
+  const pixelsPerUnit = (frame.width / geometry.video.width) * (geometry.canvas.width / geometry.logicalSize.width);
+
+  const startMove = (kind: 'blur' | 'image', { id, x, y }: Overlay, press: PointerEvent) =>
+    startDrag(press, {
+      onMove(travel, { shiftKey }) {
+        const by = toFractions(shiftKey ? lockToAxis(travel) : travel, getLiveFrame());
+        actions[kind].move(id, x + by.x, y + by.y);
+      },
+    });
+
+  const startBlurResize = (overlay: Overlay, handle: BoxHandle, press: PointerEvent) =>
+    startDrag(press, {
+      onMove(travel) {
+        const smallest = rectToFractions({ x: 0, y: 0, ...SMALLEST_BOX_PX }, getLiveFrame());
+        const options = { smallest, fromCenter: false, keepRatio: false };
+        actions.blur.resize(
+          overlay.id,
+          resizeBox(boxOf(overlay), handle, toFractions(travel, getLiveFrame()), options),
+        );
+      },
+    });
+
+  const startTextMove = (overlay: Overlay, press: PointerEvent) => {
+    const box = placeInside(frame, overlay);
+    const others = all
+      .filter((other) => other !== overlay)
+      .map((other) => ({ id: other.id, ...placeInside(frame, other) }));
+    startSnapDrag(press, {
+      box,
+      bounds: { width: geometry.width, height: geometry.height },
+      padding: 0,
+      targets: [{ id: 'video-frame', ...frame }, ...others],
+      onMove(center) {
+        const corner = { x: center.x - box.width / 2 - frame.x, y: center.y - box.height / 2 - frame.y };
+        const { x, y } = toFractions(corner, frame);
+        actions.text.move(overlay.id, x, y);
+      },
+    });
+  };
+
+  return (
+    <div className={styles.layer}>
+      {blurs.map((overlay) => {
+        const isEditable = isEditingBlur && overlay.id === selectedBlurOverlayId;
+        return (
+          <OverlayFrame
+            key={overlay.id}
+            label="Blur overlay"
+            box={placeInside(frame, overlay)}
+            isSelected={overlay.id === selectedBlurOverlayId}
+            isEditable={isEditable}
+            cornerRadius={Math.max(0, Math.round((overlay.cornerRadius ?? 0) * pixelsPerUnit))}
+            onOpen={() => actions.blur.openSettings(overlay.id)}
+            onPress={isEditable ? (press) => startMove('blur', overlay, press) : undefined}
+            onHandlePress={(handle, press) => startBlurResize(overlay, handle, press)}
+          />
+        );
+      })}
+      {images.map((overlay) => {
+        const isEditable = isEditingImage && overlay.id === selectedImageOverlayId;
+        return (
+          <PictureFrame
+            key={overlay.id}
+            label="Image overlay"
+            picture={overlay}
+            box={placeInside(frame, overlay)}
+            area={frame}
+            smallest={SMALLEST_BOX_PX}
+            isSelected={overlay.id === selectedImageOverlayId}
+            isEditable={isEditable}
+            onOpen={() => actions.image.openSettings(overlay.id)}
+            onPress={isEditable ? (press) => startMove('image', overlay, press) : undefined}
+            onResize={(box, crop) =>
+              crop ? actions.image.update(overlay.id, { ...box, crop }) : actions.image.resize(overlay.id, box)
+            }
+          />
+        );
+      })}
+      {texts.map((overlay) => {
+        const isEditable = isEditingText && overlay.id === selectedTextOverlayId;
+        return (
+          <InlineTextOverlayEditor
+            key={overlay.id}
+            overlay={overlay}
+            frame={frame}
+            stageSize={geometry}
+            isSelected={overlay.id === selectedTextOverlayId}
+            isEditable={isEditable}
+            onOpen={() => actions.text.openSettings(overlay.id)}
+            onPress={isEditable ? (press) => startTextMove(overlay, press) : undefined}
+            onUpdate={(patch) => actions.text.update(overlay.id, patch)}
+          />
+        );
+      })}
+      <SnapGuideLines guides={guides} />
+    </div>
+  );
+}

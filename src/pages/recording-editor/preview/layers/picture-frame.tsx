@@ -1,0 +1,57 @@
+import { type ComponentProps, type PointerEvent, useState } from 'react';
+import type { CropRegion, Rectangle, Size } from '#contracts/base/geometry';
+import type { ImageOverlay } from '#contracts/project/overlays';
+import { normalizeImageCrop } from '#render-model/overlays/image-crop';
+import { type BoxHandle, cropPicture, resizeBox } from '#shared/boxes/box-resize.ts';
+import { uncroppedStyle } from '#shared/boxes/place-style.ts';
+import { rectToFractions, toFractions } from '#shared/boxes/unit-geometry.ts';
+import styles from './layers.module.css';
+import { OverlayFrame } from './overlay-frame';
+import { useLayerDrag } from './use-layer-drag';
+
+interface PictureFrameProps extends Omit<ComponentProps<typeof OverlayFrame>, 'onHandlePress' | 'children'> {
+  picture: Pick<ImageOverlay, 'src' | 'crop' | 'sourceWidth' | 'sourceHeight'>;
+  /** What the picture lies in, in the pixels of `box`. */
+  area: Rectangle;
+  smallest: Size;
+  /** The new box, in fractions of the area. */
+  onResize(box: Rectangle, crop?: CropRegion): void;
+}
+
+/** The box of a picture. Its handles resize it in proportion, and with Command or Control they crop it. */
+export function PictureFrame({ picture, area, smallest, onResize, ...frame }: PictureFrameProps) {
+  const [isCropping, setIsCropping] = useState(false);
+  const startDrag = useLayerDrag();
+  const { src, sourceWidth, sourceHeight } = picture;
+  const crop = normalizeImageCrop(picture.crop);
+
+  function startResize(handle: BoxHandle, press: PointerEvent): void {
+    const { box } = frame;
+    const bounds = rectToFractions({ ...box, x: box.x - area.x, y: box.y - area.y }, area);
+    const isCrop = press.metaKey || press.ctrlKey;
+    const aspect =
+      sourceWidth && sourceHeight ? (sourceWidth * crop.width) / (sourceHeight * crop.height) : box.width / box.height;
+    const options = {
+      smallest: rectToFractions({ x: 0, y: 0, ...smallest }, area),
+      fromCenter: false,
+      keepRatio: true,
+      lockedRatio: (aspect * area.height) / area.width,
+    };
+    startDrag(press, {
+      onMove(travel) {
+        const by = toFractions(travel, area);
+        const cropped = isCrop ? cropPicture(bounds, crop, handle, by) : null;
+        setIsCropping(isCrop);
+        onResize(cropped?.rect ?? resizeBox(bounds, handle, by, options), cropped?.crop);
+      },
+      onEnd: () => setIsCropping(false),
+    });
+  }
+
+  return (
+    <OverlayFrame {...frame} onHandlePress={startResize}>
+      {!src && <div className={styles.checkerboard} />}
+      {src && isCropping && <img className={styles.uncropped} src={src} alt="" style={uncroppedStyle(crop)} />}
+    </OverlayFrame>
+  );
+}

@@ -1,0 +1,31 @@
+import type { RefObject } from 'react';
+import { segmentsKeepAudio } from '../../document/derived';
+import { useEditorState, useView } from '../../editor/use-editor-state';
+import { CaptionBlock } from './caption-block';
+import { CropLayer } from './crop-layer';
+import type { LayerProps } from './layer-props';
+import { OverlayLayers } from './overlay-layers';
+import { TitleCardLayers } from './title-card-layers';
+import { getAimedZoom, ZoomCenterHandle, ZoomCenterTarget } from './zoom-center';
+
+/** Everything that lies over the picture, from the bottom to the top. */
+export function StageLayers({ canvas, ...props }: LayerProps & { canvas: RefObject<HTMLCanvasElement | null> }) {
+  const { editor } = props;
+  const zoom = useEditorState(editor, getAimedZoom);
+  const isCropMode = useView(editor, (view) => view.isCropMode);
+  const isSubtitleSettingsOpen = useEditorState(
+    editor,
+    ({ document, view }) => view.captionSettingsOpen && document.showSubtitles && segmentsKeepAudio(document),
+  );
+  if (isCropMode) return <CropLayer {...props} canvas={canvas} />;
+
+  return (
+    <>
+      {zoom && <ZoomCenterTarget {...props} />}
+      <OverlayLayers {...props} />
+      {isSubtitleSettingsOpen && <CaptionBlock {...props} />}
+      <TitleCardLayers {...props} />
+      {zoom && <ZoomCenterHandle {...props} zoom={zoom} />}
+    </>
+  );
+}

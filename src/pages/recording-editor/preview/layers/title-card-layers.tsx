@@ -1,0 +1,164 @@
+import { type PointerEvent, useEffect } from 'react';
+import type { Point, Rectangle } from '#contracts/base/geometry';
+import type { FillerBlock, FillerLayer } from '#contracts/project/filler-block';
+import { useStore } from '#page-services/store';
+import { getFillerLayers, TITLE_CARD_DEFAULTS } from '#render-model/title-cards/title-card-layers';
+import {
+  getTitleCardArea,
+  layoutFillerImage,
+  layoutFillerText,
+  type TitleCardArea,
+} from '#render-model/title-cards/title-card-layout';
+import type { BoxHandle } from '#shared/boxes/box-resize.ts';
+import { centerOf, toFractions } from '#shared/boxes/unit-geometry.ts';
+import { getActions } from '../../actions/editor-actions';
+import { updateCardLayer } from '../../document/card-edits';
+import { useSelection } from '../../editor/use-editor-state';
+import { InlineTextField } from './inline-text-field';
+import { boxStyle, type LayerProps } from './layer-props';
+import styles from './layers.module.css';
+import { OverlayFrame } from './overlay-frame';
+import { PictureFrame } from './picture-frame';
+import { resizeSideways } from './resize-sideways';
+import { SnapGuideLines } from './snap-guide-lines';
+import { useLayerDrag, useSnapDrag } from './use-layer-drag';
+
+/** In units of the composition. */
+const SMALLEST_IMAGE = 20;
+
+let measurer: OffscreenCanvasRenderingContext2D | undefined;
+
+/** Where the canvas draws a layer at rest, in CSS pixels. */
+function layOut(layer: FillerLayer, area: TitleCardArea, scale: number) {
+  const scaled = ({ x, y, width, height }: Rectangle) => ({
+    x: x * scale,
+    y: y * scale,
+    width: width * scale,
+    height: height * scale,
+  });
+  if (layer.type === 'image') return { layer, box: scaled(layoutFillerImage(layer, area)), text: null };
+  measurer ??= new OffscreenCanvas(1, 1).getContext('2d')!;
+  const text = layoutFillerText(measurer, layer, area);
+  const { center, boxWidth: width, startY: y, lines, lineHeight } = text;
+  return { layer, text, box: scaled({ x: center.x - width / 2, y, width, height: lines.length * lineHeight }) };
+}
+
+export function TitleCardLayers(props: LayerProps) {
+  const card = useStore(props.stage, (state) => state.card?.filler);
+  return card && <CardLayers key={card.id} {...props} card={card} />;
+}
+
+/** The boxes through which the texts and pictures of the card that shows are edited. */
+function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: FillerBlock }) {
+  const { selectedFillerBlockId, selectedFillerLayer } = useSelection(editor);
+  const typedLayerId = useStore(stage, (state) => state.typedLayerId);
+  const shift = useStore(stage, (state) => state.cardShift);
+  const startDrag = useLayerDrag();
+  const [guides, startSnapDrag] = useSnapDrag();
+  // A field that goes away with its card reports no loss of focus.
+  useEffect(() => () => stage.update({ typedLayerId: null }), [stage]);
+
+  const { cards } = getActions(editor);
+  const size = { width: geometry.canvas.width, height: geometry.canvas.height };
+  const scale = size.width / geometry.logicalSize.width;
+  const area = getTitleCardArea(card, geometry.logicalSize);
+  const placed = getFillerLayers(card).map((layer) => layOut(layer, area, scale));
+  const mainText = placed.find(({ text }) => text)?.layer;
+
+  function startMove(layer: FillerLayer, box: Rectangle, press: PointerEvent): void {
+    const positionOf = (center: Point) => {
+      const { x, y } = toFractions(center, size);
+      return { positionX: x, positionY: y };
+    };
+    const move = (center: Point) => cards.updateLayer(card.id, layer.id, positionOf(center));
+    const draftMove = (center: Point) =>
+      stage.update({ draft: (document) => updateCardLayer(document, card.id, layer.id, positionOf(center)) });
+    cards.selectLayer(card.id, layer.id);
+    startSnapDrag(press, {
+      box,
+      bounds: size,
+      padding: area.inset * scale,
+      targets: placed.filter((other) => other.layer !== layer).map((other) => ({ id: other.layer.id, ...other.box })),
+      ...(layer === mainText
+        ? { onMove: draftMove, onRelease: move, onEnd: () => stage.update({ draft: null }) }
+        : { onMove: move }),
+    });
+  }
+
+  const startTextResize = (layer: FillerLayer, box: Rectangle, handle: BoxHandle, press: PointerEvent) =>
+    startDrag(press, {
+      onMove(travel) {
+        const { width, centerX } = resizeSideways(box, handle, travel.x);
+        cards.updateLayer(card.id, layer.id, { width: width / scale, positionX: centerX / size.width });
+      },
+    });
+
+  return (
+    <div className={styles.layer}>
+      <div className={styles.canvas} style={boxStyle({ ...geometry.canvas, x: geometry.canvas.x + shift * scale })}>
+        {placed.map(({ layer, box, text }) => {
+          const isSelected = card.id === selectedFillerBlockId && layer.id === selectedFillerLayer;
+          const isTyping = layer.id === typedLayerId;
+          const frame = {
+            box,
+            isSelected,
+            isEditable: isSelected && !isTyping,
+            onOpen: () => cards.selectLayer(card.id, layer.id),
+            onPress: (press: PointerEvent) => startMove(layer, box, press),
+          };
+          if (layer.type === 'image') {
+            return (
+              <PictureFrame
+                key={layer.id}
+                {...frame}
+                label="Title card image"
+                picture={layer}
+                area={{ x: 0, y: 0, ...size }}
+                smallest={{ width: SMALLEST_IMAGE * scale, height: SMALLEST_IMAGE * scale }}
+                onResize={(resized, crop) =>
+                  cards.updateLayer(card.id, layer.id, {
+                    width: Math.max(SMALLEST_IMAGE, Math.round(resized.width * area.width)),
+                    height: Math.max(SMALLEST_IMAGE, Math.round(resized.height * area.height)),
+                    positionX: centerOf(resized).x,
+                    positionY: centerOf(resized).y,
+                    ...(crop && { crop }),
+                  })
+                }
+              />
+            );
+          }
+          return (
+            <OverlayFrame
+              key={layer.id}
+              {...frame}
+              label="Title card text"
+              isText
+              onStartTyping={() => stage.update({ typedLayerId: layer.id })}
+              onHandlePress={(handle, press) => startTextResize(layer, box, handle, press)}
+            >
+              {isTyping && text && (
+                <InlineTextField
+                  label="Title card text content"
+                  text={layer.text}
+                  placeholder={TITLE_CARD_DEFAULTS.text}
+                  style={{
+                    // In the composition's units and then scaled, so that it breaks its lines where the canvas does.
+                    font: text.font.replace('px ', `px/${text.lineHeight}px `),
+                    textAlign: text.textAlign,
+                    color: text.textColor,
+                    scale,
+                    maxWidth: text.maxTextWidth,
+                    ...(layer.width ? { width: text.boxWidth } : { minWidth: text.boxWidth }),
+                  }}
+                  onChangeText={(typed) => cards.updateLayer(card.id, layer.id, { text: typed })}
+                  onStopTyping={() => stage.update({ typedLayerId: null })}
+                />
+              )}
+            </OverlayFrame>
+          );
+        })}
+        <SnapGuideLines guides={guides} />
+      </div>
+    </div>
+  );
+}

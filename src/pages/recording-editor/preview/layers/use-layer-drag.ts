@@ -1,0 +1,65 @@
+import { type PointerEvent as ReactPointerEvent, useState } from 'react';
+import type { Point, Rectangle } from '#contracts/base/geometry';
+import { addPoints, centerOf } from '#shared/boxes/unit-geometry.ts';
+import { type DragHandlers, lockToAxis, usePointerDrag } from '#ui-kit/pointer/pointer-drag.ts';
+import { type ActiveSnapGuides, resolveOverlaySnap, type SnapField, type SnapState } from './snap-guides';
+
+/** A hand moves this far during a click, which must not edit anything. */
+const CLICK_SLACK_PX = 2;
+
+export type StartDrag = (press: ReactPointerEvent, handlers: DragHandlers) => void;
+
+/** Drags with the primary button. The handlers hear nothing but the end until the pointer has really moved. */
+export function useLayerDrag(): StartDrag {
+  const startDrag = usePointerDrag();
+  return (press, { onMove, onRelease, onEnd }) => {
+    if (press.button !== 0) return;
+    press.stopPropagation();
+    let hasMoved = false;
+    startDrag(press, {
+      onMove(travel, event) {
+        hasMoved ||= Math.hypot(travel.x, travel.y) > CLICK_SLACK_PX;
+        if (hasMoved) onMove(travel, event);
+      },
+      onRelease(travel, event) {
+        if (hasMoved) onRelease?.(travel, event);
+      },
+      onEnd: () => onEnd?.(),
+    });
+  };
+}
+
+interface SnapDrag extends SnapField {
+  /** The layer at the press. */
+  box: Rectangle;
+  onMove(center: Point): void;
+  onRelease?(center: Point): void;
+  onEnd?(): void;
+}
+
+/** Moves a layer with snapping, and along one axis with Shift. Gives the guides that hold it. */
+export function useSnapDrag(): [ActiveSnapGuides | null, (press: ReactPointerEvent, drag: SnapDrag) => void] {
+  const [guides, setGuides] = useState<ActiveSnapGuides | null>(null);
+  const startDrag = useLayerDrag();
+
+  function startSnapDrag(press: ReactPointerEvent, { box, onMove, onRelease, onEnd, ...field }: SnapDrag): void {
+    let snapState: SnapState = { x: null, y: null };
+    let center = centerOf(box);
+    startDrag(press, {
+      onMove(travel, { shiftKey }) {
+        const rawCenter = addPoints(centerOf(box), shiftKey ? lockToAxis(travel) : travel);
+        const snapped = resolveOverlaySnap(rawCenter, box, field, snapState);
+        ({ center, snapState } = snapped);
+        setGuides(snapped.guides);
+        onMove(center);
+      },
+      onRelease: () => onRelease?.(center),
+      onEnd() {
+        setGuides(null);
+        onEnd?.();
+      },
+    });
+  }
+
+  return [guides, startSnapDrag];
+}

@@ -1,0 +1,361 @@
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { sourceTime } from '#contracts/base/time-axes';
+import type { CameraSegment } from '#contracts/capture/camera-bubble';
+import type { FillerBlock } from '#contracts/project/filler-block';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { DEFAULT_AUDIO_SETTINGS } from '../../document/project-defaults';
+import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
+import { createEditor } from '../../editor/editor';
+import { getSnapshotTimelineTime } from '../playback-store';
+import { readPreviewInputs } from '../preview-inputs';
+import { FakeMedia } from '../testing/fake-media';
+import { createFramePacer } from './frame-pacer';
+import { MediaPair } from './media-pair';
+import { PreviewTransport } from './preview-transport';
+
+const FRAME_MS = 10;
+
+const segment = (startTime: number, endTime: number, more: Partial<VideoSegment> = {}): VideoSegment => ({
+  id: `segment ${startTime}`,
+  startTime,
+  endTime,
+  ...more,
+});
+
+const from = (sourceIndex: number, sourceStartTime: number, sourceEndTime: number) => ({
+  sourceIndex,
+  sourceStartTime,
+  sourceEndTime,
+});
+
+const card = (sequenceIndex: number, duration: number): FillerBlock => ({
+  id: `card ${sequenceIndex}`,
+  sequenceIndex,
+  duration,
+  animationDuration: 0.5,
+});
+
+const cameraOver = ({ startTime, endTime }: VideoSegment): CameraSegment => ({
+  id: `camera ${startTime}`,
+  startTime,
+  endTime,
+  videoUrl: 'camera',
+  recordingStartTime: sourceTime(startTime),
+  originalStartTime: startTime,
+  originalEndTime: endTime,
+});
+
+/** An editor whose preview plays fake media by a fake clock. */
+function setUp(pieces: Partial<RecordingProjectState>) {
+  const editor = createEditor({
+    ...createRecordingProject(),
+    videoSrc: 'first',
+    videoSources: ['first', 'second'],
+    duration: 60,
+    hasRecordedAudio: true,
+    audioTrackEnabled: true,
+    ...pieces,
+  });
+  const { store } = editor;
+  const pair = (label: string) => new MediaPair([new FakeMedia(), new FakeMedia()], label);
+  const [video, camera, sound] = [pair('primary video'), pair('camera'), pair('video audio')];
+  const elements = [video, camera, sound].flatMap(({ elements }) => elements);
+  const [onStarted, onEnded] = [vi.fn(), vi.fn()];
+  let nowMs = 0;
+  let inputs = readPreviewInputs(editor.getState());
+  const options = { store, getInputs: () => inputs, now: () => nowMs, video, camera, sound, onStarted, onEnded };
+  const transport = new PreviewTransport(options);
+  const sync = () => {
+    inputs = readPreviewInputs(editor.getState(), inputs);
+    transport.sync();
+  };
+  editor.subscribe(sync);
+  store.subscribe(sync);
+  store.registerBeforePause(() => transport.stop());
+  for (const element of elements) element.addEventListener('seeked', sync);
+  sync();
+
+  const playhead = () => getSnapshotTimelineTime(store.getSnapshot(), inputs.maps.videoToTimelineTime);
+  const observe = () => ({
+    playhead: playhead(),
+    card: transport.position?.card?.filler.id,
+    picture: video.hasPicture ? { url: video.url, time: video.element.currentTime } : null,
+    camera: camera.element.currentTime,
+    sound: sound.element.paused ? null : { url: sound.url, time: sound.element.currentTime },
+  });
+  function run(ms: number) {
+    return Array.from({ length: ms / FRAME_MS }, () => {
+      nowMs += FRAME_MS;
+      for (const element of elements) element.advance(FRAME_MS);
+      transport.step();
+      return observe();
+    });
+  }
+  function playToEnd() {
+    const frames: ReturnType<typeof observe>[] = [];
+    store.setIsPlaying(true);
+    while (store.getSnapshot().isPlaying && frames.length < 5000) frames.push(...run(FRAME_MS));
+    return frames;
+  }
+  run(100);
+  return { editor, store, transport, video, camera, sound, onStarted, onEnded, run, playToEnd, playhead };
+}
+
+const isAscending = (values: number[]) => values.every((value, index) => index === 0 || value >= values[index - 1]!);
+
+afterEach(() => vi.restoreAllMocks());
+
+describe('playing to the end', () => {
+  const arrangements: Record<string, { videoSegments: VideoSegment[]; fillerBlocks?: FillerBlock[] }> = {
+    'a cut': { videoSegments: [segment(0, 2), segment(12, 14)] },
+    'a split with another speed': { videoSegments: [segment(0, 2), segment(2, 6, { speed: 4 })] },
+    'parts in another order': { videoSegments: [segment(0, 2, from(0, 20, 22)), segment(2, 4, from(0, 5, 7))] },
+    'the same part twice': { videoSegments: [segment(0, 2, from(0, 5, 7)), segment(2, 4, from(0, 5, 7))] },
+    'a second source and back': {
+      videoSegments: [segment(0, 2, from(0, 0, 2)), segment(2, 3, from(1, 2, 3)), segment(3, 5, from(0, 9, 11))],
+    },
+    'cuts in quick succession': { videoSegments: [segment(0, 0.2), segment(5, 5.2), segment(9, 9.2), segment(20, 21)] },
+    'a segment up to the end of its file': {
+      videoSegments: [segment(0, 1, from(0, 59, 60)), segment(1, 2, from(0, 3, 4))],
+    },
+    'cards before, between and after': {
+      videoSegments: [segment(0, 2), segment(2, 3), segment(12, 14)],
+      fillerBlocks: [card(0, 1), card(1, 2), card(2, 2), card(3, 1.5)],
+    },
+  };
+
+  test.each(Object.entries(arrangements))('%s', (_, { videoSegments, fillerBlocks = [] }) => {
+    const { editor, onStarted, onEnded, playToEnd, playhead } = setUp({ videoSegments, fillerBlocks });
+    const frames = playToEnd();
+    const { effectiveDuration } = editor.getTimeMaps();
+
+    const isKept = ({ url, time }: { url: string | null; time: number }) =>
+      videoSegments.some(
+        ({ startTime, endTime, sourceIndex = 0, sourceStartTime = startTime, sourceEndTime = endTime }) =>
+          url === ['first', 'second'][sourceIndex] && time >= sourceStartTime && time < sourceEndTime,
+      );
+    expect(frames.filter(({ picture }) => picture && !isKept(picture))).toEqual([]);
+    expect(frames.filter(({ sound }) => sound && !isKept(sound))).toEqual([]);
+    expect(frames.filter(({ sound, card }) => sound && card)).toEqual([]);
+    expect(isAscending(frames.map((frame) => frame.playhead))).toBe(true);
+    expect(new Set(frames.flatMap((frame) => frame.card ?? [])).size).toBe(fillerBlocks.length);
+    // No cut has cost the time of a seek.
+    expect(Math.abs(frames.length * FRAME_MS - 1000 * effectiveDuration)).toBeLessThanOrEqual(2 * FRAME_MS);
+    expect(playhead()).toBeCloseTo(effectiveDuration, 6);
+    expect([onStarted.mock.calls.length, onEnded.mock.calls.length]).toEqual([1, 1]);
+  });
+
+  test('a split that cuts nothing out needs no other element and no seek', () => {
+    const { video, sound, store, run } = setUp({ videoSegments: [segment(0, 1), segment(1, 3)] });
+    const [picture, voice] = [video.element, sound.element];
+    store.setIsPlaying(true);
+    run(2000);
+    expect([video.element === picture, sound.element === voice]).toEqual([true, true]);
+    expect([picture.seeks.length, voice.seeks.length]).toEqual([1, 1]);
+  });
+
+  test('with a stalled standby element, the one that plays seeks across the cut', () => {
+    const { video, playToEnd, playhead } = setUp({ videoSegments: [segment(0, 2), segment(12, 14)] });
+    video.elements[1].seekMs = Infinity;
+    const times = playToEnd().flatMap(({ picture }) => picture?.time ?? []);
+    expect(times.filter((time) => time >= 2 && time < 12)).toEqual([]);
+    expect(times.some((time) => time > 13)).toBe(true);
+    expect(playhead()).toBe(4);
+  });
+
+  test('the position is reported about 30 times a second', () => {
+    const { store, run } = setUp({ videoSegments: [segment(0, 5)] });
+    store.setIsPlaying(true);
+    const onChange = vi.fn();
+    store.subscribe(onChange);
+    run(2000);
+    expect(onChange.mock.calls.length).toBeGreaterThanOrEqual(50);
+    expect(onChange.mock.calls.length).toBeLessThanOrEqual(60);
+  });
+});
+
+describe('starting and stopping', () => {
+  test.each([
+    ['in a gap goes on at the next segment', 5, 12.5, true],
+    ['after the last segment ends at once', 20, 14, false],
+  ])('playing from %s', (_, start, time, isPlaying) => {
+    const { store, run } = setUp({ videoSegments: [segment(0, 2), segment(12, 14)] });
+    store.seekCurrentTime(start);
+    store.setIsPlaying(true);
+    run(550);
+    expect(store.getSnapshot()).toMatchObject({ currentTime: expect.closeTo(time, 1), isPlaying });
+  });
+
+  test('a start waits for the media, but no longer than a quarter of a second', () => {
+    const videoSegments = [segment(0, 9)];
+    const { store, video, camera, onStarted, run } = setUp({
+      videoSegments,
+      cameraSegments: videoSegments.map(cameraOver),
+    });
+    camera.element.seekMs = Infinity;
+    store.seekCurrentTime(3);
+    store.setIsPlaying(true);
+    run(240);
+    expect(video.element.paused).toBe(true);
+    run(10);
+    expect(video.element.paused).toBe(false);
+    expect(onStarted.mock.calls).toEqual([[true]]);
+  });
+
+  test('a pause reports the exact place, in the video and on a card, and playing goes on from there', () => {
+    const { store, run, playhead } = setUp({
+      videoSegments: [segment(0, 1), segment(1, 3)],
+      fillerBlocks: [card(1, 2)],
+    });
+    for (const [ms, expected] of [
+      [470, 0.47],
+      [1000, 1.47],
+    ] as const) {
+      store.setIsPlaying(true);
+      run(ms);
+      store.setIsPlaying(false);
+      expect(playhead()).toBeCloseTo(expected, 2);
+      run(500);
+    }
+    expect(store.getSnapshot()).toMatchObject({ isInFillerPeriod: true, currentTime: 1 });
+    store.setIsPlaying(true);
+    run(2030);
+    expect(store.getSnapshot()).toMatchObject({ isInFillerPeriod: false, currentTime: expect.closeTo(1.5, 1) });
+  });
+
+  test.each([
+    ['before the cards plays them', 1, true],
+    ['after the cards does not', 3, false],
+  ])('on the boundary of a slot, starting %s', (_, seekTimelinePos, isInFillerPeriod) => {
+    const { store, run } = setUp({ videoSegments: [segment(0, 1), segment(1, 3)], fillerBlocks: [card(1, 2)] });
+    store.patch({ currentTime: 1, seekTimelinePos, isPlaying: true });
+    run(300);
+    expect(store.getSnapshot().isInFillerPeriod).toBe(isInFillerPeriod);
+  });
+
+  test('a seek backwards while playing is not undone by the old position', () => {
+    const { store, run } = setUp({ videoSegments: [segment(0, 9)] });
+    store.setIsPlaying(true);
+    run(3000);
+    store.seekCurrentTime(1);
+    store.setIsPlaying(false);
+    run(100);
+    expect(store.getSnapshot().currentTime).toBe(1);
+  });
+
+  test('deleting the segment that plays goes on at the next one', () => {
+    const { editor, store, run } = setUp({ videoSegments: [segment(0, 5), segment(5, 9)] });
+    store.setIsPlaying(true);
+    run(1000);
+    editor.edit((document) => ({ ...document, videoSegments: document.videoSegments.slice(1) }));
+    expect(run(530).at(-1)?.picture?.time).toBeCloseTo(5.5, 1);
+  });
+
+  test('a file that fails stops the playing, and the log hides the token of its address', () => {
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const videoSources = ['http://127.0.0.1/media?token=secret&path=a.mp4'];
+    const { store, video, onEnded, run } = setUp({ videoSegments: [segment(0, 9)], videoSources });
+    store.setIsPlaying(true);
+    video.element.fail('gone');
+    run(20);
+    expect(store.getSnapshot().isPlaying).toBe(false);
+    expect(onEnded).not.toHaveBeenCalled();
+    expect(warn.mock.calls[0]?.[0]).toMatch(
+      /^\[preview] primary video failed to load\. code=4 message=gone .*path=a\.mp4/,
+    );
+    expect(warn.mock.calls[0]?.[0]).not.toContain('secret');
+    store.setIsPlaying(true);
+    expect(run(1000).at(-1)?.playhead).toBeGreaterThan(0.9);
+  });
+});
+
+describe('while paused', () => {
+  test('of quick seeks the first and the last are made', () => {
+    const { store, video, run } = setUp({ videoSegments: [segment(0, 9)] });
+    for (const time of [1, 2, 3]) store.seekCurrentTime(time);
+    run(100);
+    expect(video.element.seeks.map(Math.round)).toEqual([0, 1, 3]);
+  });
+
+  test.each([
+    ['the end of a segment shows its last frame', { currentTime: 2 }, 'first', 1.999],
+    ['the boundary of two segments shows the later one', { currentTime: 14 }, 'second', 30],
+    ['a card enters over the frame before it', { isInFillerPeriod: true, seekTimelinePos: 2.2 }, 'first', 1.999],
+    ['a card leaves over the frame after it', { isInFillerPeriod: true, seekTimelinePos: 3.6 }, 'first', 12],
+  ])('%s', (_, place, url, time) => {
+    const videoSegments = [segment(0, 2), segment(12, 14), segment(14, 16, from(1, 30, 32))];
+    const { store, run } = setUp({ videoSegments, fillerBlocks: [card(1, 2)] });
+    store.patch(place);
+    expect(run(100).at(-1)?.picture).toEqual({ url, time: expect.closeTo(time, 3) });
+  });
+
+  test('hovering shows another moment and leaves the playhead; a proxy gives the picture but never the sound', () => {
+    const { editor, store, sound, run } = setUp({ videoSegments: [segment(0, 9)] });
+    editor.setView({ hoverPreview: { previewTime: 4, isInFillerPeriod: false, timelinePos: 4 }, proxyUrls: ['proxy'] });
+    expect(run(100).at(-1)).toMatchObject({ playhead: 0, picture: { url: 'proxy', time: expect.closeTo(4, 3) } });
+    store.setIsPlaying(true);
+    expect(run(530).at(-1)?.picture?.time).toBeCloseTo(0.5, 1);
+    expect(sound.url).toBe('first');
+  });
+});
+
+describe('sound', () => {
+  const videoSegments = [segment(0, 10), segment(20, 22)];
+
+  test.each([
+    ['fades to its end volume', { fadeOutEnabled: true, endVolume: 0, fadeDuration: 3 }, 8500, 0.5, 8.5],
+    ['has its own volume', { volume: 40 }, 1000, 0.4, 1],
+    ['comes late by its delay', { audioDelay: 0.5 }, 1000, 1, 0.5],
+  ])('%s', (_, settings, ms, volume, time) => {
+    const videoAudioSegmentSettingsById = { 'segment 0': { ...DEFAULT_AUDIO_SETTINGS, ...settings } };
+    const { store, sound, run } = setUp({ videoSegments, videoAudioSegmentSettingsById });
+    store.setIsPlaying(true);
+    expect(run(ms).at(-1)?.sound?.time).toBeCloseTo(time, 1);
+    expect(sound.element.volume).toBeCloseTo(volume, 2);
+  });
+
+  test('is silent in a muted segment, and on time in the one after it', () => {
+    const { playToEnd } = setUp({ videoSegments, removedVideoAudioSegmentIds: ['segment 0'] });
+    const heard = playToEnd().filter(({ sound }) => sound);
+    expect(heard).toHaveLength(200);
+    expect(heard.every(({ sound, picture }) => Math.abs(sound!.time - picture!.time) < 0.01)).toBe(true);
+  });
+});
+
+describe('the camera', () => {
+  const videoSegments = [segment(0, 2), segment(12, 16, { speed: 2 })];
+  const pieces = { videoSegments, cameraSegments: videoSegments.map(cameraOver) };
+
+  test('stays with the screen across a cut, a card and a change of speed', () => {
+    for (const fillerBlocks of [[], [card(1, 2)]]) {
+      const frames = setUp({ ...pieces, fillerBlocks }).playToEnd();
+      expect(frames.filter(({ picture, camera }) => picture && Math.abs(picture.time - camera) > 0.03)).toEqual([]);
+    }
+  });
+
+  test.each([
+    [-0.02, 1, 0],
+    [-0.04, 1.02, 0],
+    [0.15, 0.95, 0],
+    [-0.6, 1, 1],
+  ])('%d s off, it runs at %d after %d seeks', (drift, rate, seeks) => {
+    const { store, camera, run } = setUp(pieces);
+    store.setIsPlaying(true);
+    run(300);
+    camera.element.seeks.length = 0;
+    camera.element.slip(drift);
+    run(10);
+    expect([camera.element.playbackRate, camera.element.seeks.length]).toEqual([expect.closeTo(rate, 3), seeks]);
+  });
+});
+
+test.each([
+  [60, 60],
+  [120, 60],
+  [144, 60],
+  [30, 30],
+])('on a display of %d Hz, %d frames are drawn a second', (hertz, expected) => {
+  const isDue = createFramePacer();
+  const drawn = Array.from({ length: hertz }, (_, index) => (1000 * index) / hertz).filter(isDue);
+  expect(Math.abs(drawn.length - expected)).toBeLessThanOrEqual(1);
+});
