@@ -2,6 +2,7 @@ import type { Point } from '#contracts/base/geometry';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import { findById, overlapsAny } from '../document/pieces';
+import { getFootageSpans } from '../document/zoom-edits';
 import type { Editor } from '../editor/editor';
 import { hasSelection, WHOLE_CARD } from '../editor/selection';
 import { type EditorActions, getActions } from './editor-actions';
@@ -107,22 +108,22 @@ const LETTER_COMMANDS: Partial<Record<string, KeyCommand>> = {
 /** Moves the selected voiceover or zoom by a second where it fits. Undefined when neither is selected. */
 function nudgeSelected(editor: Editor, { audio, zooms }: EditorActions, seconds: number): boolean | undefined {
   const { document, selection } = editor.getState();
-  const { effectiveDuration, zoomDuration } = editor.getTimeMaps();
+  const timeline = { startTime: 0, endTime: editor.getTimeMaps().effectiveDuration };
   const nudge = (
     track: readonly (Span & { id: string })[],
     id: string | null,
-    trackEnd: number,
+    rooms: readonly Span[],
     move: (id: string, range: Span) => boolean,
   ) => {
     const item = findById(track, id);
     if (!item) return undefined;
     const range = { startTime: item.startTime + seconds, endTime: item.endTime + seconds };
-    const fits = range.startTime >= 0 && range.endTime <= trackEnd && !overlapsAny(range, track, item.id);
-    return fits && move(item.id, range);
+    const hasRoom = rooms.some((room) => range.startTime >= room.startTime && range.endTime <= room.endTime);
+    return hasRoom && !overlapsAny(range, track, item.id) && move(item.id, range);
   };
   return (
-    nudge(document.voiceoverSegments, selection.selectedAudioSegmentId, effectiveDuration, audio.moveVoiceover) ??
-    nudge(document.zoomPoints, selection.selectedZoomId, zoomDuration, zooms.update)
+    nudge(document.voiceoverSegments, selection.selectedAudioSegmentId, [timeline], audio.moveVoiceover) ??
+    nudge(document.zoomPoints, selection.selectedZoomId, getFootageSpans(document), zooms.update)
   );
 }
 

@@ -47,7 +47,7 @@ const keepCameraEntries: Edit = (document) => {
 const rules: [watched: (keyof RecordingProjectState)[], rule: Edit][] = [
   [['videoSegments', 'segmentTrimBaselines', 'voiceoverSegments'], keepSegmentEntries],
   [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
-  [['videoSegments', 'fillerBlocks'], keepZoomsInFootage],
+  [['videoSegments', 'fillerBlocks', 'zoomPoints'], keepZoomsInFootage],
   [['videoSegments', 'fillerBlocks'], keepOverlaysInSpans],
   [['textOverlays', 'cropRegion', 'sourceDimensions', 'sourceVideoDimensions'], fitTextOverlays],
 ];

@@ -3,7 +3,7 @@ import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { clamp } from '#render-model/base/numbers';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getSourceSpansBetweenFillers, type Span } from '#render-model/timeline/timeline-spans';
-import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import {
   clampZoomLevel,
   MAX_AUTO_ZOOM_EDGE_PADDING_PX,
@@ -17,6 +17,12 @@ import { type SuggestedZoom, suggestZoomsFromCursorData } from './suggested-zoom
 
 const HOLD_TO_END_SECONDS = 0.1;
 const HOLD_TO_NEXT_SECONDS = 0.75;
+
+/** The stretches of the recording that play without a cut or a title card. */
+export const getFootageSpans = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
+  const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
+  return getSourceSpansBetweenFillers(sortedSegments, validFillerBlocks);
+});
 
 /** Stores the points. One that ends just before the next, or with the recording, holds, unless the user said no. */
 function withZoomPoints(document: Project, points: readonly ZoomPoint[]): Project {
@@ -52,13 +58,13 @@ export const createZoomPoint = (
   snapToVideoEdgePadding: resolveAutoZoomEdgePaddingPx(preset, settings.video.borderRadius),
 });
 
-const fits = ({ zoomPoints }: Project, point: ZoomPoint) =>
-  point.endTime > point.startTime && !overlapsAny(point, zoomPoints, point.id);
+const fits = (document: Project, point: ZoomPoint) =>
+  point.endTime > point.startTime &&
+  getFootageSpans(document).some((span) => spansOverlap(span, point)) &&
+  !overlapsAny(point, document.zoomPoints, point.id);
 
 export const addZoom = (document: Project, point: ZoomPoint): Project =>
-  getTimeMaps(document).zoomDuration > 0 && fits(document, point)
-    ? withZoomPoints(document, [...document.zoomPoints, point])
-    : document;
+  fits(document, point) ? withZoomPoints(document, [...document.zoomPoints, point]) : document;
 
 /** A change that would make it overlap another zoom is refused as a whole. */
 export function updateZoom(document: Project, id: string, patch: Patch<ZoomPoint>): Project {
@@ -83,11 +89,6 @@ export function updateZoom(document: Project, id: string, patch: Patch<ZoomPoint
 
 export const removeZoom = (document: Project, id: string): Project =>
   withZoomPoints(document, removeById(document.zoomPoints, id));
-
-const getFootageSpans = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
-  const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
-  return getSourceSpansBetweenFillers(sortedSegments, validFillerBlocks);
-});
 
 /** No zoom reaches over a cut or a title card: each keeps its largest part. */
 export const keepZoomsInFootage: Edit = (document) => {
