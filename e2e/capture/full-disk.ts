@@ -1,22 +1,9 @@
 import assert from 'node:assert/strict';
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Machine } from '../support/machine';
 import { scenario } from '../support/scenario';
-import { onSmallDisk, takeOwnMounts } from '../support/small-disk';
-
-/** Takes what is left of the disk. Returns the function that gives it back. */
-function fillDisk(folder: string): () => void {
-  const file = path.join(folder, 'filling');
-  for (let bytes = 1024 * 1024; bytes >= 1; bytes /= 2) {
-    try {
-      while (true) writeFileSync(file, Buffer.alloc(bytes), { flag: 'a' });
-    } catch (error) {
-      assert.equal((error as NodeJS.ErrnoException).code, 'ENOSPC');
-    }
-  }
-  return () => rmSync(file);
-}
+import { fillDisk, onSmallDisk, takeOwnMounts } from '../support/small-disk';
 
 async function workOnFullDisk(machine: Machine): Promise<void> {
   let lumarek = await machine.start();

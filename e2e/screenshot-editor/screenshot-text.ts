@@ -45,7 +45,7 @@ await scenario(
     assert.match(lines, /^Harbour walk\nBoat sheds, coffee.*\nSalt marsh lookout[^\n]*$/);
 
     const all = await copyWith(() => window.click(button('Copy all texts')));
-    assert.match(all, /Harbour walk\n.*keep the water on your left.*Ferry landing.*light jacket/s);
+    assert.match(all, /Harbour walk\n.*keep the water on your left.*Ferry landing.*Bring along/s);
 
     await window.press('Escape');
     await window.waitUntilGone({ text: 'Harbour' });

@@ -74,6 +74,13 @@ export class ScreenshotEditor {
     await this.drag(from, to);
   }
 
+  /** Presses an entry of the application's menu in the top bar. */
+  async menu(name: 'File' | 'Edit' | 'Preferences', entry: string): Promise<void> {
+    await this.window.click({ role: 'button', name: 'Lumarek Capture menu' });
+    await this.window.hover({ role: 'menuitem', name });
+    await this.window.click({ role: 'menuitem', name: entry });
+  }
+
   /** Counts the layers that the canvas shows. */
   countLayers = async (): Promise<number> =>
     Number(

@@ -1,5 +1,8 @@
+import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
+import { rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { startProgram } from '../../stand-ins/start-program';
 
 /** Runs this scenario anew in a process that may mount disks. Nobody else sees them, and they end with it. */
@@ -24,4 +27,17 @@ export async function onSmallDisk(folder: string, sizeMib: number, work: () => P
     // The folder can't be deleted while a disk is mounted on it.
     execFileSync('umount', ['--lazy', folder]);
   }
+}
+
+/** Takes what is left of the disk. Returns the function that gives it back. */
+export function fillDisk(folder: string): () => void {
+  const file = path.join(folder, 'filling');
+  for (let bytes = 1024 * 1024; bytes >= 1; bytes /= 2) {
+    try {
+      while (true) writeFileSync(file, Buffer.alloc(bytes), { flag: 'a' });
+    } catch (error) {
+      assert.equal((error as NodeJS.ErrnoException).code, 'ENOSPC');
+    }
+  }
+  return () => rmSync(file);
 }

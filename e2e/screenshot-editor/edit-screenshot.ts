@@ -1,0 +1,305 @@
+import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import sharp, { type Sharp } from 'sharp';
+import type { Rectangle, Size } from '../../src/contracts/base/geometry';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import type { Lumarek, Machine } from '../support/machine';
+import { scenario } from '../support/scenario';
+import { ScreenshotEditor, untilAutosaved } from '../support/screenshot-editor';
+
+const button = (name: string) => ({ role: 'button', name });
+const field = (name: string) => ({ role: 'spinbutton', name });
+const PHOTO = path.join(import.meta.dirname, '../../stand-ins/desktop/captured-screen/wallpaper.jpg');
+
+/** The sea in the captured document's drawing, which the crop cuts away. */
+const SEA = [0x4f, 0x8a, 0x83];
+/** Pictures are compared in squares of about this many pixels of the stage, which forgives how edges are smoothed. */
+const SQUARE_PX = 10;
+/** Of 255. A missing line or a layer that is off by a few pixels makes more than twice this. */
+const LARGEST_DIFFERENCE = 32;
+
+const pixelsOf = (picture: Sharp) => picture.removeAlpha().raw().toBuffer();
+const sizeOf = async (picture: Buffer): Promise<Size> => {
+  const { width, height } = await sharp(picture).metadata();
+  return { width, height };
+};
+
+async function largestDifference(stage: Buffer, file: Buffer): Promise<number> {
+  const { width, height } = await sizeOf(stage);
+  const squares = {
+    width: Math.round(width / SQUARE_PX),
+    height: Math.round(height / SQUARE_PX),
+    fit: 'fill',
+  } as const;
+  const [one, other] = await Promise.all([stage, file].map((picture) => pixelsOf(sharp(picture).resize(squares))));
+  return one!.reduce((largest, value, index) => Math.max(largest, Math.abs(value - other![index]!)), 0);
+}
+
+async function countPixels(
+  picture: Buffer,
+  isCounted: (color: number[]) => boolean,
+  part?: Rectangle,
+): Promise<number> {
+  const { width, height } = await sizeOf(picture);
+  const { x, y, ...share } = part ?? { x: 0, y: 0, width: 1, height: 1 };
+  const [left, top] = [Math.ceil(x * width), Math.ceil(y * height)];
+  const size = { width: Math.floor(share.width * width), height: Math.floor(share.height * height) };
+  const pixels = await pixelsOf(sharp(picture).extract({ left, top, ...size }));
+  let count = 0;
+  for (let at = 0; at < pixels.length; at += 3) if (isCounted([...pixels.subarray(at, at + 3)])) count++;
+  return count;
+}
+
+const isSea = (color: number[]) => color.every((value, index) => value === SEA[index]);
+const isInk = (color: number[]) => color.every((value) => value < 70);
+
+function createSteps(machine: Machine, { desktop }: Lumarek, editor: ScreenshotEditor) {
+  const { window } = editor;
+
+  async function chooseFile(open: () => Promise<void>, file: string): Promise<void> {
+    const chooser = desktop.expectDialog();
+    await open();
+    await (await chooser).choosePaths(file);
+  }
+
+  async function copy(): Promise<Buffer> {
+    await desktop.setClipboard({ text: 'nothing' });
+    await desktop.until('the clipboard to be emptied', () => !desktop.state.clipboard.image);
+    await window.click(button('Copy screenshot to clipboard'));
+    return Buffer.from(await desktop.until('the copy', () => desktop.state.clipboard.image), 'base64');
+  }
+
+  /** Effects and mosaics reach the stage a moment after the edit. */
+  async function expectOnStage(name: string, file: Buffer): Promise<void> {
+    machine.keep(`${name}-file.png`, await sharp(file).png().toBuffer());
+    let stage: Buffer = Buffer.alloc(0);
+    const matches = async () => {
+      stage = await editor.pictureOfCanvas();
+      const difference = await largestDifference(stage, file);
+      assert.ok(difference <= LARGEST_DIFFERENCE, `They differ by ${difference}.`);
+      return true;
+    };
+    await until(`the stage to show "${name}" as the file does`, matches).finally(() =>
+      machine.keep(`${name}-stage.png`, stage),
+    );
+  }
+
+  const copyAndCompare = async (name: string) => {
+    const picture = await copy();
+    await expectOnStage(name, picture);
+    return picture;
+  };
+
+  async function setNumber(name: string, value: number): Promise<void> {
+    await window.fill(field(name), String(value));
+    await window.press('Enter');
+  }
+
+  async function closeSheet(): Promise<void> {
+    await window.press('Escape');
+    await window.waitUntilGone({ role: 'dialog' });
+  }
+
+  async function chooseBackgrounds(): Promise<void> {
+    const pictures: Buffer[] = [];
+    const look = async (name: string) => {
+      await closeSheet();
+      const picture = await copyAndCompare(name);
+      assert.ok(!pictures.some((earlier) => earlier.equals(picture)), `"${name}" has changed nothing.`);
+      pictures.push(picture);
+    };
+    const openPicker = () => window.click({ css: '[aria-label^="Custom background"]' });
+
+    await window.click(button('Wallpapers'));
+    await window.click(button('Custom'));
+    await openPicker();
+    await window.fill({ role: 'textbox', name: 'Hex color' }, '2F6FED');
+    await look('color');
+    assert.deepEqual([...(await pixelsOf(sharp(pictures[0]))).subarray(0, 3)], [0x2f, 0x6f, 0xed]);
+
+    await openPicker();
+    await window.click(button('Gradient'));
+    await look('gradient');
+
+    await openPicker();
+    await window.click(button('Image'));
+    await chooseFile(() => window.click(button('Upload Image')), PHOTO);
+    await setNumber('Zoom', 160);
+    await window.drag(button('Reposition image'), { x: 30, y: -20 });
+    await look('own-image');
+
+    await window.click(button('Mac'));
+    await window.click(button('Wallpaper 3'));
+    await window.click(button('Add Effects'));
+    await window.click(button('Monochrome'));
+    await window.click(button('Noise'));
+    await look('effects');
+  }
+
+  async function frame(): Promise<Buffer> {
+    await setNumber('Padding', 72);
+    await setNumber('Radius', 20);
+    for (const name of ['Stroke', 'Shadow', 'Inset']) await window.click(button(name));
+    await setNumber('Stroke width', 6);
+    await window.click({ role: 'switch', name: 'Balance' });
+    await untilAutosaved(machine, 'the balance crop', ({ cropRegionSource }) => cropRegionSource === 'balance');
+    return copyAndCompare('framed');
+  }
+
+  async function cropScreenshot(): Promise<void> {
+    await editor.menu('Edit', 'Crop');
+    const [from, to] = await editor.locate([0.5, 0.9], [0.5, 0.4]);
+    const handle = await window.place({ css: '[data-crop-target] [data-overlay-handle="s"]' });
+    await desktop.drag(
+      handle,
+      { x: handle.x, y: handle.y + to!.y - from!.y },
+      {
+        beforeRelease: async () => machine.keep('cropping.png', await window.picture()),
+      },
+    );
+    await window.press('Enter');
+  }
+
+  async function annotate(): Promise<void> {
+    await editor.draw('b', [0.16, 0.56], [0.6, 0.7]);
+    await editor.draw('r', [0.7, 0.3], [0.8, 0.42]);
+    await window.click(button('Choose Rectangle tool'));
+    await window.click({ role: 'menuitem', name: 'Circle' });
+    await editor.drag([0.04, 0.04], [0.12, 0.16], { modifiers: { shift: true } });
+    await editor.draw('l', [0.2, 0.92], [0.4, 0.94]);
+    await editor.draw('Shift+L', [0.5, 0.92], [0.8, 0.92]);
+    await window.drag(button('Move curve anchor'), { x: 0, y: -40 });
+    await window.press('n');
+    await editor.click([0.3, 0.08], { modifiers: { shift: true } });
+    await editor.click([0.38, 0.08]);
+    await editor.draw('d', [0.5, 0.05], [0.7, 0.12]);
+    await chooseFile(() => editor.draw('i', [0.82, 0.5], [0.98, 0.8]), PHOTO);
+    await window.waitFor(button('Image layer'));
+    await window.press('t');
+    await window.click(button('Text layer'), { count: 2 });
+    await window.fill({ role: 'textbox', name: 'Layer text' }, 'Look here');
+    await window.press('Escape');
+    await editor.drag([0.5, 0.5], [0.45, 0.78]);
+    assert.equal(await editor.countLayers(), 10);
+  }
+
+  async function arrange(): Promise<void> {
+    const beforeRelease = () => window.waitFor({ css: '[data-snap-guide="x"]' });
+    await editor.drag([0.75, 0.36], [0.506, 0.33], { beforeRelease });
+    await window.drag({ css: '[data-overlay-handle="s"]' }, { x: 0, y: 20 });
+
+    await editor.drag([0.25, 0.01], [0.42, 0.12]);
+    await window.press('Meta+c');
+    await window.press('Meta+v');
+    await editor.drag([0.3, 0.08], [0.3, 0.2]);
+    await window.press('Escape');
+    const { shapeOverlays } = await untilAutosaved(
+      machine,
+      'the copies',
+      ({ shapeOverlays }) => shapeOverlays.at(-1)!.y > 0.15,
+    );
+    const [rectangle, , , arrow, ...markers] = shapeOverlays;
+    assert.ok(Math.abs(rectangle!.x + rectangle!.width / 2 - 0.5) < 1e-9 && rectangle!.height > 0.14);
+    assert.ok(arrow!.curveY! < arrow!.startY! - 0.05);
+    assert.deepEqual(
+      markers.map(({ number, y }) => [number, y > 0.15]),
+      [
+        [1, false],
+        [2, false],
+        [1, true],
+        [2, true],
+      ],
+    );
+  }
+
+  async function cropCanvas(): Promise<void> {
+    await editor.menu('Edit', 'Crop');
+    await window.click(button('Canvas'));
+    await editor.drag([1, 1], [0.95, 0.97]);
+    await window.press('Enter');
+  }
+
+  async function exportAs(format: 'PNG' | 'JPG', scale: number): Promise<Buffer> {
+    const file = path.join(machine.home, `export-${scale}.${format.toLowerCase()}`);
+    await window.click(button('Export settings'));
+    await window.click(button(format));
+    await window.click(button(`${scale}x`));
+    await chooseFile(() => window.click(button('Export File')), file);
+    await window.waitFor(button('Open in Finder'));
+    await window.press('Escape');
+    await window.waitUntilGone(button('Open in Finder'));
+    if (await window.count(button('Export File'))) await window.click(button('Close export settings'));
+    return readFileSync(file);
+  }
+
+  return {
+    copy,
+    expectOnStage,
+    copyAndCompare,
+    chooseBackgrounds,
+    frame,
+    cropScreenshot,
+    annotate,
+    arrange,
+    cropCanvas,
+    exportAs,
+  };
+}
+
+/** A person frames a screenshot, marks it with every tool, crops it, and gets files that show what the stage shows. */
+await scenario(
+  'edit-screenshot',
+  async (machine) => {
+    const lumarek = await machine.start();
+    const dock = await lumarek.window('/dock');
+    await dock.waitUntilShown();
+    await dock.request('updateAppPreferences', { autoSaveProjectPromptSeen: true });
+    const { x, y } = (await dock.request('getWindowBounds')).find(({ name }) => name !== 'Terminal')!;
+    const { editor, file } = await ScreenshotEditor.take(lumarek, { x: x + 4, y: y + 30, width: 620, height: 430 });
+    const { window } = editor;
+    const steps = createSteps(machine, lumarek, editor);
+
+    const untouched = await steps.copy();
+    const original = await pixelsOf(sharp(file));
+    assert.ok(
+      (await pixelsOf(sharp(untouched))).equals(original),
+      'An untouched screenshot is copied pixel for pixel.',
+    );
+
+    await steps.chooseBackgrounds();
+    assert.ok((await countPixels(await steps.frame(), isSea)) > 1000);
+    await steps.cropScreenshot();
+    const cropped = await steps.copyAndCompare('cropped');
+    assert.equal(await countPixels(cropped, isSea), 0);
+
+    await steps.annotate();
+    await steps.arrange();
+    const marked = await steps.copyAndCompare('marked');
+    const [blur] = (await untilAutosaved(machine, 'the blur', () => true)).blurOverlays;
+    assert.ok((await countPixels(cropped, isInk, blur)) > 100);
+    assert.equal(await countPixels(marked, isInk, blur), 0);
+
+    await steps.cropCanvas();
+    const finished = await steps.copyAndCompare('finished');
+    const size = await sizeOf(finished);
+    assert.ok(size.width < (await sizeOf(marked)).width - 20);
+    machine.keep('editor.png', await window.picture());
+
+    for (let step = 0; step < 50; step++) await window.press('Meta+z');
+    assert.ok((await steps.copy()).equals(untouched), 'Everything is undone.');
+    for (let step = 0; step < 50; step++) await window.press('Meta+Shift+z');
+    assert.ok((await steps.copy()).equals(finished), 'Everything is redone.');
+
+    for (const format of ['PNG', 'JPG'] as const) {
+      for (const scale of [1, 2, 3]) {
+        const exported = await steps.exportAs(format, scale);
+        const { format: written, width, height } = await sharp(exported).metadata();
+        assert.equal(written, format === 'PNG' ? 'png' : 'jpeg');
+        assert.ok(Math.abs(width - scale * size.width) <= scale && Math.abs(height - scale * size.height) <= scale);
+        if (scale === 1) await steps.expectOnStage(`${format}-${scale}x`, exported);
+      }
+    }
+  },
+  { withWindows: true },
+);

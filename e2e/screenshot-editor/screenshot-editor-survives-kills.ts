@@ -1,0 +1,159 @@
+import assert from 'node:assert/strict';
+import { mkdirSync, readdirSync, readFileSync, watch } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import sharp from 'sharp';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import type { Lumarek, Machine } from '../support/machine';
+import { scenario } from '../support/scenario';
+import { ScreenshotEditor } from '../support/screenshot-editor';
+import { fillDisk, onSmallDisk, takeOwnMounts } from '../support/small-disk';
+
+const button = (name: string) => ({ role: 'button', name });
+/** From before an edit's autosave to after it. */
+const LONGEST_EDITING_MS = 2500;
+/** From the first written byte to after the flattened document is stored. */
+const LONGEST_SAVING_MS = 40;
+
+/** Fails for a file that is cut short. */
+async function readWidth(png: Buffer): Promise<number> {
+  return (await sharp(png, { failOn: 'warning' }).raw().toBuffer({ resolveWithObject: true })).info.width;
+}
+
+function untilCheckpointHas(machine: Machine, shapeCount: number): Promise<unknown> {
+  const folder = path.join(machine.userData, 'editor-recovery');
+  const countShapes = (name: string) =>
+    JSON.parse(readFileSync(path.join(folder, name), 'utf8')).manifest.shapeOverlays.length;
+  return until(`a checkpoint with ${shapeCount} shapes`, () =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .filter((name) => name.endsWith('current.json'))
+      .find((name) => countShapes(name) === shapeCount),
+  );
+}
+
+async function continueEditing(machine: Machine): Promise<{ lumarek: Lumarek; editor: ScreenshotEditor }> {
+  const lumarek = await machine.start();
+  await (await lumarek.window('/dock')).click(button('Continue Editing'));
+  return { lumarek, editor: await ScreenshotEditor.find(lumarek) };
+}
+
+const drawRectangle = (editor: ScreenshotEditor, index: number) =>
+  editor.draw('r', [0.1 + 0.1 * index, 0.3], [0.17 + 0.1 * index, 0.5]);
+
+async function killWhileEditing(machine: Machine, running: Lumarek): Promise<Lumarek> {
+  const { editor, file } = await ScreenshotEditor.take(running);
+  const original = readFileSync(file);
+  await drawRectangle(editor, 0);
+  await untilCheckpointHas(machine, 1);
+
+  const question = running.desktop.expectDialog();
+  await editor.window.crash();
+  await (await question).choose('Continue Editing');
+  await editor.window.waitUntilClosed();
+  const reopened = await ScreenshotEditor.find(running);
+  assert.equal(await reopened.countLayers(), 1);
+
+  await drawRectangle(reopened, 1);
+  await untilCheckpointHas(machine, 2);
+  await drawRectangle(reopened, 2);
+  const delayMs = Math.random() * LONGEST_EDITING_MS;
+  await sleep(delayMs);
+  await running.kill();
+
+  const { lumarek, editor: recovered } = await continueEditing(machine);
+  assert.ok([2, 3].includes(await recovered.countLayers()), `Killed ${delayMs} ms after the last edit.`);
+  assert.ok(readFileSync(file).equals(original));
+  await recovered.window.close();
+  await recovered.window.waitUntilClosed();
+  return lumarek;
+}
+
+async function killWhileSaving(machine: Machine, running: Lumarek, delayMs: number): Promise<Lumarek> {
+  const { editor, file } = await ScreenshotEditor.take(running);
+  const original = readFileSync(file);
+  await drawRectangle(editor, 0);
+  await untilCheckpointHas(machine, 1);
+
+  const killed = new Promise((resolve) => {
+    const watcher = watch(path.dirname(file), () => {
+      watcher.close();
+      resolve(delayMs > 0 ? sleep(delayMs).then(() => running.kill()) : running.kill());
+    });
+  });
+  await editor.menu('File', 'Save');
+  await killed;
+
+  const left = readFileSync(file);
+  const isOld = left.equals(original);
+  const width = await readWidth(left);
+  assert.ok(isOld || width > (await readWidth(original)), 'The new picture is the framed one.');
+  console.log(`Killed ${Math.round(delayMs)} ms into a save: the ${isOld ? 'old' : 'new'} picture is left.`);
+
+  // Its edits are layers over the old picture, or pixels of the new one, and never both.
+  const { lumarek, editor: recovered } = await continueEditing(machine);
+  assert.equal(await recovered.countLayers(), isOld ? 1 : 0);
+  assert.equal(await recovered.window.evaluate(`document.querySelector('img[alt="Screenshot"]').naturalWidth`), width);
+  await recovered.window.close();
+  await recovered.window.waitUntilClosed();
+  return lumarek;
+}
+
+async function editOnFullDisk(machine: Machine, lumarek: Lumarek, folders: string[]): Promise<void> {
+  const { editor, file } = await ScreenshotEditor.take(lumarek);
+  const { window } = editor;
+  const original = readFileSync(file);
+  const dismiss = async (title: string) => {
+    await window.waitFor({ text: title });
+    await window.click(button('Dismiss'));
+    await window.waitUntilGone({ text: title });
+  };
+  await drawRectangle(editor, 0);
+  await untilCheckpointHas(machine, 1);
+
+  const frees = folders.map(fillDisk);
+  await drawRectangle(editor, 1);
+  await dismiss("Couldn't save your edits");
+  await editor.menu('File', 'Save');
+  await dismiss("Couldn't save image");
+  await window.close();
+  await window.click(button('Keep Editing'));
+
+  await window.click(button('Copy screenshot to clipboard'));
+  const copied = await lumarek.desktop.until('the copy', () => lumarek.desktop.state.clipboard.image);
+  await window.close();
+  await dismiss("Couldn't replace original screenshot");
+  assert.equal(await editor.countLayers(), 2);
+  assert.ok(readFileSync(file).equals(original));
+  assert.deepEqual(readdirSync(path.dirname(file)).sort(), [path.basename(file), 'filling']);
+
+  for (const free of frees) free();
+  await window.close();
+  await window.waitUntilClosed();
+  assert.equal(await readWidth(readFileSync(file)), await readWidth(Buffer.from(copied, 'base64')));
+}
+
+await takeOwnMounts();
+/** Whenever the application dies or the disk is full, the edits come back and the PNG is the old or the new one. */
+await scenario(
+  'screenshot-editor-survives-kills',
+  async (machine) => {
+    let lumarek = await machine.start();
+    const dock = await lumarek.window('/dock');
+    await dock.waitUntilShown();
+    await dock.request('updateAppPreferences', {
+      askBeforeClosingUnsavedCaptures: false,
+      copyCapturesToClipboard: false,
+    });
+
+    lumarek = await killWhileEditing(machine, lumarek);
+    lumarek = await killWhileSaving(machine, lumarek, 0);
+    lumarek = await killWhileSaving(machine, lumarek, Math.random() * LONGEST_SAVING_MS);
+
+    const [pictures, edits] = [path.join(machine.home, 'Desktop'), path.join(machine.userData, 'capture-manifests')];
+    mkdirSync(edits, { recursive: true });
+    await onSmallDisk(pictures, 16, () =>
+      onSmallDisk(edits, 1, () => editOnFullDisk(machine, lumarek, [pictures, edits])),
+    );
+  },
+  { displays: ['1280x800'] },
+);
