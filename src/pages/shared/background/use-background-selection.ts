@@ -1,6 +1,9 @@
 import { useMemo, useState } from 'react';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
-import { type BackgroundSelection, getBackgroundSelection } from './background-sources';
+import { isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers';
+import { type BackgroundSelection, getBackgroundSelection, WALLPAPER_RESTORE_DEFAULTS } from './background-sources';
+
+const PLACEHOLDER = getBackgroundSelection(WALLPAPER_RESTORE_DEFAULTS.background);
 
 /** The tab that shows and the tile that is ringed. They follow the document, but may run ahead of it. */
 export function useBackgroundSelection(background: BackgroundSettings) {
@@ -11,7 +14,11 @@ export function useBackgroundSelection(background: BackgroundSettings) {
   const { followed, selection } = state;
   if (followed.source !== inDocument.source || followed.category !== inDocument.category) {
     // The tab stays when the document has only caught up with what was picked in it.
-    setState({ followed: inDocument, selection: selection.source === inDocument.source ? selection : inDocument });
+    const hasCaughtUp = selection.source === inDocument.source;
+    // It also stays when the desktop's wallpaper arrives late, which would close a picker under the user's hands.
+    const hasImportArrived = followed.source === PLACEHOLDER.source && isDesktopWallpaperBackground(background);
+    const { category } = hasCaughtUp || hasImportArrived ? selection : inDocument;
+    setState({ followed: inDocument, selection: { source: inDocument.source, category } });
   }
 
   return {
