@@ -150,7 +150,7 @@ test('after a cut, two speeds and a title card, picture, camera and sound are ea
   ]);
 });
 
-test('two workers that meet inside a zoom draw what one worker does', async () => {
+test('four workers that meet inside a zoom draw what one worker does', async () => {
   const moving = (endTime: number): Partial<ExportScene> => ({
     settings: createSampleSettings({ padding: 80, borderRadius: 24, shadow: { enabled: true } }),
     videoSegments: [{ id: 'whole', startTime: 0, endTime }],
@@ -158,7 +158,7 @@ test('two workers that meet inside a zoom draw what one worker does', async () =
       { id: 'zoom', startTime: 1.6, endTime: 8, zoomLevel: 2.5, mode: 'manual', centerX: 0.8, centerY: 0.6 },
     ],
     cursorData: {
-      positions: Array.from({ length: 250 }, (_, index) => ({
+      positions: Array.from({ length: 500 }, (_, index) => ({
         x: 0.7 + 0.1 * Math.sin(index / 9),
         y: 0.7,
         timestamp: 16 * index,
@@ -166,13 +166,31 @@ test('two workers that meet inside a zoom draw what one worker does', async () =
     },
     includeAudioTrack: false,
   });
-  // The longer video is split after its frame 59.
-  const [byOne, byTwo] = await Promise.all(
-    [3.9, 4].map(async (end) => readFrames(await exportScene(moving(end)), 160, 90)),
+  // The longer video is split in four, first after its frame 59.
+  const [byOne, byFour] = await Promise.all(
+    [3.9, 8].map(async (end) => readFrames(await exportScene(moving(end)), 160, 90)),
   );
   expect(distance(byOne![59]!, byOne![60]!)).toBeGreaterThan(60);
   for (let index = 58; index < 70; index++)
-    expect(distance(byOne![index]!, byTwo![index]!), `frame ${index}`).toBeLessThan(14);
+    expect(distance(byOne![index]!, byFour![index]!), `frame ${index}`).toBeLessThan(14);
+});
+
+test('a recording of a screen that stood still, in the page’s own codecs, keeps its frames at their times', async () => {
+  const sparse = path.join(folder, 'sparse.mp4');
+  await runMediaTool(
+    'ffmpeg',
+    ...['-t', '4', '-i', first, '-vf', "select='lt(n,10)+between(n,70,79)'", '-fps_mode', 'passthrough'],
+    ...['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-b:v', '2M', '-c:a', 'libopus', sparse],
+  );
+  const file = await exportScene({
+    videoSources: [sparse],
+    videoSegments: [{ id: 'whole', startTime: 0, endTime: 4 }],
+  });
+  expect((await readFrameNumbers(file)).map((number) => number?.frame)).toEqual(
+    count(120, (index) => Math.min(index, index < 70 ? 9 : 79)),
+  );
+  const sound = await readSound(file);
+  expect([2.5 - 1 / 30, 2.5 + 1 / 30].map((time) => toneAt(sound, time)?.sourceSeconds)).toEqual([2, 2.5]);
 });
 
 test('a share has only its canvas crop, and a silent track where the project has none', async () => {

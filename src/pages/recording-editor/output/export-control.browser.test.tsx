@@ -1,0 +1,155 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { ExportJobSnapshot } from '#contracts/export/export-job';
+import type { BridgeAnswers } from '#page-services/testing/fake-page-bridge';
+import { FEEDBACK_URL } from '#page-services/window/external-links';
+import { createRecordingProject } from '../document/recording-project';
+import { createEditor } from '../editor/editor';
+import { ExportControl } from './export-control';
+import { installExportBridge } from './testing/export-bridge';
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const exportButton = button(/^Export \d/);
+const progressDialog = page.getByRole('dialog', { name: 'Export progress' });
+const progressBar = page.getByRole('progressbar');
+
+const snapshot = (changes: Partial<ExportJobSnapshot>): ExportJobSnapshot => ({
+  jobId: 'job',
+  engine: 'native-helper',
+  architectureVersion: 'native-helper-v1',
+  stage: 'rendering',
+  status: 'running',
+  message: '',
+  progress: 0,
+  outputPath: '/tmp/Demo.mp4',
+  tempPath: '/tmp/.Demo.mp4.exporting',
+  startedAtMs: Date.now(),
+  ...changes,
+});
+
+async function open(answers: BridgeAnswers = {}, width = 1920) {
+  const bridge = installExportBridge(answers);
+  const editor = createEditor({
+    ...createRecordingProject(),
+    videoSrc: 'blob:video',
+    videoSources: ['blob:video'],
+    videoSourcePaths: ['/tmp/a.mp4'],
+    sourceVideoDimensions: { width, height: 720 },
+    videoSegments: [{ id: 'whole', startTime: 0, endTime: 60 }],
+  });
+  const session = {
+    resolveAfterExport: vi.fn(async () => ({ projectSaved: false })),
+    saveFromExportDialog: async () => null,
+  };
+  await render(<ExportControl editor={editor} session={session} />);
+  const update = (changes: Partial<ExportJobSnapshot>) => bridge.push('export:job-update', snapshot(changes));
+  const untilStarted = () => expect.poll(() => bridge.callsOf('exportStart')).toHaveLength(1);
+  return { bridge, editor, session, update, untilStarted };
+}
+
+beforeEach(async () => {
+  await page.viewport(900, 800);
+  for (const level of ['info', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+});
+afterEach(() => vi.restoreAllMocks());
+
+test('an export pauses the preview, follows its own job and ends in the success dialog', async () => {
+  const { bridge, editor, session, update, untilStarted } = await open();
+  editor.store.setIsPlaying(true);
+  await exportButton.click();
+  await untilStarted();
+  expect([editor.store.getSnapshot().isPlaying, editor.getView().isExporting]).toEqual([false, true]);
+
+  update({ jobId: 'other', status: 'failed', progress: 0.9 });
+  update({ progress: 0.3 });
+  await expect.element(progressBar).toHaveTextContent('30%');
+  await userEvent.keyboard(' {Escape}');
+  update({ status: 'completed', progress: 1 });
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('Export • 30FPS • 1080pExported successfully.');
+  expect(bridge.callsOf('exportCancel')).toEqual([]);
+  expect(session.resolveAfterExport).toHaveBeenCalledExactlyOnceWith('/tmp/Demo.mp4', expect.any(Function));
+  expect(bridge.callsOf('showRecordingExportCompleteNotification')).toEqual([['/tmp/Demo.mp4']]);
+  expect(bridge.callsOf('revealPath')).toEqual([]);
+  expect(bridge.callsOf('trackEvent')).toMatchObject([
+    ['video_export_finished', { status: 'completed', fps: 30, engine: 'Native helper' }],
+  ]);
+  expect(editor.getView().isExporting).toBe(false);
+});
+
+test('a job that fails before its id is known ends in the error dialog, which reports even when it can’t copy', async () => {
+  const { bridge, session, update } = await open({ copyTextToClipboard: () => {}, openExternalLink: () => {} });
+  bridge.answers.exportStart = () => {
+    update({ status: 'failed', errorMessage: 'The disk is full.' });
+    return { jobId: 'job' };
+  };
+  await exportButton.click();
+  await button('Copy').click();
+  await expect.element(button('Copied')).toBeVisible();
+  expect(bridge.callsOf('copyTextToClipboard')).toEqual([
+    ["Export failed\nThe video export didn't finish successfully.\nThe disk is full."],
+  ]);
+
+  bridge.answers.copyTextToClipboard = () => Promise.reject(new Error('No clipboard.'));
+  await button('Report Error').click();
+  await expect.element(button('Failed')).toBeVisible();
+  expect(bridge.callsOf('openExternalLink')).toEqual([[FEEDBACK_URL]]);
+  await button('Continue').click();
+  await expect.element(exportButton).toBeVisible();
+  expect(session.resolveAfterExport).not.toHaveBeenCalled();
+});
+
+test('cancelling the save dialog or the export is no error', async () => {
+  const { bridge, update, untilStarted } = await open({ chooseExportOutputPath: () => null });
+  await exportButton.click();
+  await expect.poll(() => bridge.callsOf('chooseExportOutputPath')).toHaveLength(1);
+  bridge.answers.chooseExportOutputPath = () => '/tmp/Demo.mp4';
+  await exportButton.click();
+  await untilStarted();
+  await button('Cancel export').click();
+  expect(bridge.callsOf('exportCancel')).toEqual([['job']]);
+  await expect.element(progressDialog).toBeVisible();
+  update({ status: 'cancelled' });
+  await expect.element(exportButton).toBeVisible();
+  expect(bridge.callsOf('trackEvent')).toMatchObject([
+    ['video_export_finished', { status: 'cancelled', engine: null }],
+  ]);
+});
+
+test('a menu’s request switches the format and starts at once; one during the export is dropped', async () => {
+  const { bridge, editor, update, untilStarted } = await open();
+  editor.setView({ exportRequest: { id: 1, format: 'gif' } });
+  editor.setView({ exportRequest: { id: 2, format: 'mp4' } });
+  await untilStarted();
+  editor.setView({ exportRequest: { id: 3, format: 'mp4' } });
+  expect(bridge.callsOf('exportStart')[0]![0].scene.exportSettings).toMatchObject({
+    format: 'gif',
+    frameRate: 15,
+    resolution: '720p',
+  });
+  update({ status: 'cancelled' });
+  await button('Export settings').click();
+  await expect.element(button('640px')).toHaveAttribute('aria-pressed', 'true');
+  await button('MP4').click();
+  await expect.element(button('30FPS')).toHaveAttribute('aria-pressed', 'true');
+  expect(bridge.callsOf('chooseExportOutputPath')).toEqual([['gif']]);
+});
+
+test('a small recording is offered at its own size only, and not while a voiceover is being made', async () => {
+  const { editor } = await open({}, 1280);
+  await button('Export settings').click();
+  await expect.element(page.getByRole('group', { name: 'Resolution' })).toHaveTextContent(/^Resolution720p$/);
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('Estimated export time13sEstimated output size75MB');
+  editor.setView({ voiceover: { phase: 'countdown', count: 3 } });
+  await expect.element(button('Export File')).toBeDisabled();
+  await expect.element(exportButton).toBeDisabled();
+});
+
+test('a page that opens while an export runs shows it, but not that of a share, and keeps its own project unsecured', async () => {
+  const share = snapshot({ jobId: 'share', progress: 0.7, tempPath: '/tmp/shares/export.tmp.mp4' });
+  const { session, update } = await open({ listExportJobs: () => [share, snapshot({ progress: 0.4 })] });
+  await expect.element(progressBar).toHaveTextContent('40%');
+  update({ status: 'completed' });
+  await expect.element(page.getByText('Exported successfully.')).toBeVisible();
+  expect(session.resolveAfterExport).not.toHaveBeenCalled();
+});

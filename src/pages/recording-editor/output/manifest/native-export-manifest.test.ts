@@ -1,0 +1,134 @@
+import { expect, test } from 'vitest';
+import type { AnnotationDocument } from '#contracts/capture/annotation-document';
+import type { ExportScene } from '#contracts/export/export-scene';
+import type { ExportAudioPlan } from '#contracts/export/native-export-manifest';
+import type { TextOverlay } from '#contracts/project/overlays';
+import { createSampleScene, createSampleSettings } from '#export-engine/testing/sample-scene';
+import { buildNativeExportManifest } from './native-export-manifest';
+
+const { exportSettings, cursorSettings } = createSampleScene([]);
+const build = (changes: Partial<ExportScene>) =>
+  buildNativeExportManifest({
+    scene: createSampleScene(['/a.mp4'], changes),
+    assetManifest: { schemaVersion: 1, entries: [] },
+  });
+const segment = (id: string, startTime: number, endTime: number, speed = 1) => ({ id, startTime, endTime, speed });
+const card = (sequenceIndex: number, duration: number) => ({ id: `card-${sequenceIndex}`, sequenceIndex, duration });
+const text = (startTime: number, endTime: number) => ({ id: `text-${startTime}`, startTime, endTime }) as TextOverlay;
+
+test('title cards move what follows them in the plans, and leave the scene as the editor has it', () => {
+  const textOverlays = [text(1, 3), text(4, 5), text(5, 10)];
+  const { videoPlan, overlayPlan, scene } = build({
+    videoSegments: [segment('fast', 4, 16, 2), segment('first', 0, 4)],
+    fillerBlocks: [card(2, 3), card(1, 2), card(0, 1), card(7, 50)],
+    textOverlays,
+  });
+  expect(videoPlan.durationSeconds).toBe(16);
+  expect(videoPlan.segments).toMatchObject([
+    { segmentId: 'first', outputStartTime: 1, outputEndTime: 5 },
+    { segmentId: 'fast', outputStartTime: 7, outputEndTime: 13, sourceStartTime: 4, sourceEndTime: 16, speed: 2 },
+  ]);
+  expect(overlayPlan.fillerBlocks).toMatchObject([
+    { startOutputTime: 0, endOutputTime: 1, disableEnterAnimation: true, disableExitAnimation: false },
+    { startOutputTime: 5, endOutputTime: 7, disableEnterAnimation: false, disableExitAnimation: false },
+    { startOutputTime: 13, endOutputTime: 16, disableEnterAnimation: false, disableExitAnimation: true },
+  ]);
+  expect(overlayPlan.textOverlays.map(({ startTime, endTime }) => [startTime, endTime])).toEqual([
+    [2, 4],
+    [7, 8],
+    [8, 13],
+  ]);
+  expect(scene.textOverlays).toEqual([text(1, 3), text(4, 5), text(5, 10)]);
+  expect(videoPlan).toMatchObject({
+    resolvedZoomFrames: null,
+    resolvedVideoStyleFrames: null,
+    resolvedCursorFrames: null,
+  });
+});
+
+test('camera, padding and cursor are sampled at both ends of every segment', () => {
+  const moving: Partial<ExportScene> = {
+    settings: createSampleSettings({ padding: 40, borderRadius: 12 }),
+    videoSegments: [segment('a', 0, 1), segment('b', 1, 4)],
+    segmentPaddingById: { b: 0 },
+    zoomPoints: [{ id: 'zoom', startTime: 0, endTime: 9, zoomLevel: 2, mode: 'manual', centerX: 0.25, centerY: 0.5 }],
+    cursorData: { positions: [0, 4000].map((timestamp) => ({ x: 0.5, y: 0.25, timestamp })) },
+    hiddenCursorSegmentIds: ['b'],
+  };
+  const {
+    resolvedZoomFrames: zooms,
+    resolvedVideoStyleFrames: styles,
+    resolvedCursorFrames: cursors,
+  } = build(moving).videoPlan;
+  expect([zooms, styles, cursors].map((frames) => frames?.length)).toEqual([31 + 91, 121, 241]);
+  expect(zooms!.filter(({ timestamp }) => timestamp === 1000)).toHaveLength(2);
+  expect(zooms!.at(-1)).toMatchObject({
+    timestamp: 4000,
+    zoom: expect.closeTo(2),
+    centerX: expect.closeTo(320, 0),
+    centerY: expect.closeTo(360, 0),
+  });
+  expect([styles![0], styles!.at(-1)]).toMatchObject([
+    { padding: 40, borderRadius: 12 },
+    { padding: 0, borderRadius: 0 },
+  ]);
+  expect([cursors![10], cursors![200]]).toMatchObject([{ x: expect.closeTo(0.5), visible: true }, { visible: false }]);
+  expect(build({ ...moving, cursorSettings: { ...cursorSettings, mode: 'disable' } }).videoPlan).toMatchObject({
+    resolvedCursorFrames: null,
+    cursorData: moving.cursorData,
+  });
+});
+
+test('a stroke that runs over a cut begins again where the next segment does', () => {
+  const points = [500, 1500, 2500, 9000].map((timestamp, x) => ({ x, y: 0, timestamp }));
+  const annotationData = {
+    strokes: [{ id: 'line', startedAt: 500, completedAt: 9000, points }],
+  } as unknown as AnnotationDocument;
+  const { strokes } = build({
+    videoSegments: [segment('a', 0, 1), segment('b', 2, 4, 2), segment('c', 5, 6)],
+    annotationData,
+  }).overlayPlan.annotationData!;
+  expect(strokes).toMatchObject([
+    { id: 'line:a', startedAt: 500, completedAt: 1000, points: [{ x: 0, timestamp: 500 }] },
+    {
+      id: 'line:b',
+      startedAt: 1000,
+      completedAt: 2000,
+      points: [
+        { x: 1, timestamp: 1000 },
+        { x: 2, timestamp: 1250 },
+      ],
+    },
+  ]);
+});
+
+const plain = { volume: 100, fadeOutEnabled: false, endVolume: 100, fadeDuration: 0 };
+const voiceoverSegments = [{ id: 'voice', audioUrl: '/voice.m4a', startTime: 0, endTime: 1 }];
+
+test.each<[string, Partial<ExportScene>, Partial<ExportAudioPlan>]>([
+  ['untouched', {}, { copySourceAudio: true, sourceAudioPath: '/a.mp4', forceReencode: false }],
+  ['a muted segment', { mutedVideoAudioSegmentIds: ['whole'] }, { copySourceAudio: false }],
+  [
+    'a quieter segment',
+    { videoAudioSegmentSettingsById: { whole: { ...plain, volume: 50 } } },
+    { copySourceAudio: false },
+  ],
+  [
+    'a GIF',
+    { exportSettings: { ...exportSettings, format: 'gif' }, voiceoverSegments },
+    { includeAudioTrack: false, voiceoverSegments: [] },
+  ],
+  [
+    'a share without sound',
+    { exportSettings: { ...exportSettings, compression: 'share' }, includeAudioTrack: false, voiceoverSegments },
+    {
+      includeAudioTrack: true,
+      renderSilence: true,
+      sourceAudioPath: null,
+      voiceoverSegments: [],
+      targetBitrate: 128_000,
+    },
+  ],
+])('the sound of a project: %s', (_, changes, plan) => {
+  expect(build({ audioTrackSettings: plain, ...changes }).audioPlan).toMatchObject(plan);
+});
