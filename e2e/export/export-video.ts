@@ -165,7 +165,6 @@ await scenario('export-video', async (machine) => {
   await reopened.waitFor({ text: 'GIF export requires the native exporter (native_helper_requires_macos).' });
   machine.keep('refused.png', await reopened.picture());
   await reopened.click(button('Continue'));
-  await reopened.click(button('Close export settings'));
   await exportTo(elsewhere, reopened, inFolder('Runner.mp4'), 'MP4');
   await assertShowsTheRecording(inFolder('Runner.mp4'), 180);
   assert.equal(toneAt(await readSound(inFolder('Runner.mp4')), 4.25)?.sourceSeconds, 4);

@@ -57,7 +57,8 @@ afterEach(() => vi.restoreAllMocks());
 test('an export pauses the preview, follows its own job and ends in the success dialog', async () => {
   const { bridge, editor, session, update, untilStarted } = await open();
   editor.store.setIsPlaying(true);
-  await exportButton.click();
+  await button('Export settings').click();
+  await button('Export File').click();
   await untilStarted();
   expect([editor.store.getSnapshot().isPlaying, editor.getView().isExporting]).toEqual([false, true]);
 
@@ -75,6 +76,9 @@ test('an export pauses the preview, follows its own job and ends in the success 
     ['video_export_finished', { status: 'completed', fps: 30, engine: 'Native helper' }],
   ]);
   expect(editor.getView().isExporting).toBe(false);
+  await expect.element(button('Save project')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
 
 test('a job that fails before its id is known ends in the error dialog, which reports even when it can’t copy', async () => {

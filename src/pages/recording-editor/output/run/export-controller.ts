@@ -109,6 +109,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
   }
 
   async function succeed(filePath: string | null, { meter, settings }: Attempt): Promise<ExportPhase> {
+    store.update({ isPopoverOpen: false });
     meter.report(1);
     await wait(FILLING_MS);
     meter.fill();
@@ -116,7 +117,6 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     // An export of another project must not let this one be closed without a question.
     const { projectSaved } = settings ? await onExportComplete(filePath) : { projectSaved: false };
     await wait(FULL_MS);
-    store.update({ isPopoverOpen: false });
     return { name: 'succeeded', filePath, settings: settings ?? resolveSettings(), projectSaved };
   }
 

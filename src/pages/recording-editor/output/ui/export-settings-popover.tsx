@@ -47,7 +47,8 @@ export function ExportSettingsPopover(props: ExportSettingsPopoverProps) {
       </div>
       <Popover.Portal>
         <Popover.Positioner anchor={anchor} align="end" sideOffset={8} style={{ zIndex: stacking.appMenu }}>
-          <Popover.Popup className={styles.popup} aria-label="Export settings">
+          {/* Closing under the progress dialog, it must leave the focus there. */}
+          <Popover.Popup className={styles.popup} aria-label="Export settings" finalFocus={!isExporting}>
             <ModalShell
               className={styles.sheet}
               title="Export settings"
