@@ -148,7 +148,7 @@ await scenario('export-video', async (machine) => {
     cpSync(saved, projectDir, { recursive: true });
     const project = JSON.parse(readFileSync(path.join(saved, 'project.json'), 'utf8'));
     Object.assign(project.settings.video, shape);
-    project.videoSegments = [{ id: 'moment', startTime: 0, endTime: 0.2 }];
+    project.videoSegments = [{ id: 'moment', startTime: 0, endTime: 0.1 }];
     writeFileSync(path.join(projectDir, 'project.json'), JSON.stringify(project));
     const shaped = await openEditor(lumarek, { projectDir });
     await exportTo(lumarek, shaped, file, resolution);
@@ -165,7 +165,7 @@ await scenario('export-video', async (machine) => {
   await reopened.waitFor({ text: 'GIF export requires the native exporter (native_helper_requires_macos).' });
   machine.keep('refused.png', await reopened.picture());
   await reopened.click(button('Continue'));
-  await exportTo(elsewhere, reopened, inFolder('Runner.mp4'), 'MP4');
+  await exportTo(elsewhere, reopened, inFolder('Runner.mp4'), 'MP4', '720p');
   await assertShowsTheRecording(inFolder('Runner.mp4'), 180);
   assert.equal(toneAt(await readSound(inFolder('Runner.mp4')), 4.25)?.sourceSeconds, 4);
   assert.ok(!existsSync(inFolder('Refused.gif')));

@@ -1,6 +1,6 @@
 /** Work that is done while the person edits, so that an export starts sooner. No result depends on it. */
 import { isActiveShareJob } from '#page-services/account/share-jobs';
-import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import type { ReadableStore } from '#page-services/store';
 import type { Editor } from '../../editor/editor';
 import { clearHelperMediaCache, warmHelperMediaAsset } from '../assets/helper-media';
@@ -8,6 +8,7 @@ import { canExport, getExportInput } from '../export-input';
 import type { ExportInput } from '../start/export-scene';
 import { isPreparingExport } from '../start/prepare-export';
 import type { ExportState } from './export-controller';
+import { loadExportEngine } from './in-page-export';
 
 const IDLE_LIMIT_MS = 2500;
 const QUIET_MS = 900;
@@ -21,18 +22,37 @@ const listShownCameraSources = ({ cameraSegments, cameraSettingsById, hiddenCame
   ),
 ];
 
-async function prepare(input: ExportInput, _signal: AbortSignal): Promise<void> {
+/** In the application, another window or the helper does the export: this page's engine would wait for nothing. */
+async function prepare(input: ExportInput, signal: AbortSignal): Promise<void> {
   const cameraSources = listShownCameraSources(input);
-  if (hasPageBridge())
+  if (hasPageBridge()) {
     for (const source of cameraSources) warmHelperMediaAsset('camera-video', source, 'camera-source');
+    return;
+  }
+  const engine = await loadExportEngine();
+  const { settings, cursorData, cursorSettings, cropRegion } = input;
+  const { frameRate: fps, compression } = input.exportSettings;
+  await Promise.all([
+    engine.warmupVideoEncoder(),
+    engine.prepareVideoEncoderForSource(input.videoSrc, cropRegion, input.exportPerformanceMode, signal),
+    cameraSources.length > 0
+      ? engine.prepareVideoEncoderCameraSources(cameraSources, input.exportDecoderMode, signal)
+      : engine.warmupExportWorkerRuntime({
+          settings,
+          cursorData,
+          cursorSettings,
+          cropRegion,
+          fps,
+          compression,
+          abortSignal: signal,
+        }),
+  ]);
 }
 
 /** A share that is under way reads the converted clips, also after a save has given the project new files. */
 async function forgetOldSource(editor: Editor): Promise<void> {
-  const shares =
-    (await offeredBridge()
-      .shareList?.()
-      .catch(() => [])) ?? [];
+  if (!hasPageBridge()) return (await loadExportEngine()).clearVideoEncoderSourceCaches();
+  const shares = await getPageBridge().shareList();
   if (shares.some(isActiveShareJob) || isPreparingExport() || editor.getView().isExporting) return;
   await clearHelperMediaCache();
 }

@@ -26,7 +26,7 @@ export class ProgressMeter {
 
   constructor(
     private readonly estimate: Pick<ExportEstimate, 'seconds' | 'isNative'>,
-    private readonly startedAtMs: number,
+    private startedAtMs: number,
     start: ProgressReading = { percent: 0, secondsLeft: Math.max(1, estimate.seconds) },
   ) {
     this.target = start.percent;
@@ -46,6 +46,14 @@ export class ProgressMeter {
   /** An engine's own figure is the only thing that can raise the time left. */
   reportSecondsLeft(seconds: number): void {
     this.secondsLeft = Math.max(0, seconds);
+  }
+
+  /** For an export that begins again. */
+  restart(nowMs: number): void {
+    this.startedAtMs = nowMs;
+    this.target = 0;
+    this.percent = 0;
+    this.secondsLeft = Math.max(1, this.estimate.seconds);
   }
 
   /** Ends the glide of a finished export. */
