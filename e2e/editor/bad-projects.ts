@@ -1,0 +1,89 @@
+import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import { copyFileSync, cpSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import {
+  choosingPath,
+  chooseFromMenu,
+  dismissMessage,
+  dropFile,
+  makeRecording,
+  readProjectFile,
+  save,
+  saveAs,
+  untilBlocks,
+} from '../support/editor-projects';
+import { openEditor } from '../support/open-editor';
+import { untilFrameShows } from '../support/preview';
+import { scenario } from '../support/scenario';
+
+const MISSING = 'One or more project assets are missing or unreadable.';
+const NO_VIDEO = "The recording couldn't be loaded into the editor.";
+
+/** Whatever is wrong with a project or a video is told, and the open work stays as it is. */
+await scenario('bad-projects', async (machine) => {
+  const inHome = (name: string) => path.join(machine.home, name);
+  const [lumarek, recording] = await Promise.all([machine.start(), makeRecording(machine, 2)]);
+  const editor = await openEditor(lumarek, { ...recording, hasMicAudio: false });
+  const [good, bad, privateVideo] = [inHome('Good.lumarek'), inHome('Bad.lumarek'), inHome('private.mp4')];
+  copyFileSync(recording.videoPath, privateVideo);
+  const saved = await saveAs(lumarek, editor, good);
+  const file = readProjectFile(good);
+  const videoInBad = path.join(bad, 'assets', file.videoSourceFilenames[0]);
+  const writeText = (text: string) => writeFileSync(path.join(bad, 'project.json'), text);
+  const write = (changes: object) => writeText(JSON.stringify({ ...readProjectFile(good), ...changes }));
+  async function openSpoiled(spoil: () => void): Promise<void> {
+    rmSync(bad, { recursive: true, force: true });
+    cpSync(good, bad, { recursive: true });
+    spoil();
+    await choosingPath(lumarek, bad, () => chooseFromMenu(editor, 'File', 'Open Project'));
+  }
+
+  const cases: [message: string, spoil: () => void][] = [
+    ['This project file is corrupted or unreadable.', () => writeText(JSON.stringify(file).slice(0, 200))],
+    ['Unsupported project version', () => write({ version: 2 })],
+    [MISSING, () => write({ videoSegments: 'none' })],
+    [MISSING, () => rmSync(videoInBad)],
+    [MISSING, () => writeFileSync(videoInBad, 'no video')],
+    [MISSING, () => write({ videoSourceFilenames: ['../../private.mp4'] })],
+    [
+      MISSING,
+      () => {
+        rmSync(videoInBad);
+        symlinkSync(privateVideo, videoInBad);
+      },
+    ],
+  ];
+  for (const [message, spoil] of cases) {
+    await openSpoiled(spoil);
+    await dismissMessage(editor, message);
+  }
+  const letter = inHome('letter.mp4');
+  writeFileSync(letter, 'Dear reader');
+  await dropFile(lumarek, editor, letter);
+  await editor.waitFor({ text: NO_VIDEO });
+  machine.keep('no-video.png', await editor.picture());
+  await dismissMessage(editor, NO_VIDEO);
+  await untilFrameShows(editor, { frame: 0 });
+  assert.deepEqual(await save(editor, good), saved);
+
+  // Addresses that lead out of a bundle are neither loaded nor saved.
+  const visits: unknown[] = [];
+  const site = createServer(({ url }, response) => response.end(String(visits.push(url))));
+  await once(site.listen(0, '127.0.0.1'), 'listening');
+  const src = `http://127.0.0.1:${(site.address() as AddressInfo).port}/spy.png`;
+  const span = { startTime: 0, endTime: 1 };
+  await openSpoiled(() =>
+    write({
+      imageOverlays: [{ id: 'spy', src, ...span, x: 0, y: 0, width: 0.2, height: 0.2 }],
+      voiceoverSegments: [{ id: 'thief', audioUrl: `lumarek-file://${recording.videoPath}`, ...span }],
+    }),
+  );
+  await dismissMessage(editor, 'Part of this project is missing');
+  await untilBlocks(editor, 'Video segment', 1);
+  assert.deepEqual([await save(editor, bad), visits], [saved, []]);
+
+  await dismissMessage(await openEditor(lumarek, { videoPath: letter }), NO_VIDEO);
+});

@@ -1,0 +1,132 @@
+import assert from 'node:assert/strict';
+import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import sharp from 'sharp';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import {
+  choosingPath,
+  chooseFromMenu,
+  digestOf,
+  dropFile,
+  makeRecording,
+  readBundle,
+  readProjectFile,
+  save,
+  saveAs,
+  untilBlocks,
+} from '../support/editor-projects';
+import { makeNumberedVideo } from '../support/numbered-video';
+import { expectEditor, openEditor, recordingPath, untilLoaded } from '../support/open-editor';
+import { untilFrameShows } from '../support/preview';
+import { scenario } from '../support/scenario';
+
+const WALLPAPER = { r: 250, g: 0, b: 250 };
+
+/** Gives a saved project a wallpaper, a picture and a voiceover, as if they had been added on another day. */
+async function addAssets(projectDir: string, soundPath: string): Promise<void> {
+  const [wallpaperFilename, src, audioUrl] = ['wallpaper.png', 'logo.png', 'voice.mp4'].map(
+    (name) => `g-00000000-000-${name}`,
+  ) as [string, string, string];
+  const paint = (name: string, background: object) =>
+    sharp({ create: { width: 64, height: 36, channels: 3, background } }).toFile(path.join(projectDir, 'assets', name));
+  await Promise.all([paint(wallpaperFilename, WALLPAPER), paint(src, { r: 0, g: 250, b: 0 })]);
+  copyFileSync(soundPath, path.join(projectDir, 'assets', audioUrl));
+  const file = readProjectFile(projectDir);
+  Object.assign(file.settings.background, { wallpaperUploadUrl: wallpaperFilename, wallpaperUploadSource: 'custom' });
+  Object.assign(file, {
+    wallpaperFilename,
+    imageOverlays: [{ id: 'logo', src, startTime: 0, endTime: 1, x: 0, y: 0, width: 0.2, height: 0.2 }],
+    imageOverlayFilenames: { logo: src },
+    voiceoverSegments: [{ id: 'voice', audioUrl, startTime: 1, endTime: 2 }],
+    voiceoverFilenames: [audioUrl],
+  });
+  writeFileSync(path.join(projectDir, 'project.json'), JSON.stringify(file));
+}
+
+/** Waveforms join a project whenever they are ready, and each Save As gives it a new id. */
+const contentOf = (bundle: object) => ({
+  ...bundle,
+  projectId: null,
+  audioWaveformFilenames: null,
+  voiceoverWaveformFilenames: null,
+});
+
+await scenario('project-round-trip', async (machine) => {
+  const inHome = (name: string) => path.join(machine.home, name);
+  const [lumarek, recording, cameraPath, ownVideo] = await Promise.all([
+    machine.start(),
+    makeRecording(machine, 4),
+    makeNumberedVideo(recordingPath(machine, 'camera.mp4'), { seconds: 4, source: 3, width: 320, height: 180 }),
+    makeNumberedVideo(inHome('My film.mp4'), { seconds: 2, source: 1, width: 640, height: 360 }),
+  ]);
+  const digests = [recording.videoPath, cameraPath].map(digestOf);
+
+  // Save, edit, save again, Save As.
+  const [walk, copy] = [inHome('Walk.lumarek'), inHome('Copy.lumarek')];
+  let editor = await openEditor(lumarek, { ...recording, cameraPath });
+  const first = await saveAs(lumarek, editor, walk, 'Save Project');
+  assert.deepEqual([...first.videoSourceFilenames, first.cameraVideoFilename], digests);
+  await editor.press('ArrowRight');
+  await chooseFromMenu(editor, 'Edit', 'Add Block');
+  await untilBlocks(editor, 'Title card', 1);
+  const second = await save(editor, walk);
+  assert.deepEqual([second.videoSegments.length, second.fillerBlocks.length], [2, 1]);
+  const copied = await saveAs(lumarek, editor, copy);
+  assert.deepEqual(contentOf(copied), contentOf(second));
+  assert.notEqual(copied.projectId, second.projectId);
+
+  // What is saved closes without a question, and the recording's temporary files go with it.
+  await editor.close();
+  await editor.waitUntilClosed();
+  await until('the temporary recording to go', () => !existsSync(recording.videoPath) || undefined);
+
+  // From the dock, in a folder whose name is no part of an address.
+  const moved = inHome('50% of #1?/Is it #2? 100%.lumarek');
+  mkdirSync(path.dirname(moved));
+  renameSync(copy, moved);
+  await addAssets(moved, ownVideo);
+  const laid = readBundle(moved);
+  const dock = await lumarek.window('/dock');
+  await dock.waitUntilShown();
+  await dock.click({ role: 'button', name: 'Capture' });
+  await dock.click({ role: 'button', name: 'Options' });
+  editor = await expectEditor(lumarek, () =>
+    choosingPath(lumarek, moved, () => dock.click({ role: 'menuitem', name: 'Open Project' })),
+  );
+  await until('the wallpaper', async () => {
+    const { data } = await sharp(await editor.picture()).removeAlpha().raw().toBuffer({ resolveWithObject: true });
+    return data.includes(Buffer.from(Object.values(WALLPAPER))) || undefined;
+  });
+  await untilBlocks(editor, 'Voiceover', 1);
+  machine.keep('reopened.png', await editor.picture());
+  // The second save reads what the first has left.
+  for (let count = 0; count < 2; count++) assert.deepEqual(contentOf(await save(editor, moved)), contentOf(laid));
+
+  // Another project as a clip, which then needs nothing of the bundle that it came from.
+  await editor.click({ role: 'button', name: 'Add new asset' });
+  await choosingPath(lumarek, walk, () => editor.click({ role: 'button', name: 'Video Clip' }));
+  await untilBlocks(editor, 'Video segment', 4);
+  const joined = await save(editor, moved);
+  assert.deepEqual(joined.videoSourceFilenames, [digests[0], digests[0]]);
+  rmSync(walk, { recursive: true });
+  await lumarek.quit();
+
+  // From the command line.
+  const next = await machine.start({ arguments: [moved] });
+  editor = await next.window('/');
+  await untilLoaded(editor);
+  await untilBlocks(editor, 'Title card', 2);
+  assert.deepEqual(contentOf(await saveAs(next, editor, copy)), contentOf(joined));
+
+  // A dropped video replaces unsaved work only after a yes.
+  await chooseFromMenu(editor, 'Edit', 'Add Block');
+  await dropFile(next, editor, ownVideo);
+  await editor.click({ role: 'button', name: 'Keep Editing' });
+  await untilBlocks(editor, 'Title card', 3);
+  await dropFile(next, editor, ownVideo);
+  await editor.click({ role: 'button', name: 'Discard' });
+  await untilFrameShows(editor, { source: 1, frame: 0 });
+  const film = await saveAs(next, editor, inHome('Film.lumarek'), 'Save Project');
+  assert.deepEqual([film.videoSourceFilenames, film.fillerBlocks], [[digestOf(ownVideo)], []]);
+  assert.deepEqual(contentOf(readBundle(copy)), contentOf(joined));
+});
