@@ -22,7 +22,11 @@ const { BrowserWindow, screen } = require('electron');
 process.on('SIGUSR2', () => void new BrowserWindow(screen.getPrimaryDisplay().workArea).loadURL('${url}'));`;
 
 const machine = await Machine.open('bench-editor-first-frame');
-const video = await makeNumberedVideo(path.join(machine.folder, 'video.mp4'), { seconds: 5, width: 1920, height: 1080 });
+const video = await makeNumberedVideo(path.join(machine.folder, 'video.mp4'), {
+  seconds: 5,
+  width: 1920,
+  height: 1080,
+});
 const site = createServer(({ url }, response) => {
   response.setHeader('Content-Type', url === '/bare' ? 'text/html' : 'video/mp4');
   response.end(url === '/bare' ? BARE_PAGE : readFileSync(video));
@@ -38,7 +42,8 @@ await dock.request('updateAppPreferences', { askBeforeClosingUnsavedRecordings: 
 async function timeFirstFrame(open: () => Promise<RemoteWindow>): Promise<number> {
   const startMs = Date.now();
   const window = await open();
-  const readMark = () => window.evaluate(`performance.timeOrigin + performance.getEntriesByName('${MARK}')[0]?.startTime`);
+  const readMark = () =>
+    window.evaluate(`performance.timeOrigin + performance.getEntriesByName('${MARK}')[0]?.startTime`);
   const paintedMs = await until('the first frame', async () => Number(await readMark()) || undefined);
   await window.close();
   await window.waitUntilClosed();

@@ -49,7 +49,11 @@ const afterFifty = await heapBytesAfter(40);
 const afterTwoHundred = await heapBytesAfter(150);
 await machine.close();
 report([
-  { name: 'heap after 200 edits with three 10 MB images, to that after 50', ratio: afterTwoHundred / afterFifty, limit: 1.1 },
+  {
+    name: 'heap after 200 edits with three 10 MB images, to that after 50',
+    ratio: afterTwoHundred / afterFifty,
+    limit: 1.1,
+  },
   // The history is full after 50 edits, so only this shows whether its entries copy the pictures.
   { name: 'heap after 50 edits, to that after 10', ratio: afterFifty / afterOne, limit: 1.1 },
 ]);

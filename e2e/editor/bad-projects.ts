@@ -5,8 +5,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import {
-  choosingPath,
   chooseFromMenu,
+  choosingPath,
   dismissMessage,
   dropFile,
   makeRecording,
@@ -69,7 +69,7 @@ await scenario('bad-projects', async (machine) => {
   await untilFrameShows(editor, { frame: 0 });
   assert.deepEqual(await save(editor, good), saved);
 
-  // Addresses that lead out of a bundle are neither loaded nor saved.
+  // The video is whole again. Addresses that lead out of the bundle are neither loaded nor saved.
   const visits: unknown[] = [];
   const site = createServer(({ url }, response) => response.end(String(visits.push(url))));
   await once(site.listen(0, '127.0.0.1'), 'listening');

@@ -60,7 +60,10 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
   let lumarek = await machine.start();
   let editor = await openEditor(lumarek, await makeRecording(machine, 2));
   let bundle = await saveAs(lumarek, editor, projectDir);
-  const assetsOf = ({ videoSourceFilenames, cursorDataFilename }: typeof bundle) => [videoSourceFilenames, cursorDataFilename];
+  const assetsOf = ({ videoSourceFilenames, cursorDataFilename }: typeof bundle) => [
+    videoSourceFilenames,
+    cursorDataFilename,
+  ];
   const assets = assetsOf(bundle);
   const outcomes = { old: 0, new: 0 };
 

@@ -4,8 +4,8 @@ import path from 'node:path';
 import sharp from 'sharp';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import {
-  choosingPath,
   chooseFromMenu,
+  choosingPath,
   digestOf,
   dropFile,
   makeRecording,
@@ -94,7 +94,10 @@ await scenario('project-round-trip', async (machine) => {
     choosingPath(lumarek, moved, () => dock.click({ role: 'menuitem', name: 'Open Project' })),
   );
   await until('the wallpaper', async () => {
-    const { data } = await sharp(await editor.picture()).removeAlpha().raw().toBuffer({ resolveWithObject: true });
+    const { data } = await sharp(await editor.picture())
+      .removeAlpha()
+      .raw()
+      .toBuffer({ resolveWithObject: true });
     return data.includes(Buffer.from(Object.values(WALLPAPER))) || undefined;
   });
   await untilBlocks(editor, 'Voiceover', 1);

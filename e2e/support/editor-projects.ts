@@ -57,7 +57,8 @@ export const digestOf = (filePath: string): string => createHash('sha256').updat
 export const readProjectFile = (projectDir: string) =>
   JSON.parse(readFileSync(path.join(projectDir, 'project.json'), 'utf8'));
 
-const isAssetName = (value: unknown): value is string => typeof value === 'string' && /^g-[\da-f]{8}-[\da-f]{3}-/.test(value);
+const isAssetName = (value: unknown): value is string =>
+  typeof value === 'string' && /^g-[\da-f]{8}-[\da-f]{3}-/.test(value);
 
 /** The project with the digest of each asset in the place of its name. Fails when one of them is missing. */
 export function readBundle(projectDir: string) {

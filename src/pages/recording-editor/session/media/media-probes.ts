@@ -11,8 +11,18 @@ export interface MediaFacts {
 const MAX_CACHED_PROBES = 64;
 const FAR_BEYOND_ANY_END_SECONDS = 1e10;
 const probes = new Map<string, Promise<MediaFacts>>();
+const unplayableUrls = new Set<string>();
 
-export const toPlaybackUrl = (filePath: string): Promise<string> => toPlaybackMediaUrl(toLocalFileUrl(filePath));
+/**
+ * The browser keeps the bytes of a media address for minutes. A file that did not play gets a new address, or it would
+ * stay broken after the user has put it back from a backup.
+ */
+export async function toPlaybackUrl(filePath: string): Promise<string> {
+  const firstUrl = await toPlaybackMediaUrl(toLocalFileUrl(filePath));
+  let url = firstUrl;
+  for (let attempt = 2; unplayableUrls.has(url); attempt++) url = `${firstUrl}&attempt=${attempt}`;
+  return url;
+}
 
 function loadMetadata(url: string): Promise<MediaFacts> {
   const video = document.createElement('video');
@@ -44,6 +54,10 @@ export function probeMedia(url: string): Promise<MediaFacts> {
   const probe = loadMetadata(url);
   probes.set(url, probe);
   if (probes.size > MAX_CACHED_PROBES) probes.delete(probes.keys().next().value!);
-  void probe.then(({ duration }) => duration > 0 || probes.delete(url));
+  void probe.then(({ duration }) => {
+    if (duration > 0) return;
+    probes.delete(url);
+    unplayableUrls.add(url);
+  });
   return probe;
 }
