@@ -1,0 +1,79 @@
+import { merge } from '../document/pieces';
+import type { Edit, RecordingProjectState } from '../document/recording-project';
+import type { Editor } from '../editor/editor';
+import { splitAtRanges } from './edits/range-edits';
+import type { VideoRange } from './text/source-to-timeline';
+
+const DISSOLVE_MS = 340;
+const CLOSING_MS = 450;
+
+export interface TranscriptCut {
+  ranges: readonly VideoRange[];
+  edit: Edit;
+  onApplied(): void;
+}
+
+interface PendingCut extends TranscriptCut {
+  timer: ReturnType<typeof setTimeout>;
+  /** The document before and after the splits that set the dissolving pieces apart on the timeline. */
+  before: RecordingProjectState;
+  split: RecordingProjectState;
+}
+
+/** Lets words dissolve before they are cut. The splits and the cut together are one undo step. */
+export function createAnimatedCuts(editor: Editor) {
+  let pending: PendingCut | null = null;
+  let closingTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function takePending(): PendingCut | null {
+    const cut = pending;
+    pending = null;
+    clearTimeout(cut?.timer);
+    clearTimeout(closingTimer);
+    editor.setView({ transcriptDissolveRanges: null, transcriptClosingRanges: null });
+    return cut;
+  }
+
+  function apply(cut: TranscriptCut | null): boolean {
+    if (!cut || !editor.edit(cut.edit, { history: 'immediate' })) return false;
+    cut.onApplied();
+    return true;
+  }
+
+  function finish(): void {
+    const cut = takePending();
+    if (!cut || !apply(cut)) return;
+    editor.setView({ transcriptClosingRanges: cut.ranges });
+    closingTimer = setTimeout(() => editor.setView({ transcriptClosingRanges: null }), CLOSING_MS);
+  }
+
+  const commitPending = () => void apply(takePending());
+
+  return {
+    commitPending,
+
+    start(cut: TranscriptCut): void {
+      commitPending();
+      const before = editor.getDocument();
+      if (editor.getView().prefersReducedMotion || editor.store.getSnapshot().isPlaying) apply(cut);
+      else if (cut.edit(before) !== before) {
+        editor.edit((document) => splitAtRanges(document, cut.ranges), { history: 'none' });
+        pending = { ...cut, before, split: editor.getDocument(), timer: setTimeout(finish, DISSOLVE_MS) };
+        editor.setView({ transcriptDissolveRanges: cut.ranges });
+      }
+    },
+
+    /** Takes back the cut that is under way, with its splits. False when there is none. */
+    cancelPending(): boolean {
+      const cut = takePending();
+      if (!cut) return false;
+      const { before, split } = cut;
+      const document = editor.getDocument();
+      const keys = (Object.keys(split) as (keyof typeof split)[]).filter((key) => split[key] !== before[key]);
+      if (keys.every((key) => document[key] === split[key])) {
+        editor.restoreDocument(merge(document, Object.fromEntries(keys.map((key) => [key, before[key]]))));
+      }
+      return true;
+    },
+  };
+}

@@ -1,0 +1,109 @@
+/* Every edit by words comes down to these: the video is split at the ends of ranges, and what lies inside is changed. */
+import type { VideoTime } from '#contracts/base/time-axes';
+import { firstIndexWhere } from '#render-model/base/search';
+import { mergeTimelineRanges, type Span } from '#render-model/timeline/timeline-spans';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { changeCardSlots } from '../../document/card-edits';
+import { getTimeMaps } from '../../document/derived';
+import { changeEach, isSameTime, keepEntries, keepMembers, merge } from '../../document/pieces';
+import type { ParagraphRecoverySnapshot, RecordingProjectState as Project } from '../../document/recording-project';
+import type { VideoRange } from '../text/source-to-timeline';
+import type { TextRow } from '../text/transcript-view';
+import { splitAtTimes } from './split-at-times';
+
+const idsOf = (items: readonly { id: string }[]) => new Set(items.map(({ id }) => id));
+
+/** As forgiving as a split, which makes no cut within a rounding error of an edge. */
+function liesInside(ranges: readonly VideoRange[]): (span: Span<VideoTime>) => boolean {
+  const merged = mergeTimelineRanges(ranges);
+  return ({ startTime, endTime }) => {
+    const range = merged[firstIndexWhere(merged, ({ timelineEnd }) => timelineEnd >= endTime - TIME_TOLERANCE_SECONDS)];
+    return range !== undefined && range.timelineStart <= startTime + TIME_TOLERANCE_SECONDS;
+  };
+}
+
+export const splitAtRanges = (document: Project, ranges: readonly VideoRange[]): Project =>
+  splitAtTimes(
+    document,
+    mergeTimelineRanges(ranges)
+      .flatMap(({ timelineStart, timelineEnd }) => [timelineStart, timelineEnd])
+      .map((time) => ({ time, boundaryId: crypto.randomUUID() })),
+  );
+
+export function setRangesMuted(document: Project, ranges: readonly VideoRange[], isMuted: boolean): Project {
+  const split = splitAtRanges(document, ranges);
+  const ids = idsOf(split.videoSegments.filter(liesInside(ranges)));
+  if (ids.size === 0) return document;
+  const muted = split.removedVideoAudioSegmentIds;
+  if (isMuted) return merge(split, { removedVideoAudioSegmentIds: [...new Set([...muted, ...ids])] });
+  const without = (members: readonly string[]) => changeEach(members, (id) => (ids.has(id) ? null : id));
+  return merge(split, {
+    removedVideoAudioSegmentIds: without(muted),
+    // Sound that is heard has to be on the audio row.
+    deletedVideoAudioSegmentIds: without(split.deletedVideoAudioSegmentIds),
+  });
+}
+
+/** Nothing moves: the ranges stay as gaps, which the output closes. The consistency step drops the segments' entries. */
+export function removeSegmentsInside(document: Project, ranges: readonly VideoRange[]): Project {
+  const isInside = liesInside(ranges);
+  const keepOutside = <Item extends Span<VideoTime>>(items: readonly Item[]) =>
+    changeEach(items, (item) => (isInside(item) ? null : item));
+  const newSlots = [0];
+  for (const segment of getTimeMaps(document).sortedSegments) newSlots.push(newSlots.at(-1)! + Number(!isInside(segment)));
+  return merge(document, {
+    videoSegments: keepOutside(document.videoSegments),
+    cameraSegments: keepOutside(document.cameraSegments),
+    fillerBlocks: changeCardSlots(document.fillerBlocks, ({ sequenceIndex: slot }) => newSlots[slot] ?? slot),
+  });
+}
+
+function takeRecoverySnapshot(split: Project, range: VideoRange): ParagraphRecoverySnapshot {
+  const isInside = liesInside([range]);
+  const { sortedSegments } = getTimeMaps(split);
+  const [videoSegments, cameraSegments] = [sortedSegments.filter(isInside), split.cameraSegments.filter(isInside)];
+  const [ids, cameraIds] = [idsOf(videoSegments), idsOf(cameraSegments)];
+  const findBoundaryId = (time: VideoTime) =>
+    sortedSegments.find(
+      ({ endTime, splitBoundaryRight }, index) =>
+        isSameTime(endTime, time) && splitBoundaryRight === sortedSegments[index + 1]?.splitBoundaryLeft,
+    )?.splitBoundaryRight;
+  const [startBoundaryId, endBoundaryId] = [findBoundaryId(range.timelineStart), findBoundaryId(range.timelineEnd)];
+  return {
+    timelineStart: range.timelineStart,
+    timelineEnd: range.timelineEnd,
+    ...(startBoundaryId && { startBoundaryId }),
+    ...(endBoundaryId && { endBoundaryId }),
+    firstSegmentIndex: sortedSegments.findIndex(isInside),
+    videoSegments,
+    videoAudioSegmentSettingsById: keepEntries(split.videoAudioSegmentSettingsById, ids),
+    removedVideoAudioSegmentIds: keepMembers(split.removedVideoAudioSegmentIds, ids),
+    deletedVideoAudioSegmentIds: keepMembers(split.deletedVideoAudioSegmentIds, ids),
+    hiddenCursorSegmentIds: keepMembers(split.hiddenCursorSegmentIds, ids),
+    segmentPaddingById: keepEntries(split.segmentPaddingById, ids),
+    cameraSegments,
+    cameraSettingsById: keepEntries(split.cameraSettingsById, cameraIds),
+    hiddenCameraSegmentIds: keepMembers(split.hiddenCameraSegmentIds, cameraIds),
+    fillerPlacements: split.fillerBlocks.map(({ id, sequenceIndex }) => ({ id, sequenceIndex })),
+  };
+}
+
+/**
+ * Cuts the ranges out of the video, unless nothing of it would remain.
+ * @param paragraph what the ranges say. When they are one stretch, a marker is left from which it can be recovered.
+ */
+export function deleteRanges(document: Project, ranges: readonly VideoRange[], paragraph?: TextRow): Project {
+  const split = splitAtRanges(document, ranges);
+  const next = removeSegmentsInside(split, ranges);
+  if (next.videoSegments.length === 0 || next.videoSegments === split.videoSegments) return document;
+  if (!paragraph || ranges.length !== 1) return next;
+  const { id: paragraphId, orderIndex, wordIds, anchors } = paragraph;
+  const recoverySnapshot = takeRecoverySnapshot(split, ranges[0]!);
+  return merge(next, {
+    deletedTranscriptMarkers: [
+      // An older marker is from before the paragraph came back by a trim, and knows nothing of the video since.
+      ...next.deletedTranscriptMarkers.filter((marker) => marker.paragraphId !== paragraphId),
+      { id: crypto.randomUUID(), paragraphId, orderIndex, wordIds, anchors, recoverySnapshot },
+    ],
+  });
+}

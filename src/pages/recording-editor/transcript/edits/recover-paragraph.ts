@@ -1,0 +1,154 @@
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { FillerBlock } from '#contracts/project/filler-block';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { clamp } from '#render-model/base/numbers';
+import {
+  getSegmentSourceEndTime,
+  getSegmentSourceIndex,
+  getSegmentSourceStartTime,
+  getSegmentSourceTimelineStartTime,
+  sortByStartTime,
+} from '#render-model/timeline/segment-sources';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { shiftCameraSegment } from '../../document/camera-edits';
+import { changeCardSlots } from '../../document/card-edits';
+import { getTimeMaps } from '../../document/derived';
+import { keepConsistent } from '../../document/keep-consistent';
+import { changeEach, findById, isSameTime, merge } from '../../document/pieces';
+import type { ParagraphRecoverySnapshot, RecordingProjectState as Project } from '../../document/recording-project';
+import { connectSegments, getConnectableCuts } from '../../document/segment-joins';
+import { removeSegmentsInside } from './range-edits';
+import { splitAtTimes } from './split-at-times';
+
+type Snapshot = ParagraphRecoverySnapshot;
+
+const shiftSpan = <Item extends Span<VideoTime>>(item: Item, seconds: number): Item => ({
+  ...item,
+  startTime: item.startTime + seconds,
+  endTime: item.endTime + seconds,
+});
+
+/** It names its footage, which its own times no longer tell. */
+const shiftSegment = (segment: VideoSegment, seconds: number): VideoSegment => ({
+  ...shiftSpan(segment, seconds),
+  sourceIndex: getSegmentSourceIndex(segment),
+  sourceStartTime: getSegmentSourceStartTime(segment),
+  sourceEndTime: getSegmentSourceEndTime(segment),
+  sourceTimelineStartTime: getSegmentSourceTimelineStartTime(segment),
+});
+
+const showsSameFootage = (a: VideoSegment, b: VideoSegment) =>
+  getSegmentSourceIndex(a) === getSegmentSourceIndex(b) &&
+  isSameTime(a.startTime - getSegmentSourceStartTime(a), b.startTime - getSegmentSourceStartTime(b));
+
+/** Moving a segment closes all gaps, and then other footage lies where the paragraph was. */
+function isPlaceTaken(document: Project, { timelineStart, timelineEnd, videoSegments }: Snapshot): boolean {
+  const place = { startTime: timelineStart, endTime: timelineEnd };
+  return document.videoSegments.some(
+    (segment) => spansOverlap(segment, place) && !videoSegments.some((own) => showsSameFootage(own, segment)),
+  );
+}
+
+/** Behind the footage that was recorded just before it, else in front of what followed it. */
+function findNewPlace(document: Project, first: VideoSegment): VideoTime {
+  const sameSource = document.videoSegments
+    .filter((segment) => getSegmentSourceIndex(segment) === getSegmentSourceIndex(first))
+    .sort((a, b) => getSegmentSourceStartTime(a) - getSegmentSourceStartTime(b));
+  const before = sameSource.findLast((segment) => getSegmentSourceStartTime(segment) < getSegmentSourceStartTime(first));
+  return before?.endTime ?? sameSource[0]?.startTime ?? getTimeMaps(document).sortedSegments.at(-1)!.endTime;
+}
+
+function openGap(document: Project, time: VideoTime, seconds: number): Project {
+  const shiftLater = <Item extends Span<VideoTime>>(items: readonly Item[], shift: (item: Item, by: number) => Item) =>
+    changeEach(items, (item) => (item.startTime >= time - TIME_TOLERANCE_SECONDS ? shift(item, seconds) : item));
+  const videoSegments = shiftLater(document.videoSegments, shiftSegment);
+  const baselines = videoSegments
+    .filter((segment, index) => segment !== document.videoSegments[index])
+    .map(({ id }) => [id, document.segmentTrimBaselines[id] && shiftSpan(document.segmentTrimBaselines[id], seconds)]);
+  return merge(document, {
+    videoSegments,
+    segmentTrimBaselines: merge(document.segmentTrimBaselines, Object.fromEntries(baselines)),
+    cameraSegments: shiftLater(document.cameraSegments, shiftCameraSegment),
+    blurOverlays: shiftLater(document.blurOverlays, shiftSpan),
+    imageOverlays: shiftLater(document.imageOverlays, shiftSpan),
+    textOverlays: shiftLater(document.textOverlays, shiftSpan),
+    duration: videoSegments.reduce((end, { endTime }) => Math.max(end, endTime), Math.max(document.duration, time + seconds)),
+  });
+}
+
+/** Gives the project with room for the paragraph, and the snapshot as it fits there. */
+function makeRoom(document: Project, snapshot: Snapshot): [Project, Snapshot] {
+  const { timelineStart, timelineEnd, startBoundaryId, endBoundaryId, videoSegments, cameraSegments } = snapshot;
+  if (!isPlaceTaken(document, snapshot)) {
+    // A neighbour may have been trimmed out over a part of the gap.
+    const split = splitAtTimes(document, [
+      { time: timelineStart, boundaryId: startBoundaryId ?? crypto.randomUUID() },
+      { time: timelineEnd, boundaryId: endBoundaryId ?? crypto.randomUUID() },
+    ]);
+    return [keepConsistent(document, removeSegmentsInside(split, [snapshot])), snapshot];
+  }
+  const [first, last] = [videoSegments[0]!, videoSegments.at(-1)!];
+  const time = findNewPlace(document, first);
+  const shift = time - first.startTime;
+  return [
+    openGap(document, time, last.endTime - first.startTime),
+    {
+      ...snapshot,
+      videoSegments: videoSegments.map((segment) => shiftSegment(segment, shift)),
+      cameraSegments: cameraSegments.map((camera) => shiftCameraSegment(camera, shift)),
+    },
+  ];
+}
+
+function insertSnapshot(document: Project, snapshot: Snapshot): Project {
+  const { videoSegments, fillerPlacements } = snapshot;
+  const index = document.videoSegments.filter(({ startTime }) => startTime < videoSegments[0]!.startTime).length;
+  const count = videoSegments.length;
+  /** Only the cards in the gap have a choice: each goes back to its side of the segments that return. */
+  const getSlot = ({ id, sequenceIndex: slot }: FillerBlock) => {
+    if (slot !== index) return slot > index ? slot + count : slot;
+    const placement = findById(fillerPlacements, id);
+    if (placement) return index + clamp(placement.sequenceIndex - (snapshot.firstSegmentIndex ?? index), 0, count);
+    return index === document.videoSegments.length ? slot + count : slot;
+  };
+  const marks = (key: Extract<keyof Snapshot, `${string}SegmentIds`>) => [...document[key], ...snapshot[key]];
+  return merge(document, {
+    videoSegments: sortByStartTime([...document.videoSegments, ...videoSegments]),
+    fillerBlocks: changeCardSlots(document.fillerBlocks, getSlot),
+    videoAudioSegmentSettingsById: {
+      ...document.videoAudioSegmentSettingsById,
+      ...snapshot.videoAudioSegmentSettingsById,
+    },
+    segmentPaddingById: { ...document.segmentPaddingById, ...snapshot.segmentPaddingById },
+    removedVideoAudioSegmentIds: marks('removedVideoAudioSegmentIds'),
+    deletedVideoAudioSegmentIds: marks('deletedVideoAudioSegmentIds'),
+    hiddenCursorSegmentIds: marks('hiddenCursorSegmentIds'),
+    cameraSegments: sortByStartTime([...document.cameraSegments, ...snapshot.cameraSegments]),
+    cameraSettingsById: { ...document.cameraSettingsById, ...snapshot.cameraSettingsById },
+    hiddenCameraSegmentIds: marks('hiddenCameraSegmentIds'),
+  });
+}
+
+/** A cut with a title card in it stays: joining it would delete the card. */
+function rejoin(document: Project, boundaryId: string | undefined): Project {
+  const cut = [...getConnectableCuts(document).values()].find(
+    ({ segments: [left] }) => left.splitBoundaryRight === boundaryId,
+  );
+  if (!cut) return document;
+  const [left, right] = cut.segments;
+  const slot = getTimeMaps(document).sortedSegments.indexOf(right);
+  const holdsCard = document.fillerBlocks.some(({ sequenceIndex }) => sequenceIndex === slot);
+  return holdsCard ? document : connectSegments(document, left.id, right.id);
+}
+
+/** Puts a deleted paragraph back, and joins it with its neighbours where nothing tells them apart. */
+export function recoverDeletedTranscriptParagraph(document: Project, paragraphId: string): Project {
+  const markers = document.deletedTranscriptMarkers;
+  const snapshot = markers.findLast((marker) => marker.paragraphId === paragraphId)?.recoverySnapshot;
+  if (!snapshot?.videoSegments.length || !(snapshot.timelineEnd > snapshot.timelineStart)) return document;
+  const restored = insertSnapshot(...makeRoom(document, snapshot));
+  return merge([snapshot.startBoundaryId, snapshot.endBoundaryId].reduce(rejoin, restored), {
+    deletedTranscriptMarkers: markers.filter((marker) => marker.paragraphId !== paragraphId),
+  });
+}

@@ -1,0 +1,90 @@
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { CameraSegment } from '#contracts/capture/camera-bubble';
+import type { VideoSegment } from '#contracts/project/video-segment';
+import { firstIndexWhere } from '#render-model/base/search';
+import { splitSegmentPreservingSource } from '#render-model/timeline/segment-sources';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { splitCameraSegment } from '../../document/camera-edits';
+import { changeCardSlots } from '../../document/card-edits';
+import { getTimeMaps } from '../../document/derived';
+import { merge } from '../../document/pieces';
+import type { ById, RecordingProjectState as Project } from '../../document/recording-project';
+
+export interface Cut {
+  time: VideoTime;
+  boundaryId: string;
+}
+
+function splitVideoSegment(segment: VideoSegment, { time, boundaryId }: Cut): [VideoSegment, VideoSegment] {
+  const [left, right] = splitSegmentPreservingSource(segment, time);
+  return [
+    merge(left, { splitBoundaryLeft: segment.splitBoundaryLeft, splitBoundaryRight: boundaryId }),
+    merge(right, { splitBoundaryLeft: boundaryId, splitBoundaryRight: segment.splitBoundaryRight }),
+  ];
+}
+
+/** Cuts each item at the times inside it. Its last piece keeps its id. */
+function cutEach<Item extends Span<VideoTime> & { id: string }>(
+  items: readonly Item[],
+  cuts: readonly Cut[],
+  split: (item: Item, cut: Cut) => readonly [Item, Item],
+) {
+  const made: Cut[] = [];
+  const parentIds = new Map<string, string>();
+  const groups = items.map((item) => {
+    const pieces: Item[] = [];
+    let rest = item;
+    let index = firstIndexWhere(cuts, ({ time }) => time > item.startTime);
+    for (let cut = cuts[index]; cut && cut.time < item.endTime - TIME_TOLERANCE_SECONDS; cut = cuts[++index]) {
+      if (cut.time <= rest.startTime + TIME_TOLERANCE_SECONDS) continue;
+      const [left, right] = split(rest, cut);
+      pieces.push(left);
+      parentIds.set(left.id, item.id);
+      made.push(cut);
+      rest = { ...right, id: item.id };
+    }
+    return [...pieces, rest];
+  });
+  const inheritEntries = <Value>(record: ById<Value>): ById<Value> =>
+    merge(record, Object.fromEntries([...parentIds].map(([id, parentId]) => [id, record[parentId]])));
+  const inheritMarks = (ids: readonly string[]): readonly string[] => {
+    const marked = new Set(ids);
+    const heirs = [...parentIds].filter(([, parentId]) => marked.has(parentId)).map(([id]) => id);
+    return heirs.length > 0 ? [...ids, ...heirs] : ids;
+  };
+  return { groups, made, inheritEntries, inheritMarks };
+}
+
+/**
+ * Splits the video, and the camera with it, in one pass: removing an hour's silences takes thousands of cuts.
+ * @param cuts in the order of time.
+ */
+export function splitAtTimes(document: Project, cuts: readonly Cut[]): Project {
+  const video = cutEach(getTimeMaps(document).sortedSegments, cuts, splitVideoSegment);
+  if (video.made.length === 0) return document;
+  const camera = cutEach<CameraSegment>(document.cameraSegments, video.made, (item, { time, boundaryId }) =>
+    splitCameraSegment(item, time, boundaryId),
+  );
+  const newSlots = [0];
+  for (const { length } of video.groups) newSlots.push(newSlots.at(-1)! + length);
+  // What the last piece could be trimmed back out to now belongs to the others.
+  const baselines = video.groups
+    .filter(({ length }) => length > 1)
+    .flat()
+    .map(({ id, startTime, endTime }) => [id, { startTime, endTime }]);
+
+  return merge(document, {
+    videoSegments: video.groups.flat(),
+    segmentTrimBaselines: { ...document.segmentTrimBaselines, ...Object.fromEntries(baselines) },
+    fillerBlocks: changeCardSlots(document.fillerBlocks, ({ sequenceIndex: slot }) => newSlots[slot] ?? slot),
+    videoAudioSegmentSettingsById: video.inheritEntries(document.videoAudioSegmentSettingsById),
+    segmentPaddingById: video.inheritEntries(document.segmentPaddingById),
+    removedVideoAudioSegmentIds: video.inheritMarks(document.removedVideoAudioSegmentIds),
+    deletedVideoAudioSegmentIds: video.inheritMarks(document.deletedVideoAudioSegmentIds),
+    hiddenCursorSegmentIds: video.inheritMarks(document.hiddenCursorSegmentIds),
+    cameraSegments: camera.made.length > 0 ? camera.groups.flat() : document.cameraSegments,
+    cameraSettingsById: camera.inheritEntries(document.cameraSettingsById),
+    hiddenCameraSegmentIds: camera.inheritMarks(document.hiddenCameraSegmentIds),
+  });
+}

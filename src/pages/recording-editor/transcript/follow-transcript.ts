@@ -1,0 +1,44 @@
+import { getPageBridge } from '#page-services/page-bridge';
+import type { Editor } from '../editor/editor';
+import type { EditorSession } from '../session/editor-session';
+import { getSubtitleCaptions } from './text/derived-text';
+import { getTranscriptActions, NO_TRANSCRIPT_EDITS } from './transcript-actions';
+
+/** Ties the transcript to the rest of the editor: captions, Undo, loading and saving. Gives the function that ends this. */
+export function followTranscript(editor: Editor, session: Pick<EditorSession, 'history' | 'onSaved'>): () => void {
+  const actions = getTranscriptActions(editor);
+  let { loadGeneration } = editor.getView();
+
+  function followEditor(): void {
+    if (editor.getView().loadGeneration !== loadGeneration) {
+      loadGeneration = editor.getView().loadGeneration;
+      actions.abandonWork();
+    }
+    const { document, view } = editor.getState();
+    editor.setView({ subtitleCaptions: getSubtitleCaptions(document) });
+    if (editor.getView().autoTranscriptGeneration === view.loadGeneration && document.hasRecordedAudio) {
+      editor.setView({ autoTranscriptGeneration: null });
+      void actions.generate();
+    }
+  }
+
+  const stops = [
+    editor.subscribe(followEditor),
+    editor.onEdit(({ previous, next }) => {
+      // Undo leaves the transcript itself alone, so it must not bring the corrections of an earlier one back.
+      if (previous.transcriptData === next.transcriptData) return;
+      session.history.rewriteEntries((entry) => ({ ...entry, ...NO_TRANSCRIPT_EDITS }));
+    }),
+    session.history.interceptSteps(actions.cancelPendingCut),
+    session.onSaved(actions.reportEditSummary),
+    actions.abandonWork,
+  ];
+  followEditor();
+  void getPageBridge()
+    .transcriptInstalled()
+    .then((transcriptInstalled) => editor.setView({ transcriptInstalled }));
+
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,64 @@
+import type { VideoTime } from '#contracts/base/time-axes';
+import { rememberFor } from '#render-model/base/remember';
+import { firstIndexWhere } from '#render-model/base/search';
+import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
+import type { ById } from '../../document/recording-project';
+import { WORD_TAIL_SECONDS } from './cleanup-targets';
+import type { VideoRange } from './source-to-timeline';
+import { getRowWords, getTextRows, type TranscriptView, type TranscriptWordPart } from './transcript-view';
+
+/** Words that the user has picked, in reading order. A whole paragraph can be recovered after its deletion. */
+export interface TranscriptSelection {
+  selectionType: 'text' | 'paragraph';
+  /** The row that holds the first word. */
+  paragraphId: string;
+  wordIds: readonly string[];
+}
+
+const getWordsByTime = rememberFor((view: TranscriptView) =>
+  getTextRows(view)
+    .flatMap(getRowWords)
+    .sort((a, b) => a.timelineStart - b.timelineStart),
+);
+
+/** When the latest word began that has begun at a time. It changes only when a word has to be drawn differently. */
+export function getLatestWordStart(view: TranscriptView, time: VideoTime): VideoTime {
+  const words = getWordsByTime(view);
+  return words[firstIndexWhere(words, ({ timelineStart }) => timelineStart > time) - 1]?.timelineStart ?? -Infinity;
+}
+
+/**
+ * The stretches of video in which words are said: one, unless other words were moved between them.
+ * @param withTail lets the last word of each sound out, but never into the next word, which would vanish with it.
+ */
+export function getWordRanges(view: TranscriptView, wordIds: readonly string[], withTail = false): VideoRange[] {
+  const picked = new Set(wordIds);
+  const words = getWordsByTime(view);
+  const ranges: VideoRange[] = [];
+  let start: VideoTime | null = null;
+  for (const [index, { id, timelineStart, timelineEnd }] of words.entries()) {
+    if (!picked.has(id)) continue;
+    start ??= timelineStart;
+    const next = words[index + 1];
+    if (next && picked.has(next.id)) continue;
+    const end = timelineEnd + (withTail ? WORD_TAIL_SECONDS : 0);
+    ranges.push({ timelineStart: start, timelineEnd: Math.min(end, next?.timelineStart ?? end) });
+    start = null;
+  }
+  return mergeTimelineRanges(ranges);
+}
+
+/** A word without its case and the punctuation around it. */
+function normalizeTranscriptWord(text: string): string {
+  const word = text.trim().toLowerCase();
+  return word.replace(/^[^\p{L}\p{N}']+|[^\p{L}\p{N}']+$/gu, '') || word;
+}
+
+/** The other words that read the same, with the corrections applied. */
+export function findSimilarWordIds(view: TranscriptView, wordEdits: ById<string>, word: TranscriptWordPart): string[] {
+  const keyOf = ({ id, text }: TranscriptWordPart) => normalizeTranscriptWord(wordEdits[id] ?? text);
+  const key = keyOf(word);
+  return getWordsByTime(view)
+    .filter((other) => other.id !== word.id && keyOf(other) === key)
+    .map(({ id }) => id);
+}

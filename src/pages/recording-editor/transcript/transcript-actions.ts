@@ -1,0 +1,136 @@
+import type { SubtitlePreset } from '#contracts/project/subtitles';
+import type { TranscriptResult } from '#contracts/project/transcript';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { rememberFor } from '#render-model/base/remember';
+import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
+import { merge, type Patch } from '../document/pieces';
+import type { RecordingProjectState } from '../document/recording-project';
+import type { Editor } from '../editor/editor';
+import { createAnimatedCuts } from './animated-cut';
+import { deleteRanges, setRangesMuted } from './edits/range-edits';
+import { recoverDeletedTranscriptParagraph } from './edits/recover-paragraph';
+import { createTranscriptGenerator } from './generate-transcript';
+import type { CleanupKind } from './text/cleanup-targets';
+import { getCleanupTargets, getTranscriptView } from './text/derived-text';
+import type { VideoRange } from './text/source-to-timeline';
+import { getTextRows } from './text/transcript-view';
+import { getWordRanges, type TranscriptSelection } from './text/word-index';
+
+/** What belongs to one transcript, and means nothing to the next. */
+export const NO_TRANSCRIPT_EDITS = { transcriptWordEdits: {}, deletedTranscriptMarkers: [] };
+
+function createTranscriptActions(editor: Editor) {
+  const cuts = createAnimatedCuts(editor);
+  const counts = { words_deleted: 0, words_muted: 0, words_corrected: 0 };
+  /** For the pieces that Undo leaves alone. */
+  const change = (patch: Patch<RecordingProjectState>) => editor.edit((each) => merge(each, patch), { history: 'none' });
+
+  const generator = createTranscriptGenerator(editor, (transcriptData: TranscriptResult) => {
+    change({ ...NO_TRANSCRIPT_EDITS, transcriptData });
+    editor.setView({ transcriptInstalled: true });
+    trackEvent('transcript_generated');
+  });
+
+  /** Ends the cut that is under way first, so that the ranges are those of the video that the edit finds. */
+  function resolve({ wordIds, selectionType, paragraphId }: TranscriptSelection) {
+    cuts.commitPending();
+    const view = getTranscriptView(editor.getDocument());
+    return {
+      ranges: view ? getWordRanges(view, wordIds, true) : [],
+      paragraph: view && selectionType === 'paragraph' ? getTextRows(view).find(({ id }) => id === paragraphId) : undefined,
+    };
+  }
+
+  return {
+    generate: generator.generateTranscript,
+    cancelPendingCut: cuts.cancelPending,
+
+    cancelGeneration(): void {
+      generator.cancel();
+      trackEvent('transcript_action', { action: 'generation_cancelled' });
+    },
+
+    /** Drops all that was under way for a recording that is no longer the open one. */
+    abandonWork(): void {
+      generator.cancel();
+      cuts.cancelPending();
+    },
+
+    removeTranscript(): void {
+      cuts.commitPending();
+      change({ ...NO_TRANSCRIPT_EDITS, transcriptData: null, showSubtitles: false });
+      editor.setView({ transcriptTimeSelections: null, sidebarMode: 'transcript' });
+    },
+
+    setSelectionMuted(selection: TranscriptSelection, isMuted: boolean): void {
+      const { ranges } = resolve(selection);
+      const didApply = editor.edit((document) => setRangesMuted(document, ranges, isMuted), { history: 'immediate' });
+      if (didApply && isMuted) counts.words_muted += selection.wordIds.length;
+    },
+
+    deleteSelection(selection: TranscriptSelection): void {
+      const { ranges, paragraph } = resolve(selection);
+      cuts.start({
+        ranges,
+        edit: (document) => deleteRanges(document, ranges, paragraph),
+        onApplied() {
+          counts.words_deleted += selection.wordIds.length;
+        },
+      });
+    },
+
+    cleanUp(kind: CleanupKind): void {
+      cuts.commitPending();
+      const { ranges } = getCleanupTargets(editor.getDocument())[kind];
+      cuts.start({
+        ranges,
+        edit: (document) => deleteRanges(document, ranges),
+        onApplied: () => trackEvent('transcript_action', { action: `cleanup_${kind}` }),
+      });
+    },
+
+    recoverParagraph(paragraphId: string): void {
+      cuts.commitPending();
+      if (editor.edit((document) => recoverDeletedTranscriptParagraph(document, paragraphId), { history: 'immediate' })) {
+        trackEvent('transcript_action', { action: 'recovered' });
+      }
+    },
+
+    correctWords(wordIds: readonly string[], typed: string): void {
+      const text = typed.trim();
+      if (!text) return;
+      counts.words_corrected += wordIds.length;
+      const corrections = Object.fromEntries(wordIds.map((id) => [id, text]));
+      editor.edit((each) => merge(each, { transcriptWordEdits: merge(each.transcriptWordEdits, corrections) }), {
+        history: 'immediate',
+      });
+    },
+
+    highlightOnTimeline(ranges: readonly VideoRange[]): void {
+      const { mapSourceRangeToTimelineRange } = editor.getTimeMaps();
+      const merged = mergeTimelineRanges(
+        ranges.map(({ timelineStart, timelineEnd }) => mapSourceRangeToTimelineRange(timelineStart, timelineEnd)),
+      );
+      editor.setView({ transcriptTimeSelections: merged.length > 0 ? merged : null });
+    },
+
+    setSubtitlesShown: (showSubtitles: boolean) => void change({ showSubtitles }),
+    setSubtitlePreset: (activeSubtitlePreset: SubtitlePreset) => void change({ activeSubtitlePreset }),
+
+    /** Switches the captions on, if they are off. */
+    openCaptionSettings(): void {
+      change({ showSubtitles: true });
+      editor.setView({ captionSettingsOpen: true });
+    },
+
+    reportEditSummary(): void {
+      if (Object.values(counts).some(Boolean)) trackEvent('transcript_edit_session_summary', { ...counts });
+      Object.assign(counts, { words_deleted: 0, words_muted: 0, words_corrected: 0 });
+    },
+  };
+}
+
+export type TranscriptActions = ReturnType<typeof createTranscriptActions>;
+
+/** The same object for as long as the editor lives. */
+export const getTranscriptActions = rememberFor(createTranscriptActions);
