@@ -96,13 +96,19 @@ const partAfter = (camera: CameraSegment, time: VideoTime): CameraSegment => ({
   recordingStartTime: camera.recordingStartTime + (time - camera.startTime),
 });
 
+export const splitCameraSegment = (
+  camera: CameraSegment,
+  time: VideoTime,
+  boundaryId: string,
+): [left: CameraSegment, right: CameraSegment] => [
+  { ...partBefore(camera, time), id: crypto.randomUUID(), splitBoundaryRight: boundaryId },
+  { ...partAfter(camera, time), id: crypto.randomUUID(), splitBoundaryLeft: boundaryId },
+];
+
 export const splitCameraTrack = (document: Project, time: VideoTime, boundaryId: string): Project =>
   replaceCameraSegments(document, (camera) =>
     camera.startTime < time && time < camera.endTime
-      ? [
-          { ...partBefore(camera, time), id: crypto.randomUUID(), splitBoundaryRight: boundaryId },
-          { ...partAfter(camera, time), id: crypto.randomUUID(), splitBoundaryLeft: boundaryId },
-        ]
+      ? splitCameraSegment(camera, time, boundaryId)
       : null,
   );
 

@@ -49,6 +49,8 @@ export interface ParagraphRecoverySnapshot
   timelineEnd: VideoTime;
   startBoundaryId?: string;
   endBoundaryId?: string;
+  /** How many segments lay before the removed ones, which tells the side of them that each card stood on. */
+  firstSegmentIndex?: number;
   fillerPlacements: readonly Pick<FillerBlock, 'id' | 'sequenceIndex' | 'sequenceOrder'>[];
 }
 

@@ -20,8 +20,9 @@ export const getAudioTrackMode = ({ document, view }: EditorState): 'video' | 'v
 
 /** Whether the audio row is shown, played and exported. */
 export const hasAudioTrack = (state: EditorState): boolean =>
-  state.document.audioTrackEnabled &&
-  (getAudioTrackMode(state) === 'voiceover' || (state.document.hasRecordedAudio && segmentsKeepAudio(state.document)));
+  state.view.voiceover.phase !== 'idle' ||
+  (state.document.audioTrackEnabled &&
+  (getAudioTrackMode(state) === 'voiceover' || (state.document.hasRecordedAudio && segmentsKeepAudio(state.document))));
 
 /** A voiceover that begins here ends at the next clip at the latest, or with the timeline. */
 export const getVoiceoverEndLimit = (document: RecordingProjectState, startTime: OutputTime): OutputTime =>

@@ -4,6 +4,7 @@ import type { CameraSettings } from '#contracts/capture/camera-bubble';
 import type { ExportSettings } from '#contracts/export/export-scene';
 import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { SubtitleCaption } from '#contracts/project/subtitles';
+import type { TranscriptProgress } from '#contracts/project/transcript';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
 import type { AppUiError } from '#page-services/app-ui-error';
 import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
@@ -75,9 +76,15 @@ export interface EditorViewState extends SessionViewState {
   readonly copiedTimelineItem: CopiedTimelineItem | null;
 
   readonly voiceover: VoiceoverActivity;
+  /** Why the last voiceover was not recorded. */
+  readonly voiceoverNotice: string | null;
   readonly sidebarMode: 'timeline' | 'transcript';
   readonly captionSettingsOpen: boolean;
   readonly layersHoverTimeRange: (OutputRange & { trackType: TrackType }) | null;
+  /** Null exactly while no transcript is being generated. */
+  readonly transcriptProgress: TranscriptProgress | null;
+  /** Whether the speech model is on disk. */
+  readonly transcriptInstalled: boolean;
   /** The words that are selected in the transcript. */
   readonly transcriptTimeSelections: readonly OutputRange[] | null;
   /** In video time: what a transcript cut is about to remove, and the gaps that close after it. */
@@ -113,9 +120,12 @@ export const INITIAL_VIEW_STATE: EditorViewState = {
   copiedTitleCard: null,
   copiedTimelineItem: null,
   voiceover: { phase: 'idle' },
+  voiceoverNotice: null,
   sidebarMode: 'timeline',
   captionSettingsOpen: false,
   layersHoverTimeRange: null,
+  transcriptProgress: null,
+  transcriptInstalled: false,
   transcriptTimeSelections: null,
   transcriptDissolveRanges: null,
   transcriptClosingRanges: null,

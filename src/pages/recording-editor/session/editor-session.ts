@@ -63,6 +63,8 @@ export function createEditorSession(editor: Editor) {
     ...createPlaybackProxies(workspace),
     overlays: workspace.overlays,
     history: workspace.history,
+    /** Gives each recording that only the page holds a file on disk. */
+    writeMediaFiles: workspace.files.readDocumentWithFiles,
     undo: workspace.history.undo,
     redo: workspace.history.redo,
     uploadVideo: () => pickVideo(openCommands.importVideoFiles),

@@ -13,6 +13,8 @@ export function createEditHistory(editor: Editor) {
   let index = -1;
   let pending: { timer: ReturnType<typeof setTimeout>; isImmediate: boolean } | null = null;
 
+  const interceptors = new Set<() => boolean>();
+
   const takeSnapshot = () => pickPieces(editor.getDocument(), HISTORY_PIECES);
   const publish = () =>
     editor.setView({ canUndo: index > 0 || pending !== null, canRedo: !pending && index < entries.length - 1 });
@@ -34,6 +36,7 @@ export function createEditHistory(editor: Editor) {
   }
 
   function step(direction: -1 | 1): void {
+    if ([...interceptors].some((intercept) => intercept())) return;
     recordPendingStep();
     const entry = entries[index + direction];
     if (!entry) return;
@@ -64,6 +67,11 @@ export function createEditHistory(editor: Editor) {
       entries = [takeSnapshot()];
       index = 0;
       publish();
+    },
+    /** Lets an edit that is still under way take Undo and Redo for itself, by giving true. Gives the function that ends this. */
+    interceptSteps(intercept: () => boolean): () => void {
+      interceptors.add(intercept);
+      return () => void interceptors.delete(intercept);
     },
     getEntries: () => entries,
     rewriteEntries(rewrite: (entry: EditorHistorySnapshot) => EditorHistorySnapshot): void {

@@ -7,6 +7,7 @@ import { findTranscriptCleanupTargets } from './cleanup-targets';
 import type { VideoRange } from './source-to-timeline';
 import { buildSubtitleCaptions } from './subtitle-captions';
 import { buildTranscriptView } from './transcript-view';
+import { findCoveredWordIds } from './word-index';
 
 const VIEW_PIECES = ['transcriptData', 'videoSegments', 'deletedTranscriptMarkers'] as const;
 const NO_CAPTIONS: readonly SubtitleCaption[] = [];
@@ -20,7 +21,7 @@ export const getCleanupTargets = derive([...VIEW_PIECES, 'transcriptWordEdits'],
 );
 
 /** In order, and merged. */
-export const getMutedRanges = derive(['videoSegments', 'removedVideoAudioSegmentIds'], (pieces): VideoRange[] => {
+const getMutedRanges = derive(['videoSegments', 'removedVideoAudioSegmentIds'], (pieces): VideoRange[] => {
   const mutedIds = new Set(pieces.removedVideoAudioSegmentIds);
   return mergeTimelineRanges(
     pieces.videoSegments
@@ -28,6 +29,10 @@ export const getMutedRanges = derive(['videoSegments', 'removedVideoAudioSegment
       .map(({ startTime, endTime }) => ({ timelineStart: startTime, timelineEnd: endTime })),
   );
 });
+
+export const getMutedWordIds = derive([...VIEW_PIECES, 'removedVideoAudioSegmentIds'], (pieces) =>
+  findCoveredWordIds(getTranscriptView(pieces), getMutedRanges(pieces)),
+);
 
 export const areSubtitlesShown = (document: RecordingProjectState): boolean =>
   document.showSubtitles && segmentsKeepAudio(document);

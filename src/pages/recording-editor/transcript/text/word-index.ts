@@ -4,7 +4,7 @@ import { firstIndexWhere } from '#render-model/base/search';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
 import type { ById } from '../../document/recording-project';
 import { WORD_TAIL_SECONDS } from './cleanup-targets';
-import type { VideoRange } from './source-to-timeline';
+import { isRangeCovered, type VideoRange } from './source-to-timeline';
 import { getRowWords, getTextRows, type TranscriptView, type TranscriptWordPart } from './transcript-view';
 
 /** Words that the user has picked, in reading order. A whole paragraph can be recovered after its deletion. */
@@ -46,6 +46,14 @@ export function getWordRanges(view: TranscriptView, wordIds: readonly string[], 
     start = null;
   }
   return mergeTimelineRanges(ranges);
+}
+
+export const NO_WORDS: ReadonlySet<string> = new Set();
+
+/** The words that lie wholly inside the ranges, which are in order and don't overlap. */
+export function findCoveredWordIds(view: TranscriptView | null, ranges: readonly VideoRange[] | null): ReadonlySet<string> {
+  if (!view || !ranges?.length) return NO_WORDS;
+  return new Set(getWordsByTime(view).flatMap((word) => (isRangeCovered(word, ranges) ? word.id : [])));
 }
 
 /** A word without its case and the punctuation around it. */

@@ -1,0 +1,158 @@
+import { useState } from 'react';
+import type { SubtitlePreset } from '#contracts/project/subtitles';
+import { clamp } from '#render-model/base/numbers';
+import { DEFAULT_TEXT_FONT_FAMILY, TEXT_FONT_FAMILIES } from '#render-model/text/text-fonts';
+import {
+  MAX_TEXT_FONT_SIZE,
+  MIN_TEXT_FONT_SIZE,
+  TEXT_FONT_SIZE_OPTIONS,
+  TEXT_FONT_WEIGHT_OPTIONS,
+} from '#render-model/text/text-layout';
+import { ColorField } from '#shared/color/color-field.tsx';
+import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
+import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
+import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { SelectField } from '#ui-kit/fields/select-field.tsx';
+import { Divider } from '#ui-kit/layout/divider.tsx';
+import { PanelHeader } from '#ui-kit/layout/panel-header.tsx';
+import { FieldRow, PanelColumn } from '#ui-kit/layout/stacks.tsx';
+import { EditableNumberDropdownField } from '#ui-kit/number-fields/editable-number-dropdown-field.tsx';
+import { NumberInput } from '#ui-kit/number-fields/number-input.tsx';
+import type { Editor } from '../../editor/editor';
+import { useDocument } from '../../editor/use-editor-state';
+import type { SubtitlePresets } from '../../presets/use-subtitle-presets';
+import { getTranscriptActions } from '../transcript-actions';
+import styles from './captions.module.css';
+import { HexColorField } from './hex-color-field';
+import { SelectedPreset } from './selected-preset';
+
+const BOLD = 700;
+const CASES = [
+  { value: false, label: 'As Typed' },
+  { value: true, label: 'Uppercase' },
+];
+const HIGHLIGHT_MODES = [
+  { value: 'progressive', label: 'Progressive' },
+  { value: 'single', label: 'Single' },
+] as const;
+
+interface StyleFieldsProps {
+  preset: SubtitlePreset;
+  change(patch: Partial<SubtitlePreset>): void;
+}
+
+/** A value that no control offers is shown as the nearest one, and kept until that control is used. */
+function TextFields({ preset, change }: StyleFieldsProps) {
+  const family = preset.fontFamily ?? DEFAULT_TEXT_FONT_FAMILY;
+  const weight = TEXT_FONT_WEIGHT_OPTIONS.find(({ value }) => value === Math.round(preset.fontWeight ?? BOLD));
+  const size = clamp(Math.round(preset.fontSize), MIN_TEXT_FONT_SIZE, MAX_TEXT_FONT_SIZE);
+  return (
+    <FieldGroup label="Text">
+      <SelectField
+        name="Font"
+        value={family}
+        options={[...new Set([...TEXT_FONT_FAMILIES, family])].map((value) => ({ value, label: value }))}
+        onChange={(fontFamily) => change({ fontFamily })}
+      />
+      <div className={styles.weightAndSize}>
+        <SelectField
+          name="Font weight"
+          value={weight?.value ?? BOLD}
+          options={TEXT_FONT_WEIGHT_OPTIONS}
+          onChange={(fontWeight) => change({ fontWeight })}
+        />
+        <EditableNumberDropdownField
+          value={size}
+          options={[...new Set([...TEXT_FONT_SIZE_OPTIONS, size])].sort((a, b) => a - b)}
+          min={MIN_TEXT_FONT_SIZE}
+          max={MAX_TEXT_FONT_SIZE}
+          onChange={(fontSize) => change({ fontSize })}
+        />
+      </div>
+      <HexColorField title="Font color" unit="fill" color={preset.color} onChange={(color) => change({ color })} />
+      <Switcher options={CASES} value={Boolean(preset.uppercase)} onChange={(uppercase) => change({ uppercase })} />
+    </FieldGroup>
+  );
+}
+
+function EffectFields({ preset, change }: StyleFieldsProps) {
+  const { strokeEnabled = true, highlightEnabled = true, backgroundEnabled = false } = preset;
+  return (
+    <>
+      <ToggleRow label="Stroke" enabled={strokeEnabled} onToggle={() => change({ strokeEnabled: !strokeEnabled })}>
+        <FieldRow>
+          <NumberInput
+            label="Stroke width"
+            showLabel={false}
+            unit="px"
+            max={20}
+            value={preset.strokeWidth}
+            onChange={(strokeWidth) => change({ strokeWidth })}
+          />
+          <HexColorField title="Stroke color" color={preset.strokeColor} onChange={(strokeColor) => change({ strokeColor })} />
+        </FieldRow>
+      </ToggleRow>
+      <Divider tone="soft" />
+      <ToggleRow label="Highlight" enabled={highlightEnabled} onToggle={() => change({ highlightEnabled: !highlightEnabled })}>
+        <Switcher
+          options={HIGHLIGHT_MODES}
+          // As the captions are drawn without one.
+          value={preset.highlightMode ?? 'single'}
+          onChange={(highlightMode) => change({ highlightMode })}
+        />
+        <HexColorField
+          title="Highlight color"
+          color={preset.highlightColor}
+          onChange={(highlightColor) => change({ highlightColor })}
+        />
+      </ToggleRow>
+      <Divider tone="soft" />
+      <ToggleRow label="Background" enabled={backgroundEnabled} onToggle={() => change({ backgroundEnabled: !backgroundEnabled })}>
+        <ColorField
+          title="Background color"
+          side="left"
+          color={preset.backgroundColor ?? '#000000'}
+          opacity={preset.backgroundOpacity ?? 50}
+          onColorChange={(backgroundColor) => change({ backgroundColor })}
+          onOpacityChange={(backgroundOpacity) => change({ backgroundOpacity })}
+        />
+      </ToggleRow>
+    </>
+  );
+}
+
+export function CaptionSettings({ editor, savedPresets }: { editor: Editor; savedPresets: SubtitlePresets }) {
+  const actions = getTranscriptActions(editor);
+  const preset = useDocument(editor, (document) => document.activeSubtitlePreset);
+  const [draftName, setDraftName] = useState<string | null>(null);
+  const close = () => editor.setView({ captionSettingsOpen: false });
+  const change = (patch: Partial<SubtitlePreset>) => {
+    actions.setSubtitlePreset({ ...editor.getDocument().activeSubtitlePreset, ...patch });
+    setDraftName((name) => name ?? '');
+  };
+
+  return (
+    <PanelColumn>
+      <PanelHeader
+        title="Captions Settings"
+        onClose={close}
+        onDelete={() => {
+          close();
+          actions.setSubtitlesShown(false);
+        }}
+      />
+      <Divider tone="soft" />
+      <SelectedPreset
+        preset={preset}
+        saved={savedPresets}
+        draftName={draftName}
+        onDraftNameChange={setDraftName}
+        onPick={actions.setSubtitlePreset}
+      />
+      <Divider tone="soft" />
+      <TextFields preset={preset} change={change} />
+      <Divider tone="soft" />
+      <EffectFields preset={preset} change={change} />
+    </PanelColumn>
+  );
+}

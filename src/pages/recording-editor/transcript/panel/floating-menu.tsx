@@ -1,0 +1,60 @@
+import { Menu } from '@base-ui/react/menu';
+import type { LucideIcon } from 'lucide-react';
+import type { ReactElement, ReactNode } from 'react';
+import { PanelSurface } from '#ui-kit/layout/panel-surface.tsx';
+import { stacking } from '#ui-kit/stacking.ts';
+import styles from './floating.module.css';
+
+interface FloatingMenuProps {
+  trigger: ReactElement;
+  onClose?: () => void;
+  children: ReactNode;
+}
+
+/** A list under its button, lined up with the button's right edge. */
+export function FloatingMenu({ trigger, onClose, children }: FloatingMenuProps) {
+  return (
+    <Menu.Root modal={false} onOpenChange={(isOpen) => !isOpen && onClose?.()}>
+      <Menu.Trigger render={trigger} />
+      <Menu.Portal>
+        <Menu.Positioner align="end" sideOffset={6} collisionPadding={8} style={{ zIndex: stacking.appMenu }}>
+          <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.menu}>
+            {children}
+          </Menu.Popup>
+        </Menu.Positioner>
+      </Menu.Portal>
+    </Menu.Root>
+  );
+}
+
+interface FloatingMenuItemProps {
+  icon: LucideIcon;
+  label: string;
+  onSelect(): void;
+  /** Hears when the pointer or the focus comes and goes. */
+  onPreview?: (isPreviewed: boolean) => void;
+  isDisabled?: boolean;
+  isDestructive?: boolean;
+}
+
+export function FloatingMenuItem(props: FloatingMenuItemProps) {
+  const { icon: Icon, label, onSelect, onPreview, isDisabled = false, isDestructive } = props;
+  const [start, end] = [() => onPreview?.(!isDisabled), () => onPreview?.(false)];
+  return (
+    <Menu.Item
+      className={styles.item}
+      disabled={isDisabled}
+      data-destructive={isDestructive || undefined}
+      onClick={() => onSelect()}
+      onPointerEnter={start}
+      onFocus={start}
+      onPointerLeave={end}
+      onBlur={end}
+    >
+      <Icon size={16} />
+      {label}
+    </Menu.Item>
+  );
+}
+
+export const FloatingMenuDivider = () => <Menu.Separator className={styles.separator} />;

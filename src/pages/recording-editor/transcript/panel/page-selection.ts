@@ -1,0 +1,40 @@
+/* The page's own text selection, read and set in whole words. */
+import { firstIndexWhere } from '#render-model/base/search';
+
+const WORD_ATTRIBUTE = 'data-transcript-word-id';
+
+const listWordSpans = (root: Element) => [...root.querySelectorAll(`[${WORD_ATTRIBUTE}]`)];
+const idOf = (span: Element) => span.getAttribute(WORD_ATTRIBUTE)!;
+/** A span holds one text: the word, after the space in front of it. */
+const textOf = (span: Element) => span.firstChild as Text;
+const firstLetterOf = (span: Element) => Number(textOf(span).data.startsWith(' '));
+
+export const getWordIdAt = (target: EventTarget): string | null =>
+  (target instanceof Element && target.closest(`[${WORD_ATTRIBUTE}]`)?.getAttribute(WORD_ATTRIBUTE)) || null;
+
+export const hasSelectedText = (): boolean => getSelection()?.isCollapsed === false;
+export const clearPageSelection = (): void => getSelection()?.removeAllRanges();
+
+/** The words with at least one selected letter: a drag that overshoots into a space must not take the next word. */
+function findSelectedSpans(root: Element): Element[] {
+  const range = hasSelectedText() ? getSelection()!.getRangeAt(0) : null;
+  if (!range || !(root.contains(range.startContainer) || root.contains(range.endContainer))) return [];
+  const spans = listWordSpans(root);
+  return spans.slice(
+    firstIndexWhere(spans, (span) => range.comparePoint(textOf(span), textOf(span).length - 1) >= 0),
+    firstIndexWhere(spans, (span) => range.comparePoint(textOf(span), firstLetterOf(span) + 1) > 0),
+  );
+}
+
+export const readSelectedWordIds = (root: Element): string[] => findSelectedSpans(root).map(idOf);
+
+/** Selects the paragraph's next or previous word, or moves the selection's end by one word. */
+export function stepSelection(paragraph: Element, direction: -1 | 1, isExtending: boolean): void {
+  const spans = listWordSpans(paragraph);
+  const selected = findSelectedSpans(paragraph);
+  const [from, to] = [selected[0], selected.at(-1)];
+  const end = spans[to ? spans.indexOf(to) + direction : direction > 0 ? 0 : spans.length - 1];
+  if (!end) return;
+  const start = isExtending && from && spans.indexOf(from) <= spans.indexOf(end) ? from : end;
+  getSelection()?.setBaseAndExtent(textOf(start), firstLetterOf(start), textOf(end), textOf(end).length);
+}

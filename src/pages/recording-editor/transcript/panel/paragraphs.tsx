@@ -1,0 +1,143 @@
+import { Undo2 } from 'lucide-react';
+import { Fragment, memo, type ReactNode } from 'react';
+import type { VideoTime } from '#contracts/base/time-axes';
+import type { ById } from '../../document/recording-project';
+import { type DeletedRow, getRowWords, type TextRow, type TranscriptTextPart } from '../text/transcript-view';
+import { BarButton, FloatingBar } from './floating-bar';
+import type { ParagraphGestures } from './paragraph-gestures';
+import styles from './transcript-text.module.css';
+
+interface TranscriptWordProps {
+  wordId: string;
+  /** With the space in front of it. */
+  text: string;
+  isPlayed: boolean;
+  isMuted: boolean;
+  isMarked: boolean;
+  isDissolving: boolean;
+}
+
+const TranscriptWord = memo(({ wordId, text, isPlayed, isMuted, isMarked, isDissolving }: TranscriptWordProps) => (
+  <span
+    className={styles.word}
+    data-transcript-word-id={wordId}
+    data-played={isPlayed || undefined}
+    data-muted={isMuted || undefined}
+    data-marked={isMarked || undefined}
+    data-dissolving={isDissolving || undefined}
+  >
+    {text}
+  </span>
+));
+
+const spaceBefore = (previous: { kind: TranscriptTextPart['kind'] } | undefined) => (previous?.kind === 'word' ? ' ' : '');
+
+/** Over its paragraph, and in view for as long as a part of that is. */
+const BarSlot = ({ children }: { children: ReactNode }) => <div className={styles.barSlot}>{children}</div>;
+
+interface TextParagraphProps {
+  row: TextRow;
+  gestures: ParagraphGestures;
+  wordEdits: ById<string>;
+  /** The words that begin no later have been played. Infinite in all rows but the one that is playing. */
+  playedUntil: VideoTime;
+  mutedWordIds: ReadonlySet<string>;
+  markedWordIds: ReadonlySet<string>;
+  dissolvingWordIds: ReadonlySet<string>;
+  isSelected: boolean;
+  hasSilenceBadge: boolean;
+  toolbar: ReactNode;
+  correction: { wordId: string; editor: ReactNode } | null;
+}
+
+export const TextParagraph = memo((props: TextParagraphProps) => {
+  const { row, wordEdits, playedUntil, mutedWordIds, markedWordIds, dissolvingWordIds, correction } = props;
+  const parts = row.textParts;
+
+  function drawPart(part: TranscriptTextPart, index: number): ReactNode {
+    const [previous, next] = [parts[index - 1], parts[index + 1]];
+    if (part.kind === 'inline-ellipsis') {
+      const isDissolving = [previous, next].every((word) => word && dissolvingWordIds.has(word.id));
+      return (
+        <span key={part.id} className={styles.ellipsis} data-dissolving={isDissolving || undefined}>
+          {' …'}
+        </span>
+      );
+    }
+    if (part.id === correction?.wordId) {
+      return (
+        <Fragment key={part.id}>
+          {spaceBefore(previous)}
+          {correction.editor}
+        </Fragment>
+      );
+    }
+    return (
+      <TranscriptWord
+        key={part.id}
+        wordId={part.id}
+        text={spaceBefore(previous) + (wordEdits[part.id] || part.text)}
+        isPlayed={part.timelineStart <= playedUntil}
+        isMuted={mutedWordIds.has(part.id)}
+        isMarked={markedWordIds.has(part.id)}
+        isDissolving={dissolvingWordIds.has(part.id)}
+      />
+    );
+  }
+
+  return (
+    <div className={styles.row}>
+      <p
+        className={styles.paragraph}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard selects and corrects words from here
+        tabIndex={0}
+        data-selected={props.isSelected || undefined}
+        data-muted={getRowWords(row).every(({ id }) => mutedWordIds.has(id)) || undefined}
+        {...props.gestures(row)}
+      >
+        {parts.map(drawPart)}
+      </p>
+      {props.hasSilenceBadge && <span className={styles.silenceBadge}>…</span>}
+      {props.toolbar && <BarSlot>{props.toolbar}</BarSlot>}
+    </div>
+  );
+});
+
+interface DeletedParagraphProps {
+  row: DeletedRow;
+  gestures: ParagraphGestures;
+  wordEdits: ById<string>;
+  isSelected: boolean;
+  onRecover(rowId: string): void;
+}
+
+export const DeletedParagraph = memo(({ row, gestures, wordEdits, isSelected, onRecover }: DeletedParagraphProps) => {
+  const parts = row.previewTextParts;
+  const preview = parts.map((part, index) =>
+    part.kind === 'word' ? spaceBefore(parts[index - 1]) + (wordEdits[part.id] ?? part.text) : ' …',
+  );
+  return (
+    <div className={styles.row}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: Enter shows its words and offers to recover them */}
+      <p className={styles.paragraph} tabIndex={0} data-deleted data-selected={isSelected || undefined} {...gestures(row)}>
+        {isSelected ? preview.join('') : 'Deleted'}
+      </p>
+      {isSelected && (
+        <BarSlot>
+          <FloatingBar label="Deleted paragraph">
+            <BarButton onClick={() => onRecover(row.id)}>
+              <Undo2 size={15} />
+              Recover
+            </BarButton>
+          </FloatingBar>
+        </BarSlot>
+      )}
+    </div>
+  );
+});
+
+export const PauseLine = memo(({ isMarked, isDissolving }: { isMarked: boolean; isDissolving: boolean }) => (
+  <p className={styles.pause} data-marked={isMarked || undefined} data-dissolving={isDissolving || undefined}>
+    …
+  </p>
+));

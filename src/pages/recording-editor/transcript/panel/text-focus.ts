@@ -1,0 +1,47 @@
+import { type RefObject, useEffect, useState } from 'react';
+import { clearPageSelection, readSelectedWordIds } from './page-selection';
+
+/** What the user is working on in the text: one thing at a time. */
+export type TextFocus =
+  | { kind: 'paragraph'; rowId: string }
+  /** Selected on the page, or a run of muted words that was clicked. */
+  | { kind: 'selected-words' | 'muted-run'; wordIds: readonly string[] }
+  | { kind: 'correction'; wordId: string };
+
+const isSameList = (a: readonly string[], b: readonly string[]) =>
+  a.length === b.length && a.every((id, index) => id === b[index]);
+
+function followSelection(focus: TextFocus | null, wordIds: string[]): TextFocus | null {
+  if (focus?.kind === 'correction') return focus;
+  if (wordIds.length === 0) return focus?.kind === 'selected-words' ? null : focus;
+  return focus?.kind === 'selected-words' && isSameList(focus.wordIds, wordIds) ? focus : { kind: 'selected-words', wordIds };
+}
+
+/** The focus follows the page's selection inside the body, and ends with Escape. */
+export function useTextFocus(bodyRef: RefObject<HTMLElement | null>) {
+  const [focus, setFocus] = useState<TextFocus | null>(null);
+
+  useEffect(() => {
+    const body = bodyRef.current!;
+    const listening = new AbortController();
+    const { signal } = listening;
+    const followPage = () => {
+      const wordIds = readSelectedWordIds(body);
+      setFocus((current) => followSelection(current, wordIds));
+    };
+    const followKeys = ({ type, key, metaKey, ctrlKey }: KeyboardEvent) => {
+      // An attribute and no state: the keys of every shortcut pass here, and only styles depend on it.
+      body.toggleAttribute('data-correcting', metaKey || ctrlKey);
+      if (type !== 'keydown' || key !== 'Escape') return;
+      if (readSelectedWordIds(body).length > 0) clearPageSelection();
+      setFocus(null);
+    };
+    document.addEventListener('selectionchange', followPage, { signal });
+    addEventListener('keydown', followKeys, { signal });
+    addEventListener('keyup', followKeys, { signal });
+    addEventListener('blur', () => body.removeAttribute('data-correcting'), { signal });
+    return () => listening.abort();
+  }, [bodyRef]);
+
+  return [focus, setFocus] as const;
+}

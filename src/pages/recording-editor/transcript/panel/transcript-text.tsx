@@ -1,0 +1,175 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import type { VideoTime } from '#contracts/base/time-axes';
+import { rememberFor } from '#render-model/base/remember';
+import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
+import type { Editor } from '../../editor/editor';
+import { useDocument, useView } from '../../editor/use-editor-state';
+import { useMainEditorPlaybackSelector } from '../../preview/playback-context';
+import type { CleanupKind } from '../text/cleanup-targets';
+import { getCleanupTargets, getMutedWordIds } from '../text/derived-text';
+import type { VideoRange } from '../text/source-to-timeline';
+import { getRowWords, getTextRows, type TextRow, type TranscriptView } from '../text/transcript-view';
+import {
+  findCoveredWordIds,
+  findSimilarWordIds,
+  getLatestWordStart,
+  getWordRanges,
+  NO_WORDS,
+  type TranscriptSelection,
+} from '../text/word-index';
+import { getTranscriptActions } from '../transcript-actions';
+import { OptionsMenu } from './options-menu';
+import { clearPageSelection } from './page-selection';
+import { createParagraphGestures } from './paragraph-gestures';
+import { DeletedParagraph, PauseLine, TextParagraph } from './paragraphs';
+import { SelectionToolbar } from './selection-toolbar';
+import { type TextFocus, useTextFocus } from './text-focus';
+import styles from './transcript-text.module.css';
+import { WordCorrection } from './word-correction';
+
+const formatDuration = (seconds: number) =>
+  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
+
+const getPlacesById = rememberFor(
+  (view: TranscriptView) =>
+    new Map(getTextRows(view).flatMap((row) => getRowWords(row).map((word) => [word.id, { row, word }] as const))),
+);
+
+const getWordStarts = rememberFor((row: TextRow) =>
+  getRowWords(row)
+    .map(({ timelineStart }) => timelineStart)
+    .sort((a, b) => a - b),
+);
+
+/** The same value for as long as the playhead changes nothing in the row. */
+function getPlayedUntil(row: TextRow, time: VideoTime): VideoTime {
+  const starts = getWordStarts(row);
+  return time < starts[0]! ? -Infinity : time >= starts.at(-1)! ? Infinity : time;
+}
+
+function toSelection(view: TranscriptView, focus: TextFocus | null): TranscriptSelection | null {
+  if (!focus || focus.kind === 'correction') return null;
+  if (focus.kind === 'paragraph') {
+    const row = getTextRows(view).find(({ id }) => id === focus.rowId);
+    return row ? { selectionType: 'paragraph', paragraphId: row.id, wordIds: getRowWords(row).map(({ id }) => id) } : null;
+  }
+  const places = getPlacesById(view);
+  const wordIds = focus.wordIds.filter((id) => places.has(id));
+  return wordIds[0] ? { selectionType: 'text', paragraphId: places.get(wordIds[0])!.row.id, wordIds } : null;
+}
+
+/** A pause dissolves when more than half of the time between its neighbours is cut. */
+function isPauseDissolving({ rows }: TranscriptView, index: number, ranges: readonly VideoRange[] | null): boolean {
+  const [above, below] = [rows[index - 1], rows[index + 1]];
+  if (!ranges || above?.kind !== 'text' || below?.kind !== 'text') return false;
+  const [start, end] = [above.timelineEnd, below.timelineStart];
+  const overlapOf = (range: VideoRange) => Math.min(end, range.timelineEnd) - Math.max(start, range.timelineStart);
+  return end > start && ranges.reduce((sum, range) => sum + Math.max(0, overlapOf(range)), 0) > (end - start) / 2;
+}
+
+/** The transcript's rows, and all that can be done to them. */
+export function TranscriptText({ editor, view }: { editor: Editor; view: TranscriptView }) {
+  const actions = getTranscriptActions(editor);
+  const wordEdits = useDocument(editor, (document) => document.transcriptWordEdits);
+  const mutedWordIds = useDocument(editor, getMutedWordIds);
+  const dissolvingRanges = useView(editor, (state) => state.transcriptDissolveRanges);
+  const playedUntil = useMainEditorPlaybackSelector(({ currentTime }) => getLatestWordStart(view, currentTime));
+
+  const bodyRef = useRef<HTMLDivElement>(null);
+  const [focus, setFocus] = useTextFocus(bodyRef);
+  const [previewKind, setPreviewKind] = useState<CleanupKind | null>(null);
+  const [showsSimilars, setShowsSimilars] = useState(false);
+  const preview = useDocument(editor, (document) => previewKind && getCleanupTargets(document)[previewKind]);
+
+  const gestures = useMemo(() => createParagraphGestures(editor, setFocus), [editor, setFocus]);
+  const selection = useMemo(() => toSelection(view, focus), [view, focus]);
+  const dissolvingWordIds = useMemo(() => findCoveredWordIds(view, dissolvingRanges), [view, dissolvingRanges]);
+  const corrected = focus?.kind === 'correction' ? getPlacesById(view).get(focus.wordId) : undefined;
+  const similarIds = useMemo(
+    () => (corrected ? findSimilarWordIds(view, wordEdits, corrected.word) : null),
+    [view, wordEdits, corrected],
+  );
+  const markedIds = preview?.wordIds ?? (showsSimilars ? similarIds : focus?.kind === 'muted-run' ? focus.wordIds : null);
+  const markedWordIds = useMemo(() => (markedIds?.length ? new Set(markedIds) : NO_WORDS), [markedIds]);
+  const silentRowIds = new Set(preview?.silenceBeforeRowIds);
+
+  useEffect(() => {
+    actions.highlightOnTimeline(preview?.ranges ?? (selection ? getWordRanges(view, selection.wordIds, true) : []));
+  }, [actions, preview, selection, view]);
+  useEffect(() => () => actions.highlightOnTimeline([]), [actions]);
+
+  const clearFocus = useCallback(() => {
+    clearPageSelection();
+    setFocus(null);
+  }, [setFocus]);
+  const recover = useCallback(
+    (rowId: string) => {
+      actions.recoverParagraph(rowId);
+      setFocus(null);
+    },
+    [actions, setFocus],
+  );
+
+  const correction = corrected && {
+    wordId: corrected.word.id,
+    editor: (
+      <WordCorrection
+        initialValue={wordEdits[corrected.word.id] ?? corrected.word.text}
+        similarCount={similarIds!.length}
+        onPreviewSimilars={setShowsSimilars}
+        onCancel={clearFocus}
+        onSave={(text, withSimilars) => {
+          actions.correctWords([corrected.word.id, ...(withSimilars ? similarIds! : [])], text);
+          setFocus(null);
+        }}
+      />
+    ),
+  };
+
+  const rows = view.rows.map((row, index) => {
+    if (row.kind === 'pause') {
+      const isDissolving = isPauseDissolving(view, index, dissolvingRanges);
+      return <PauseLine key={row.id} isMarked={silentRowIds.has(row.beforeRowId)} isDissolving={isDissolving} />;
+    }
+    const shared = { gestures, wordEdits, isSelected: focus?.kind === 'paragraph' && focus.rowId === row.id };
+    if (row.kind === 'deleted') return <DeletedParagraph key={row.id} row={row} {...shared} onRecover={recover} />;
+    return (
+      <TextParagraph
+        key={row.id}
+        row={row}
+        {...shared}
+        playedUntil={getPlayedUntil(row, playedUntil)}
+        mutedWordIds={mutedWordIds}
+        markedWordIds={markedWordIds}
+        dissolvingWordIds={dissolvingWordIds}
+        hasSilenceBadge={silentRowIds.has(row.id) && view.rows[index - 1]?.kind !== 'pause'}
+        correction={corrected?.row === row ? correction! : null}
+        toolbar={
+          selection?.paragraphId === row.id && (
+            <SelectionToolbar editor={editor} view={view} selection={selection} onDone={clearFocus} />
+          )
+        }
+      />
+    );
+  });
+
+  return (
+    <section aria-label="Transcript">
+      <header className={styles.header}>
+        <FieldLabel>Transcript</FieldLabel>
+        <FieldLabel tone="subtle">{formatDuration(view.duration)}</FieldLabel>
+        <OptionsMenu
+          editor={editor}
+          onPreview={setPreviewKind}
+          onCleanup={(kind) => {
+            actions.cleanUp(kind);
+            clearFocus();
+          }}
+        />
+      </header>
+      <div ref={bodyRef} className={styles.body}>
+        {rows.length > 0 ? rows : <p className={styles.empty}>No speech was found in this video.</p>}
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,88 @@
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { BarButton, BarDivider, FloatingBar } from './floating-bar';
+import styles from './transcript-text.module.css';
+
+export interface WordCorrectionProps {
+  initialValue: string;
+  similarCount: number;
+  onSave(text: string, withSimilars: boolean): void;
+  onCancel(): void;
+  onPreviewSimilars(isPreviewed: boolean): void;
+}
+
+/** Takes a word's place in its line while it is being corrected. */
+export function WordCorrection({ initialValue, similarCount, onSave, onCancel, onPreviewSimilars }: WordCorrectionProps) {
+  const editorRef = useRef<HTMLSpanElement>(null);
+  const [value, setValue] = useState(initialValue);
+  /** The editor loses the focus as it goes, which must not save what was cancelled. */
+  const hasEnded = useRef(false);
+
+  // The text is the element's own from here on: drawing it again would move the caret.
+  useLayoutEffect(() => {
+    const element = editorRef.current!;
+    element.textContent = initialValue;
+    element.focus();
+    getSelection()?.collapse(element, element.childNodes.length);
+  }, [initialValue]);
+  useEffect(() => () => onPreviewSimilars(false), [onPreviewSimilars]);
+
+  function end(finish: () => void): void {
+    if (hasEnded.current) return;
+    hasEnded.current = true;
+    finish();
+  }
+  const save = (withSimilars = false) =>
+    end(() => onSave(editorRef.current!.textContent.replace(/\s+/g, ' '), withSimilars));
+
+  function handleKey(event: KeyboardEvent): void {
+    event.stopPropagation();
+    const isInEditor = event.target === editorRef.current;
+    if (event.nativeEvent.isComposing || !(event.key === 'Escape' || (event.key === 'Enter' && isInEditor))) return;
+    event.preventDefault();
+    if (event.key === 'Enter') save();
+    else end(onCancel);
+    event.currentTarget.closest<HTMLElement>('[tabindex]')?.focus();
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the events of the editor and the bar inside it
+    <span
+      data-correction
+      onKeyDown={handleKey}
+      onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && save()}
+    >
+      {/* biome-ignore lint/a11y/useSemanticElements: an input can't wrap with the line that it stands in */}
+      <span
+        ref={editorRef}
+        className={styles.wordEditor}
+        role="textbox"
+        aria-label="Correct word"
+        tabIndex={0}
+        contentEditable="plaintext-only"
+        spellCheck={false}
+        onInput={({ currentTarget }) => setValue(currentTarget.textContent)}
+      />
+      {value.trim() !== '' && value.trim() !== initialValue.trim() && (
+        <span className={styles.correctionBar}>
+          <FloatingBar label="Correction">
+            <BarButton onClick={() => save()}>Correct</BarButton>
+            {similarCount > 0 && (
+              <>
+                <BarDivider />
+                <BarButton
+                  onClick={() => save(true)}
+                  onPointerEnter={() => onPreviewSimilars(true)}
+                  onPointerLeave={() => onPreviewSimilars(false)}
+                  onFocus={() => onPreviewSimilars(true)}
+                  onBlur={() => onPreviewSimilars(false)}
+                >
+                  Correct in Similars ({similarCount})
+                </BarButton>
+              </>
+            )}
+          </FloatingBar>
+        </span>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,50 @@
+import type { OutputTime } from '#contracts/base/time-axes';
+import type { VoiceoverSegment } from '#contracts/project/audio-settings';
+import { clamp } from '#render-model/base/numbers';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { SHORTEST_VOICEOVER_SECONDS } from '../document/audio-edits';
+import { getTimeMaps } from '../document/derived';
+import { merge } from '../document/pieces';
+import type { RecordingProjectState as Project } from '../document/recording-project';
+import { layOutVoiceoverCamera } from '../document/voiceover-camera';
+import { getVoiceoverEndLimit } from '../editor/editor-state';
+
+const GAP_AFTER_CLIP_SECONDS = 0.1;
+/** With less room, nothing is recorded. */
+export const LEAST_ROOM_SECONDS = 0.01;
+
+/** The time itself, or a little behind the clips that cover it. */
+export function findFreeStart(document: Project, wanted: OutputTime): OutputTime {
+  const end = getTimeMaps(document).effectiveDuration;
+  return sortByStartTime(document.voiceoverSegments).reduce(
+    (time, { startTime, endTime }) =>
+      time >= startTime - TIME_TOLERANCE_SECONDS && time < endTime - TIME_TOLERANCE_SECONDS
+        ? Math.min(endTime + GAP_AFTER_CLIP_SECONDS, end)
+        : time,
+    clamp(wanted, 0, end),
+  );
+}
+
+/** Where a take goes on the track as it is now; null when there is no room left. */
+export function fitTake(document: Project, { startTime, endTime }: Span<OutputTime>): Span<OutputTime> | null {
+  const limit = getVoiceoverEndLimit(document, startTime);
+  const hasRoom = limit - startTime >= SHORTEST_VOICEOVER_SECONDS;
+  const end = Math.min(limit, Math.max(endTime, hasRoom ? startTime + SHORTEST_VOICEOVER_SECONDS : startTime));
+  return end - startTime < LEAST_ROOM_SECONDS ? null : { startTime, endTime: end };
+}
+
+/** The consistency step gives its camera the look of the preset. */
+export const addVoiceover = (document: Project, clip: VoiceoverSegment, cameraUrl: string | null): Project =>
+  merge(document, {
+    hasRecordedAudio: true,
+    audioTrackEnabled: true,
+    voiceoverSegments: [...document.voiceoverSegments, clip],
+    ...(cameraUrl && {
+      cameraSegments: [
+        ...document.cameraSegments,
+        ...layOutVoiceoverCamera(document, clip, { id: `camera-vo-${Date.now()}`, videoUrl: cameraUrl }),
+      ],
+    }),
+  });

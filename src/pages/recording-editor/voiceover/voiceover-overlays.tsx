@@ -1,0 +1,42 @@
+import { useEffect } from 'react';
+import type { Editor } from '../editor/editor';
+import { isVoiceoverRecording } from '../editor/editor-state';
+import { useEditorState, useView } from '../editor/use-editor-state';
+import styles from './voiceover-overlays.module.css';
+
+const NOTICE_MS = 8000;
+
+/** What lies over the preview while a voiceover is recorded, and why one was not. */
+export function VoiceoverOverlays({ editor, onStop }: { editor: Editor; onStop(): void }) {
+  const count = useView(editor, ({ voiceover }) => (voiceover.phase === 'countdown' ? voiceover.count : null));
+  const isRecording = useEditorState(editor, isVoiceoverRecording);
+  const notice = useView(editor, (view) => view.voiceoverNotice);
+
+  useEffect(() => {
+    if (!notice) return;
+    const timer = setTimeout(() => editor.setView({ voiceoverNotice: null }), NOTICE_MS);
+    return () => clearTimeout(timer);
+  }, [editor, notice]);
+
+  return (
+    <div className={styles.layer}>
+      {count !== null && (
+        <span className={styles.countdown} role="timer" aria-live="assertive" aria-label="Voiceover countdown">
+          {count}
+        </span>
+      )}
+      {isRecording && (
+        // biome-ignore lint/a11y/noAutofocus: it is the one thing to do while the microphone records
+        <button type="button" className={styles.stop} autoFocus onClick={() => onStop()}>
+          <span className={styles.square} />
+          Stop Voiceover Recording
+        </button>
+      )}
+      {notice && (
+        <p className={styles.notice} role="alert">
+          {notice}
+        </p>
+      )}
+    </div>
+  );
+}

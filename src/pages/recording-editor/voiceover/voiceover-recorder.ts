@@ -1,0 +1,183 @@
+import type { OutputTime } from '#contracts/base/time-axes';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { createManagedObjectUrl } from '#page-services/media/managed-object-urls';
+import { clamp } from '#render-model/base/numbers';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { getActions } from '../actions/editor-actions';
+import { overlapsAny } from '../document/pieces';
+import type { Editor } from '../editor/editor';
+import { getAudioTrackMode, getVoiceoverEndLimit, hasAudioTrack } from '../editor/editor-state';
+import { addVoiceover, findFreeStart, fitTake, LEAST_ROOM_SECONDS } from './place-take';
+import { openCamera, openMicrophone, type TakeRecorder } from './take-recorder';
+
+const COUNTDOWN = [3, 2, 1];
+/** The recording begins with the picture, but doesn't wait longer for it. */
+const LONGEST_ARMING_MS = 400;
+
+const NOTICES = {
+  ownSound: "Delete the recording's own audio from the timeline to add a voiceover.",
+  noSpace: 'No space to add voiceover at this timestamp.',
+  noMicrophone: 'Microphone unavailable. Allow mic access in browser site settings to record voiceover.',
+  microphoneStopped: 'Microphone stopped before voiceover recording could start.',
+  overlap: 'Voiceover clip overlaps an existing clip and was discarded.',
+  notOnDisk: "The voiceover couldn't be written to disk. Free some space, then save the project.",
+};
+
+/** One take, from its countdown until its clip is on the track. */
+interface Take {
+  /** Fires when the take is over, however it ended: all that it has opened closes with it. */
+  signal: AbortSignal;
+  abandon(): void;
+  mediaStarted: PromiseWithResolvers<void>;
+  stopped: PromiseWithResolvers<void>;
+}
+
+const delay = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
+function whenOver({ signal }: Take, release: () => void): void {
+  if (signal.aborted) release();
+  else signal.addEventListener('abort', release);
+}
+
+/** Null when the device can't be opened. */
+async function holdDevice(take: Take, opening: Promise<TakeRecorder>): Promise<TakeRecorder | null> {
+  const recorder = await opening.catch((error) => console.warn('[voiceover] A device could not be opened:', error));
+  if (!recorder) return null;
+  whenOver(take, recorder.stop);
+  return recorder;
+}
+
+export type VoiceoverRecorder = ReturnType<typeof createVoiceoverRecorder>;
+
+/** @param writeMediaFiles gives the recordings that only the page holds a file each, which outlives a crash. */
+export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => Promise<unknown>) {
+  const { store } = editor;
+  const { transport } = getActions(editor);
+  let current: Take | null = null;
+
+  const tell = (voiceoverNotice: string | null) => editor.setView({ voiceoverNotice });
+  const getLimit = (startTime: OutputTime) => getVoiceoverEndLimit(editor.getDocument(), startTime);
+  const moveTo = (time: OutputTime) => {
+    transport.seekFromTimeline(editor.getTimeMaps().timelineToSourceTime(time), { timelineTime: time });
+    transport.endHover();
+  };
+
+  /** Plays and records until the user stops, the room ends or the microphone goes. Null when it never began. */
+  async function record(take: Take, startTime: OutputTime, microphone: TakeRecorder, camera: TakeRecorder | null) {
+    moveTo(startTime);
+    editor.selection.resetAllSelections();
+    let clip = { id: crypto.randomUUID(), startTime, endTime: startTime };
+    editor.setView({ voiceover: { phase: 'recording', clip } });
+    store.setIsPlaying(true);
+
+    const grow = () => {
+      const limit = getLimit(startTime);
+      const time = transport.getPlayheadOutputTime();
+      const isAtLimit = time >= limit - TIME_TOLERANCE_SECONDS;
+      clip = { ...clip, endTime: isAtLimit ? limit : clamp(time, clip.endTime, limit) };
+      editor.setView({ voiceover: { phase: 'recording', clip } });
+      if (isAtLimit || !store.getSnapshot().isPlaying) take.stopped.resolve();
+    };
+    const stopGrowing = store.subscribe(grow);
+    whenOver(take, stopGrowing);
+
+    await Promise.race([take.mediaStarted.promise, take.stopped.promise, delay(LONGEST_ARMING_MS)]);
+    if (take.signal.aborted) return null;
+    const hasBegun = microphone.start();
+    if (hasBegun) {
+      if (!camera?.start()) camera?.stop();
+      await Promise.race([take.stopped.promise, microphone.recording]);
+      if (take.signal.aborted) return null;
+    }
+    // The pause reports where the picture stood.
+    store.setIsPlaying(false);
+    stopGrowing();
+    microphone.stop();
+    camera?.stop();
+    editor.setView({ voiceover: { phase: 'saving', clip } });
+    if (!hasBegun) tell(NOTICES.microphoneStopped);
+    return hasBegun ? clip : null;
+  }
+
+  function keep(recorded: Span<OutputTime> & { id: string }, sound: Blob, video: Blob | null): void {
+    const span = fitTake(editor.getDocument(), recorded);
+    if (!span) return;
+    if (overlapsAny(span, editor.getDocument().voiceoverSegments)) {
+      tell(NOTICES.overlap);
+      return;
+    }
+    const clip = { id: recorded.id, ...span, audioUrl: createManagedObjectUrl(sound) };
+    const cameraUrl = video && createManagedObjectUrl(video);
+    editor.edit((document) => addVoiceover(document, clip, cameraUrl), { history: 'immediate' });
+    trackEvent('recording_voiceover_added');
+    writeMediaFiles().catch((error) => {
+      console.error('Failed to persist voiceover for native waveform extraction:', error);
+      tell(NOTICES.notOnDisk);
+    });
+  }
+
+  async function recordVoiceover(take: Take, startTime: OutputTime): Promise<void> {
+    // A camera takes seconds to adjust, which the countdown gives it.
+    const cameraId = editor.getView().selectedVoiceoverCameraId;
+    const warmCamera = cameraId === null ? null : holdDevice(take, openCamera(cameraId));
+    for (const count of COUNTDOWN) {
+      editor.setView({ voiceover: { phase: 'countdown', count } });
+      await delay(1000);
+      if (take.signal.aborted) return;
+    }
+    const microphone = await holdDevice(take, openMicrophone(editor.getView().selectedMicrophoneId));
+    const camera = microphone && (await warmCamera);
+    if (take.signal.aborted) return;
+    if (!microphone) return tell(NOTICES.noMicrophone);
+
+    const clip = await record(take, startTime, microphone, camera);
+    if (!clip) return;
+    const [sound, video = null] = await Promise.all([microphone.recording, camera?.recording]);
+    if (sound && !take.signal.aborted) keep(clip, sound, video);
+  }
+
+  function beginTake(): Take {
+    const controller = new AbortController();
+    const take: Take = {
+      signal: controller.signal,
+      abandon: () => controller.abort(),
+      mediaStarted: Promise.withResolvers(),
+      stopped: Promise.withResolvers(),
+    };
+    const { loadGeneration } = editor.getView();
+    whenOver(take, editor.subscribe(() => editor.getView().loadGeneration !== loadGeneration && take.abandon()));
+    whenOver(take, () => {
+      current = null;
+      take.stopped.resolve();
+      editor.setView({ voiceover: { phase: 'idle' } });
+    });
+    return take;
+  }
+
+  return {
+    /** Counts down, then records from the given time or from the playhead. */
+    start(time: OutputTime = transport.getPlayheadOutputTime()): void {
+      const state = editor.getState();
+      if (current || state.document.videoSrc === null) return;
+      const startTime = findFreeStart(state.document, time);
+      if (getAudioTrackMode(state) === 'video' && hasAudioTrack(state)) tell(NOTICES.ownSound);
+      else if (getLimit(startTime) - startTime < LEAST_ROOM_SECONDS) tell(NOTICES.noSpace);
+      else {
+        trackEvent('recording_voiceover_started');
+        tell(null);
+        moveTo(startTime);
+        current = beginTake();
+        void recordVoiceover(current, startTime).finally(current.abandon);
+      }
+    },
+
+    stop: (): void => current?.stopped.resolve(),
+    /** Closes the devices and keeps nothing. */
+    abandon: (): void => current?.abandon(),
+
+    onPlaybackMediaStarted(): void {
+      if (editor.getView().voiceover.phase === 'recording') current?.mediaStarted.resolve();
+    },
+  };
+}
