@@ -34,7 +34,11 @@ const vite = {
 };
 
 /** Returns what went wrong. */
-async function take(context, address, { file, name, width, height, press = [], doublePress, focus, hover, waitMs }) {
+async function take(
+  context,
+  address,
+  { file, name, width, height, press = [], doublePress, type, focus, hover, waitMs },
+) {
   const page = await context.newPage();
   const errors = [];
   page.on('pageerror', (error) => errors.push(error.message));
@@ -44,6 +48,7 @@ async function take(context, address, { file, name, width, height, press = [], d
     await page.locator('body[data-ready]').waitFor({ timeout: 20_000 });
     for (const target of [press].flat()) await page.locator(target).first().click({ timeout: 5000 });
     if (doublePress) await page.locator(doublePress).first().dblclick({ timeout: 5000 });
+    if (type) await page.keyboard.type(type);
     if (focus) await page.locator(focus).first().focus({ timeout: 5000 });
     if (hover) await page.locator(hover).first().hover({ timeout: 5000 });
     if (waitMs) await page.waitForTimeout(waitMs);

@@ -1,10 +1,12 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { getActions } from './actions/editor-actions';
 import { listenForEditorKeys } from './actions/editor-keys';
 import type { Editor } from './editor/editor';
+import { useDocument } from './editor/use-editor-state';
 import { ExportControl } from './output/export-control';
 import type { StartupPreset } from './presets/startup-preset';
 import { useRecordingPresets } from './presets/use-recording-presets';
+import { useSubtitlePresets } from './presets/use-subtitle-presets';
 import { playVoiceovers } from './preview/playback/voiceover-playback';
 import { MainEditorPlaybackProvider } from './preview/playback-context';
 import { PreviewPlayer } from './preview/preview-player';
@@ -16,8 +18,10 @@ import { EditorLayout } from './shell/editor-layout';
 import { EditorMenu } from './shell/editor-menu';
 import { ErrorDialog } from './shell/error-dialog';
 import { useSystemState } from './shell/use-system-state';
-
-const startVoiceover = () => {};
+import { followTranscript } from './transcript/follow-transcript';
+import { TranscriptPanel } from './transcript/transcript-panel';
+import { VoiceoverOverlays } from './voiceover/voiceover-overlays';
+import { createVoiceoverRecorder } from './voiceover/voiceover-recorder';
 
 interface RecordingEditorProps {
   editor: Editor;
@@ -30,6 +34,11 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
   const { transport } = getActions(editor);
   useSystemState(editor);
   useRecordingPresets(editor, startupPreset);
+  const subtitlePresets = useSubtitlePresets(editor);
+  const hasRecordedAudio = useDocument(editor, (document) => document.hasRecordedAudio);
+  const [voiceover] = useState(() => createVoiceoverRecorder(editor, session.writeMediaFiles));
+  useEffect(() => voiceover.abandon, [voiceover]);
+  useEffect(() => followTranscript(editor, session), [editor, session]);
   useEffect(() => playVoiceovers(editor), [editor]);
   useEffect(() => transport.followEdits(), [transport]);
   useEffect(() => listenForEditorKeys(editor, session), [editor, session]);
@@ -38,18 +47,27 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
     <MainEditorPlaybackProvider controller={editor.store}>
       <EditorLayout
         editor={editor}
-        menu={<EditorMenu editor={editor} session={session} onStartVoiceover={startVoiceover} />}
-        timeline={<ConnectedTimeline editor={editor} session={session} onStartVoiceover={startVoiceover} />}
+        menu={<EditorMenu editor={editor} session={session} onStartVoiceover={voiceover.start} />}
+        timeline={<ConnectedTimeline editor={editor} session={session} onStartVoiceover={voiceover.start} />}
         output={<ExportControl editor={editor} session={session} />}
+        inspector={
+          hasRecordedAudio && (
+            <div style={{ padding: 16 }}>
+              <TranscriptPanel editor={editor} savedPresets={subtitlePresets} />
+            </div>
+          )
+        }
         canvas={
           <>
             <PreviewPlayer
               editor={editor}
               onPlaybackEnded={transport.onPlaybackEnded}
+              onPlaybackMediaStarted={voiceover.onPlaybackMediaStarted}
               onUpload={session.uploadVideo}
               onFirstFramePainted={session.reportFirstFrame}
               onSeekLatencySample={session.reportSeekLatency}
             />
+            <VoiceoverOverlays editor={editor} onStop={voiceover.stop} />
             <VideoDropLayer onFiles={session.importVideoFiles} />
           </>
         }

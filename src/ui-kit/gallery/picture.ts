@@ -10,6 +10,8 @@ export interface Picture {
   /** Elements to click, to focus and to leave the pointer on, by selectors such as `text="Edit"`. */
   press?: string | string[];
   doublePress?: string;
+  /** Typed after the presses. */
+  type?: string;
   focus?: string;
   hover?: string;
   /** For what shows only after a while, such as tooltips. */

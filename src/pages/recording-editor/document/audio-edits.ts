@@ -2,8 +2,9 @@ import type { OutputTime } from '#contracts/base/time-axes';
 import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { getSegmentAudioSettings, getTimeMaps } from './derived';
-import { changeById, changeEach, findById, isSameTime, merge, overlapsAny, removeById, setMember } from './pieces';
+import { changeById, findById, isSameTime, merge, overlapsAny, removeById, setMember } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
+import { followVoiceover } from './voiceover-camera';
 
 export const SHORTEST_VOICEOVER_SECONDS = 0.05;
 
@@ -60,20 +61,6 @@ export function moveVoiceover(document: Project, id: string, to: Span<OutputTime
   const skipped = isStartTrim ? startTime - clip.startTime : 0;
   const moved = merge(clip, { startTime, endTime, sourceOffset: Math.max(0, offset + skipped) || undefined });
   if (moved === clip) return document;
-  const [cameraStart, cameraEnd] = [maps.timelineToSourceTime(startTime), maps.timelineToSourceTime(endTime)];
-  return merge(document, {
-    voiceoverSegments: changeById(document.voiceoverSegments, id, () => moved),
-    cameraSegments: changeEach(document.cameraSegments, (camera) =>
-      camera.voiceoverSegmentId === id
-        ? merge(camera, {
-            startTime: cameraStart,
-            // Title cards take no video time, and a clip may lie wholly on one.
-            endTime: Math.max(cameraEnd, cameraStart + SHORTEST_VOICEOVER_SECONDS),
-            originalStartTime: cameraStart,
-            originalEndTime: Math.max(cameraEnd, cameraStart + SHORTEST_VOICEOVER_SECONDS),
-            recordingStartTime: Math.max(0, camera.recordingStartTime + skipped),
-          })
-        : camera,
-    ),
-  });
+  const voiceoverSegments = changeById(document.voiceoverSegments, id, () => moved);
+  return followVoiceover(merge(document, { voiceoverSegments }), moved);
 }

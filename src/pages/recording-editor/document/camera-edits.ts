@@ -107,9 +107,7 @@ export const splitCameraSegment = (
 
 export const splitCameraTrack = (document: Project, time: VideoTime, boundaryId: string): Project =>
   replaceCameraSegments(document, (camera) =>
-    camera.startTime < time && time < camera.endTime
-      ? splitCameraSegment(camera, time, boundaryId)
-      : null,
+    camera.startTime < time && time < camera.endTime ? splitCameraSegment(camera, time, boundaryId) : null,
   );
 
 export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): Project =>

@@ -4,6 +4,7 @@ import { getCameraSettings } from './derived';
 import { fitTextOverlays, keepOverlaysInSpans } from './overlay-edits';
 import { keepEntries, keepMembers, merge } from './pieces';
 import type { Edit, RecordingProjectState } from './recording-project';
+import { keepCamerasWithVoiceovers } from './voiceover-camera';
 import { keepZoomsInFootage } from './zoom-edits';
 
 const idsOf = (items: readonly { id: string }[]) => new Set(items.map(({ id }) => id));
@@ -46,6 +47,7 @@ const keepCameraEntries: Edit = (document) => {
 /** Each rule runs when an edit has replaced one of the pieces that it watches. */
 const rules: [watched: (keyof RecordingProjectState)[], rule: Edit][] = [
   [['videoSegments', 'segmentTrimBaselines', 'voiceoverSegments'], keepSegmentEntries],
+  [['videoSegments', 'fillerBlocks'], keepCamerasWithVoiceovers],
   [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
   [['videoSegments', 'fillerBlocks', 'zoomPoints'], keepZoomsInFootage],
   [['videoSegments', 'fillerBlocks'], keepOverlaysInSpans],

@@ -1,6 +1,7 @@
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VoiceoverSegment } from '#contracts/project/audio-settings';
 import { getSegmentSpeed, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { replaceCameraSegments } from './camera-edits';
 import { getTimeMaps } from './derived';
 import { isSameTime } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
@@ -25,7 +26,11 @@ export function layOutVoiceoverCamera(
     const [from, to] = [Math.max(shown.timelineStart, clip.startTime), Math.min(shown.timelineEnd, clip.endTime)];
     if (to - from <= TIME_TOLERANCE_SECONDS) continue;
     const toVideoTime = (time: number) => segment.startTime + (time - shown.timelineStart) * getSegmentSpeed(segment);
-    const piece = { startTime: toVideoTime(from), endTime: toVideoTime(to), recordingStartTime: offset + from - clip.startTime };
+    const piece = {
+      startTime: toVideoTime(from),
+      endTime: toVideoTime(to),
+      recordingStartTime: offset + from - clip.startTime,
+    };
     const last = pieces.at(-1);
     const runsOn =
       last &&
@@ -46,4 +51,26 @@ export function layOutVoiceoverCamera(
     originalEndTime: piece.endTime,
     voiceoverSegmentId: clip.id,
   }));
+}
+
+/** Lays a clip's camera out afresh, in the look of its first piece. */
+export function followVoiceover(document: Project, clip: VoiceoverSegment): Project {
+  const first = document.cameraSegments.find(({ voiceoverSegmentId }) => voiceoverSegmentId === clip.id);
+  if (!first) return document;
+  return replaceCameraSegments(document, (camera) => {
+    if (camera.voiceoverSegmentId !== clip.id) return null;
+    return camera === first ? layOutVoiceoverCamera(document, clip, first) : [];
+  });
+}
+
+/** A voiceover keeps its time in the finished video when something before it is cut, and its camera has to stay with it. */
+export function keepCamerasWithVoiceovers(document: Project): Project {
+  const { videoToTimelineTime } = getTimeMaps(document);
+  const hasDrifted = (clip: VoiceoverSegment) =>
+    document.cameraSegments.some(
+      ({ voiceoverSegmentId, startTime, recordingStartTime }) =>
+        voiceoverSegmentId === clip.id &&
+        !isSameTime(videoToTimelineTime(startTime) - recordingStartTime, clip.startTime - (clip.sourceOffset ?? 0)),
+    );
+  return document.voiceoverSegments.filter(hasDrifted).reduce(followVoiceover, document);
 }

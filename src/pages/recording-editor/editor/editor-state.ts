@@ -22,7 +22,8 @@ export const getAudioTrackMode = ({ document, view }: EditorState): 'video' | 'v
 export const hasAudioTrack = (state: EditorState): boolean =>
   state.view.voiceover.phase !== 'idle' ||
   (state.document.audioTrackEnabled &&
-  (getAudioTrackMode(state) === 'voiceover' || (state.document.hasRecordedAudio && segmentsKeepAudio(state.document))));
+    (getAudioTrackMode(state) === 'voiceover' ||
+      (state.document.hasRecordedAudio && segmentsKeepAudio(state.document))));
 
 /** A voiceover that begins here ends at the next clip at the latest, or with the timeline. */
 export const getVoiceoverEndLimit = (document: RecordingProjectState, startTime: OutputTime): OutputTime =>

@@ -29,14 +29,18 @@ export function createTranscriptGenerator(editor: Editor, receive: (transcript: 
 
   function cancel(): void {
     // The request stops whichever job runs, and until this run has one, that is another window's.
-    if (current?.isRecognizing) cancelled = getPageBridge().transcriptCancel().catch(() => {});
+    if (current?.isRecognizing)
+      cancelled = getPageBridge()
+        .transcriptCancel()
+        .catch(() => {});
     current = null;
     editor.setView({ transcriptProgress: null });
   }
 
   async function transcribe(run: Run, sourcePaths: readonly string[], wavPaths: string[]) {
     const bridge = getPageBridge();
-    const report = (transcriptProgress: TranscriptProgress) => current === run && editor.setView({ transcriptProgress });
+    const report = (transcriptProgress: TranscriptProgress) =>
+      current === run && editor.setView({ transcriptProgress });
     report({ phase: 'extracting', percent: 0 });
     for (const sourcePath of sourcePaths) {
       const wavPath = await bridge.extractTranscriptAudio(sourcePath).catch((cause) => {

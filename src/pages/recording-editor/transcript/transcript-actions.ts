@@ -23,7 +23,8 @@ function createTranscriptActions(editor: Editor) {
   const cuts = createAnimatedCuts(editor);
   const counts = { words_deleted: 0, words_muted: 0, words_corrected: 0 };
   /** For the pieces that Undo leaves alone. */
-  const change = (patch: Patch<RecordingProjectState>) => editor.edit((each) => merge(each, patch), { history: 'none' });
+  const change = (patch: Patch<RecordingProjectState>) =>
+    editor.edit((each) => merge(each, patch), { history: 'none' });
 
   const generator = createTranscriptGenerator(editor, (transcriptData: TranscriptResult) => {
     change({ ...NO_TRANSCRIPT_EDITS, transcriptData });
@@ -37,7 +38,8 @@ function createTranscriptActions(editor: Editor) {
     const view = getTranscriptView(editor.getDocument());
     return {
       ranges: view ? getWordRanges(view, wordIds, true) : [],
-      paragraph: view && selectionType === 'paragraph' ? getTextRows(view).find(({ id }) => id === paragraphId) : undefined,
+      paragraph:
+        view && selectionType === 'paragraph' ? getTextRows(view).find(({ id }) => id === paragraphId) : undefined,
     };
   }
 
@@ -91,7 +93,9 @@ function createTranscriptActions(editor: Editor) {
 
     recoverParagraph(paragraphId: string): void {
       cuts.commitPending();
-      if (editor.edit((document) => recoverDeletedTranscriptParagraph(document, paragraphId), { history: 'immediate' })) {
+      if (
+        editor.edit((document) => recoverDeletedTranscriptParagraph(document, paragraphId), { history: 'immediate' })
+      ) {
         trackEvent('transcript_action', { action: 'recovered' });
       }
     },

@@ -146,7 +146,10 @@ export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => P
       stopped: Promise.withResolvers(),
     };
     const { loadGeneration } = editor.getView();
-    whenOver(take, editor.subscribe(() => editor.getView().loadGeneration !== loadGeneration && take.abandon()));
+    whenOver(
+      take,
+      editor.subscribe(() => editor.getView().loadGeneration !== loadGeneration && take.abandon()),
+    );
     whenOver(take, () => {
       current = null;
       take.stopped.resolve();

@@ -6,7 +6,7 @@ import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
 import type { AnchorRect } from '#ui-kit/dialogs/side-modal.tsx';
 import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
-import { MAX_SUBTITLE_PRESETS } from '../../presets/use-subtitle-presets';
+import { MAX_SAVED_SUBTITLE_PRESETS } from '../../presets/use-subtitle-presets';
 import { CaptionPresetSwatch } from './caption-preset-swatch';
 import styles from './captions.module.css';
 
@@ -51,7 +51,7 @@ export function CaptionPresetList({ anchorRect, savedPresets, onPick, onRemove, 
             <div className={styles.listHead}>
               <FieldLabel tone="muted">Saved Presets</FieldLabel>
               <FieldLabel tone="subtle">
-                {savedPresets.length}/{MAX_SUBTITLE_PRESETS}
+                {savedPresets.length}/{MAX_SAVED_SUBTITLE_PRESETS}
               </FieldLabel>
             </div>
             {savedPresets.map((preset) => drawCard(preset, true))}

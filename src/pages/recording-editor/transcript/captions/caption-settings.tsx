@@ -89,11 +89,19 @@ function EffectFields({ preset, change }: StyleFieldsProps) {
             value={preset.strokeWidth}
             onChange={(strokeWidth) => change({ strokeWidth })}
           />
-          <HexColorField title="Stroke color" color={preset.strokeColor} onChange={(strokeColor) => change({ strokeColor })} />
+          <HexColorField
+            title="Stroke color"
+            color={preset.strokeColor}
+            onChange={(strokeColor) => change({ strokeColor })}
+          />
         </FieldRow>
       </ToggleRow>
       <Divider tone="soft" />
-      <ToggleRow label="Highlight" enabled={highlightEnabled} onToggle={() => change({ highlightEnabled: !highlightEnabled })}>
+      <ToggleRow
+        label="Highlight"
+        enabled={highlightEnabled}
+        onToggle={() => change({ highlightEnabled: !highlightEnabled })}
+      >
         <Switcher
           options={HIGHLIGHT_MODES}
           // As the captions are drawn without one.
@@ -107,7 +115,11 @@ function EffectFields({ preset, change }: StyleFieldsProps) {
         />
       </ToggleRow>
       <Divider tone="soft" />
-      <ToggleRow label="Background" enabled={backgroundEnabled} onToggle={() => change({ backgroundEnabled: !backgroundEnabled })}>
+      <ToggleRow
+        label="Background"
+        enabled={backgroundEnabled}
+        onToggle={() => change({ backgroundEnabled: !backgroundEnabled })}
+      >
         <ColorField
           title="Background color"
           side="left"

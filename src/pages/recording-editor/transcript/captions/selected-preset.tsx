@@ -5,7 +5,7 @@ import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
 import type { AnchorRect } from '#ui-kit/dialogs/side-modal.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { PanelSurface } from '#ui-kit/layout/panel-surface.tsx';
-import { MAX_SUBTITLE_PRESETS, type SubtitlePresets } from '../../presets/use-subtitle-presets';
+import { MAX_SAVED_SUBTITLE_PRESETS, type SubtitlePresets } from '../../presets/use-subtitle-presets';
 import { CaptionPresetList } from './caption-preset-list';
 import { CaptionPresetSwatch } from './caption-preset-swatch';
 import styles from './captions.module.css';
@@ -22,7 +22,7 @@ interface SelectedPresetProps {
 export function SelectedPreset({ preset, saved, draftName, onDraftNameChange, onPick }: SelectedPresetProps) {
   const rowRef = useRef<HTMLDivElement>(null);
   const [listAnchor, setListAnchor] = useState<AnchorRect | null>(null);
-  const isFull = saved.presets.length >= MAX_SUBTITLE_PRESETS;
+  const isFull = saved.presets.length >= MAX_SAVED_SUBTITLE_PRESETS;
 
   function save(): void {
     if (isFull) return;

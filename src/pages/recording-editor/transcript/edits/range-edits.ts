@@ -50,7 +50,8 @@ export function removeSegmentsInside(document: Project, ranges: readonly VideoRa
   const keepOutside = <Item extends Span<VideoTime>>(items: readonly Item[]) =>
     changeEach(items, (item) => (isInside(item) ? null : item));
   const newSlots = [0];
-  for (const segment of getTimeMaps(document).sortedSegments) newSlots.push(newSlots.at(-1)! + Number(!isInside(segment)));
+  for (const segment of getTimeMaps(document).sortedSegments)
+    newSlots.push(newSlots.at(-1)! + Number(!isInside(segment)));
   return merge(document, {
     videoSegments: keepOutside(document.videoSegments),
     cameraSegments: keepOutside(document.cameraSegments),

@@ -55,7 +55,9 @@ function findNewPlace(document: Project, first: VideoSegment): VideoTime {
   const sameSource = document.videoSegments
     .filter((segment) => getSegmentSourceIndex(segment) === getSegmentSourceIndex(first))
     .sort((a, b) => getSegmentSourceStartTime(a) - getSegmentSourceStartTime(b));
-  const before = sameSource.findLast((segment) => getSegmentSourceStartTime(segment) < getSegmentSourceStartTime(first));
+  const before = sameSource.findLast(
+    (segment) => getSegmentSourceStartTime(segment) < getSegmentSourceStartTime(first),
+  );
   return before?.endTime ?? sameSource[0]?.startTime ?? getTimeMaps(document).sortedSegments.at(-1)!.endTime;
 }
 
@@ -73,7 +75,10 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
     blurOverlays: shiftLater(document.blurOverlays, shiftSpan),
     imageOverlays: shiftLater(document.imageOverlays, shiftSpan),
     textOverlays: shiftLater(document.textOverlays, shiftSpan),
-    duration: videoSegments.reduce((end, { endTime }) => Math.max(end, endTime), Math.max(document.duration, time + seconds)),
+    duration: videoSegments.reduce(
+      (end, { endTime }) => Math.max(end, endTime),
+      Math.max(document.duration, time + seconds),
+    ),
   });
 }
 

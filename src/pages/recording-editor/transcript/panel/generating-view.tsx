@@ -22,7 +22,10 @@ const PHASES: Record<TranscriptProgress['phase'], Phase> = {
     label: 'Downloading model…',
     getTarget: (percent) => (percent === undefined ? 0.3 : 0.15 + 0.4 * percent),
   },
-  transcribing: { label: 'Transcribing…', getTarget: (percent) => (percent === undefined ? 0.7 : 0.55 + 0.37 * percent) },
+  transcribing: {
+    label: 'Transcribing…',
+    getTarget: (percent) => (percent === undefined ? 0.7 : 0.55 + 0.37 * percent),
+  },
 };
 
 /** Glides towards the target, so that the bar moves also between two reports. */

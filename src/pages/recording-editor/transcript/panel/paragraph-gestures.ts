@@ -22,10 +22,13 @@ const isInCorrection = ({ target }: SyntheticEvent) => (target as Element).close
 /** Gives the handlers of a paragraph. They serve its words too, which so need none of their own. */
 export function createParagraphGestures(editor: Editor, setFocus: SetFocus): ParagraphGestures {
   let pressedAt = { x: 0, y: 0 };
-  const seek = ({ timelineStart }: { timelineStart: number }) => getActions(editor).transport.seekOverlay(timelineStart, {});
+  const seek = ({ timelineStart }: { timelineStart: number }) =>
+    getActions(editor).transport.seekOverlay(timelineStart, {});
 
   function toggleParagraph(row: Row): void {
-    setFocus((focus) => (focus?.kind === 'paragraph' && focus.rowId === row.id ? null : { kind: 'paragraph', rowId: row.id }));
+    setFocus((focus) =>
+      focus?.kind === 'paragraph' && focus.rowId === row.id ? null : { kind: 'paragraph', rowId: row.id },
+    );
     if (row.kind === 'text') seek(row);
   }
 
@@ -69,7 +72,8 @@ export function createParagraphGestures(editor: Editor, setFocus: SetFocus): Par
     onKeyDown(event) {
       const { key, currentTarget: paragraph } = event;
       if (event.metaKey || event.ctrlKey || event.altKey) return;
-      if (key === 'ArrowLeft' || key === 'ArrowRight') stepSelection(paragraph, key === 'ArrowLeft' ? -1 : 1, event.shiftKey);
+      if (key === 'ArrowLeft' || key === 'ArrowRight')
+        stepSelection(paragraph, key === 'ArrowLeft' ? -1 : 1, event.shiftKey);
       else if (key === 'Enter') {
         const [wordId, ...others] = readSelectedWordIds(paragraph);
         const word = others.length === 0 && findWord(row, wordId);

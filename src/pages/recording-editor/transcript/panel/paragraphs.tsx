@@ -30,7 +30,8 @@ const TranscriptWord = memo(({ wordId, text, isPlayed, isMuted, isMarked, isDiss
   </span>
 ));
 
-const spaceBefore = (previous: { kind: TranscriptTextPart['kind'] } | undefined) => (previous?.kind === 'word' ? ' ' : '');
+const spaceBefore = (previous: { kind: TranscriptTextPart['kind'] } | undefined) =>
+  previous?.kind === 'word' ? ' ' : '';
 
 /** Over its paragraph, and in view for as long as a part of that is. */
 const BarSlot = ({ children }: { children: ReactNode }) => <div className={styles.barSlot}>{children}</div>;
@@ -118,8 +119,14 @@ export const DeletedParagraph = memo(({ row, gestures, wordEdits, isSelected, on
   );
   return (
     <div className={styles.row}>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: Enter shows its words and offers to recover them */}
-      <p className={styles.paragraph} tabIndex={0} data-deleted data-selected={isSelected || undefined} {...gestures(row)}>
+      <p
+        className={styles.paragraph}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: Enter shows its words and offers to recover them
+        tabIndex={0}
+        data-deleted
+        data-selected={isSelected || undefined}
+        {...gestures(row)}
+      >
         {isSelected ? preview.join('') : 'Deleted'}
       </p>
       {isSelected && (

@@ -14,7 +14,9 @@ const isSameList = (a: readonly string[], b: readonly string[]) =>
 function followSelection(focus: TextFocus | null, wordIds: string[]): TextFocus | null {
   if (focus?.kind === 'correction') return focus;
   if (wordIds.length === 0) return focus?.kind === 'selected-words' ? null : focus;
-  return focus?.kind === 'selected-words' && isSameList(focus.wordIds, wordIds) ? focus : { kind: 'selected-words', wordIds };
+  return focus?.kind === 'selected-words' && isSameList(focus.wordIds, wordIds)
+    ? focus
+    : { kind: 'selected-words', wordIds };
 }
 
 /** The focus follows the page's selection inside the body, and ends with Escape. */

@@ -51,7 +51,9 @@ function toSelection(view: TranscriptView, focus: TextFocus | null): TranscriptS
   if (!focus || focus.kind === 'correction') return null;
   if (focus.kind === 'paragraph') {
     const row = getTextRows(view).find(({ id }) => id === focus.rowId);
-    return row ? { selectionType: 'paragraph', paragraphId: row.id, wordIds: getRowWords(row).map(({ id }) => id) } : null;
+    return row
+      ? { selectionType: 'paragraph', paragraphId: row.id, wordIds: getRowWords(row).map(({ id }) => id) }
+      : null;
   }
   const places = getPlacesById(view);
   const wordIds = focus.wordIds.filter((id) => places.has(id));
@@ -89,7 +91,8 @@ export function TranscriptText({ editor, view }: { editor: Editor; view: Transcr
     () => (corrected ? findSimilarWordIds(view, wordEdits, corrected.word) : null),
     [view, wordEdits, corrected],
   );
-  const markedIds = preview?.wordIds ?? (showsSimilars ? similarIds : focus?.kind === 'muted-run' ? focus.wordIds : null);
+  const markedIds =
+    preview?.wordIds ?? (showsSimilars ? similarIds : focus?.kind === 'muted-run' ? focus.wordIds : null);
   const markedWordIds = useMemo(() => (markedIds?.length ? new Set(markedIds) : NO_WORDS), [markedIds]);
   const silentRowIds = new Set(preview?.silenceBeforeRowIds);
 

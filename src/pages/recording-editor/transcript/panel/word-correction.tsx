@@ -11,7 +11,13 @@ export interface WordCorrectionProps {
 }
 
 /** Takes a word's place in its line while it is being corrected. */
-export function WordCorrection({ initialValue, similarCount, onSave, onCancel, onPreviewSimilars }: WordCorrectionProps) {
+export function WordCorrection({
+  initialValue,
+  similarCount,
+  onSave,
+  onCancel,
+  onPreviewSimilars,
+}: WordCorrectionProps) {
   const editorRef = useRef<HTMLSpanElement>(null);
   const [value, setValue] = useState(initialValue);
   /** The editor loses the focus as it goes, which must not save what was cancelled. */

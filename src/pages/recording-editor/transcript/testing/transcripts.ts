@@ -1,4 +1,6 @@
 import type { TranscriptResult } from '#contracts/project/transcript';
+import type { RecordingProjectState } from '../../document/recording-project';
+import { createEditor, type Editor } from '../../editor/editor';
 import { getRowWords, type TranscriptView } from '../text/transcript-view';
 
 export type SpokenWord = readonly [text: string, start: number, end: number];
@@ -31,3 +33,23 @@ export const readRows = (view: TranscriptView | null): string[] =>
 
 export const wordsOf = (view: TranscriptView | null) =>
   (view?.rows ?? []).flatMap((row) => (row.kind === 'text' ? getRowWords(row) : []));
+
+/** An editor with one uncut segment, a second longer than what is said. */
+export function editorWith(
+  transcriptData: TranscriptResult | null,
+  pieces: Partial<RecordingProjectState> = {},
+): Editor {
+  const duration = transcriptData?.duration ?? 20;
+  const editor = createEditor();
+  editor.edit((document) => ({
+    ...document,
+    videoSrc: 'video.mp4',
+    videoSourcePaths: ['/video.mp4'],
+    duration,
+    hasRecordedAudio: true,
+    videoSegments: [{ id: 'whole', startTime: 0, endTime: duration }],
+    transcriptData,
+    ...pieces,
+  }));
+  return editor;
+}

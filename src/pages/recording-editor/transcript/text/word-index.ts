@@ -51,7 +51,10 @@ export function getWordRanges(view: TranscriptView, wordIds: readonly string[], 
 export const NO_WORDS: ReadonlySet<string> = new Set();
 
 /** The words that lie wholly inside the ranges, which are in order and don't overlap. */
-export function findCoveredWordIds(view: TranscriptView | null, ranges: readonly VideoRange[] | null): ReadonlySet<string> {
+export function findCoveredWordIds(
+  view: TranscriptView | null,
+  ranges: readonly VideoRange[] | null,
+): ReadonlySet<string> {
   if (!view || !ranges?.length) return NO_WORDS;
   return new Set(getWordsByTime(view).flatMap((word) => (isRangeCovered(word, ranges) ? word.id : [])));
 }

@@ -1,0 +1,229 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { TranscriptResult } from '#contracts/project/transcript';
+import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { addCard } from '../document/card-edits';
+import type { RecordingProjectState as Project } from '../document/recording-project';
+import { moveSegment, setSegmentPadding, splitSegment, updateSegment } from '../document/segment-edits';
+import type { Editor } from '../editor/editor';
+import { createEditHistory } from '../session/history/edit-history';
+import { followTranscript } from './follow-transcript';
+import { editorWith, readRows, say, transcriptOf } from './testing/transcripts';
+import { getMutedWordIds, getTranscriptView } from './text/derived-text';
+import { getTranscriptActions } from './transcript-actions';
+
+/** Thirteen seconds, in which paragraphs begin at 1, 3, 5 and 11. */
+const TRANSCRIPT = transcriptOf(say('a b um c', 1), say('d e f g', 3), say('h i j k', 5), say('p q r s', 11));
+const CAMERA = {
+  id: 'camera',
+  videoUrl: 'camera.mp4',
+  startTime: 0,
+  endTime: 13,
+  originalStartTime: 0,
+  originalEndTime: 13,
+  recordingStartTime: 0.5,
+};
+
+const round = (seconds: number) => Number(seconds.toFixed(2));
+
+/** What plays, in order: stretches of the source, and title cards by their ids. */
+function readOutput(editor: Editor): string {
+  const { sortedSegments, validFillerBlocks } = editor.getTimeMaps();
+  const cardsAt = (slot: number) => validFillerBlocks.filter((card) => card.sequenceIndex === slot).map(({ id }) => id);
+  return [
+    ...sortedSegments.flatMap(({ startTime, endTime, sourceStartTime = startTime, sourceEndTime = endTime }, slot) => [
+      ...cardsAt(slot),
+      `${round(sourceStartTime)}-${round(sourceEndTime)}`,
+    ]),
+    ...cardsAt(sortedSegments.length),
+  ].join(' ');
+}
+
+function setUp(pieces: Partial<Project> = {}, bridge: Parameters<typeof installFakePageBridge>[0] = {}) {
+  installFakePageBridge({ transcriptInstalled: () => false, ...bridge });
+  const editor = editorWith(TRANSCRIPT, pieces);
+  const history = createEditHistory(editor);
+  history.restart();
+  followTranscript(editor, { history, onSaved: () => () => {} });
+  const actions = getTranscriptActions(editor);
+  const paragraphId = (index: number) => `para:${index}:s${index}`;
+  const selectWords = (...wordIds: string[]) => ({ selectionType: 'text' as const, paragraphId: '', wordIds });
+  return {
+    editor,
+    history,
+    actions,
+    selectWords,
+    rows: () => readRows(getTranscriptView(editor.getDocument())).filter((row) => row !== '(pause)'),
+    recover: (index: number) => actions.recoverParagraph(paragraphId(index)),
+    deleteParagraph(index: number) {
+      const { wordIds } = selectWords(...[0, 1, 2, 3].map((word) => `${index}.${word}`));
+      actions.deleteSelection({ selectionType: 'paragraph', paragraphId: paragraphId(index), wordIds });
+      vi.runAllTimers();
+    },
+  };
+}
+
+const withCard = (id: string, slot: number) => (document: Project) => addCard(document, { id, slot });
+const splitAt = (time: number) => (document: Project) => splitSegment(document, time);
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+describe('an edit by words', () => {
+  test('deletes a word without touching the next, and is one undo step', () => {
+    const { editor, history, actions, selectWords, rows } = setUp();
+    actions.deleteSelection(selectWords('0.1'));
+    expect(readOutput(editor)).toBe('0-1.25 1.25-1.5 1.5-13');
+    vi.runAllTimers();
+    expect([readOutput(editor), rows()[0]]).toEqual(['0-1.25 1.5-13', 'a um c']);
+    history.undo();
+    expect([readOutput(editor), editor.getView().canUndo]).toEqual(['0-13', false]);
+  });
+
+  test('is taken back by Undo while its words dissolve, and the step before it stays', () => {
+    const { editor, history, actions, selectWords } = setUp();
+    actions.deleteSelection(selectWords('0.1'));
+    actions.deleteSelection(selectWords('3.0'));
+    history.undo();
+    vi.runAllTimers();
+    expect(readOutput(editor)).toBe('0-1.25 1.5-13');
+  });
+
+  test('spares what was moved between the selected words', () => {
+    const { editor, actions, selectWords, rows } = setUp();
+    editor.edit((document) => splitSegment(splitSegment(document, 2.5), 10));
+    editor.edit((document) => moveSegment(document, { id: document.videoSegments[2]!.id, toIndex: 1 }));
+    actions.deleteSelection(selectWords('0.3', '1.0'));
+    vi.runAllTimers();
+    expect(rows()).toEqual(['a b um', 'e f g', 'h i j k', 'p q r s']);
+  });
+
+  test('never deletes the whole video', () => {
+    const { editor, deleteParagraph } = setUp({ videoSegments: [{ id: 'only', startTime: 1, endTime: 2 }] });
+    const before = editor.getDocument();
+    deleteParagraph(0);
+    expect(editor.getDocument()).toBe(before);
+  });
+
+  test('mutes and unmutes only its words, which leave the captions', () => {
+    const { editor, actions, selectWords } = setUp({ showSubtitles: true });
+    const firstCaption = () => editor.getView().subtitleCaptions[0]!.lines[0]!.map(({ text }) => text);
+    actions.setSelectionMuted(selectWords('0.0', '0.1', '0.2'), true);
+    actions.setSelectionMuted(selectWords('0.2'), false);
+    expect([[...getMutedWordIds(editor.getDocument())], firstCaption()]).toEqual([
+      ['0.0', '0.1'],
+      ['um', 'c'],
+    ]);
+  });
+
+  test('removes silences and filler words, and every piece keeps its look, its camera and its cards', () => {
+    const { editor, actions, rows } = setUp({ cameraSegments: [CAMERA], segmentPaddingById: { whole: 7 } });
+    editor.edit(withCard('outro', 1));
+    actions.cleanUp('silence');
+    actions.cleanUp('filler');
+    vi.runAllTimers();
+    const { cameraSegments, segmentPaddingById } = editor.getDocument();
+    expect(readOutput(editor)).toBe('0-1.5 1.75-2.08 2.92-4.08 4.92-6.08 10.92-13 outro');
+    expect(rows()).toEqual(['a b c', 'd e f g', 'h i j k', 'p q r s']);
+    expect(cameraSegments.map((each) => round(each.recordingStartTime))).toEqual([0.5, 2.25, 3.42, 5.42, 11.42]);
+    expect(Object.values(segmentPaddingById)).toEqual([7, 7, 7, 7, 7]);
+  });
+});
+
+describe('a recovered paragraph', () => {
+  type Step = (document: Project) => Project;
+  const faster: Step = (document) => updateSegment(document, document.videoSegments[0]!.id, { speed: 2 });
+  const lastToFront: Step = (document) => moveSegment(document, { id: document.videoSegments.at(-1)!.id, toIndex: 0 });
+
+  test.each<[string, before: Step[], between: Step[], string]>([
+    ['leaves a later title card where it was', [splitAt(10), withCard('card', 1)], [], '0-10 card 10-13'],
+    ['keeps a cut with a card at its start', [splitAt(3), withCard('card', 1)], [], '0-3 card 3-13'],
+    [
+      'gets its own cards back, also after a split before it',
+      [splitAt(3.5), withCard('one', 1), splitAt(4.12), withCard('two', 2)],
+      [splitAt(1)],
+      '0-1 1-3.5 one 3.5-4.12 two 4.12-13',
+    ],
+    ['leaves cards that were added since', [], [withCard('intro', 0), withCard('outro', 2)], 'intro 0-13 outro'],
+    ['stays apart from a neighbour that has changed', [], [faster], '0-3 3-13'],
+    ['makes room when a move has closed its gap', [splitAt(10)], [lastToFront], '10-13 0-10'],
+  ])('%s', (_fact, before, between, expected) => {
+    const { editor, deleteParagraph, recover, rows } = setUp();
+    for (const step of before) editor.edit(step);
+    deleteParagraph(1);
+    expect(rows()[1]).toBe('(deleted)');
+    for (const step of between) editor.edit(step);
+    recover(1);
+    expect(readOutput(editor)).toBe(expected);
+    expect(rows()).toEqual(['a b um c', 'd e f g', 'h i j k', 'p q r s']);
+  });
+
+  test('is one with its neighbours again, camera and settings included, in whatever order they return', () => {
+    const { editor, deleteParagraph, recover } = setUp({ cameraSegments: [CAMERA] });
+    editor.edit((document) => setSegmentPadding(document, 'whole', 7));
+    for (const act of [deleteParagraph, recover]) for (const index of [1, 2]) act(index);
+    const { cameraSegments, segmentPaddingById, deletedTranscriptMarkers } = editor.getDocument();
+    expect(readOutput(editor)).toBe('0-13');
+    expect(cameraSegments).toEqual([{ ...CAMERA, id: expect.any(String) }]);
+    expect([Object.values(segmentPaddingById), deletedTranscriptMarkers]).toEqual([[7], []]);
+  });
+});
+
+describe('generation', () => {
+  function setUpGeneration() {
+    const calls: string[] = [];
+    const answers: Record<string, (value: never) => void> = {};
+    const held =
+      <Value>(name: string) =>
+      (argument?: unknown) => {
+        calls.push(`${name} ${argument ?? ''}`.trim());
+        return new Promise<Value>((resolve) => Object.assign(answers, { [name]: resolve }));
+      };
+    const bridge = {
+      extractTranscriptAudio: held<string>('extract'),
+      transcriptGenerate: held<TranscriptResult>('generate'),
+      transcriptCancel: held<void>('cancel'),
+      deleteFilePath: (file: string) => void calls.push(`delete ${file}`),
+    };
+    const answer = (name: string, value?: unknown) => {
+      answers[name]!(value as never);
+      return vi.advanceTimersByTimeAsync(0);
+    };
+    return { ...setUp({}, bridge), calls, answer };
+  }
+  const OTHER = transcriptOf(say('other', 1));
+
+  test('a cancel during extraction leaves the main process alone, which may work for another window', async () => {
+    const { editor, actions, calls, answer } = setUpGeneration();
+    void actions.generate();
+    actions.cancelGeneration();
+    await answer('extract', 'a.wav');
+    expect([calls, editor.getView().transcriptProgress]).toEqual([['extract /video.mp4', 'delete a.wav'], null]);
+  });
+
+  test('a new run waits for the old job to end, and Undo brings no old corrections into its result', async () => {
+    const { editor, history, actions, calls, answer, rows } = setUpGeneration();
+    actions.correctWords(['0.0'], ' x ');
+    await vi.advanceTimersByTimeAsync(0);
+    editor.edit(splitAt(9));
+    void actions.generate();
+    await answer('extract', 'a.wav');
+    void actions.generate();
+    await answer('extract', 'b.wav');
+    await answer('generate', transcriptOf());
+    expect(calls.slice(1)).toEqual(['generate a.wav', 'cancel', 'extract /video.mp4', 'delete a.wav']);
+    await answer('cancel');
+    await answer('generate', OTHER);
+    history.undo();
+    expect([rows(), editor.getDocument().transcriptWordEdits, calls.at(-1)]).toEqual([['other'], {}, 'delete b.wav']);
+  });
+
+  test('the result for a recording that is no longer open is dropped', async () => {
+    const { editor, answer, calls } = setUpGeneration();
+    editor.setView({ autoTranscriptGeneration: 0 });
+    await answer('extract', 'a.wav');
+    editor.setView({ loadGeneration: 1 });
+    await answer('generate', OTHER);
+    expect(calls).toEqual(['extract /video.mp4', 'generate a.wav', 'cancel', 'delete a.wav']);
+    expect(editor.getDocument().transcriptData).toBe(TRANSCRIPT);
+  });
+});
