@@ -43,6 +43,8 @@ export function createSessionBench(files: Record<string, string>) {
       onloadedmetadata() {},
       onerror() {},
       removeAttribute() {},
+      // Also taken for a canvas, on which nothing can be measured.
+      getContext: () => null,
       load() {},
       set src(url: string) {
         fetchFromDisk(url)

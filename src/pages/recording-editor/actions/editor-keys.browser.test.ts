@@ -1,0 +1,115 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createSampleEditor, rangesOf } from '../testing/sample-editor';
+import { listenForEditorKeys } from './editor-keys';
+
+function listen() {
+  const sample = createSampleEditor(
+    [
+      [0, 10],
+      [10, 20],
+    ],
+    { cameraOffset: 0 },
+  );
+  const history = { undo: vi.fn(), redo: vi.fn() };
+  onTestFinished(listenForEditorKeys(sample.editor, history));
+  return { ...sample, history, playback: sample.editor.store.getSnapshot };
+}
+
+/** Tells whether the editor has taken the key. */
+function press(keys: string, inside = '<p id="target">', init: KeyboardEventInit = {}): boolean {
+  document.body.innerHTML = inside;
+  const parts = keys.split('+');
+  const [metaKey, ctrlKey, shiftKey] = ['Meta', 'Control', 'Shift'].map((name) => parts.includes(name));
+  const options = { key: parts.at(-1), metaKey, ctrlKey, shiftKey, bubbles: true, cancelable: true, ...init };
+  return !document.getElementById('target')!.dispatchEvent(new KeyboardEvent('keydown', options as KeyboardEventInit));
+}
+
+test.each([
+  ['<p id="target">', true],
+  ['<button id="target">', true],
+  ['<input readonly id="target">', true],
+  ['<input id="target">', false],
+  ['<p contenteditable id="target">', false],
+  ['<div role="alertdialog"><button id="target">', false],
+])('Space in %s plays: %s', (inside, plays) => {
+  const { playback } = listen();
+  expect(press(' ', inside)).toBe(plays);
+  press(' ', inside, { repeat: true });
+  expect(playback().isPlaying).toBe(plays);
+});
+
+test('Undo and Redo have their keys, except in a field', () => {
+  const { history } = listen();
+  for (const keys of ['Meta+z', 'Meta+Shift+Z', 'Control+y']) press(keys);
+  expect(press('Meta+z', '<textarea id="target">')).toBe(false);
+  expect([history.undo.mock.calls.length, history.redo.mock.calls.length]).toEqual([1, 2]);
+});
+
+test('Backspace weakens sound and camera before it deletes them, and Delete takes only those', () => {
+  const { audio, camera, segments, overlays, project } = listen();
+  audio.select('a');
+  press('Backspace');
+  expect(project()).toMatchObject({ removedVideoAudioSegmentIds: ['a'], deletedVideoAudioSegmentIds: [] });
+  press('Backspace');
+  audio.select('b');
+  press('Delete');
+  expect(project().deletedVideoAudioSegmentIds).toEqual(['a', 'b']);
+  camera.select(project().cameraSegments[0]!.id);
+  press('Backspace');
+  expect(project().hiddenCameraSegmentIds).toHaveLength(1);
+  press('Backspace');
+  expect(project().cameraSegments).toHaveLength(1);
+
+  overlays.blur.addAtPlayhead();
+  press('Backspace');
+  segments.select('a');
+  expect([press('Delete'), project().blurOverlays.length, project().videoSegments.length]).toEqual([false, 0, 2]);
+});
+
+test('Paste takes what was cut or copied last', () => {
+  const { segments, zooms, project } = listen();
+  expect(press('Meta+r')).toBe(false);
+  segments.update('a', { speed: 2 });
+  segments.select('a');
+  press('Meta+c');
+  zooms.add({ startTime: 4, endTime: 6 });
+  press('Meta+x');
+  segments.select('b');
+  press('Meta+v');
+  expect([rangesOf(project().zoomPoints), project().videoSegments[1]!.speed]).toEqual([[[0, 2]], 1]);
+  segments.select('a');
+  press('Meta+c');
+  press('Meta+r');
+  segments.select('b');
+  press('Meta+v');
+  expect(project().videoSegments.map(({ speed }) => speed)).toEqual([1, 2]);
+});
+
+test('Escape goes from a layer to its card, and then to nothing', () => {
+  const { addCard, cards, editor } = listen();
+  const id = addCard(0);
+  cards.selectText(id);
+  press('Escape');
+  expect(editor.getSelection()).toMatchObject({ selectedFillerBlockId: id, selectedFillerLayer: 'block' });
+  expect([press('Escape'), editor.getSelection().selectedFillerBlockId, press('Escape')]).toEqual([true, null, false]);
+});
+
+test('the arrows move the playhead, the selected zoom where it fits, or the crop by pixels', () => {
+  const { zooms, crop, project, playback, editor } = listen();
+  press('Shift+ArrowRight');
+  press('ArrowLeft');
+  zooms.add({ startTime: 0.4, endTime: 2.4 });
+  expect([press('ArrowLeft'), press('ArrowRight')]).toEqual([false, true]);
+  expect([playback().currentTime, rangesOf(project().zoomPoints)]).toEqual([4, [[1.4, 3.4]]]);
+
+  crop.toggle();
+  press('ArrowRight');
+  expect(project().cropRegion).toBeNull();
+  for (const keys of ['Meta+ArrowLeft', 'Meta+Shift+ArrowLeft', 'Shift+ArrowRight', 'Shift+ArrowRight']) press(keys);
+  expect(project().cropRegion).toMatchObject({
+    x: expect.closeTo(11 / 1920, 9),
+    width: expect.closeTo(1909 / 1920, 9),
+  });
+  press('Enter');
+  expect(editor.getView().isCropMode).toBe(false);
+});

@@ -1,0 +1,177 @@
+import { expect, test } from 'vitest';
+import { getConnectableCuts } from '../document/segment-joins';
+import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
+
+type Sample = ReturnType<typeof createSampleEditor>;
+
+const THREE: Range[] = [
+  [0, 5],
+  [5, 9],
+  [9, 12],
+];
+const readCameras = ({ project }: Sample) =>
+  project().cameraSegments.map(({ startTime, endTime, recordingStartTime }) => [
+    startTime,
+    endTime,
+    recordingStartTime,
+  ]);
+
+test('both halves of a split are like the whole, and joining them gives it back', () => {
+  const sample = createSampleEditor([[0, 20]], { cameraOffset: 0.5 });
+  const { segments, audio, camera, project, editor, segmentIds } = sample;
+  segments.setPadding('a', 20);
+  segments.setCursorHidden('a', true);
+  audio.toggleMute('a');
+  camera.toggleHidden(project().cameraSegments[0]!.id);
+  sample.addCard(1, 'end');
+  segments.select('a');
+  expect([segments.split(0), segments.split(20), segments.split(8)]).toEqual([false, false, true]);
+
+  const expectMarks = (ids: string[]) =>
+    expect(project()).toMatchObject({
+      removedVideoAudioSegmentIds: ids,
+      hiddenCursorSegmentIds: ids,
+      segmentPaddingById: Object.fromEntries(ids.map((id) => [id, 20])),
+      hiddenCameraSegmentIds: project().cameraSegments.map(({ id }) => id),
+    });
+  const [left, right] = segmentIds();
+  expectMarks([left!, right!]);
+  expect(editor.getSelection().selectedSegmentId).toBe(left);
+  expect(readCameras(sample)).toEqual([
+    [0.5, 8, 0],
+    [8, 20, 7.5],
+  ]);
+  sample.addCard(1, 'in the cut');
+  expect(sample.readCards()).toEqual(['1:in the cut', '2:end']);
+
+  segments.select(right!);
+  segments.connect(left!, right!);
+  expect(project().videoSegments).toEqual([
+    { id: editor.getSelection().selectedSegmentId, startTime: 0, endTime: 20, speed: 1 },
+  ]);
+  expectMarks(segmentIds());
+  expect([readCameras(sample), sample.readCards()]).toEqual([[[0.5, 20, 0]], ['1:end']]);
+});
+
+test.each<[string, (sample: Sample, leftId: string) => unknown]>([
+  ['speed', ({ segments }, id) => segments.update(id, { speed: 2 })],
+  ['trim', ({ segments }, id) => segments.update(id, { endTime: 7 })],
+  [
+    'trim that a later split has forgotten',
+    ({ segments }, id) => segments.update(id, { endTime: 7 }) && segments.split(3),
+  ],
+  ['padding', ({ segments }, id) => segments.setPadding(id, 0)],
+  ['mute', ({ audio }, id) => audio.toggleMute(id)],
+  ['camera look', ({ camera, project }) => camera.updateSettings(project().cameraSegments[0]!.id, { scale: 50 })],
+])('a cut whose sides differ by a %s cannot be joined', (_what, change) => {
+  const sample = createSampleEditor([[0, 20]], { cameraOffset: 0 });
+  sample.segments.split(8);
+  const [left, right] = sample.segmentIds();
+  const canJoin = () => [...getConnectableCuts(sample.project()).keys()].some((key) => key.endsWith(right!));
+  expect(canJoin()).toBe(true);
+  change(sample, left!);
+  expect(canJoin()).toBe(false);
+});
+
+test('a moved segment takes its footage, its camera and the card before it along', () => {
+  const sample = createSampleEditor(THREE, { cameraOffset: 0 });
+  sample.addCard(1, 'before b');
+  sample.addCard(3, 'after c');
+  sample.segments.move('b', 0);
+  expect(sample.project().videoSegments).toMatchObject([
+    { id: 'b', startTime: 0, endTime: 4, sourceStartTime: 5, sourceEndTime: 9, sourceTimelineStartTime: 5 },
+    { id: 'a', startTime: 4, endTime: 9, sourceStartTime: 0 },
+    { id: 'c', startTime: 9, endTime: 12, sourceStartTime: 9 },
+  ]);
+  expect(readCameras(sample)).toEqual([
+    [4, 9, 0],
+    [0, 4, 5],
+    [9, 12, 9],
+  ]);
+  expect(sample.readCards()).toEqual(['0:before b', '3:after c']);
+
+  sample.segments.move('c', 0, sample.editor.getTimeMaps().validFillerBlocks[0]!.id);
+  expect(sample.readCards()).toEqual(['1:before b', '1:after c']);
+});
+
+test('deleting a segment moves the playhead on, divides the camera and keeps the order of the cards', () => {
+  const sample = createSampleEditor(THREE);
+  const camera = { id: 'camera', videoUrl: 'camera.mp4', startTime: 0, endTime: 12, recordingStartTime: 1 };
+  sample.editor.edit((document) => ({
+    ...document,
+    cameraSegments: [{ ...camera, originalStartTime: 0, originalEndTime: 12 }],
+  }));
+  for (const [index, slot] of [1, 1, 2, 2].entries()) sample.addCard(slot, `${index}`);
+  sample.transport.seek(5.5);
+  sample.segments.remove('b');
+  expect(sample.editor.store.getSnapshot().currentTime).toBe(9);
+  expect(readCameras(sample)).toEqual([
+    [0, 5, 1],
+    [9, 12, 10],
+  ]);
+  expect(sample.readCards()).toEqual(['1:0', '1:1', '1:2', '1:3']);
+
+  sample.segments.remove('c');
+  sample.segments.remove('a');
+  expect([sample.segmentIds(), sample.editor.store.getSnapshot().currentTime]).toEqual([['a'], 5]);
+});
+
+test('the camera stays with the voice through trims, and never begins before its first frame', () => {
+  const sample = createSampleEditor([[0, 20]], { cameraOffset: 0.5 });
+  const change = (patch: object) => {
+    sample.segments.update('a', patch);
+    return readCameras(sample);
+  };
+  expect(change({ speed: 2 })).toEqual([[0.5, 20, 0]]);
+  expect(change({ endTime: 15 })).toEqual([[0.5, 15, 0]]);
+  expect(change({ startTime: 2 })).toEqual([[2, 15, 1.5]]);
+  expect(change({ startTime: 0, endTime: 20 })).toEqual([[0.5, 20, 0]]);
+});
+
+test('after a move, a trim leaves the neighbour and its camera alone, and a reset stops at them', () => {
+  const sample = createSampleEditor(THREE, { cameraOffset: 0 });
+  const { segments, project } = sample;
+  segments.update('a', { startTime: 1, endTime: 3 });
+  segments.move('c', 1);
+  segments.update('c', { startTime: 2.5 });
+  expect(readCameras(sample)).toEqual([
+    [0, 2, 1],
+    [5, 9, 5],
+    [2.5, 5, 9.5],
+  ]);
+  segments.resetTrim('a');
+  expect(rangesOf(project().videoSegments)).toEqual([
+    [0, 2.5],
+    [2.5, 5],
+    [5, 9],
+  ]);
+  expect(project().videoSegments[0]).toMatchObject({ sourceStartTime: 1, sourceEndTime: 3.5 });
+});
+
+test('a pending trim changes nothing until it is applied, and goes with the selection', () => {
+  const { segments, project, editor, transport } = createSampleEditor([
+    [2, 10],
+    [12, 20],
+  ]);
+  const trim = {
+    segmentId: 'a',
+    side: 'end',
+    draftStartTime: 2,
+    draftEndTime: 6,
+    baselineStartTime: 0,
+    baselineEndTime: 9,
+  } as const;
+  segments.requestTrim(trim);
+  expect(transport.seek(1)).toBe(1);
+  segments.select('b');
+  expect([editor.getView().pendingSegmentTrim, editor.store.getSnapshot().currentTime]).toEqual([null, 2]);
+
+  segments.requestTrim(trim);
+  segments.updatePendingTrim({ draftEndTime: 7 });
+  expect(rangesOf(project().videoSegments)[0]).toEqual([2, 10]);
+  segments.applyPendingTrim();
+  expect(rangesOf(project().videoSegments)[0]).toEqual([2, 7]);
+  segments.requestTrim(trim);
+  segments.resetPendingTrim();
+  expect(rangesOf(project().videoSegments)[0]).toEqual([0, 10]);
+});

@@ -1,0 +1,223 @@
+import { describe, expect, test } from 'vitest';
+import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
+import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
+import { hasAudioTrack } from '../editor/editor-state';
+import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
+
+const span = (startTime: number, endTime: number) => ({ startTime, endTime });
+
+describe('zooms', () => {
+  test('may touch but not overlap, and hold when the next one or the end is near', () => {
+    const { zooms, project } = createSampleEditor();
+    for (const range of [span(1, 3), span(2.99, 5), span(3.5, 6), span(6, 8), span(17, 19.95)]) zooms.add(range);
+    const holds = () => project().zoomPoints.map(({ holdZoom }) => holdZoom);
+    const [first, second] = project().zoomPoints.map(({ id }) => id);
+    expect(holds()).toEqual([true, true, undefined, true]);
+    zooms.update(second!, { startTime: 4, holdZoom: false });
+    expect(holds()).toEqual([undefined, false, undefined, true]);
+
+    expect(zooms.update(first!, { endTime: 4.5, zoomLevel: 2 })).toBe(false);
+    zooms.update(first!, { zoomLevel: 4, centerX: 1.3, snapToVideoEdgePadding: -200 });
+    expect(project().zoomPoints[0]).toMatchObject({ zoomLevel: 2.5, centerX: 1, snapToVideoEdgePadding: -80 });
+  });
+
+  test('keep their larger part when footage goes', () => {
+    const { zooms, segments, project } = createSampleEditor([
+      [0, 5],
+      [5, 9],
+      [9, 20],
+    ]);
+    zooms.add(span(4, 12));
+    segments.remove('b');
+    expect(rangesOf(project().zoomPoints)).toEqual([[9, 12]]);
+    segments.remove('c');
+    expect(project().zoomPoints).toEqual([]);
+  });
+});
+
+describe('overlays', () => {
+  test.each<[string, Range[], number, Range[]]>([
+    ['a short video gets the shortest', [[0, 4]], 1, [[1, 2]]],
+    ['the length follows the footage', [[0, 10]], 1, [[1, 3.2]]],
+    ['near the end it starts earlier', [[0, 10]], 9.5, [[8.4, 10]]],
+    [
+      'a scrap of footage passes it on, round to the start',
+      [
+        [0, 5],
+        [8, 8.5],
+      ],
+      8.2,
+      [[0, 1]],
+    ],
+    ['without room there is none', [[0, 0.5]], 0, []],
+  ])('%s', (_what, footage, playhead, expected) => {
+    const { overlays, transport, project } = createSampleEditor(footage);
+    transport.seek(playhead);
+    overlays.blur.addAtPlayhead();
+    expect(rangesOf(project().blurOverlays)).toEqual(expected);
+  });
+
+  test('a third one goes after the two that show, and opens its settings', () => {
+    const { overlays, project, editor } = createSampleEditor([[0, 10]]);
+    overlays.blur.addAtPlayhead();
+    expect(project().blurOverlays[0]).toMatchObject({ width: 0.125, x: 0.4375 });
+    expect(editor.getView().isEditingBlurOverlay).toBe(false);
+    overlays.text.addAtPlayhead();
+    overlays.image.addAtPlayhead();
+    expect(rangesOf(project().imageOverlays)).toEqual([[2.2, 4.4]]);
+    expect(editor.getView()).toMatchObject({ isEditingImageOverlay: true, isEditingTextOverlay: false });
+    expect(editor.getSelection().selectedSegmentId).toBe('a');
+  });
+
+  test('only text may leave the frame, and its box follows its words', () => {
+    const { overlays, project } = createSampleEditor();
+    overlays.blur.addAtPlayhead();
+    overlays.text.addAtPlayhead();
+    const [blur, text] = [project().blurOverlays[0]!, project().textOverlays[0]!];
+    overlays.blur.move(blur.id, 2, -1);
+    overlays.text.move(text.id, -0.1, 0.5);
+    expect([project().blurOverlays[0], project().textOverlays[0]]).toMatchObject([{ x: 0.875, y: 0 }, { x: -0.1 }]);
+    overlays.text.update(text.id, { text: 'Hi' });
+    expect(project().textOverlays[0]!.width).toBeLessThan(text.width / 2);
+  });
+
+  test('one shrinks with its segment, and goes when a card divides it or under a second is left', () => {
+    const { overlays, segments, transport, project } = createSampleEditor();
+    for (const time of [2, 14]) {
+      transport.seek(time);
+      overlays.blur.addAtPlayhead();
+    }
+    segments.update('a', { endTime: 16 });
+    segments.split(3);
+    expect(rangesOf(project().blurOverlays)).toEqual([
+      [2, 6.4],
+      [14, 16],
+    ]);
+    segments.split(4, true);
+    segments.update(project().videoSegments[2]!.id, { endTime: 14.9 });
+    expect(project().blurOverlays).toEqual([]);
+  });
+});
+
+describe('title cards', () => {
+  test.each([
+    [5, ['0:original', '1:original', '2:there']],
+    [2, ['0:original', '1:original', '2:there']],
+    [7, ['0:original', '2:there', '3:original']],
+  ])('a copy pasted at %d s goes into the next cut without a card', (time, expected) => {
+    const { addCard, clipboard, transport, readCards } = createSampleEditor([
+      [0, 5],
+      [5, 9],
+      [9, 12],
+    ]);
+    addCard(2, 'there');
+    addCard(0, 'original');
+    clipboard.copyCard();
+    transport.seek(time);
+    clipboard.pasteCard();
+    expect(readCards()).toEqual(expected);
+  });
+
+  test('a duplicate follows its original, with the same layer selected', () => {
+    const { addCard, cards, clipboard, readCards, editor } = createSampleEditor();
+    const ids = ['first', 'middle', 'last'].map((text) => addCard(9, text));
+    expect(cards.move(ids[0]!, 1)).toBe(false);
+    cards.selectText(ids[1]!);
+    clipboard.duplicateCard();
+    const { selectedFillerBlockId: copyId, selectedFillerLayer } = editor.getSelection();
+    cards.setText(copyId!, selectedFillerLayer, 'copy');
+    expect(readCards()).toEqual(['1:first', '1:middle', '1:copy', '1:last']);
+  });
+
+  test('a card keeps its own text when it gets layers, and can lose them all', () => {
+    const { addCard, cards, project, editor } = createSampleEditor();
+    const id = addCard(0, 'Hello');
+    const readLayers = () => getFillerLayers(project().fillerBlocks[0]!);
+    cards.moveText(id, 0.2, 0.3);
+    cards.addLayer(id, 'image');
+    expect(readLayers()).toMatchObject([
+      { text: 'Hello', positionX: 0.2 },
+      { type: 'image', id: editor.getSelection().selectedFillerLayer },
+    ]);
+    for (const layer of readLayers()) cards.removeLayer(id, layer.id);
+    expect([readLayers(), editor.getSelection().selectedFillerLayer]).toEqual([[], 'block']);
+  });
+});
+
+describe('sound and camera', () => {
+  test("the inspector's delete mutes first and then removes the row; volume unmutes", () => {
+    const { audio, project, editor } = createSampleEditor();
+    audio.select('a');
+    audio.removeSelectedTrack();
+    audio.updateSettings({ volume: 40 });
+    expect(project()).toMatchObject({
+      removedVideoAudioSegmentIds: [],
+      videoAudioSegmentSettingsById: { a: { volume: 40 } },
+    });
+    audio.removeSelectedTrack();
+    expect(hasAudioTrack(editor.getState())).toBe(true);
+    audio.removeSelectedTrack();
+    expect([hasAudioTrack(editor.getState()), editor.getSelection().selectedAudioSegmentId]).toEqual([false, null]);
+  });
+
+  test('a voiceover takes its camera along in video time, and only a start trim skips into their files', () => {
+    const linked = { id: 'camera', videoUrl: 'take.mp4', recordingStartTime: 0, voiceoverSegmentId: 'voice' };
+    const { audio, project, addCard } = createSampleEditor([[0, 20]], {
+      voiceoverSegments: [
+        { id: 'voice', audioUrl: 'voice.webm', ...span(6, 10) },
+        { id: 'other', audioUrl: 'other.webm', ...span(20, 22) },
+      ],
+      cameraSegments: [{ ...linked, ...span(1, 5), originalStartTime: 1, originalEndTime: 5 }],
+    });
+    addCard(0);
+    const read = () => [project().voiceoverSegments[0]!.sourceOffset, project().cameraSegments[0]];
+    audio.moveVoiceover('voice', span(9, 13));
+    expect(read()).toMatchObject([undefined, { ...span(4, 8), recordingStartTime: 0 }]);
+    audio.moveVoiceover('voice', span(10, 13));
+    expect(read()).toMatchObject([1, { ...span(5, 8), recordingStartTime: 1 }]);
+    expect(audio.moveVoiceover('voice', span(18, 21))).toBe(false);
+  });
+
+  test('a camera gets its corners back from full screen, and a reset stores the preset', () => {
+    const { camera, properties, project } = createSampleEditor([[0, 20]], { cameraOffset: 0 });
+    const { id } = project().cameraSegments[0]!;
+    const change = (patch: object) => {
+      camera.updateSettings(id, patch);
+      return project().cameraSettingsById[id];
+    };
+    change({ radius: 40 });
+    expect(change({ positionMode: 'screen' })).toMatchObject({ radius: 0, animationDuration: 0.65 });
+    expect(change({ positionMode: 'video' })).toMatchObject({ radius: 40, animationDuration: 0.4 });
+    expect(properties.camera.hasChanges(id)).toBe(true);
+    properties.camera.reset(id);
+    expect([project().cameraSettingsById[id], properties.camera.hasChanges(id)]).toEqual([
+      DEFAULT_CAMERA_SETTINGS,
+      false,
+    ]);
+  });
+});
+
+test("a cut zoom or camera is pasted where the playhead is on that track's own clock", () => {
+  const sample = createSampleEditor(
+    [
+      [0, 8],
+      [8, 20],
+    ],
+    { cameraOffset: 0 },
+  );
+  const { zooms, camera, segments, clipboard, transport, project, editor } = sample;
+  const paste = () => clipboard.pasteCutItem(editor.getView().copiedTimelineItem!);
+  segments.move('b', 0);
+  segments.update('b', { speed: 2 });
+  sample.addCard(0);
+  zooms.add(span(1, 3));
+  clipboard.cut();
+  transport.seek(2);
+  expect([paste(), paste(), rangesOf(project().zoomPoints)]).toEqual([true, false, [[10, 12]]]);
+
+  camera.remove(project().cameraSegments[1]!.id);
+  camera.select(project().cameraSegments[0]!.id);
+  clipboard.cut();
+  paste();
+  expect(rangesOf(project().cameraSegments)).toEqual([[2, 10]]);
+});

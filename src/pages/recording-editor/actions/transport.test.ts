@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createSampleEditor } from '../testing/sample-editor';
+
+beforeEach(() => void vi.stubGlobal('requestAnimationFrame', (callback: () => void) => callback()));
+afterEach(() => void vi.unstubAllGlobals());
+
+const withGap = () =>
+  createSampleEditor([
+    [1, 5],
+    [8, 12],
+  ]);
+
+test.each([
+  [7.3, 8],
+  [6, 5],
+  [6.5, 5],
+  [0, 1],
+  [99, 12],
+  [9, 9],
+])('a seek to %d s lands on %d s', (time, landing) => {
+  expect(withGap().transport.seek(time)).toBe(landing);
+});
+
+test('Play at the end starts again inside the opening card, and so does a loop', () => {
+  const { transport, editor, addCard } = withGap();
+  addCard(0);
+  addCard(2);
+  const start = { currentTime: 1, seekTimelinePos: 0, isInFillerPeriod: true, isPlaying: true };
+  transport.jumpToEnd();
+  expect(editor.store.getSnapshot()).toMatchObject({ currentTime: 12, isInFillerPeriod: true });
+  transport.togglePlay();
+  expect(editor.store.getSnapshot()).toMatchObject(start);
+
+  transport.seekFromTimeline(12, { timelineTime: 14 });
+  transport.togglePlay();
+  expect(editor.store.getSnapshot()).toMatchObject({ seekTimelinePos: 14, isPlaying: true });
+  editor.setView({ preferences: { ...editor.getView().preferences, loopPlayback: true } });
+  transport.onPlaybackEnded();
+  expect(editor.store.getSnapshot()).toMatchObject(start);
+});
+
+test('the playhead leaves a card that is deleted under it, and footage that is trimmed away', () => {
+  const { transport, editor, addCard, cards, segments } = withGap();
+  const id = addCard(1);
+  transport.seekFromTimeline(5, { timelineTime: 6, autoplay: true });
+  cards.remove(id);
+  expect(editor.store.getSnapshot()).toMatchObject({ currentTime: 5, isInFillerPeriod: false, isPlaying: false });
+  segments.update('a', { endTime: 4 });
+  expect(editor.store.getSnapshot()).toMatchObject({ currentTime: 4, seekTimelinePos: 3 });
+});
+
+test('hovering shows a moment until a click, and again once the pointer has left', () => {
+  const { transport, editor } = withGap();
+  const hover = (time: number) => {
+    transport.hover(time);
+    return editor.getView().hoverPreview?.previewTime;
+  };
+  expect(hover(5)).toBe(9);
+  transport.seekFromTimeline(2);
+  expect(hover(5)).toBeUndefined();
+  transport.endHover();
+  expect(hover(99)).toBe(12);
+  editor.store.setIsPlaying(true);
+  expect(hover(5)).toBeUndefined();
+});
+
+test('nothing moves the playhead while a voiceover is being recorded', () => {
+  const { transport, editor } = withGap();
+  transport.seek(3);
+  editor.store.setIsPlaying(true);
+  editor.setView({ voiceover: { phase: 'recording', clip: { id: 'clip', startTime: 2, endTime: 2 } } });
+  const before = editor.store.getSnapshot();
+  transport.seek(9);
+  transport.seekFromTimeline(9);
+  transport.jumpToStart();
+  transport.togglePlay();
+  expect(editor.store.getSnapshot()).toBe(before);
+});

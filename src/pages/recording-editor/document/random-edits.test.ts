@@ -1,0 +1,193 @@
+import { expect, test } from 'vitest';
+import {
+  getSegmentSourceEndTime,
+  getSegmentSourceLength,
+  getSegmentSourceStartTime,
+  sortByStartTime,
+} from '#render-model/timeline/segment-sources';
+import { getSegmentSpansBetweenFillers, type Span } from '#render-model/timeline/timeline-spans';
+import { type EditorActions, getActions } from '../actions/editor-actions';
+import type { Editor } from '../editor/editor';
+import { pickPieces } from '../session/history/history-snapshot';
+import { STORED_PIECES } from '../session/project/project-file';
+import { SAMPLE_FILES, SAMPLE_LAUNCH } from '../session/testing/sample-work';
+import { createSessionBench } from '../session/testing/session-bench';
+import { getTimeMaps } from './derived';
+import { keepConsistent } from './keep-consistent';
+import { createRecordingProject, type RecordingProjectState } from './recording-project';
+import { trimSegment } from './segment-edits';
+import { getConnectableCuts } from './segment-joins';
+import { getFootageSpans } from './zoom-edits';
+
+const SEEDS = [1, 2, 3, 4, 5, 6, 7, 8];
+const EDITS_PER_SEED = 500;
+const SLACK = 0.0002;
+const SOURCE_SECONDS = 120;
+
+function createRandom(seed: number) {
+  let state = seed * 7919;
+  const below = (limit: number) => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return (state / 2 ** 32) * limit;
+  };
+  const index = (count: number) => Math.floor(below(count));
+  return { below, index, pick: <Item>(items: readonly Item[]): Item => items[index(items.length)]! };
+}
+
+/** One entry for each thing that a user can do. Where a track is empty, it is done to an item that doesn't exist. */
+function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof createRandom>) {
+  const { segments, zooms, cards, overlays, audio, camera, clipboard, properties, transport }: EditorActions =
+    getActions(editor);
+  const project = editor.getDocument;
+  const idIn = (items: readonly { id: string }[]) => pick(items)?.id ?? 'missing';
+  const segment = () => pick(project().videoSegments);
+  const cardId = () => idIn(project().fillerBlocks);
+  const slot = () => index(project().videoSegments.length + 3) - 1;
+  /** Often right on an edge, where the mistakes are. */
+  const time = () => pick([below(SOURCE_SECONDS), below(SOURCE_SECONDS), segment().startTime, segment().endTime]);
+  const range = (startTime = time()) => ({ startTime, endTime: startTime + 0.3 + below(6) });
+  const selectAny = () =>
+    pick([
+      () => zooms.select(idIn(project().zoomPoints)),
+      () => cards.select(cardId()),
+      () => camera.select(idIn(project().cameraSegments)),
+      () => audio.select(segment().id),
+    ])();
+
+  return {
+    split: () => segments.split(time(), index(5) === 0),
+    splitAgain: () => segments.split(time()),
+    connect() {
+      const cut = pick([...getConnectableCuts(project()).values()]);
+      if (cut) segments.connect(cut.segments[0].id, cut.segments[1].id);
+    },
+    trim() {
+      const { id, startTime, endTime } = segment();
+      const baseline = project().segmentTrimBaselines[id]!;
+      const inset = () => (endTime - startTime) * (below(0.4) - 0.2);
+      const to = {
+        startTime: Math.max(baseline.startTime, startTime + inset()),
+        endTime: Math.min(baseline.endTime, endTime - inset()),
+      };
+      editor.edit((document) => trimSegment(document, id, to));
+    },
+    resetTrim: () => segments.resetTrim(segment().id),
+    speed: () => segments.update(segment().id, { speed: pick([0.5, 1, 1, 3]) }),
+    padding: () => segments.setPadding(segment().id, pick([undefined, 0, 20])),
+    reset: () => properties.segment.reset(segment().id),
+    move: () => segments.move(segment().id, slot(), pick([undefined, cardId()]), pick([undefined, cardId()])),
+    remove: () => index(3) === 0 && segments.remove(segment().id),
+    seek: () => transport.seek(time()),
+    addZoom: () => zooms.add(range()),
+    moveZoom: () => zooms.update(idIn(project().zoomPoints), { ...range(), zoomLevel: below(4) }),
+    addCard: () => cards.addAtPlayhead(),
+    moveCard: () => cards.move(cardId(), slot()),
+    removeCard: () => cards.remove(cardId()),
+    addLayer: () => cards.addLayer(cardId(), pick(['text', 'image'])),
+    addOverlay: () => overlays[pick(['blur', 'text', 'image'] as const)].addAtPlayhead(),
+    mute: () => audio.toggleMute(segment().id),
+    hideCamera: () => camera.toggleHidden(idIn(project().cameraSegments)),
+    cutAndPaste() {
+      selectAny();
+      clipboard.cut();
+      transport.seek(time());
+      const item = editor.getView().copiedTimelineItem;
+      if (item) clipboard.pasteCutItem(item);
+    },
+  };
+}
+
+/** Names the first rule that the project breaks. */
+function findBrokenRule(document: RecordingProjectState): string | undefined {
+  const { videoSegments, cameraSegments, zoomPoints, fillerBlocks } = document;
+  const maps = getTimeMaps(document);
+  const areApart = (items: readonly Span[]) =>
+    sortByStartTime(items).every(
+      ({ startTime, endTime }, at, all) => endTime > startTime && startTime >= (all[at - 1]?.endTime ?? 0) - SLACK,
+    );
+  const areWithin = (items: readonly Span[], spans: readonly Span[]) =>
+    items.every((item) =>
+      spans.some((span) => item.startTime >= span.startTime - SLACK && item.endTime <= span.endTime + SLACK),
+    );
+  const areIn = (ids: readonly string[], items: readonly { id: string }[]) =>
+    ids.every((id) => items.some((item) => item.id === id));
+  let areFinite = true;
+  JSON.stringify(document, (_key, value) => {
+    if (typeof value === 'number' && !Number.isFinite(value)) areFinite = false;
+    return value;
+  });
+
+  const rules = {
+    'numbers are finite': areFinite,
+    'segments lie apart': videoSegments.length > 0 && areApart(videoSegments),
+    'each segment reads as much of its file as it is long': videoSegments.every(
+      (segment) =>
+        Math.abs(getSegmentSourceLength(segment) - (segment.endTime - segment.startTime)) < SLACK &&
+        getSegmentSourceStartTime(segment) >= -SLACK &&
+        getSegmentSourceEndTime(segment) <= SOURCE_SECONDS + SLACK,
+    ),
+    'no footage plays twice': areApart(getFootageSpans(document)),
+    'zooms lie apart, in footage': areApart(zoomPoints) && areWithin(zoomPoints, getFootageSpans(document)),
+    'overlays lie in footage': areWithin(
+      [...document.blurOverlays, ...document.imageOverlays, ...document.textOverlays],
+      getSegmentSpansBetweenFillers(videoSegments, fillerBlocks),
+    ),
+    'every card plays, in a place of its own':
+      maps.validFillerBlocks.length === fillerBlocks.length &&
+      new Set(fillerBlocks.map((card) => `${card.sequenceIndex} ${card.sequenceOrder}`)).size === fillerBlocks.length,
+    'cameras have a length and settings': cameraSegments.every(
+      (camera) =>
+        camera.endTime > camera.startTime && camera.recordingStartTime >= 0 && camera.id in document.cameraSettingsById,
+    ),
+    'no entry outlives its item':
+      areIn([...Object.keys(document.cameraSettingsById), ...document.hiddenCameraSegmentIds], cameraSegments) &&
+      areIn(
+        [
+          ...Object.keys({ ...document.segmentTrimBaselines, ...document.segmentPaddingById }),
+          ...document.removedVideoAudioSegmentIds,
+        ],
+        videoSegments,
+      ),
+    'the time maps invert each other': videoSegments.every(({ startTime, endTime }) => {
+      const time = (startTime + endTime) / 2;
+      const position = maps.videoToTimelineTime(time);
+      return !maps.isInFillerPeriod(position) && Math.abs(maps.timelineToSourceTime(position) - time) < 1e-6;
+    }),
+    'the consistency step has nothing left to do': keepConsistent(createRecordingProject(), document) === document,
+  };
+  return Object.entries(rules).find(([, holds]) => !holds)?.[0];
+}
+
+/** What a project file holds, with the camera's address left out: a save gives it another. */
+const readStored = (document: RecordingProjectState) => ({
+  ...pickPieces(document, STORED_PIECES),
+  cameraSegments: document.cameraSegments.map(({ videoUrl: _url, ...camera }) => camera),
+});
+
+test.each(SEEDS)('random edits keep the project whole, and it opens as it was saved (seed %d)', async (seed) => {
+  const video = JSON.stringify({ duration: SOURCE_SECONDS, videoWidth: 1280, videoHeight: 720 });
+  const { videoFilePath, cameraFilePath } = SAMPLE_LAUNCH;
+  const bench = createSessionBench({ ...SAMPLE_FILES, [videoFilePath]: video });
+  const { editor, session } = await bench.open({
+    videoFilePath,
+    cameraFilePath,
+    cameraStartOffsetSeconds: 0.3,
+    hasMicAudio: true,
+  });
+  const random = createRandom(seed);
+  const edits = Object.entries(listEdits(editor, random));
+  const effective = new Set<string>();
+
+  for (let count = 1; count <= EDITS_PER_SEED; count += 1) {
+    const [name, edit] = random.pick(edits);
+    const before = editor.getDocument();
+    edit();
+    if (editor.getDocument() !== before) effective.add(name);
+    expect(findBrokenRule(editor.getDocument()), `after edit ${count}, ${name}`).toBeUndefined();
+  }
+  expect(effective.size).toBeGreaterThanOrEqual(edits.length - 3);
+
+  const projectDir = await session.save();
+  const reopened = await bench.open({ projectDir });
+  expect(readStored(reopened.editor.getDocument())).toEqual(readStored(editor.getDocument()));
+});

@@ -1,0 +1,86 @@
+import { beforeEach, expect, test } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
+import { getDefaultPreset } from '#render-model/text/subtitle-presets';
+import { DEFAULT_RECORDING_PRESET, type RecordingPreset } from '../document/project-defaults';
+import { createSampleEditor } from '../testing/sample-editor';
+import { createStartupPreset } from './startup-preset';
+import { useRecordingPresets } from './use-recording-presets';
+import { useSubtitlePresets } from './use-subtitle-presets';
+
+const { settings, cameraSettings } = DEFAULT_RECORDING_PRESET;
+const TIGHT: RecordingPreset = {
+  ...DEFAULT_RECORDING_PRESET,
+  id: 'tight',
+  name: 'Tight',
+  isDefault: false,
+  settings: { ...settings, video: { ...settings.video, padding: 8 } },
+  cameraSettings: { ...cameraSettings, scale: 50 },
+};
+
+beforeEach(() => localStorage.clear());
+
+test.each<[string, string[], boolean]>([
+  ['a recording that loads after it has arrived', ['offer', 'load', 'set up'], true],
+  ['a recording that has loaded before', ['load', 'set up', 'offer'], true],
+  ['an editor that stays empty', ['offer'], true],
+  ['an opened or recovered project', ['load', 'offer'], false],
+  ['a project opened in place of the recording', ['load', 'set up', 'load', 'offer'], false],
+  ['a recording that has been edited', ['load', 'set up', 'edit', 'offer'], false],
+])('the start-up preset and %s', (_what, steps, isApplied) => {
+  const { editor, segments, project } = createSampleEditor();
+  let restarts = 0;
+  const startup = createStartupPreset(editor, () => restarts++);
+  editor.setView({ isOpeningMedia: steps.includes('load') });
+  for (const step of steps) {
+    if (step === 'offer') startup.offer(TIGHT);
+    if (step === 'load') editor.setView({ loadGeneration: editor.getView().loadGeneration + 1, isOpeningMedia: false });
+    if (step === 'set up') startup.applyStartupPreset();
+    if (step === 'edit') segments.split(5);
+  }
+  expect(project().settings.video.padding).toBe(isApplied ? 8 : 64);
+  // Undo must not lead back to the look before it.
+  expect(restarts).toBe(isApplied && steps.at(-1) === 'offer' ? 1 : 0);
+});
+
+test('presets of an older version are listed, applied, edited, saved and deleted', async () => {
+  localStorage.setItem('orvelle.recorderPresets', JSON.stringify([DEFAULT_RECORDING_PRESET, { id: 'broken' }, TIGHT]));
+  const { editor, zooms, project } = createSampleEditor([[0, 20]], { cameraOffset: 0 });
+  const startup = createStartupPreset(editor, () => {});
+  const { result, act } = await renderHook(() => useRecordingPresets(editor, startup));
+  zooms.add({ startTime: 1, endTime: 3 });
+  zooms.update(project().zoomPoints[0]!.id, { zoomLevel: 2.2 });
+
+  await act(() => result.current.apply('tight'));
+  expect(Object.values(project().cameraSettingsById)).toMatchObject([{ scale: 50 }]);
+  await act(() => result.current.update('tight', { cameraSettings: { ...cameraSettings, scale: 70 } }));
+  expect(project()).toMatchObject({ cameraPresetSettings: { scale: 70 }, zoomPoints: [{ zoomLevel: 2.2 }] });
+
+  await act(() => result.current.saveCurrent());
+  expect(result.current.presets).toMatchObject([
+    { name: 'Default' },
+    { name: 'Tight' },
+    {
+      name: 'Custom Preset #2',
+      id: project().activePresetId,
+      settings: TIGHT.settings,
+      zoomSettings: { zoomLevel: 2.2 },
+    },
+  ]);
+  await act(() => result.current.remove(project().activePresetId!));
+  expect([result.current.presets.length, project().activePresetId]).toEqual([2, null]);
+});
+
+test('five caption styles are kept; a sixth is only put to use', async () => {
+  const presets = Array.from({ length: 7 }, (_, at) => ({ ...getDefaultPreset(), id: `${at}`, fontFamily: 'Unknown' }));
+  localStorage.setItem(
+    'orvelle.savedSubtitlePresets',
+    JSON.stringify({ version: 1, presets: [{ id: 'broken' }, ...presets] }),
+  );
+  const { editor, project } = createSampleEditor();
+  const { result, act } = await renderHook(() => useSubtitlePresets(editor));
+  await act(() => result.current.save(presets[6]!));
+  expect(result.current.presets.map(({ id, fontFamily }) => id + fontFamily).join()).toBe(
+    '0Inter,1Inter,2Inter,3Inter,4Inter',
+  );
+  expect(project().activeSubtitlePreset.id).toBe('6');
+});

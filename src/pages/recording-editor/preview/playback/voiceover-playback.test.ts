@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { createSampleEditor } from '../../testing/sample-editor';
+import { playVoiceovers, type VoiceoverElement } from './voiceover-playback';
+
+test('a voiceover sounds from its offset, after its delay, fades, and is released with its clip', () => {
+  const { editor, audio } = createSampleEditor([[0, 20]], {
+    voiceoverSegments: [{ id: 'voice', audioUrl: 'voice.webm', startTime: 4, endTime: 6, sourceOffset: 1 }],
+    audioTrackSettings: { volume: 80, endVolume: 0, fadeOutEnabled: true, fadeDuration: 3, audioDelay: 0.5 },
+  });
+  const element = {
+    src: '',
+    currentTime: 0,
+    volume: 1,
+    paused: true,
+    seeking: false,
+    play: async () => void Object.assign(element, { paused: false }),
+    pause: () => void Object.assign(element, { paused: true }),
+    removeAttribute: () => void Object.assign(element, { src: '' }),
+    load() {},
+  };
+  playVoiceovers(editor, (): VoiceoverElement => element);
+  const at = (currentTime: number) => {
+    editor.store.patch({ currentTime, isPlaying: true });
+    return element;
+  };
+  expect(at(4.2)).toMatchObject({ src: 'voice.webm', paused: true, currentTime: 1 });
+  expect(at(5.5)).toMatchObject({ paused: false, currentTime: 2, volume: 0.4 });
+  // A small drift is left alone: a seek could be heard.
+  expect(at(5.55).currentTime).toBe(2);
+  expect(at(7).paused).toBe(true);
+  at(5);
+  audio.remove('voice');
+  expect(element).toMatchObject({ src: '', paused: true });
+});
