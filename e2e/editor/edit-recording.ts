@@ -1,0 +1,221 @@
+import assert from 'node:assert/strict';
+import path from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import sharp from 'sharp';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import { chooseFromMenu, makeRecording, readProjectFile, save, saveAs } from '../support/editor-projects';
+import type { Lumarek, Machine } from '../support/machine';
+import { expectEditor, openEditor } from '../support/open-editor';
+import { DEFAULT_VIDEO_PLACE, previewPicture, shownFrame, untilFrameShows } from '../support/preview';
+import { scenario } from '../support/scenario';
+
+const FPS = 30;
+const SECONDS = 20;
+const button = (name: string) => ({ role: 'button', name });
+
+/** The pointer crosses the screen once a second, which is worth a zoom. */
+async function recordFromDock(machine: Machine, lumarek: Lumarek): Promise<void> {
+  const dock = await lumarek.window('/dock');
+  await dock.waitUntilShown();
+  await dock.request('updateAppPreferences', { autoGenerateZooms: true });
+  await dock.click(button('Record'));
+  await dock.click(button('Record'));
+  await dock.waitFor(button('Stop recording'));
+  for (let second = 1; second <= 6; second++) {
+    await until(`second ${second}`, async () => (await dock.text({ role: 'timer' })) >= `0:0${second}` || undefined);
+    await lumarek.desktop.movePointer({ x: second % 2 ? 300 : 1200, y: 300 });
+  }
+  const editor = await expectEditor(lumarek, () => dock.click(button('Stop recording')));
+  await editor.waitFor(button('Zoom 1'));
+  machine.keep('recorded.png', await editor.picture());
+
+  const projectDir = path.join(machine.home, 'Recorded.lumarek');
+  const { zoomPoints, cursorSettings } = await saveAs(lumarek, editor, projectDir);
+  assert.deepEqual([zoomPoints[0].mode, cursorSettings.mode], ['auto', 'smooth']);
+  assert.ok(readProjectFile(projectDir).cursorDataFilename);
+  // The automatic zooms are part of the recording as it opened.
+  await editor.press('Meta+z');
+  assert.deepEqual((await save(editor, projectDir)).zoomPoints, zoomPoints);
+  await editor.close();
+  await editor.waitUntilClosed();
+}
+
+/** The timeline as a person uses it. Times are those of the finished video. */
+function workWith({ desktop }: Lumarek, editor: RemoteWindow) {
+  const readPlayhead = async (attribute: string) =>
+    Number(await editor.evaluate(`document.querySelector('[aria-label=Playhead]').getAttribute('aria-${attribute}')`));
+  const getTime = () => readPlayhead('valuenow');
+  const getLength = () => readPlayhead('valuemax');
+
+  async function getX(time: number): Promise<number> {
+    const [left, width] = (await editor.evaluate(`(() => {
+      const { left, width } = document.querySelector('[data-part=content]').getBoundingClientRect();
+      return [left / innerWidth, width / innerWidth];
+    })()`)) as [number, number];
+    const { bounds } = editor.record;
+    return Math.round(bounds.x + bounds.width * (left + (width * time) / (await getLength())));
+  }
+
+  const untilPlayheadIsAt = (time: number) =>
+    until(`the playhead at ${time} s`, async () => Math.abs((await getTime()) - time) < 0.1 || undefined);
+
+  return {
+    getTime,
+    getLength,
+    getX,
+    untilPlayheadIsAt,
+    async clickRuler(time: number): Promise<void> {
+      const { y } = await editor.place({ css: '[data-part=ruler]' });
+      await desktop.click({ x: await getX(time), y });
+      await untilPlayheadIsAt(time);
+    },
+    /** The preview shows the source `ahead` seconds later than the playhead's time. */
+    untilSourceShows: (ahead: number, at = DEFAULT_VIDEO_PLACE) =>
+      until(`the source ${ahead} s ahead of the playhead`, async () => {
+        const [shown, time] = [await shownFrame(editor, at), await getTime()];
+        return (shown && Math.abs(shown.frame - (time + ahead) * FPS) < 1.5) || undefined;
+      }),
+    async addAsset(name: string): Promise<void> {
+      await editor.click(button('Add new asset'));
+      await editor.click({ text: name });
+      await editor.waitUntilGone({ text: 'Soundtrack' });
+    },
+  };
+}
+
+async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
+  const { desktop } = lumarek;
+  const editor = await openEditor(lumarek, await makeRecording(machine, SECONDS));
+  const timeline = workWith(lumarek, editor);
+  await untilFrameShows(editor, { frame: 0 });
+
+  await editor.press(' ');
+  await until('half a second to play', async () => ((await shownFrame(editor))?.frame ?? 0) > FPS / 2 || undefined);
+  await editor.click(button('Pause'));
+  await editor.waitFor(button('Play'));
+  await timeline.untilSourceShows(0);
+  const grip = await editor.place({ css: '[data-part=grip]' });
+  await desktop.drag(grip, { x: await timeline.getX(14), y: grip.y });
+  await timeline.untilPlayheadIsAt(14);
+  await timeline.untilSourceShows(0);
+
+  const projectDir = path.join(machine.home, 'Edited.lumarek');
+  const documents = [await saveAs(lumarek, editor, projectDir)];
+  /** Every step is one change of the saved project, and one step of Undo. */
+  async function step(name: string, edit: () => Promise<unknown>) {
+    await edit();
+    const saved = await save(editor, projectDir);
+    assert.notDeepEqual(saved, documents.at(-1), `${name} has changed nothing`);
+    documents.push(saved);
+    return saved;
+  }
+
+  await editor.click(button('Skip back'));
+  await editor.press('Shift+ArrowRight');
+  await step('split', () => editor.click(button('Split')));
+  await untilFrameShows(editor, { frame: 5 * FPS });
+  for (const keys of ['Shift+ArrowRight', 'ArrowRight', 'ArrowRight']) await editor.press(keys);
+  await step('split from the menu', () => chooseFromMenu(editor, 'Edit', 'Split Clip'));
+  await untilFrameShows(editor, { frame: 12 * FPS });
+
+  const twoSeconds = (await timeline.getX(2)) - (await timeline.getX(0));
+  const trimmed = await step('trim', () =>
+    editor.drag({ css: '[aria-label="Video segment 1"] ~ [data-handle=end]' }, { x: -twoSeconds, y: 0 }),
+  );
+  const kept: number = trimmed.videoSegments[0].endTime;
+  assert.ok(Math.abs(kept - 3) < 0.1, `The first segment ends at ${kept} s.`);
+  await timeline.clickRuler(6);
+  await timeline.untilSourceShows(5 - kept);
+
+  await step('move', async () => {
+    const from = await editor.place(button('Video segment 3'));
+    const to = { x: await timeline.getX(0.3), y: from.y };
+    await desktop.movePointer(from);
+    await desktop.call('sendPointer', { ...from, type: 'down', button: 'left', buttons: 1, clickCount: 1 });
+    await editor.waitFor({ css: '[data-dragged]' });
+    await desktop.call('sendPointer', { ...to, type: 'move', buttons: 1 });
+    await desktop.call('sendPointer', { ...to, type: 'up', button: 'left', buttons: 0, clickCount: 1 });
+  });
+  await timeline.clickRuler(2);
+  await timeline.untilSourceShows(12);
+
+  // What is left plays 12 to 20 s of the source, and then 5 to 12 s.
+  await step('delete', async () => {
+    await editor.click(button('Video segment 2'));
+    await editor.press('Backspace');
+  });
+  await untilFrameShows(editor, { frame: 5 * FPS });
+  assert.ok(Math.abs((await timeline.getLength()) - 15) < 0.001);
+
+  async function stepThatShows(name: string, edit: () => Promise<unknown>, showing?: () => Promise<unknown>) {
+    const before = await previewPicture(editor);
+    await step(name, edit);
+    await showing?.();
+    await until(`the ${name} to show`, async () => !(await previewPicture(editor)).equals(before) || undefined);
+  }
+
+  await timeline.clickRuler(11);
+  await timeline.untilSourceShows(-3);
+  const { zoomPoints } = await step('zoom', () => editor.click(button('Add Zoom')));
+  assert.ok(zoomPoints[0].startTime >= 5 && zoomPoints[0].endTime <= 12, 'The zoom lies on the footage that showed.');
+  await timeline.clickRuler((zoomPoints[0].startTime + zoomPoints[0].endTime) / 2 + 3);
+  await until('the zoom to push the background out of the picture', async () => {
+    const [red, , blue] = await sharp(await previewPicture(editor))
+      .extract({ left: 2, top: 2, width: 1, height: 1 })
+      .raw()
+      .toBuffer();
+    return blue! - red! > 100 || undefined;
+  });
+
+  await timeline.clickRuler(5);
+  await step('title card', () => timeline.addAsset('Transition'));
+  await timeline.clickRuler(7.5);
+  await until('the title card to show', async () => (await shownFrame(editor)) === null || undefined);
+  await timeline.clickRuler(12);
+  await timeline.untilSourceShows(7);
+
+  for (const [name, time] of [
+    ['Text Overlay', 1],
+    ['Blur Overlay', 11],
+  ] as const) {
+    await timeline.clickRuler(time);
+    await timeline.untilSourceShows(time < 5 ? 12 : 7);
+    await stepThatShows(name, () => timeline.addAsset(name));
+  }
+  await timeline.clickRuler(3.5);
+  await step('image', () => timeline.addAsset('Image Overlay'));
+
+  await timeline.clickRuler(2.5);
+  const { cropRegion } = await step('crop', async () => {
+    await editor.click(button('Crop'));
+    await editor.drag({ css: '[data-crop-region] [data-overlay-handle=bottom]' }, { x: 0, y: -60 });
+    await editor.press('Enter');
+  });
+  assert.ok(cropRegion.height < 0.9 && cropRegion.width === 1, JSON.stringify(cropRegion));
+  await timeline.untilSourceShows(12, {
+    ...DEFAULT_VIDEO_PLACE,
+    height: DEFAULT_VIDEO_PLACE.height / cropRegion.height,
+  });
+  machine.keep('edited.png', await editor.picture());
+
+  async function replay(keys: string, expected: unknown[]): Promise<void> {
+    for (const document of expected) {
+      await editor.press(keys);
+      assert.deepEqual(await save(editor, projectDir), document);
+    }
+    await editor.press(keys);
+    assert.ok(isDeepStrictEqual(await save(editor, projectDir), expected.at(-1)), `${keys} goes on beyond its end.`);
+  }
+  await replay('Meta+z', documents.slice(0, -1).reverse());
+  await timeline.clickRuler(9);
+  await timeline.untilSourceShows(0);
+  await replay('Meta+Shift+z', documents.slice(1));
+}
+
+/** A person records, edits with mouse and keys, and takes every step back and forward again. */
+await scenario('edit-recording', async (machine) => {
+  const lumarek = await machine.start();
+  await recordFromDock(machine, lumarek);
+  await editAndUndo(machine, lumarek);
+});
