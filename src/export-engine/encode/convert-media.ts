@@ -1,11 +1,8 @@
 import { ALL_FORMATS, BlobSource, Conversion, type ConversionOptions, canEncodeVideo, Input } from 'mediabunny';
 import { abortable, throwIfAborted } from '../abort';
 import { AAC_BITRATE, ensureAacEncoder } from '../audio/aac-encoder';
+import { HELPER_MEDIA_EXTENSIONS, type HelperMediaKind } from './helper-media-kinds';
 import { createMp4Output } from './mp4-video-encoder';
-
-/** The media that the native export helper takes in one format only, with the extension of that format. */
-export const HELPER_MEDIA_EXTENSIONS = { 'camera-video': 'mp4', 'voiceover-audio': 'm4a' } as const;
-export type HelperMediaKind = keyof typeof HELPER_MEDIA_EXTENSIONS;
 
 const CAMERA_FRAME_RATE = 30;
 

@@ -4,7 +4,7 @@
  */
 import type { ExportAssetEntry } from '#contracts/export/export-job';
 import { abortable, isExportAbortError, throwIfAborted } from '#export-engine/abort';
-import { convertHelperMedia, HELPER_MEDIA_EXTENSIONS, type HelperMediaKind } from '#export-engine/encode/convert-media';
+import { HELPER_MEDIA_EXTENSIONS, type HelperMediaKind } from '#export-engine/encode/helper-media-kinds';
 import { readBlobFromSource } from '#export-engine/sources/fetch-source';
 import { persistTempAsset } from '#page-services/media/disk-files';
 import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
@@ -30,6 +30,8 @@ export const isHelperMediaKind = (kind: string): kind is HelperMediaKind =>
 async function normalizeHelperMedia(request: HelperMediaRequest): Promise<HelperMedia> {
   const { kind, source, suggestedBaseName, signal, onProgress } = request;
   const media = await readBlobFromSource(toLocalAssetUrl(source), signal);
+  // The container library is as large as the rest of the page, whose first frame must not wait for it.
+  const { convertHelperMedia } = await import('#export-engine/encode/convert-media');
   const bytes = await convertHelperMedia(kind, media, signal, onProgress);
   const filename = toAssetFileName(suggestedBaseName, HELPER_MEDIA_EXTENSIONS[kind]);
   return { durableSource: await persistTempAsset(filename, bytes), filename };
