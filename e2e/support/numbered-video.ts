@@ -79,7 +79,7 @@ type Placement = Rectangle & { isMirrored?: boolean };
 
 const WHOLE: Placement = { x: 0, y: 0, width: 1, height: 1 };
 
-function readCells(gray: Uint8Array, width: number, height: number, at: Placement): FrameNumber | null {
+export function readCells(gray: Uint8Array, width: number, height: number, at: Placement): FrameNumber | null {
   const brightness = (cell: number, row: number) => {
     const across = (cell + 0.5) / CELLS;
     const x = at.x + at.width * (at.isMirrored ? 1 - across : across);

@@ -45,6 +45,8 @@ const drawAnimated = (context: DrawingContext, center: Point, state: AnimationRe
 const createTextPainter = (context: DrawingContext, layer: FillerTextLayer, area: TitleCardArea): LayerPainter => {
   const { center, lines, lineHeight, textX, startY, tokens, ...layout } = layoutFillerText(context, layer, area);
   const { animation, animationSettings, animationDuration } = layer;
+  // In the middle of its line, as a text field has it: the text would otherwise jump when the editor types into it.
+  const leading = (lineHeight - layout.fontSize) / 2;
   const isStaggered = normalizeTextAnimationType(animation) === 'stagger';
   return (elapsed, remaining) => {
     const stateOf = (index: number) =>
@@ -64,13 +66,13 @@ const createTextPainter = (context: DrawingContext, layer: FillerTextLayer, area
     if (isStaggered) {
       for (const [index, { text, x, y, width }] of tokens.entries()) {
         const middle = { x: x + width / 2, y: y + lineHeight / 2 };
-        drawAnimated(context, middle, stateOf(index), () => context.fillText(text, x, y));
+        drawAnimated(context, middle, stateOf(index), () => context.fillText(text, x, y + leading));
       }
       return;
     }
     drawAnimated(context, center, stateOf(0), () => {
       for (const [index, line] of lines.entries()) {
-        context.fillText(line, textX, startY + index * lineHeight, layout.maxTextWidth);
+        context.fillText(line, textX, startY + index * lineHeight + leading, layout.maxTextWidth);
       }
     });
   };

@@ -29,6 +29,7 @@ export interface FillerTextLayout {
   center: Point;
   boxWidth: number;
   font: string;
+  fontSize: number;
   textColor: string;
   textAlign: HorizontalAlignment;
   lines: string[];
@@ -120,7 +121,20 @@ export const layoutFillerText = (
     }
   }
   const textColor = hexToRgba(layer.color, layer.opacity ?? 100);
-  return { center, boxWidth, font, textColor, textAlign, lines, lineHeight, textX, startY, maxTextWidth, tokens };
+  return {
+    center,
+    boxWidth,
+    font,
+    fontSize,
+    textColor,
+    textAlign,
+    lines,
+    lineHeight,
+    textX,
+    startY,
+    maxTextWidth,
+    tokens,
+  };
 };
 
 export const layoutFillerImage = (layer: FillerImageLayer, area: TitleCardArea): Rectangle => {

@@ -2,6 +2,7 @@ import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor
 import { preloadSmoothCursorAssets } from '#render-model/cursor/cursor-drawing';
 import { getSegmentSourceEndTime } from '#render-model/timeline/segment-sources';
 import type { Editor } from '../editor/editor';
+import { openFrame, startsAtOrAfter } from './drawing/held-picture';
 import { PreviewCompositor } from './drawing/preview-compositor';
 import { needsNewWarmUp, warmUpZooms } from './drawing/zoom-warm-up';
 import { createFramePacer } from './playback/frame-pacer';
@@ -84,10 +85,17 @@ export function startPreviewSession(
   }
 
   function takePictures(): void {
-    const { position } = transport;
-    const isRunning = position && !position.card && transport.isPlaying;
-    compositor.screen.take(video, isRunning ? getSegmentSourceEndTime(position.segment) : Infinity);
-    compositor.camera.take(camera);
+    const { position, isPlaying } = transport;
+    const isRunning = position && !position.card && isPlaying;
+    // Both are opened before either is converted, which takes long enough for the other to move on.
+    const [screenFrame, cameraFrame] = [openFrame(video), openFrame(camera)];
+    // An element that plays runs on between two steps, also past a cut.
+    const isKept =
+      screenFrame && !(isRunning && startsAtOrAfter(screenFrame, getSegmentSourceEndTime(position.segment)));
+    if (isKept) compositor.screen.take(screenFrame, video.url);
+    if (cameraFrame && (isKept || !isRunning)) compositor.camera.take(cameraFrame, camera.url);
+    screenFrame?.close();
+    cameraFrame?.close();
   }
 
   function onFrame(nowMs: number): void {

@@ -14,22 +14,15 @@ export class HeldPicture {
   /** Grows with every new picture. */
   revision = 0;
 
-  /** Takes the picture that the media shows, unless that lies at or after `end`. */
-  take(media: MediaPair<HTMLVideoElement>, end: SourceTime = Infinity): void {
-    const frame = media.hasPicture ? openFrame(media.element) : null;
-    if (!frame) return;
+  take(frame: VideoFrame, url: string | null): void {
     const { timestamp, displayWidth, displayHeight } = frame;
-    // Time stamps are rounded to microseconds.
-    const isCutAway = timestamp + 1 >= end * 1e6;
-    if (!isCutAway && (timestamp !== this.#timestamp || media.url !== this.url)) {
-      if (this.canvas.width !== displayWidth) this.canvas.width = displayWidth;
-      if (this.canvas.height !== displayHeight) this.canvas.height = displayHeight;
-      this.#context.drawImage(frame, 0, 0);
-      this.url = media.url;
-      this.#timestamp = timestamp;
-      this.revision++;
-    }
-    frame.close();
+    if (timestamp === this.#timestamp && url === this.url) return;
+    if (this.canvas.width !== displayWidth) this.canvas.width = displayWidth;
+    if (this.canvas.height !== displayHeight) this.canvas.height = displayHeight;
+    this.#context.drawImage(frame, 0, 0);
+    this.url = url;
+    this.#timestamp = timestamp;
+    this.revision++;
   }
 
   forget(): void {
@@ -37,11 +30,15 @@ export class HeldPicture {
   }
 }
 
-/** An element can say that it has data a moment before it has a frame. */
-function openFrame(element: HTMLVideoElement): VideoFrame | null {
+/** The frame that the media shows, for the caller to close. */
+export function openFrame(media: MediaPair<HTMLVideoElement>): VideoFrame | null {
   try {
-    return new VideoFrame(element);
+    return media.hasPicture ? new VideoFrame(media.element) : null;
   } catch {
+    // An element can say that it has data a moment before it has a frame.
     return null;
   }
 }
+
+/** Time stamps are rounded to microseconds. */
+export const startsAtOrAfter = (frame: VideoFrame, time: SourceTime): boolean => frame.timestamp + 1 >= time * 1e6;

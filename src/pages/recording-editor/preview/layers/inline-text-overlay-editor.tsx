@@ -58,7 +58,8 @@ export function InlineTextOverlayEditor(props: InlineTextOverlayEditorProps) {
       box={box}
       isText
       isSelected={isSelected}
-      isEditable={isEditable && !isTyping}
+      isEditable={isEditable}
+      isTyping={isTyping}
       cornerRadius={style.backgroundEnabled ? style.backgroundRadius : 0}
       onOpen={onOpen}
       onStartTyping={() => setIsTyping(true)}

@@ -11,10 +11,11 @@ interface OverlayFrameProps {
   label: string;
   box: Rectangle;
   isSelected: boolean;
-  /** It shows its handles. */
+  /** It shows its handles, unless it is being typed into. */
   isEditable: boolean;
   /** Text gets wider and narrower only: its height follows from its lines. */
   isText?: boolean;
+  isTyping?: boolean;
   cornerRadius?: number;
   /** A click, or Enter. */
   onOpen(): void;
@@ -52,7 +53,7 @@ export function OverlayFrame(props: OverlayFrameProps) {
         isSelected={isSelected}
         selectedOpacity={isEditable ? 1 : 0.5}
         cornerRadius={cornerRadius}
-        showHandles={isEditable}
+        showHandles={isEditable && !props.isTyping}
         onCornerPointerDown={props.onHandlePress}
         onEdgePointerDown={props.onHandlePress}
         {...(isText && TEXT_OVERLAY_HANDLES)}

@@ -102,7 +102,8 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
           const frame = {
             box,
             isSelected,
-            isEditable: isSelected && !isTyping,
+            isEditable: isSelected,
+            isTyping,
             onOpen: () => cards.selectLayer(card.id, layer.id),
             onPress: (press: PointerEvent) => startMove(layer, box, press),
           };

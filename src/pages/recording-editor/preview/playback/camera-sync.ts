@@ -10,6 +10,9 @@ import type { MediaPair, MediaTarget } from './media-pair';
 import type { PreviewPosition } from './preview-position';
 
 const UNNOTICED_DRIFT_SECONDS = 0.03;
+/** A camera that is further ahead waits until it has been caught up with. */
+const MAX_LEAD_SECONDS = 0.045;
+const CAUGHT_UP_SECONDS = 0.015;
 const MAX_DRIFT_SECONDS = 0.5;
 /** A drift that changes this much between two frames comes from a cut. */
 const DRIFT_JUMP_SECONDS = 0.2;
@@ -67,13 +70,16 @@ export class CameraSync {
       this.hold(inputs, position);
       return;
     }
-    const drift = media.element.seeking || media.element.ended ? 0 : media.element.currentTime - target.time;
-    const hasJumped =
-      Math.abs(drift - this.#lastDrift) > DRIFT_JUMP_SECONDS && Math.abs(drift) > UNNOTICED_DRIFT_SECONDS;
-    const isRewound = media.element.ended && target.time < media.element.currentTime - DRIFT_JUMP_SECONDS;
-    const isLost = media.url !== target.url || hasJumped || isRewound || Math.abs(drift) > MAX_DRIFT_SECONDS;
+    const { seeking, ended, paused, currentTime } = media.element;
+    const speed = getSegmentSpeed(position.segment);
+    const drift = seeking || (ended && currentTime <= target.time) ? 0 : currentTime - target.time;
+    const hasFallenBack = drift < Math.min(-UNNOTICED_DRIFT_SECONDS, this.#lastDrift - DRIFT_JUMP_SECONDS);
+    const isLost = media.url !== target.url || hasFallenBack || Math.abs(drift) > MAX_DRIFT_SECONDS;
     if (isLost) media.jump(target);
     this.#lastDrift = isLost ? 0 : drift;
-    media.play(getSegmentSpeed(position.segment) * getNudge(this.#lastDrift));
+    // The screen video has a sound track and so gets going later. Waiting for it is quicker than a nudge or a seek.
+    const allowedLead = speed * (paused ? CAUGHT_UP_SECONDS : MAX_LEAD_SECONDS);
+    if (this.#lastDrift > allowedLead) media.pause();
+    else media.play(speed * getNudge(this.#lastDrift));
   }
 }

@@ -3,6 +3,7 @@ import { sourceTime } from '#contracts/base/time-axes';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
+import { createTransport } from '../../actions/transport';
 import { DEFAULT_AUDIO_SETTINGS } from '../../document/project-defaults';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
 import { createEditor } from '../../editor/editor';
@@ -243,6 +244,18 @@ describe('starting and stopping', () => {
     expect(store.getSnapshot().currentTime).toBe(1);
   });
 
+  test.each([
+    ['goes on playing there', true, 0.5],
+    ['pauses there', false, 0.2],
+  ])('a seek out of a card that plays %s', (_, preservePlayback, time) => {
+    const { editor, store, run } = setUp({ videoSegments: [segment(0, 1), segment(1, 3)], fillerBlocks: [card(1, 2)] });
+    store.setIsPlaying(true);
+    run(1500);
+    createTransport(editor).seek(0.2, { preservePlayback });
+    run(340);
+    expect(store.getSnapshot()).toMatchObject({ isInFillerPeriod: false, currentTime: expect.closeTo(time, 1) });
+  });
+
   test('deleting the segment that plays goes on at the next one', () => {
     const { editor, store, run } = setUp({ videoSegments: [segment(0, 5), segment(5, 9)] });
     store.setIsPlaying(true);
@@ -333,10 +346,21 @@ describe('the camera', () => {
     }
   });
 
+  test('waits without a seek for a screen video that has fallen behind', () => {
+    const { store, camera, run } = setUp(pieces);
+    store.setIsPlaying(true);
+    run(300);
+    camera.element.slip(0.3);
+    const { picture, camera: time } = run(350).at(-1)!;
+    expect(Math.abs(time - picture!.time)).toBeLessThan(0.03);
+    expect([camera.element.paused, camera.element.seeks.length]).toEqual([false, 1]);
+  });
+
   test.each([
     [-0.02, 1, 0],
     [-0.04, 1.02, 0],
-    [0.15, 0.95, 0],
+    [0.04, 0.98, 0],
+    [-0.15, 1.05, 0],
     [-0.6, 1, 1],
   ])('%d s off, it runs at %d after %d seeks', (drift, rate, seeks) => {
     const { store, camera, run } = setUp(pieces);

@@ -69,7 +69,6 @@ export class PreviewTransport {
   readonly #sound: SoundSync;
   /** The store as this transport left it, and the inputs that the position belongs to. */
   #known: { snapshot: PlaybackSnapshot; inputs: PreviewInputs };
-  #isReporting = false;
   #lastReportMs = -Infinity;
   #startRequestedMs: number | null = null;
 
@@ -83,23 +82,19 @@ export class PreviewTransport {
     return this.#phase.kind !== 'paused';
   }
 
-  /** Takes up a change of the store or of the inputs, or the end of a seek. */
+  /**
+   * Takes up a change of the store or of the inputs, or the end of a seek. While playing goes on, that waits for the
+   * next step: a command writes the store several times, and a report in between would undo half of it.
+   */
   sync(): void {
-    if (this.#isReporting) return;
-    const before = this.#known;
     const [snapshot, inputs] = [this.options.store.getSnapshot(), this.options.getInputs()];
+    if (snapshot.isPlaying && this.isPlaying) return;
     this.#known = { snapshot, inputs };
-    if (!snapshot.isPlaying) {
+    if (snapshot.isPlaying) {
+      this.#startPreviewPlayback(snapshot);
+    } else {
       this.#phase = { kind: 'paused' };
       this.#showStill(snapshot, inputs);
-    } else if (!this.isPlaying || !isSamePlace(before.snapshot, snapshot)) {
-      this.#startPreviewPlayback(snapshot);
-    } else if (
-      inputs.maps !== before.inputs.maps ||
-      inputs.proxyUrls !== before.inputs.proxyUrls ||
-      inputs.document.videoSources !== before.inputs.document.videoSources
-    ) {
-      this.#continueAfterEdit(snapshot);
     }
   }
 
@@ -107,6 +102,7 @@ export class PreviewTransport {
   stop(): void {
     const phase = this.#phase;
     this.options.video.pause();
+    if (!isSamePlace(this.#known.snapshot, this.options.store.getSnapshot())) return;
     if (phase.kind === 'cards') this.#reportCard(phase.slot, Math.min(this.#readClock(phase), phase.slot.timelineEnd));
     else if (phase.kind === 'video' && this.position) {
       this.#report(Math.min(this.#readVideo(this.position), atEndOf(this.position.segment).time));
@@ -115,12 +111,26 @@ export class PreviewTransport {
 
   /** Moves the position on. Call it for every frame while playing. */
   step(): void {
-    // A listener of the last report may have paused or edited.
-    this.sync();
+    if (this.isPlaying) this.#takeUpChanges();
     const phase = this.#phase;
     if (phase.kind === 'cards') this.#stepTitleCardClock(phase);
     else if (phase.kind === 'held' && this.position) this.#stepHold(this.position, phase.sinceMs);
     else if (phase.kind === 'video' && this.position) this.#stepVideo(this.position);
+  }
+
+  #takeUpChanges(): void {
+    const before = this.#known;
+    const [snapshot, inputs] = [this.options.store.getSnapshot(), this.options.getInputs()];
+    this.#known = { snapshot, inputs };
+    if (!isSamePlace(before.snapshot, snapshot)) {
+      this.#startPreviewPlayback(snapshot);
+    } else if (
+      inputs.maps !== before.inputs.maps ||
+      inputs.proxyUrls !== before.inputs.proxyUrls ||
+      inputs.document.videoSources !== before.inputs.document.videoSources
+    ) {
+      this.#continueAfterEdit(snapshot);
+    }
   }
 
   #showStill({ currentTime, isInFillerPeriod, seekTimelinePos }: PlaybackSnapshot, inputs: PreviewInputs): void {
@@ -143,6 +153,8 @@ export class PreviewTransport {
     const { currentTime, isInFillerPeriod, seekTimelinePos } = snapshot;
     for (const media of [this.options.video, this.options.camera, this.options.sound]) media.forgetFailures();
     this.#startRequestedMs = this.options.now();
+    // From here on it counts as playing, also for the listeners of its first report.
+    this.#phase = { kind: 'held', sinceMs: this.#startRequestedMs };
     if (isInFillerPeriod && this.#resumeCards(seekTimelinePos)) return;
     // On a boundary the video time can't tell before the cards from after them; the output time can.
     const index = maps.sortedSegments.findLastIndex(({ endTime }) => endTime <= currentTime + BOUNDARY_SECONDS) + 1;
@@ -174,8 +186,11 @@ export class PreviewTransport {
 
   /** From a time, or from the next segment when the time was cut away. */
   #playFrom(time: VideoTime): void {
-    const segment = this.#known.inputs.maps.sortedSegments.find(({ endTime }) => time < endTime - BOUNDARY_SECONDS);
+    const { maps } = this.#known.inputs;
+    const segment = maps.sortedSegments.find(({ endTime }) => time < endTime - BOUNDARY_SECONDS);
+    const closingCards = segment ? null : getFillerSlotInfo(maps, maps.sortedSegments.length);
     if (segment) this.#playVideo({ segment, time: Math.max(time, segment.startTime), card: null });
+    else if (closingCards) this.#playCards(closingCards, closingCards.timelineStart);
     else this.#end();
   }
 
@@ -186,13 +201,13 @@ export class PreviewTransport {
     const isRunningThere =
       this.#phase.kind === 'video' && video.url === target.url && lead >= -BOUNDARY_SECONDS && lead <= NEAR_SECONDS;
     this.position = position;
+    if (!isRunningThere) {
+      video.cue(target);
+      this.#phase = { kind: 'held', sinceMs: this.options.now() };
+    }
     this.#moveStoreTo({ currentTime: position.time, isInFillerPeriod: false });
     this.#report(position.time);
-    if (isRunningThere) return;
-    video.cue(target);
-    const sinceMs = this.options.now();
-    this.#phase = { kind: 'held', sinceMs };
-    this.#stepHold(position, sinceMs);
+    if (this.#phase.kind === 'held') this.#stepHold(position, this.#phase.sinceMs);
   }
 
   #stepHold(position: PreviewPosition, sinceMs: number): void {
@@ -321,8 +336,9 @@ export class PreviewTransport {
     const { sortedSegments } = this.#known.inputs.maps;
     const closingCards = getFillerSlotInfo(this.#known.inputs.maps, sortedSegments.length);
     const last = sortedSegments.at(-1);
-    if (closingCards) this.#reportCard(closingCards, closingCards.timelineEnd);
-    else if (last) {
+    if (closingCards) {
+      this.#reportCard(closingCards, closingCards.timelineEnd);
+    } else if (last) {
       this.#moveStoreTo({ currentTime: last.endTime, isInFillerPeriod: false });
       this.#report(last.endTime);
     }
@@ -359,12 +375,7 @@ export class PreviewTransport {
   }
 
   #write(change: () => void): void {
-    this.#isReporting = true;
-    try {
-      change();
-    } finally {
-      this.#isReporting = false;
-    }
+    change();
     this.#known = { ...this.#known, snapshot: this.options.store.getSnapshot() };
   }
 }

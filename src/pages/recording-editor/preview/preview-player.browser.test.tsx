@@ -1,0 +1,235 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { Point } from '#contracts/base/geometry';
+import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
+import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
+import { centreOf, createPointer, type Modifier } from '#ui-kit/testing/pointer.ts';
+import { getActions } from '../actions/editor-actions';
+import {
+  DEFAULT_FILLER_BLOCK,
+  DEFAULT_FILLER_IMAGE_LAYER,
+  DEFAULT_PROJECT_SETTINGS,
+} from '../document/project-defaults';
+import type { RecordingProjectState } from '../document/recording-project';
+import type { Editor } from '../editor/editor';
+import { createSampleEditor, SamplePreview } from './testing/sample-preview';
+
+const RED = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="400" height="200"><rect width="400" height="200" fill="red"/></svg>')}`;
+const span = { startTime: 0, endTime: 4 };
+const box = { x: 0.25, y: 0.25, width: 0.25, height: 0.25 };
+const card = { ...DEFAULT_FILLER_BLOCK, id: 'card', sequenceIndex: 1, duration: 5, backgroundColor: '#0000FF' };
+
+const canvas = () => document.querySelector('canvas')!;
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const handle = (side: string) => document.querySelector(`[data-overlay-handle="${side}"]`)!;
+const near = (value: number) => expect.closeTo(value, 2);
+
+beforeEach(() => page.viewport(1040, 620));
+
+/** The video fills a stage of 960 by 540. */
+async function show(pieces: Partial<RecordingProjectState>, arrange: (editor: Editor) => void = () => {}) {
+  const video = { ...DEFAULT_PROJECT_SETTINGS.video, padding: 0, borderRadius: 0 };
+  const editor = await createSampleEditor({ settings: { ...DEFAULT_PROJECT_SETTINGS, video }, ...pieces });
+  editor.store.seekCurrentTime(2);
+  arrange(editor);
+  await render(<SamplePreview editor={editor} />);
+  await expect.element(page.getByRole('img', { name: 'Preview' })).toBeVisible();
+  return editor;
+}
+
+const onCard = (editor: Editor) => editor.store.patch({ currentTime: 4, isInFillerPeriod: true, seekTimelinePos: 6.5 });
+
+/** Gives the function that releases the button. */
+async function grab(element: Element, by: Point, ...keys: Modifier[]) {
+  const pointer = createPointer();
+  const start = centreOf(element);
+  pointer.hold(...keys);
+  await pointer.moveTo(start, { steps: 1, durationMs: 0 });
+  await pointer.press();
+  await pointer.moveTo({ x: start.x + by.x, y: start.y + by.y }, { steps: 3, durationMs: 0 });
+  return pointer.release;
+}
+
+const drag = async (...way: Parameters<typeof grab>) => (await grab(...way))();
+
+/** At a place in fractions of the canvas. */
+function colorAt(x: number, y: number): 'red' | 'blue' | 'other' {
+  const { width, height } = canvas();
+  const [red, green, blue] = canvas()
+    .getContext('2d')!
+    .getImageData(x * width, y * height, 1, 1).data;
+  if (green! > 20 || Math.abs(red! - blue!) < 200) return 'other';
+  return red! > blue! ? 'red' : 'blue';
+}
+
+test('a blur box opens at a click, stops at the edge of the video, keeps its least size and is let go on the canvas', async () => {
+  const editor = await show({ blurOverlays: [{ id: 'blur', ...span, ...box }] });
+  const blur = () => editor.getDocument().blurOverlays[0];
+  await drag(button('Blur overlay').element(), { x: 30, y: 0 });
+  expect([blur(), editor.getView().isEditingBlurOverlay]).toEqual([expect.objectContaining(box), true]);
+
+  await drag(button('Blur overlay').element(), { x: 600, y: 54 });
+  expect(blur()).toMatchObject({ x: near(0.75), y: near(0.35) });
+  await drag(handle('w'), { x: 260, y: 0 });
+  expect(blur()).toMatchObject({ x: near(1 - 32 / 960), width: near(32 / 960), height: near(0.25) });
+
+  await page.getByRole('img', { name: 'Preview' }).click({ position: { x: 20, y: 20 } });
+  expect(editor.getSelection().selectedBlurOverlayId).toBeNull();
+});
+
+test('the box of an image lies on its picture under a zoom and a canvas crop, and moves with the pointer there', async () => {
+  const editor = await show(
+    {
+      imageOverlays: [{ id: 'image', ...span, x: 0.45, y: 0.45, width: 0.1, height: 0.1, src: RED }],
+      zoomPoints: [{ id: 'zoom', ...span, centerX: 0.4, centerY: 0.5, zoomLevel: 2, mode: 'manual' }],
+      canvasCropRegion: { x: 0.2, y: 0.1, width: 0.8, height: 0.8 },
+    },
+    (shown) => getActions(shown).overlays.image.openSettings('image'),
+  );
+  const colorsAroundLeftSide = () => {
+    const [stage, image] = [canvas(), button('Image overlay').element()].map((element) =>
+      element.getBoundingClientRect(),
+    );
+    return [-3, 3].map((by) =>
+      colorAt((image!.x - stage!.x + by) / stage!.width, (image!.y - stage!.y + 3) / stage!.height),
+    );
+  };
+  await expect.poll(colorsAroundLeftSide).toEqual(['other', 'red']);
+
+  const start = centreOf(button('Image overlay').element());
+  await drag(button('Image overlay').element(), { x: -120, y: 0 });
+  expect(centreOf(button('Image overlay').element()).x).toBeCloseTo(start.x - 120, 0);
+  expect(editor.getDocument().imageOverlays[0]?.x).toBeCloseTo(0.4, 2);
+  await expect.poll(colorsAroundLeftSide).toEqual(['other', 'red']);
+});
+
+test('an image resizes in proportion, and with Command is cropped at the same scale', async () => {
+  const image = { id: 'image', ...span, ...box, height: 120 / 540, src: RED, sourceWidth: 400, sourceHeight: 200 };
+  const editor = await show({ imageOverlays: [image] }, (shown) =>
+    getActions(shown).overlays.image.openSettings('image'),
+  );
+  await drag(handle('se'), { x: 240, y: 0 });
+  expect(editor.getDocument().imageOverlays[0]).toMatchObject({
+    x: 0.25,
+    y: 0.25,
+    width: near(0.5),
+    height: near(240 / 540),
+  });
+  await drag(handle('w'), { x: 120, y: 0 }, 'Meta');
+  expect(editor.getDocument().imageOverlays[0]).toMatchObject({
+    ...{ x: near(0.375), width: near(0.375), height: near(240 / 540) },
+    crop: { x: near(0.25), y: 0, width: near(0.75), height: 1 },
+  });
+});
+
+test('a text overlay snaps to the middle with a guide, takes a fixed width from its handle and is typed into', async () => {
+  const text = { ...DEFAULT_TEXT_OVERLAY, id: 'text', ...span, x: 0.2, y: 0.2, width: 0.2, height: 0.1, text: 'Hello' };
+  const editor = await show({ textOverlays: [text] }, (shown) => getActions(shown).overlays.text.openSettings('text'));
+  const overlay = () => editor.getDocument().textOverlays[0]!;
+  const release = await grab(button('Text overlay').element(), { x: 192 - 3, y: 20 }, 'Shift');
+  await expect.poll(() => document.querySelectorAll('[data-snap-guide=vertical]').length).toBe(1);
+  await release();
+  expect([overlay().x + overlay().width / 2, overlay().y + overlay().height / 2]).toEqual([
+    expect.closeTo(0.5, 4),
+    near(0.25),
+  ]);
+  await expect.poll(() => document.querySelector('[data-snap-guide]')).toBeNull();
+
+  const { x, width } = overlay();
+  await drag(handle('e'), { x: 96, y: 0 });
+  expect(overlay()).toMatchObject({ x: near(x), textWidth: expect.closeTo(1920 * width + 192, -1) });
+
+  await button('Text overlay').dblClick();
+  await userEvent.keyboard(' you{Enter}all{Escape}');
+  expect(overlay().text).toBe('Hello you\nall');
+  await expect.element(page.getByRole('textbox')).not.toBeInTheDocument();
+  expect(editor.getSelection().selectedTextOverlayId).toBe('text');
+});
+
+test('overlays are hidden on a title card, and show at their own time when paused after it', async () => {
+  const image = { id: 'image', startTime: 4, endTime: 6, ...box, src: RED };
+  const editor = await show({ fillerBlocks: [card], imageOverlays: [image] }, onCard);
+  await expect.poll(() => colorAt(0.3, 0.3)).toBe('blue');
+  expect(button('Image overlay').query()).toBeNull();
+  editor.store.patch({ isInFillerPeriod: false, currentTime: 5, overlayTime: 8 });
+  await expect.poll(() => colorAt(0.3, 0.3)).toBe('red');
+  await expect.element(button('Image overlay')).toBeInTheDocument();
+});
+
+test("a card's main text goes into the project at the release, and an empty one never sends its placeholder", async () => {
+  const editor = await show({ fillerBlocks: [{ ...card, text: '' }] }, onCard);
+  const before = editor.getDocument();
+  const start = centreOf(button('Title card text').element());
+  const release = await grab(button('Title card text').element(), { x: 96, y: -108 });
+  await expect.poll(() => centreOf(button('Title card text').element()).x).toBeCloseTo(start.x + 96, 0);
+  expect(editor.getDocument()).toBe(before);
+  await release();
+  expect(editor.getDocument().fillerBlocks[0]).toMatchObject({ textPositionX: near(0.6), textPositionY: near(0.3) });
+
+  await button('Title card text').dblClick();
+  await userEvent.keyboard('Part two');
+  expect(editor.getDocument().fillerBlocks[0]?.text).toBe('Part two');
+});
+
+test("a card's image grows from its edge in units of the composition", async () => {
+  const layers = [{ ...DEFAULT_FILLER_IMAGE_LAYER, id: 'logo', src: RED }];
+  const editor = await show({ fillerBlocks: [{ ...card, layers }] }, onCard);
+  await button('Title card image').click();
+  await drag(handle('e'), { x: 50, y: 0 });
+  const [layer] = getFillerLayers(editor.getDocument().fillerBlocks[0]!);
+  expect(layer).toMatchObject({ width: 300, height: 300, positionX: near(0.5 + 50 / 1920), positionY: near(0.5) });
+});
+
+test.each(['screenshot', 'canvas'] as const)(
+  'a corner crops the %s under a magnifier, and the crop moves whole',
+  async (cropTarget) => {
+    const editor = await show({ settings: DEFAULT_PROJECT_SETTINGS }, (shown) =>
+      shown.setView({ isCropMode: true, cropTarget }),
+    );
+    const region = () => editor.getDocument()[cropTarget === 'canvas' ? 'canvasCropRegion' : 'cropRegion'];
+    const crop = () => document.querySelector('[data-crop-region]')!;
+    const { width, height } = crop().getBoundingClientRect();
+    expect(width).toBeCloseTo(cropTarget === 'canvas' ? 960 : 846.2, 0);
+    await expect.element(page.getByText('Drag corners or edges to crop')).toBeVisible();
+
+    const release = await grab(handle('nw'), { x: width / 4, y: height / 2 });
+    await expect.poll(() => document.querySelectorAll('canvas').length).toBe(2);
+    await release();
+    expect(region()).toEqual({ x: near(0.25), y: near(0.5), width: near(0.75), height: near(0.5) });
+    await drag(crop(), { x: -400, y: 0 });
+    expect(region()).toEqual({ x: 0, y: near(0.5), width: near(0.75), height: near(0.5) });
+    expect(document.querySelectorAll('canvas')).toHaveLength(1);
+  },
+);
+
+test("a manual zoom's centre is set by a click, kept on the video, and moved by its handle", async () => {
+  const zoom = { id: 'zoom', startTime: 5, endTime: 7, centerX: 0.5, centerY: 0.5, zoomLevel: 2 } as const;
+  const editor = await show(
+    { settings: DEFAULT_PROJECT_SETTINGS, zoomPoints: [{ ...zoom, mode: 'manual', zoomPositionMode: 'video-based' }] },
+    (shown) => shown.selection.selectZoom('zoom'),
+  );
+  await userEvent.click(canvas().parentElement!, { position: { x: 10, y: 270 } });
+  expect(editor.getDocument().zoomPoints[0]).toMatchObject({ centerX: 0, centerY: near(0.5) });
+  await drag(button('Zoom center').element(), { x: 423, y: 119 });
+  expect(editor.getDocument().zoomPoints[0]).toMatchObject({ centerX: near(0.5), centerY: near(0.75) });
+});
+
+test('the caption block moves and narrows; Escape lets go of it and then closes its settings', async () => {
+  const editor = await show({ showSubtitles: true }, (shown) => shown.setView({ captionSettingsOpen: true }));
+  const block = () => button('Caption block').element().getBoundingClientRect();
+  await button('Caption block').click();
+  const start = block();
+  await drag(button('Caption block').element(), { x: 0, y: -100 });
+  expect([block().x, block().y]).toEqual([expect.closeTo(start.x, 0), expect.closeTo(start.y - 100, 0)]);
+  await drag(handle('w'), { x: start.width, y: 0 });
+  expect([block().right, editor.getDocument().activeSubtitlePreset.maxWidth]).toEqual([
+    expect.closeTo(start.right, 0),
+    80,
+  ]);
+
+  await userEvent.keyboard('{Escape}');
+  expect([handle('w'), editor.getView().captionSettingsOpen]).toEqual([null, true]);
+  await userEvent.keyboard('{Escape}');
+  expect(editor.getView().captionSettingsOpen).toBe(false);
+});
