@@ -9,7 +9,7 @@ import { DEFAULT_CAMERA_SETTINGS } from '../../src/contracts/capture/camera-bubb
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { createSampleScene, createSampleSettings } from '../../src/export-engine/testing/sample-scene';
 import { projectFolder } from '../../stand-ins/project-folder';
-import { EXPORT_HELPER, exportWithHelper, runMediaTool, startExportHelper } from '../support/export-helper';
+import { EXPORT_HELPER, exportWithHelper, startExportHelper } from '../support/export-helper';
 import {
   makeNumberedVideo,
   readFrameNumber,
@@ -19,6 +19,7 @@ import {
   toneAt,
 } from '../support/numbered-video';
 import { processesOf } from '../support/processes-of';
+import { describeStreams, distance, readFrames } from '../support/read-video';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
@@ -49,33 +50,6 @@ async function exportScene(changes: Partial<ExportScene>, name?: string): Promis
   expect(readdirSync(path.dirname(file))).toEqual([path.basename(file)]);
   return file;
 }
-
-const describeStreams = async (file: string) =>
-  JSON.parse(String(await runMediaTool('ffprobe', '-of', 'json', '-show_streams', file))).streams;
-
-/** Red, green and blue of every frame, shrunk to a size. */
-async function readFrames(file: string, width: number, height: number): Promise<Buffer[]> {
-  const filters = `scale=flags=accurate_rnd+full_chroma_int,format=rgb24,scale=${width}:${height}:flags=area+accurate_rnd+full_chroma_int+full_chroma_inp`;
-  const bytes = await runMediaTool(
-    'ffmpeg',
-    '-i',
-    file,
-    '-vf',
-    filters,
-    '-fps_mode',
-    'passthrough',
-    '-f',
-    'rawvideo',
-    '-pix_fmt',
-    'rgb24',
-    '-',
-  );
-  const size = 3 * width * height;
-  return Array.from({ length: bytes.length / size }, (_, index) => bytes.subarray(index * size, (index + 1) * size));
-}
-
-const distance = (one: ArrayLike<number>, other: ArrayLike<number>) =>
-  Array.from(one, (level, index) => Math.abs(level - other[index]!)).reduce((most, gap) => Math.max(most, gap));
 
 const count = (length: number, item: (index: number) => unknown) => Array.from({ length }, (_, index) => item(index));
 

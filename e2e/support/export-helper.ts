@@ -25,17 +25,19 @@ export interface HelperEvent {
   [field: string]: unknown;
 }
 
-/** The helper's own temporary files go to a new folder inside `workFolder`. */
-export function startExportHelper(scene: ExportScene, finalPath: string, workFolder: string) {
+/** The manifest of a scene whose media are all files. */
+export function describeForHelper(scene: ExportScene) {
   const wallpaper = scene.settings.background.wallpaperUploadUrl;
   const asset = { id: 'wallpaper', kind: 'wallpaper-upload', originalSource: '', filename: '', isTemporary: false };
   const entries: ExportAssetEntry[] = wallpaper ? [{ ...asset, durableSource: wallpaper }] : [];
+  return buildNativeExportManifest({ scene, assetManifest: { schemaVersion: 1, entries } });
+}
+
+/** The helper's own temporary files go to a new folder inside `workFolder`. */
+export function startExportHelper(scene: ExportScene, finalPath: string, workFolder: string) {
   const temporaryFolder = mkdtempSync(path.join(workFolder, 'run-'));
   const manifestPath = path.join(temporaryFolder, 'manifest.json');
-  writeFileSync(
-    manifestPath,
-    JSON.stringify(buildNativeExportManifest({ scene, assetManifest: { schemaVersion: 1, entries } })),
-  );
+  writeFileSync(manifestPath, JSON.stringify(describeForHelper(scene)));
   const paths = ['--temp-output-path', buildHiddenTempOutputPath(finalPath), '--final-output-path', finalPath];
   const helper = startProgram(EXPORT_HELPER, ['run', '--job-id', 'job', '--manifest-path', manifestPath, ...paths], {
     stdio: ['ignore', 'pipe', 'inherit'],

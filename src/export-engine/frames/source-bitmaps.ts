@@ -1,5 +1,5 @@
 import { messageOf } from '#contracts/base/message-of';
-import { isExportAbortError, throwIfAborted } from '../abort';
+import { throwIfAborted } from '../abort';
 import { isDecoderPoisonError } from '../decode/frame-decoder';
 import { toPixelCrop } from '../decode/frame-painter';
 import { VideoDecoderSource } from '../decode/video-decoder-source';
@@ -50,7 +50,6 @@ export class SourceBitmaps {
     try {
       return await this.decode(this.decoder, frame);
     } catch (error) {
-      if (isExportAbortError(error)) throw error;
       return (await this.recover(error, frame)) ?? this.captureVideoFrameBitmap(frame);
     }
   }

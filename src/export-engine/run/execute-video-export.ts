@@ -1,6 +1,6 @@
 import { messageOf } from '#contracts/base/message-of';
 import { clamp, lerp } from '#render-model/base/numbers';
-import { throwIfAborted } from '../abort';
+import { isExportAbortError, throwIfAborted } from '../abort';
 import { buildExportAudioMix } from '../audio/audio-mix';
 import { muxExportAudio } from '../audio/mux-audio';
 import { planAudioClips } from '../plan/audio-clips';
@@ -99,7 +99,10 @@ export async function executeVideoExport(
     const result = await writeExportResultToTarget(bytes, outputTarget, outputBridge, abortSignal);
     telemetry.finish('success', { finalPath, includeAudioTrack });
     return result;
-  } catch (error) {
+  } catch (cause) {
+    // The platform also fails with abort errors of its own, as for a script that can't be loaded. Those are no cancel.
+    const isMistakable = isExportAbortError(cause) && !abortSignal?.aborted;
+    const error = isMistakable ? new Error(`The export was interrupted. ${messageOf(cause)}`, { cause }) : cause;
     if (outputTarget.kind === 'file') await outputBridge?.deleteFilePath(outputTarget.tempPath).catch(() => {});
     telemetry.finish('error', { includeAudioTrack, audioTrackMode, errorMessage: messageOf(error) });
     throw error;

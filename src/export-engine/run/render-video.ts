@@ -1,5 +1,5 @@
 import { messageOf } from '#contracts/base/message-of';
-import { isExportAbortError, throwIfAborted } from '../abort';
+import { throwIfAborted } from '../abort';
 import { runFrameLoop } from '../frames/frame-loop';
 import type { FrameRenderer } from '../frames/frame-renderer';
 import { MainThreadRenderer } from '../frames/main-thread-renderer';
@@ -44,7 +44,7 @@ async function streamToWorker(context: ExportContext): Promise<ArrayBuffer | nul
   try {
     return await renderWith(renderer, context);
   } catch (error) {
-    if (isExportAbortError(error)) throw error;
+    throwIfAborted(signal);
     const fallback = { from: renderer.name, to: 'main-thread-webcodecs', errorMessage: messageOf(error) };
     telemetry.record('render_runtime_fallback', { scope: SCOPE, ...fallback });
     return null;

@@ -1,5 +1,5 @@
 import { messageOf } from '#contracts/base/message-of';
-import { isExportAbortError, throwIfAborted } from '../abort';
+import { throwIfAborted } from '../abort';
 import { frameAt } from '../plan/frame-at';
 import type { RenderPlan } from '../plan/render-plan';
 import type { ExportContext } from '../run/export-context';
@@ -80,7 +80,7 @@ export async function runWorkerRenderJob(context: ExportContext): Promise<ArrayB
     telemetry.record('decoder_source_runtime_summary', { scope: 'all_render_worker_job', snapshot });
     return bytes;
   } catch (error) {
-    if (isExportAbortError(error)) throw error;
+    throwIfAborted(context.signal);
     workerJobFailures.add();
     telemetry.record('worker_job_fallback', {
       ...job,

@@ -6,10 +6,12 @@ const SAME_TIME_SECONDS = 0.003;
 const SEEK_TIMEOUT_MS = 15_000;
 /** Sent exactly to the start of a frame, an element shows the one before whenever the time was rounded down. */
 const INSIDE_FRAME_SECONDS = 0.0001;
+const PICTURE_WAIT_MS = 250;
+
+const hasPicture = (video: HTMLVideoElement) => !video.seeking && video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA;
 
 async function seekExportVideo(video: HTMLVideoElement, time: SourceTime, signal: AbortSignal | undefined) {
-  const hasPicture = !video.seeking && video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA;
-  if (hasPicture && Math.abs(video.currentTime - time) <= SAME_TIME_SECONDS) return;
+  if (hasPicture(video) && Math.abs(video.currentTime - time) <= SAME_TIME_SECONDS) return;
   const listening = new AbortController();
   const sought = new Promise((resolve, reject) => {
     const fail = () => reject(new Error(`Video seek to ${time}s failed.`));
@@ -27,6 +29,27 @@ async function seekExportVideo(video: HTMLVideoElement, time: SourceTime, signal
   }
 }
 
+/** The picture that a canvas would get from the element now: when it starts, and whether it is that of a time. */
+function inspectPicture(video: HTMLVideoElement, time: SourceTime): { startUs: number; isOfTime: boolean } {
+  const frame = new VideoFrame(video);
+  const { timestamp: startUs, duration } = frame;
+  frame.close();
+  const timeUs = 1_000_000 * time;
+  return { startUs, isOfTime: timeUs >= startUs && timeUs < startUs + (duration ?? 0) };
+}
+
+/** By element, a picture that has stayed beyond its stated length: the last one, or one before a gap in the file. */
+const lastingPictures = new WeakMap<HTMLVideoElement, number>();
+
 /** Has the element show the frame of this time. */
-export const showVideoFrame = (video: HTMLVideoElement, time: SourceTime, signal?: AbortSignal): Promise<void> =>
-  seekExportVideo(video, time + INSIDE_FRAME_SECONDS, signal);
+export async function showVideoFrame(video: HTMLVideoElement, time: SourceTime, signal?: AbortSignal): Promise<void> {
+  const before = hasPicture(video) ? inspectPicture(video, time).startUs : null;
+  await seekExportVideo(video, time + INSIDE_FRAME_SECONDS, signal);
+  // The new picture comes from another thread, and on a busy machine later than the news that the seek has ended.
+  for (const deadlineMs = performance.now() + PICTURE_WAIT_MS; ; ) {
+    const { startUs, isOfTime } = inspectPicture(video, video.currentTime);
+    if (isOfTime || (before !== null && startUs !== before) || lastingPictures.get(video) === startUs) return;
+    if (performance.now() >= deadlineMs) return void lastingPictures.set(video, startUs);
+    await new Promise((resolve) => setTimeout(resolve, 1));
+  }
+}

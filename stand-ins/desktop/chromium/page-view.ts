@@ -242,6 +242,13 @@ export class PageView extends EventEmitter<PageViewEvents> {
     session.attempt('Page.reload', { ignoreCache });
   }
 
+  /** Only on request: the browser keeps whatever a page has logged once it is asked for that. */
+  async followConsole(listener: (call: Protocol.Runtime.ConsoleAPICalledEvent) => void): Promise<void> {
+    const session = await this.session();
+    session.on('Runtime.consoleAPICalled', listener);
+    session.attempt('Runtime.enable');
+  }
+
   async evaluate(expression: string, hasUserGesture = false): Promise<unknown> {
     const session = await this.session();
     const { result, exceptionDetails } = await session.send('Runtime.evaluate', {

@@ -58,6 +58,7 @@ type WebContentsPart = Pick<
   | 'getZoomFactor'
   | 'getOSProcessId'
   | 'openDevTools'
+  | 'isDevToolsOpened'
   | 'closeDevTools'
   | 'toggleDevTools'
   | 'getBackgroundThrottling'
@@ -158,8 +159,22 @@ export class WebContents extends EventEmitter implements WebContentsPart {
         1,
       );
     });
+    this.on('newListener', (event) => {
+      if (event === 'console-message' && this.listenerCount(event) === 0) this.followConsole();
+    });
     view.on('dialogOpened', (dialog) => void answerPageDialog(this.owner.id, view, dialog));
     view.on('filesAsked', (chooser) => void chooseFiles(this.owner.id, view, this.connection, chooser));
+  }
+
+  private followConsole(): void {
+    this.view
+      .followConsole(({ type, args, stackTrace }) => {
+        const message = args.map(({ value, description }) => description ?? String(value)).join(' ');
+        const level = type === 'error' || type === 'warning' || type === 'debug' ? type : 'info';
+        const { url = '', lineNumber = -1 } = stackTrace?.callFrames[0] ?? {};
+        this.emit('console-message', { message, level, sourceId: this.toOriginal(url), lineNumber: lineNumber + 1 });
+      })
+      .catch(() => {});
   }
 
   private toOriginal(url: string): string {
@@ -287,6 +302,8 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     this.hasDevTools = true;
     this.emit('devtools-opened');
   }
+  /** No window of them is shown here, so nobody should wait for one to be closed. */
+  isDevToolsOpened = () => false;
   closeDevTools(): void {
     if (!this.hasDevTools) return;
     this.hasDevTools = false;

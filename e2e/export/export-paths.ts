@@ -1,0 +1,221 @@
+/** One scene through the helper and the runner's three paths, each as far as it can draw it: all give the same video. */
+import assert from 'node:assert/strict';
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
+import path from 'node:path';
+import type { Rectangle } from '../../src/contracts/base/geometry';
+import type { ExportScene } from '../../src/contracts/export/export-scene';
+import { placeInside } from '../../src/render-model/base/rounded-rectangle';
+import { BUBBLE_PLACE, COLORS, makeEveryFeatureScene, PLACES, VIDEO_PLACE } from '../support/every-feature-scene';
+import { ExportJobs, listTriedPaths, makeMediaFolder } from '../support/export-jobs';
+import { readFrameNumbers, readSound, SOURCE_COLORS, toneAt } from '../support/numbered-video';
+import { describeStreams, distance, readFrames } from '../support/read-video';
+import { scenario } from '../support/scenario';
+
+const [WIDTH, HEIGHT] = [320, 180];
+const FRAME_SECONDS = 1 / 30;
+const CARD = { from: 30, to: 59 };
+/** From here on, the zoom moves things from their places. */
+const FIRST_ZOOMED_FRAME = 150;
+
+const span = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
+const EVERY_FRAME = span(0, 179);
+const isCard = (frame: number) => frame >= CARD.from && frame <= CARD.to;
+const isPlain = (frame: number) => !isCard(frame) && frame < FIRST_ZOOMED_FRAME;
+
+function sourceFrameAt(frame: number) {
+  if (frame < 30) return { source: 0, frame: 150 + frame };
+  return frame < 120
+    ? { source: 1, frame: 2 * (frame - 60) }
+    : { source: 0, frame: 30 + Math.floor((frame - 120) / 2) };
+}
+
+/** Red, green and blue of each pixel in a part of the canvas. */
+function pixelsIn(picture: Buffer, { x, y, width, height }: Rectangle): Buffer[] {
+  const columns = span(Math.ceil(x * WIDTH), Math.floor((x + width) * WIDTH) - 1);
+  return span(Math.ceil(y * HEIGHT), Math.floor((y + height) * HEIGHT) - 1).flatMap((row) =>
+    columns.map((column) => picture.subarray(3 * (row * WIDTH + column), 3 * (row * WIDTH + column + 1))),
+  );
+}
+
+const colorAt = (picture: Buffer, x: number, y: number) => pixelsIn(picture, { x, y, width: 0.02, height: 0.02 })[0]!;
+
+/** An exported file whose frames are counted as in the whole scene, also when it has no title card. */
+async function readExport(file: string, { fillerBlocks, cameraSegments }: ExportScene) {
+  const hasCard = fillerBlocks.length > 0;
+  const frames = EVERY_FRAME.filter((frame) => hasCard || !isCard(frame));
+  const byFrame = <Value>(values: Value[]) => {
+    assert.equal(values.length, frames.length, 'the number of frames');
+    return new Map(frames.map((frame, index) => [frame, values[index]!]));
+  };
+  const [streams, pictures, numbers, bubbles, sound] = await Promise.all([
+    describeStreams(file),
+    readFrames(file, WIDTH, HEIGHT).then(byFrame),
+    readFrameNumbers(file, VIDEO_PLACE).then(byFrame),
+    readFrameNumbers(file, BUBBLE_PLACE).then(byFrame),
+    readSound(file),
+  ]);
+  const tone = (seconds: number, source?: number) =>
+    toneAt(sound, hasCard || seconds < 1 ? seconds : seconds - 1, source);
+  return { file, frames, hasCard, hasCamera: cameraSegments.length > 0, streams, pictures, numbers, bubbles, tone };
+}
+
+type Exported = Awaited<ReturnType<typeof readExport>>;
+
+function checkFormat({ file, frames, streams: [video, audio] }: Exported): void {
+  const { codec_name, width, height, pix_fmt, color_space, color_primaries, color_transfer, color_range } = video;
+  assert.deepEqual(
+    [codec_name, width, height, pix_fmt, color_space, color_primaries, color_transfer, color_range],
+    ['h264', 1280, 720, 'yuv420p', 'bt709', 'bt709', 'bt709', 'tv'],
+  );
+  assert.deepEqual([audio.codec_name, audio.channels, audio.sample_rate], ['aac', 2, '48000']);
+  const seconds = frames.length * FRAME_SECONDS;
+  assert(Math.abs(video.duration - seconds) < 0.001, `the picture lasts ${video.duration} s`);
+  assert(Math.abs(audio.duration - seconds) < FRAME_SECONDS, `the sound lasts ${audio.duration} s`);
+  const bytes = readFileSync(file);
+  assert(bytes.indexOf('moov') < bytes.indexOf('mdat'), 'the index is at the front');
+}
+
+function checkPicture({ pictures, numbers, bubbles, hasCard, hasCamera }: Exported): void {
+  const plain = EVERY_FRAME.filter(isPlain);
+  assert.deepEqual(
+    plain.map((frame) => numbers.get(frame)),
+    plain.map(sourceFrameAt),
+  );
+  assert.deepEqual(
+    plain.map((frame) => bubbles.get(frame)),
+    plain.map((frame) => (hasCamera && frame >= 90 && frame <= 105 ? { source: 2, frame: 2 * frame - 90 } : null)),
+  );
+
+  const framesThatShow = (place: Rectangle) =>
+    plain.filter((frame) =>
+      pixelsIn(pictures.get(frame)!, placeInside(VIDEO_PLACE, place)).some(
+        (pixel) => distance(pixel, SOURCE_COLORS[sourceFrameAt(frame).source]!) > 25,
+      ),
+    );
+  assert.deepEqual(framesThatShow(PLACES.cursor), plain, 'the cursor');
+  assert.deepEqual(framesThatShow(PLACES.image), span(75, 90), 'the image');
+  assert.deepEqual(framesThatShow(PLACES.text), span(90, 105), 'the text');
+  assert.deepEqual(framesThatShow({ ...PLACES.blur, y: 0.615, height: 0.08 }), span(105, 114), 'the blur');
+  const belowVideo = (frame: number) =>
+    Buffer.concat(pixelsIn(pictures.get(frame)!, placeInside(VIDEO_PLACE, PLACES.caption)));
+  const captioned = plain.filter((frame) => distance(belowVideo(frame), belowVideo(0)) > 25);
+  assert.deepEqual(captioned, span(73, 83), 'the caption, which fades in and out');
+  assert.deepEqual(framesThatShow(PLACES.stroke), span(66, 75), 'the stroke');
+
+  const colors: [frame: number, x: number, y: number, color: readonly number[]][] = [
+    [10, 0, 0, COLORS.wallpaper],
+    [10, 0.5, 0.65, SOURCE_COLORS[0]],
+    [80, 0.5, 0.65, SOURCE_COLORS[1]],
+    [80, 0.18, 0.18, COLORS.image],
+  ];
+  if (hasCard) colors.push([45, 0.1, 0.1, COLORS.card]);
+  for (const [frame, x, y, color] of colors) {
+    const found = colorAt(pictures.get(frame)!, x, y);
+    assert(distance(found, color) <= 8, `frame ${frame} has ${[...found]} for ${color}`);
+  }
+}
+
+/** The tones are only recognised at their own pitch. Each steps up within a frame of its picture. */
+function checkSound({ tone, hasCard }: Exported): void {
+  const around = (seconds: number, source: number) =>
+    [-FRAME_SECONDS, FRAME_SECONDS].map((offset) => tone(seconds + offset, source)?.sourceSeconds);
+  assert.deepEqual(around(0.5, 0), [5, 5.5], 'the moved segment');
+  assert.deepEqual(around(3.75, 1), [3, 3.5], 'double speed');
+  assert.deepEqual(around(5, 0), [1, 1.5], 'half speed');
+  assert.deepEqual(around(3, 2), [2, 2.5], 'the voiceover, from where it was trimmed');
+  assert.deepEqual([tone(2.4, 2), tone(3.6, 2)], [null, null], 'around the voiceover');
+  if (hasCard) assert.equal(tone(1.5), null, 'the title card');
+  for (const [seconds, share] of [
+    [2.125, 1],
+    [4.5, 0.5],
+    [5.5, 0.25],
+  ] as const) {
+    const found = tone(seconds)!.amplitude / tone(0.25)!.amplitude;
+    assert(Math.abs(found / share - 1) < 0.15, `the volume at ${seconds} s is ${found}, not ${share}`);
+  }
+}
+
+/** Compares squares of 4 pixels, so that a glyph of another font or a cursor at another place shows. */
+function checkAgreement(exported: Exported, reference: Exported, lastFrame: number): void {
+  for (const frame of exported.frames.filter((each) => each <= lastFrame)) {
+    const bubbleDiffers = exported.hasCamera !== reference.hasCamera && frame >= 90 && frame <= 105;
+    const part = { x: 0, y: 0, width: bubbleDiffers ? 0.74 : 1, height: 1 };
+    const [own, other] = [exported, reference].map(({ pictures }) =>
+      Buffer.concat(pixelsIn(pictures.get(frame)!, part)),
+    );
+    const gap = distance(own!, other!);
+    assert(gap <= 40, `frame ${frame} is up to ${gap} levels from the helper's`);
+  }
+}
+
+await scenario('export-paths', async (machine) => {
+  const [lumarek, scene] = await Promise.all([machine.start(), makeEveryFeatureScene(makeMediaFolder(machine))]);
+  const jobs = await ExportJobs.follow(lumarek);
+  const folder = path.join(machine.home, 'Exports');
+  mkdirSync(folder);
+  await jobs.chooseOutput(path.join(folder, 'Clip.mp4'));
+
+  async function exportBy(name: string, variant: ExportScene, triedPaths?: string[]): Promise<string> {
+    const file = path.join(folder, `${name}.mp4`);
+    const end = await jobs.complete(triedPaths ? 'renderer' : 'native-helper', variant, file);
+    machine.keep(`${name}.mp4`, readFileSync(file));
+    assert.deepEqual([end.filePath, end.fileSizeBytes], [file, readFileSync(file).length]);
+    if (triedPaths) assert.deepEqual(listTriedPaths(end), triedPaths);
+    const progress = (await jobs.updatesOf(end.jobId)).map((update) => update.progress);
+    assert.deepEqual(
+      progress,
+      progress.toSorted((a, b) => a - b),
+      'progress never goes back',
+    );
+    return file;
+  }
+
+  async function exportAndCheck(name: string, variant: ExportScene, triedPaths?: string[]): Promise<Exported> {
+    console.error(`Exporting by ${name}`);
+    const exported = await readExport(await exportBy(name, variant, triedPaths), variant);
+    checkFormat(exported);
+    checkPicture(exported);
+    checkSound(exported);
+    return exported;
+  }
+
+  const withoutCamera = { ...scene, cameraSegments: [] };
+  const withoutCard = {
+    ...withoutCamera,
+    fillerBlocks: [],
+    voiceoverSegments: scene.voiceoverSegments.map((clip) => ({ ...clip, startTime: 1.5, endTime: 2.5 })),
+  };
+  const helper = await exportAndCheck('helper', scene);
+  checkAgreement(await exportAndCheck('streaming', withoutCamera, ['worker-webcodecs']), helper, 179);
+  // A machine of four cores runs no whole job.
+  const wholeJobPath = availableParallelism() > 4 ? 'whole job' : 'worker-webcodecs';
+  checkAgreement(await exportAndCheck('whole-job', withoutCard, [wholeJobPath]), helper, 179);
+  // The main thread blurs motion in a way of its own.
+  checkAgreement(await exportAndCheck('main-thread', scene, ['main-thread-webcodecs']), helper, FIRST_ZOOMED_FRAME - 1);
+
+  const short = { ...withoutCard, videoSources: [scene.videoSrc], videoSegments: scene.videoSegments.slice(0, 1) };
+  const firstSecond = span(0, 29).map(sourceFrameAt);
+  const cropped = {
+    ...short,
+    cropRegion: { x: 0, y: 0.25, width: 1, height: 0.5 },
+    exportWorkerJobMode: 'off',
+  } as const;
+  const decoded = await exportBy('decoder', cropped, ['worker-webcodecs with decoder']);
+  const croppedPlace = { x: 90 / 1920, y: 50.625 / 1080, width: 1740 / 1920, height: 978.75 / 1080 };
+  assert.deepEqual(await readFrameNumbers(decoded, croppedPlace), firstSecond);
+
+  const band = { ...short, canvasCropRegion: { x: 0, y: 0.3, width: 1, height: 0.4 }, includeAudioTrack: false };
+  const banded = await exportBy('canvas-crop', band, ['main-thread-webcodecs']);
+  assert.deepEqual(
+    (await describeStreams(banded)).map(({ width, height }: Rectangle) => [width, height]),
+    [[1280, 288]],
+  );
+  const bandPlace = { ...VIDEO_PLACE, y: (VIDEO_PLACE.y - 0.3) / 0.4, height: VIDEO_PLACE.height / 0.4 };
+  assert.deepEqual(await readFrameNumbers(banded, bandPlace), firstSecond);
+
+  assert.deepEqual(
+    readdirSync(folder).filter((name) => name.startsWith('.')),
+    [],
+  );
+});

@@ -1,0 +1,29 @@
+import { runMediaTool } from './export-helper';
+
+export const describeStreams = async (file: string) =>
+  JSON.parse(String(await runMediaTool('ffprobe', '-of', 'json', '-show_streams', file))).streams;
+
+/** Red, green and blue of every frame, shrunk to a size. */
+export async function readFrames(file: string, width: number, height: number): Promise<Buffer[]> {
+  const filters = `scale=flags=accurate_rnd+full_chroma_int,format=rgb24,scale=${width}:${height}:flags=area+accurate_rnd+full_chroma_int+full_chroma_inp`;
+  const bytes = await runMediaTool(
+    'ffmpeg',
+    '-i',
+    file,
+    '-vf',
+    filters,
+    '-fps_mode',
+    'passthrough',
+    '-f',
+    'rawvideo',
+    '-pix_fmt',
+    'rgb24',
+    '-',
+  );
+  const size = 3 * width * height;
+  return Array.from({ length: bytes.length / size }, (_, index) => bytes.subarray(index * size, (index + 1) * size));
+}
+
+/** The largest difference between two lists of levels. */
+export const distance = (one: ArrayLike<number>, other: ArrayLike<number>) =>
+  Array.from(one, (level, index) => Math.abs(level - other[index]!)).reduce((most, gap) => Math.max(most, gap));
