@@ -33,7 +33,8 @@ export async function stretchClip(
   const channels = [0, 1].map((channel) =>
     copySpan(sound, channel, sourceStart - MARGIN_SECONDS * speed, inputSeconds),
   );
-  await node.configure({ preset: 'cheaper', splitComputation: true });
+  // At half speed, the cheaper preset takes up to 8 dB from a held tone.
+  await node.configure({ preset: speed < 1 ? 'default' : 'cheaper', splitComputation: true });
   await node.addBuffers(
     channels,
     channels.map(({ buffer }) => buffer),
