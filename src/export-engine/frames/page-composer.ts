@@ -1,4 +1,5 @@
 import type { Size } from '#contracts/base/geometry';
+import type { SourceTime } from '#contracts/base/time-axes';
 import { type ComposeOptions, composeFrame } from '#render-model/compose/compose-frame';
 import { createFrameBubble } from '#render-model/compose/frame-bubble';
 import type { FramePictures } from '#render-model/compose/frame-scene';
@@ -19,6 +20,7 @@ export function createOpaqueContext({ width, height }: Size): OffscreenCanvasRen
 export class PageComposer {
   readonly context: OffscreenCanvasRenderingContext2D;
   readonly composition: Composition;
+  private readonly copies = new Map<HTMLVideoElement, OffscreenCanvasRenderingContext2D>();
 
   constructor(private readonly exportContext: ExportContext) {
     const { scene, plan, media } = exportContext;
@@ -37,19 +39,27 @@ export class PageComposer {
   }
 
   private async seekPictures(frame: PlannedFrame): Promise<FramePictures> {
-    const { scene, media, signal } = this.exportContext;
+    const { scene, media } = this.exportContext;
     const { cameraSettingsById } = scene;
     const { cameraSegments, cameraVideos } = media;
-    const source = media.videoOf(frame.sourceIndex);
     const camera = findActiveCameraSegment(frame.sequenceTime, cameraSegments, cameraSettingsById, cameraVideos);
-    await Promise.all([
-      showVideoFrame(source, frame.mediaSourceTime, signal),
-      camera && showVideoFrame(camera.video, camera.cameraTime, signal),
+    const [source, cameraPicture] = await Promise.all([
+      this.copyFrame(media.videoOf(frame.sourceIndex), frame.mediaSourceTime),
+      camera && this.copyFrame(camera.video, camera.cameraTime),
     ]);
     return {
       source,
-      sourceRect: getSourceRect({ width: source.videoWidth, height: source.videoHeight }, scene.cropRegion),
-      bubble: camera && createFrameBubble({ cameraSegments, cameraSettingsById }, frame, camera, camera.video),
+      sourceRect: getSourceRect(source, scene.cropRegion),
+      bubble: camera && createFrameBubble({ cameraSegments, cameraSettingsById }, frame, camera, cameraPicture!),
     };
+  }
+
+  /** Drawn smaller, an element leaves pixels out whatever the smoothing quality, which breaks up text and mosaics. */
+  private async copyFrame(video: HTMLVideoElement, time: SourceTime): Promise<OffscreenCanvas> {
+    await showVideoFrame(video, time, this.exportContext.signal);
+    const copy = this.copies.get(video) ?? createOpaqueContext({ width: video.videoWidth, height: video.videoHeight });
+    this.copies.set(video, copy);
+    copy.drawImage(video, 0, 0, copy.canvas.width, copy.canvas.height);
+    return copy.canvas;
   }
 }

@@ -8,7 +8,8 @@ const SEEK_TIMEOUT_MS = 15_000;
 const INSIDE_FRAME_SECONDS = 0.0001;
 const PICTURE_WAIT_MS = 250;
 
-const hasPicture = (video: HTMLVideoElement) => !video.seeking && video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA;
+const hasPicture = (video: HTMLVideoElement) =>
+  !video.seeking && video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA;
 
 async function seekExportVideo(video: HTMLVideoElement, time: SourceTime, signal: AbortSignal | undefined) {
   if (hasPicture(video) && Math.abs(video.currentTime - time) <= SAME_TIME_SECONDS) return;

@@ -1,4 +1,5 @@
 import { listEngineSelectionLines } from '#contracts/export/engine-selection-lines';
+import { explainWriteFailure } from '#contracts/export/explain-write-failure';
 import type { ExportJobUpdate, ExportStartRequest, ExportTelemetrySummary } from '#contracts/export/export-job';
 import { isExportAbortError } from '#export-engine/abort';
 import { executeVideoExport } from '#export-engine/engine';
@@ -17,10 +18,12 @@ function describeStage(progress: number): Pick<Report, 'stage' | 'message'> {
   return { stage: 'rendering', message: 'Rendering frames...' };
 }
 
-function describeEnd(failure: unknown): Report {
+function describeEnd(failure: unknown, request: ExportStartRequest | null): Report {
   if (isExportAbortError(failure)) return { stage: 'cancelled', status: 'cancelled', message: 'Export cancelled.' };
   console.error('[export-runner] Export failed:', failure);
-  return { stage: 'failed', status: 'failed', message: 'Export failed.', errorMessage: describeExportFailure(failure) };
+  const text = describeExportFailure(failure);
+  const errorMessage = request ? explainWriteFailure(text, request.outputTarget.tempPath) : text;
+  return { stage: 'failed', status: 'failed', message: 'Export failed.', errorMessage };
 }
 
 /** Takes a job from the main process, runs it, and reports its stages and exactly one end. */
@@ -78,7 +81,7 @@ export async function runExportJob(jobId: string, run: AbortController): Promise
     };
   }
 
-  const end = await exportRequest().catch(describeEnd);
+  const end = await exportRequest().catch((failure) => describeEnd(failure, request));
   unsubscribe();
   await report(end);
 }

@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs';
 import { open, rename } from 'node:fs/promises';
-import path from 'node:path';
 import { messageOf } from '#contracts/base/message-of';
+import { explainWriteFailure } from '#contracts/export/explain-write-failure';
 import { type Chromium, launchChromium } from '../../desktop/chromium/launch-chromium';
 import { ProgressReporter, printEvent } from './export-events';
 import { killMediaPrograms } from './ffmpeg';
@@ -68,16 +68,6 @@ async function moveIntoPlace({ tempPath, finalPath }: ExportPaths): Promise<numb
   return size;
 }
 
-function explain(error: unknown, { tempPath }: ExportPaths): string {
-  const message = messageOf(error);
-  const folder = path.dirname(tempPath);
-  if (/no space left on device/i.test(message))
-    return `There is not enough room on the disk for the export in "${folder}".`;
-  return /^(EACCES|EROFS|EPERM)/.test(message) && message.includes(tempPath)
-    ? `The folder "${folder}" can't be written to.`
-    : message;
-}
-
 /** Runs one export, and ends the process with it. */
 export async function runExport(paths: ExportPaths): Promise<never> {
   let chromium: Chromium | undefined;
@@ -111,7 +101,10 @@ export async function runExport(paths: ExportPaths): Promise<never> {
   } catch (error) {
     status = 1;
     cleanUp();
-    printEvent('failed', { message: 'Native export failed.', errorMessage: explain(error, paths) });
+    printEvent('failed', {
+      message: 'Native export failed.',
+      errorMessage: explainWriteFailure(messageOf(error), paths.tempPath),
+    });
   }
   process.exit(status);
 }

@@ -1,0 +1,9 @@
+/** Says in plain words why an export's temporary file could not be written. Any other message stays as it is. */
+export function explainWriteFailure(message: string, tempPath: string): string {
+  const folder = tempPath.replace(/[/\\][^/\\]*$/, '');
+  if (/no space left on device/i.test(message)) {
+    return `There is not enough room on the disk for the export in "${folder}".`;
+  }
+  const isRefused = /^(EACCES|EROFS|EPERM)/.test(message) && message.includes(tempPath);
+  return isRefused ? `The folder "${folder}" can't be written to.` : message;
+}

@@ -1,0 +1,61 @@
+import { BlobSource } from 'mediabunny';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { countTo, makeGrayVideo, readGray } from '../testing/gray-video';
+import { isDecoderPoisonError } from './frame-decoder';
+import { VideoDecoderSource } from './video-decoder-source';
+
+const EVEN_TIMES = countTo(150).map((frame) => frame / 30);
+
+async function open(times: number[], crop: Parameters<typeof VideoDecoderSource.create>[1] = null) {
+  const decoder = (await VideoDecoderSource.create(new BlobSource(await makeGrayVideo(times)), crop))!;
+  onTestFinished(() => {
+    decoder.close();
+    vi.restoreAllMocks();
+  });
+  async function framesAt(...seconds: number[]): Promise<number[]> {
+    const numbers: number[] = [];
+    for (const time of seconds) numbers.push(readGray((await decoder.getFrameAtTime(time)).picture));
+    return numbers;
+  }
+  return { decoder, framesAt };
+}
+
+test('frames are found in any order, and rising times decode each sample once', async () => {
+  const { decoder, framesAt } = await open(EVEN_TIMES);
+  expect(await framesAt(-1, ...EVEN_TIMES.slice(0, 40))).toEqual([0, ...countTo(30), ...countTo(10)]);
+  expect(decoder.getDebugSnapshot().runtime.resetCount).toBe(0);
+  expect(await framesAt(4.1, 99, 4.9, 0.2, 3.5, 3.1)).toEqual([3, 29, 27, 6, 15, 3]);
+});
+
+test('a screen that stood still changes when it did, not halfway there', async () => {
+  const { framesAt } = await open([0, 0.1, 4, 4.1]);
+  expect(await framesAt(0.1, 3, 3.9, 4, 4.1)).toEqual([1, 1, 1, 2, 3]);
+});
+
+test('a picture is cropped, and the same frame is not handed out twice', async () => {
+  const { decoder } = await open([0, 0.1], { x: 0.25, y: 0, width: 0.5, height: 0.001 });
+  const { bitmap, sourceTimestampUs } = await decoder.getFrameAtTimeDetailed(0);
+  expect([bitmap!.width, bitmap!.height]).toEqual([32, 1]);
+  const again = await decoder.getFrameAtTimeDetailed(0.01, { skipBitmapIfSourceTimestampUs: sourceTimestampUs });
+  expect(again).toEqual({ bitmap: null, sourceTimestampUs });
+  decoder.close();
+  await expect(decoder.getFrameAtTime(0)).rejects.toThrow('called after close()');
+});
+
+test('a decoder that fails starts again at a key frame, but not for ever', async () => {
+  const { framesAt } = await open(EVEN_TIMES);
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const fail = () => {
+    throw new Error('Cannot call decode on a closed codec.');
+  };
+  const decode = vi.spyOn(VideoDecoder.prototype, 'decode').mockImplementationOnce(fail);
+  expect(await framesAt(0.2)).toEqual([6]);
+  decode.mockImplementation(fail);
+  await expect(framesAt(4)).rejects.toSatisfy(isDecoderPoisonError);
+});
+
+test('what is no video gives no decoder', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  expect(await VideoDecoderSource.create(new BlobSource(new Blob(['no video at all'])), null)).toBeNull();
+  warn.mockRestore();
+});

@@ -1,0 +1,216 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { ExportTelemetrySummary } from '#contracts/export/export-job';
+import type { ExportScene } from '#contracts/export/export-scene';
+import { VideoDecoderSource } from '../decode/video-decoder-source';
+import { encodeVideoWithZooms, resetVideoEncoderRuntime, warmupExportWorkerRuntime } from '../engine';
+import { countTo, makeGrayVideo, makeGrayVideoUrl, readGrayVideo } from '../testing/gray-video';
+import { createSampleScene, createSampleSettings } from '../testing/sample-scene';
+import type { WorkerInMessage } from '../worker/worker-protocol';
+import type { ExportEngineOptions } from './engine-options';
+
+// Each worker loads its modules one by one from the test server.
+vi.setConfig({ testTimeout: 120_000 });
+
+const FRAMES = 12;
+const STREAMING = { workerJobMode: 'off' } as const;
+
+let scene: ExportScene;
+let workers: { isRunning: boolean }[];
+/** The worker answers a message for which this holds with an error. */
+let isRefused: (message: WorkerInMessage) => boolean;
+
+class WatchedWorker extends Worker {
+  isRunning = true;
+  constructor(...args: ConstructorParameters<typeof Worker>) {
+    super(...args);
+    workers.push(this);
+  }
+  override postMessage(message: WorkerInMessage, transfer: never): void {
+    const data = { type: 'error', message: 'Refused.' };
+    if (isRefused(message)) setTimeout(() => this.dispatchEvent(new MessageEvent('message', { data })));
+    else super.postMessage(message, transfer);
+  }
+  override terminate(): void {
+    this.isRunning = false;
+    super.terminate();
+  }
+}
+
+beforeAll(async () => {
+  // A low strip keeps the frames small.
+  const settings = createSampleSettings({ aspectRatio: 'custom', customCanvasWidth: 1280, customCanvasHeight: 64 });
+  const videoSegments = [{ id: 'all', startTime: 0, endTime: FRAMES / 30 }];
+  scene = createSampleScene([await makeGrayVideoUrl(30)], { settings, videoSegments, includeAudioTrack: false });
+});
+
+beforeEach(() => {
+  workers = [];
+  isRefused = () => false;
+  vi.stubGlobal('Worker', WatchedWorker);
+  vi.stubGlobal('navigator', { hardwareConcurrency: 8, userAgent: navigator.userAgent, vendor: navigator.vendor });
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+});
+
+afterEach(() => {
+  resetVideoEncoderRuntime();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+  expect(workers.filter(({ isRunning }) => isRunning)).toEqual([]);
+});
+
+const detailsOf = (name: string, summary: ExportTelemetrySummary = globalThis.__lastExportPathTelemetry!) =>
+  summary.events.filter(({ event }) => event === name).map(({ details }) => details);
+
+async function exportScene(options: ExportEngineOptions = {}, changes: Partial<ExportScene> = {}) {
+  const progress: number[] = [];
+  const video = await encodeVideoWithZooms({ ...scene, ...changes }, (value) => progress.push(value), options);
+  expect(progress).toEqual([...new Set(progress)].sort((a, b) => a - b));
+  const { finalPath } = globalThis.__lastExportPathTelemetry!.details;
+  return { frames: await readGrayVideo(video), finalPath, progress };
+}
+
+test.each<[string, typeof isRefused, string, string]>([
+  ['nothing', () => false, 'worker_job', 'worker_job_timing'],
+  ['the whole job', ({ type }) => type === 'run_job', 'worker', 'worker_job_fallback'],
+  ['every start of a worker', ({ type }) => /run_job|init/.test(type), 'main_thread_webcodecs', 'worker_init_fallback'],
+  [
+    'a streamed frame',
+    (message) => message.type === 'run_job' || (message.type === 'frame' && message.frameIndex === 9),
+    'main_thread_webcodecs',
+    'render_runtime_fallback',
+  ],
+])('when %s fails, the video has every frame all the same', async (_, refuse, path, event) => {
+  isRefused = refuse;
+  expect(await exportScene()).toMatchObject({ frames: countTo(FRAMES), finalPath: `all_render_${path}_direct_mp4` });
+  expect(detailsOf(event)).toHaveLength(1);
+});
+
+test('after two failed whole jobs, the page tries no other until a reset', async () => {
+  isRefused = ({ type }) => type === 'run_job';
+  await exportScene();
+  await exportScene();
+  isRefused = () => false;
+  await exportScene();
+  expect(detailsOf('worker_job_skipped')).toMatchObject([{ reason: 'disabled_for_session_after_failures' }]);
+  resetVideoEncoderRuntime();
+  expect((await exportScene()).finalPath).toBe('all_render_worker_job_direct_mp4');
+});
+
+test('a frame decoder that loses its buffer is made anew twice, then replaced by an element', async () => {
+  const { getFrameAtTimeDetailed } = VideoDecoderSource.prototype;
+  let calls = 0;
+  vi.spyOn(VideoDecoderSource.prototype, 'getFrameAtTimeDetailed').mockImplementation(function (
+    this: VideoDecoderSource,
+    ...args
+  ) {
+    if (++calls % 3 === 0) throw new TypeError('Cannot perform set on a detached or out-of-bounds ArrayBuffer');
+    return getFrameAtTimeDetailed.apply(this, args);
+  });
+  expect(await exportScene(STREAMING)).toMatchObject({
+    frames: countTo(FRAMES),
+    finalPath: 'all_render_worker_direct_mp4',
+  });
+  expect(detailsOf('decoder_source_reinitialized')).toMatchObject([{ attempt: 1 }, { attempt: 2 }]);
+  expect(detailsOf('decoder_source_unavailable_fallback')).toMatchObject([{ reason: 'frame_decode_error' }]);
+});
+
+test.each<[string, ExportEngineOptions]>([
+  ['a decoder', STREAMING],
+  ['an element', { decoderMode: 'force-html-seek-capture' }],
+])('%s holds a picture while the recording has no other, also after its end', async (_, options) => {
+  const videoSrc = URL.createObjectURL(await makeGrayVideo([0, 0.1, 0.3]));
+  const { frames } = await exportScene(options, { videoSrc });
+  expect(frames).toEqual([0, 0, 0, 1, 1, 1, 1, 1, 1, 2, 2, 2]);
+});
+
+test('title cards at both ends count in the progress, and sound follows the picture', async () => {
+  const card = { duration: 0.1, animationStyle: 'none', backgroundColor: '#C8C8C8', layers: [] } as const;
+  const fillerBlocks = [0, 1].map((sequenceIndex) => ({ ...card, id: `card-${sequenceIndex}`, sequenceIndex }));
+  const { frames, progress } = await exportScene({}, { fillerBlocks, includeAudioTrack: true });
+  expect([frames.length, frames[0], frames.slice(3, -3), frames.at(-1)]).toEqual([FRAMES + 6, 24, countTo(FRAMES), 24]);
+  expect(progress[2]).toBeCloseTo(0.1 + 0.6 / 18);
+  expect(progress.slice(-5)).toEqual([0.7, 0.85, 0.88, 0.95, 1]);
+  expect(detailsOf('worker_job_skipped')).toMatchObject([{ reason: 'fillers_present_prefer_inline_filler_path' }]);
+});
+
+test('a camera clip, a wallpaper and an image that can’t be loaded are left out', async () => {
+  const broken = URL.createObjectURL(new Blob(['no medium']));
+  const span = { startTime: 0, endTime: 1 };
+  const { frames } = await exportScene(
+    {},
+    {
+      settings: { ...scene.settings, background: { ...scene.settings.background, wallpaperUploadUrl: broken } },
+      imageOverlays: [{ id: 'image', src: broken, x: 0, y: 0, width: 1, height: 1, ...span }],
+      cameraSegments: [
+        { id: 'clip', videoUrl: broken, recordingStartTime: 0, originalStartTime: 0, originalEndTime: 1, ...span },
+      ],
+    },
+  );
+  expect(frames).toEqual(countTo(FRAMES));
+  expect(console.warn).toHaveBeenCalledWith('[video-encoder] 1 camera source failed to load and will be skipped.');
+});
+
+test.each<[Partial<ExportScene>, RegExp]>([
+  [
+    { videoSegments: [{ id: 'empty', startTime: 1, endTime: 1 }] },
+    /^Export requires at least one non-empty segment\.$/,
+  ],
+  [
+    { videoSrc: 'data:video/mp4,x' },
+    /^Failed to load video from data:video\/mp4,x \(.*SRC_NOT_SUPPORTED.*event=error\)\.$/,
+  ],
+  [
+    { includeAudioTrack: true, voiceoverSegments: [{ id: 'voice', audioUrl: 'data:,x', startTime: 0, endTime: 1 }] },
+    /^Failed to decode voiceover audio for segment voice\.$/,
+  ],
+])('a scene with %j fails', async (changes, message) => {
+  await expect(exportScene({}, changes)).rejects.toThrow(message);
+  expect(globalThis.__lastExportPathTelemetry).toMatchObject({
+    status: 'error',
+    details: { errorMessage: expect.stringMatching(message) },
+  });
+});
+
+test.each<[string, ExportEngineOptions, number]>([
+  ['a whole job', {}, 0.2],
+  ['streaming', STREAMING, 0.2],
+  ['the sound', {}, 0.88],
+])('a cancel during %s ends the export, and no slower path takes over', async (_, options, cancelAt) => {
+  const run = new AbortController();
+  const onProgress = (progress: number) => progress >= cancelAt && run.abort();
+  const exporting = encodeVideoWithZooms({ ...scene, includeAudioTrack: true }, onProgress, {
+    ...options,
+    abortSignal: run.signal,
+  });
+  await expect(exporting).rejects.toMatchObject({ name: 'AbortError' });
+  expect([...detailsOf('worker_job_fallback'), ...detailsOf('render_runtime_fallback')]).toEqual([]);
+  expect(workers).toHaveLength(1);
+});
+
+test('a worklet that can’t be loaded fails the export: its abort error is no cancel', async () => {
+  vi.spyOn(Worklet.prototype, 'addModule').mockRejectedValue(new DOMException('Unable to load.', 'AbortError'));
+  const sound = new AudioBuffer({ length: 48_000, sampleRate: 48_000 });
+  vi.spyOn(BaseAudioContext.prototype, 'decodeAudioData').mockResolvedValue(sound);
+  const videoSegments = [{ id: 'fast', startTime: 0, endTime: 0.2, speed: 2 }];
+  await expect(exportScene({}, { videoSegments, includeAudioTrack: true })).rejects.toMatchObject({
+    name: 'Error',
+    message: 'The export was interrupted. Unable to load.',
+  });
+});
+
+test('one warm worker serves the next streaming export, and an unused one ends after 45 seconds', async () => {
+  const { settings, cursorData, cursorSettings, cropRegion } = scene;
+  const warmUp = () => warmupExportWorkerRuntime({ settings, cursorData, cursorSettings, cropRegion });
+  await Promise.all([warmUp(), warmUp()]);
+  expect((await exportScene(STREAMING)).finalPath).toBe('all_render_worker_direct_mp4');
+  expect(workers).toHaveLength(1);
+
+  await warmUp();
+  vi.useFakeTimers();
+  await warmUp();
+  vi.advanceTimersByTime(44_999);
+  expect(workers.map(({ isRunning }) => isRunning)).toEqual([false, true]);
+  vi.advanceTimersByTime(1);
+  vi.useRealTimers();
+  expect(workers[1]!.isRunning).toBe(false);
+});

@@ -1,0 +1,19 @@
+import { expect, test, vi } from 'vitest';
+import { probeFilesystemSourceSizes } from './fetch-source';
+
+/** A file's name is its size in MiB. */
+vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
+  if (method !== 'HEAD' || url.endsWith('gone')) return new Response(null, { status: 404 });
+  const size = Number.parseInt(url.split('/').at(-1)!, 10) * 2 ** 20;
+  return new Response(null, { headers: Number.isNaN(size) ? {} : { 'content-length': String(size) } });
+});
+
+const probe = (...names: string[]) =>
+  probeFilesystemSourceSizes([...names.map((name) => `lumarek-file:///${name}`), 'blob:a']);
+
+test('each file counts once towards the limit of a project, and nothing else counts', async () => {
+  expect([...(await probe('128a', '128b', '128a')).values()]).toEqual([2 ** 27, 2 ** 27]);
+  await expect(probe('200', '100')).rejects.toThrow('This project is too large for the renderer export fallback.');
+  await expect(probe('gone')).rejects.toThrow('Unable to inspect a filesystem export source (status 404).');
+  await expect(probe('sizeless')).rejects.toThrow('Unable to determine a filesystem export source size.');
+});

@@ -1,0 +1,51 @@
+/** Small videos for the tests in a browser. Each frame is one gray, which tells its number. */
+import { ALL_FORMATS, BlobSource, CanvasSink, CanvasSource, Input } from 'mediabunny';
+import { createMp4Output } from '../encode/mp4-video-encoder';
+
+const LEVELS_PER_FRAME = 8;
+const FRAMES_PER_ROUND = 30;
+
+export function drawGray(frame: number, canvas = new OffscreenCanvas(64, 36)): OffscreenCanvas {
+  const context = canvas.getContext('2d')!;
+  const level = LEVELS_PER_FRAME * (1 + (frame % FRAMES_PER_ROUND));
+  context.fillStyle = `rgb(${level} ${level} ${level})`;
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  return canvas;
+}
+
+/** The number of a frame, which starts again at 30. The place is in fractions of the picture. */
+export function readGray(picture: OffscreenCanvas | HTMLCanvasElement, x = 0.5, y = 0.5): number {
+  const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+  context.drawImage(picture, -Math.floor(x * picture.width), -Math.floor(y * picture.height));
+  return Math.round(context.getImageData(0, 0, 1, 1).data[1]! / LEVELS_PER_FRAME) - 1;
+}
+
+/** H.264 without sound, with a frame at each of these seconds. */
+export async function makeGrayVideo(times: readonly number[]): Promise<Blob> {
+  const canvas = drawGray(0);
+  const output = createMp4Output();
+  const source = new CanvasSource(canvas, { codec: 'avc', bitrate: 2_000_000, keyFrameInterval: 0.5 });
+  output.addVideoTrack(source);
+  await output.start();
+  for (const [frame, time] of times.entries()) {
+    drawGray(frame, canvas);
+    await source.add(time, (times[frame + 1] ?? time + 1 / 30) - time);
+  }
+  await output.finalize();
+  return new Blob([output.target.buffer!], { type: 'video/mp4' });
+}
+
+export const countTo = (length: number): number[] => Array.from({ length }, (_, index) => index);
+
+export const makeGrayVideoUrl = async (frameCount: number): Promise<string> =>
+  URL.createObjectURL(await makeGrayVideo(countTo(frameCount).map((frame) => frame / 30)));
+
+/** The number that each frame of a video shows at a place. */
+export async function readGrayVideo(video: Blob | ArrayBuffer, x?: number, y?: number): Promise<number[]> {
+  const input = new Input({ source: new BlobSource(new Blob([video])), formats: ALL_FORMATS });
+  const numbers: number[] = [];
+  const sink = new CanvasSink((await input.getPrimaryVideoTrack())!, { poolSize: 1 });
+  for await (const { canvas } of sink.canvases()) numbers.push(readGray(canvas, x, y));
+  input.dispose();
+  return numbers;
+}

@@ -1,0 +1,157 @@
+import { existsSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ExportEngine, ExportJobSnapshot, ExportStartRequest } from '#contracts/export/export-job';
+import { appState } from '../app-state';
+import { registerManagedRoot } from '../shell/files/managed-paths';
+import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
+import { provideHelper } from '../testing/provide-helper';
+import { temporaryFolder } from '../testing/temporary-folder';
+import { ExportManager } from './export-manager';
+import { registerExportJobs } from './register-export-jobs';
+
+let folder: string;
+let updates: ExportJobSnapshot[];
+const onExportCompleted = vi.fn();
+const manager = new ExportManager({ broadcastUpdate: (snapshot) => updates.push(snapshot), onExportCompleted });
+registerExportJobs(manager);
+
+beforeEach(async () => {
+  folder = temporaryFolder();
+  updates = [];
+  appState.isDev = false;
+  vi.spyOn(app, 'getPath').mockReturnValue(folder);
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  onExportCompleted.mockClear();
+  await registerManagedRoot(folder);
+});
+afterEach(() => void vi.useRealTimers());
+
+const WORKING_FILES = ['.clip.video.tmp.mp4', '.clip.audio.tmp.m4a', 'manifest.json', 'temporary.png'];
+const ALL_FILES = ['.clip', ...WORKING_FILES, 'kept.png'];
+const inFolder = (name: string) => path.join(folder, name);
+const filesLeft = () => ALL_FILES.filter((name) => existsSync(inFolder(name)));
+
+function start(engine: ExportEngine, changes: Partial<ExportStartRequest> = {}): string {
+  for (const name of ALL_FILES) writeFileSync(inFolder(name), '');
+  const entries = [true, false].map((isTemporary) => ({
+    isTemporary,
+    durableSource: inFolder(isTemporary ? 'temporary.png' : 'kept.png'),
+  }));
+  return manager.startJob({
+    engine,
+    scene: { architectureVersion: 'desktop-runner-v1' },
+    manifestPath: inFolder('manifest.json'),
+    assetManifest: { entries },
+    outputTarget: { kind: 'file', tempPath: inFolder('.clip'), finalPath: inFolder('clip.mp4') },
+    ...changes,
+  } as ExportStartRequest).jobId;
+}
+
+function startRunner() {
+  const jobId = start('renderer');
+  const window = BrowserWindow.getAllWindows().at(-1)!;
+  const ask = (channel: string, value: unknown) => ipcMain.request(window.webContents, channel, [value]);
+  return { jobId, window, ask, report: (fields: object) => ask('export:report-update', { jobId, ...fields }) };
+}
+
+async function untilEnd(): Promise<ExportJobSnapshot> {
+  await expect.poll(() => manager.listJobs()).toEqual([]);
+  return updates.at(-1)!;
+}
+
+function startHelper(script: string): string {
+  provideHelper(folder, 'lumarek-export-helper', script);
+  return start('native-helper');
+}
+
+test('a runner reports on its own job only, cannot move its files, and is not heard after its end', async () => {
+  const [other, runner] = [startRunner(), startRunner()];
+  expect(manager.listJobs().map(({ jobId }) => jobId)).toEqual([runner.jobId, other.jobId]);
+  await expect(other.ask('export:consume-pending-job', runner.jobId)).rejects.toThrow('does not belong to this runner');
+  await expect(other.report({ jobId: runner.jobId, status: 'completed' })).rejects.toThrow('does not belong');
+  expect(await runner.ask('export:consume-pending-job', runner.jobId)).toMatchObject({ engine: 'renderer' });
+
+  await runner.report({ progress: 0.5, outputPath: '/etc/passwd', tempPath: '/etc/passwd' });
+  expect(updates.at(-1)).toMatchObject({ status: 'running', progress: 0.5, outputPath: inFolder('clip.mp4') });
+  expect(manager.ownsOutput(runner.window.webContents as never, '/etc/passwd')).toBe(false);
+
+  manager.reportUpdate(runner.jobId, { status: 'completed' });
+  manager.reportUpdate(runner.jobId, { status: 'running' });
+  expect(updates.at(-1)!.status).toBe('completed');
+  expect(onExportCompleted).toHaveBeenCalledOnce();
+  await expect.poll(filesLeft).toEqual(['.clip', 'kept.png']);
+  expect([runner.window.isDestroyed(), other.window.isDestroyed()]).toEqual([true, false]);
+
+  other.window.destroy();
+  expect(await untilEnd()).toMatchObject({
+    status: 'failed',
+    errorMessage: 'Export runner window closed unexpectedly.',
+  });
+  await expect.poll(filesLeft).toEqual(['kept.png']);
+});
+
+test('a runner that ignores a cancel is ended after two seconds', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { jobId, window } = startRunner();
+  manager.cancelJob(jobId);
+  expect(window.webContents.sent).toEqual([['export:job-cancel', { jobId }]]);
+  vi.advanceTimersByTime(1999);
+  expect(updates.at(-1)!.status).toBe('running');
+  vi.advanceTimersByTime(10);
+  vi.useRealTimers();
+  expect([window.isDestroyed(), updates.at(-1)!.status]).toEqual([true, 'cancelled']);
+  await expect.poll(filesLeft).toEqual(['kept.png']);
+});
+
+test('the helper’s lines become updates, however its output is cut', async () => {
+  startHelper(String.raw`
+    echo '{"type":"progress","progress":0.4,"message":"Drawing","framesTotal":9}'
+    printf 'no event\n{"type":"telemetry","performanceReport":{"fps":3}}\n{"type":"progress","progress":0.6}\n'
+    printf '{"type":"completed","fileSizeBytes":7,"filePath":"/Filme/\xc3'; sleep 0.1; printf '\xbc.mp4"}\n'
+    exit 3`);
+  await untilEnd();
+  expect(updates.slice(1)).toMatchObject([
+    { stage: 'rendering', progress: 0.4, message: 'Drawing', framesTotal: 9 },
+    { stage: 'rendering', progress: 0.4, message: 'Drawing', telemetrySummary: { fps: 3 } },
+    { progress: 0.6, message: undefined, framesTotal: undefined },
+    { status: 'completed', progress: 1, filePath: '/Filme/ü.mp4', fileSizeBytes: 7, message: 'Export complete.' },
+  ]);
+  await expect.poll(filesLeft).toEqual(['.clip', 'kept.png']);
+});
+
+const lastErrorLines = Array.from({ length: 16 }, (_, index) => 85 + index).join('\n');
+
+test.each([
+  ['reports a failure', `echo '{"type":"failed","errorMessage":"No codec."}'; exec sleep 60`, 'No codec.'],
+  ['prints an unknown event', `echo '{"type":"other"}'`, 'Native export failed.'],
+  ['ends within a line', `printf '{"type":"completed"}'`, 'Native export helper exited unexpectedly (0).'],
+  ['complains at length', 'seq 100 >&2; exit 2', `Native export helper exited unexpectedly (2).\n\n${lastErrorLines}`],
+])('a helper that %s fails its job and leaves no file', async (_, script, errorMessage) => {
+  startHelper(script);
+  expect(await untilEnd()).toMatchObject({ stage: 'failed', status: 'failed', errorMessage });
+  await expect.poll(filesLeft).toEqual(['kept.png']);
+  expect(onExportCompleted).not.toHaveBeenCalled();
+});
+
+test('a job fails without its helper or without a manifest', async () => {
+  Object.assign(process, { resourcesPath: folder });
+  start('native-helper');
+  expect(await untilEnd()).toMatchObject({ status: 'failed', message: 'Failed to start native export helper.' });
+  start('native-helper', { manifestPath: null });
+  expect(await untilEnd()).toMatchObject({ status: 'failed', errorMessage: 'Missing native export manifest.' });
+});
+
+test.each<[string, (jobId: string) => void]>([
+  ['two seconds after a cancel', (jobId) => manager.cancelJob(jobId)],
+  ['by a second cancel', (jobId) => [jobId, jobId].forEach(manager.cancelJob, manager)],
+  ['at the quit', () => manager.stopEveryEngine()],
+])('a helper that ignores the request to stop is killed %s', async (_, stop) => {
+  const jobId = startHelper(`trap '' TERM; echo '{"type":"started","helperVersion":"'$$'"}'; exec sleep 60`);
+  await expect.poll(() => updates.at(-1)!.helperVersion).toBeDefined();
+  const processId = Number(updates.at(-1)!.helperVersion);
+  stop(jobId);
+  expect(await untilEnd()).toMatchObject({ status: 'cancelled', message: 'Export cancelled.' });
+  await expect.poll(filesLeft).toEqual(['kept.png']);
+  expect(() => process.kill(processId, 0)).toThrow('ESRCH');
+});
