@@ -9,7 +9,7 @@ import { DEFAULT_CAMERA_SETTINGS } from '../../src/contracts/capture/camera-bubb
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { createSampleScene, createSampleSettings } from '../../src/export-engine/testing/sample-scene';
 import { projectFolder } from '../../stand-ins/project-folder';
-import { EXPORT_HELPER, exportWithHelper, startExportHelper } from '../support/export-helper';
+import { EXPORT_HELPER, exportWithHelper, runMediaTool, startExportHelper } from '../support/export-helper';
 import {
   makeNumberedVideo,
   readFrameNumber,
