@@ -14,10 +14,12 @@ const PHOTO = path.join(import.meta.dirname, '../../stand-ins/desktop/captured-s
 
 /** The sea in the captured document's drawing, which the crop cuts away. */
 const SEA = [0x4f, 0x8a, 0x83];
-/** Pictures are compared in squares of about this many pixels of the stage, which forgives how edges are smoothed. */
-const SQUARE_PX = 10;
-/** Of 255. A missing line or a layer that is off by a few pixels makes more than twice this. */
-const LARGEST_DIFFERENCE = 32;
+/** The stage lies on fractions of pixels, so a colour may be found this far from its place. */
+const REACH_PX = 2;
+/** What lies around the stage's picture colours this many pixels of its edge. */
+const EDGE_PX = 5;
+/** Of 255. The stage averages a mosaic's cells from a picture of another size; a missing line makes over 100. */
+const LARGEST_DIFFERENCE = { frame: 36, layers: 68 };
 
 const pixelsOf = (picture: Sharp) => picture.removeAlpha().raw().toBuffer();
 const sizeOf = async (picture: Buffer): Promise<Size> => {
@@ -25,15 +27,32 @@ const sizeOf = async (picture: Buffer): Promise<Size> => {
   return { width, height };
 };
 
+/** How far the colour of any pixel lies outside those that the other picture has around the same place. */
 async function largestDifference(stage: Buffer, file: Buffer): Promise<number> {
   const { width, height } = await sizeOf(stage);
-  const squares = {
-    width: Math.round(width / SQUARE_PX),
-    height: Math.round(height / SQUARE_PX),
-    fit: 'fill',
-  } as const;
-  const [one, other] = await Promise.all([stage, file].map((picture) => pixelsOf(sharp(picture).resize(squares))));
-  return one!.reduce((largest, value, index) => Math.max(largest, Math.abs(value - other![index]!)), 0);
+  // The blur evens out the grain of a noisy background.
+  const read = (picture: Buffer) => pixelsOf(sharp(picture).resize({ width, height, fit: 'fill' }).blur(1.5));
+  const [shown, written] = await Promise.all([read(stage), read(file)]);
+  const steps = Array.from({ length: 2 * REACH_PX + 1 }, (_, index) => index - REACH_PX);
+  const around = steps.flatMap((down) => steps.map((across) => 3 * (down * width + across)));
+
+  function distanceAt(at: number, one: Buffer, other: Buffer): number {
+    let [low, high] = [255, 0];
+    for (const offset of around) {
+      low = Math.min(low, other[at + offset]!);
+      high = Math.max(high, other[at + offset]!);
+    }
+    return Math.max(low - one[at]!, one[at]! - high);
+  }
+
+  let largest = 0;
+  for (let y = EDGE_PX; y < height - EDGE_PX; y++) {
+    for (let at = 3 * (y * width + EDGE_PX); at < 3 * ((y + 1) * width - EDGE_PX); at++) {
+      if (Math.abs(shown[at]! - written[at]!) <= largest) continue;
+      largest = Math.max(largest, distanceAt(at, shown, written), distanceAt(at, written, shown));
+    }
+  }
+  return largest;
 }
 
 async function countPixels(
@@ -73,11 +92,12 @@ function createSteps(machine: Machine, { desktop }: Lumarek, editor: ScreenshotE
   /** Effects and mosaics reach the stage a moment after the edit. */
   async function expectOnStage(name: string, file: Buffer): Promise<void> {
     machine.keep(`${name}-file.png`, await sharp(file).png().toBuffer());
+    const limit = LARGEST_DIFFERENCE[(await editor.countLayers()) > 0 ? 'layers' : 'frame'];
     let stage: Buffer = Buffer.alloc(0);
     const matches = async () => {
       stage = await editor.pictureOfCanvas();
       const difference = await largestDifference(stage, file);
-      assert.ok(difference <= LARGEST_DIFFERENCE, `They differ by ${difference}.`);
+      assert.ok(difference <= limit, `They differ by ${difference}.`);
       return true;
     };
     await until(`the stage to show "${name}" as the file does`, matches).finally(() =>
@@ -149,15 +169,10 @@ function createSteps(machine: Machine, { desktop }: Lumarek, editor: ScreenshotE
 
   async function cropScreenshot(): Promise<void> {
     await editor.menu('Edit', 'Crop');
-    const [from, to] = await editor.locate([0.5, 0.9], [0.5, 0.4]);
     const handle = await window.place({ css: '[data-crop-target] [data-overlay-handle="s"]' });
-    await desktop.drag(
-      handle,
-      { x: handle.x, y: handle.y + to!.y - from!.y },
-      {
-        beforeRelease: async () => machine.keep('cropping.png', await window.picture()),
-      },
-    );
+    const [aboveDrawing] = await editor.locate([0.5, 0.48]);
+    const beforeRelease = async () => machine.keep('cropping.png', await window.picture());
+    await desktop.drag(handle, aboveDrawing!, { beforeRelease });
     await window.press('Enter');
   }
 
@@ -180,13 +195,13 @@ function createSteps(machine: Machine, { desktop }: Lumarek, editor: ScreenshotE
     await window.click(button('Text layer'), { count: 2 });
     await window.fill({ role: 'textbox', name: 'Layer text' }, 'Look here');
     await window.press('Escape');
-    await editor.drag([0.5, 0.5], [0.45, 0.78]);
+    await editor.drag([0.5, 0.5], [0.72, 0.78]);
     assert.equal(await editor.countLayers(), 10);
   }
 
   async function arrange(): Promise<void> {
     const beforeRelease = () => window.waitFor({ css: '[data-snap-guide="x"]' });
-    await editor.drag([0.75, 0.36], [0.506, 0.33], { beforeRelease });
+    await editor.drag([0.75, 0.36], [0.505, 0.33], { beforeRelease });
     await window.drag({ css: '[data-overlay-handle="s"]' }, { x: 0, y: 20 });
 
     await editor.drag([0.25, 0.01], [0.42, 0.12]);
@@ -278,7 +293,7 @@ await scenario(
     const marked = await steps.copyAndCompare('marked');
     const [blur] = (await untilAutosaved(machine, 'the blur', () => true)).blurOverlays;
     assert.ok((await countPixels(cropped, isInk, blur)) > 100);
-    assert.equal(await countPixels(marked, isInk, blur), 0);
+    for (const picture of [marked, await editor.pictureOfCanvas()]) assert.equal(await countPixels(picture, isInk, blur), 0);
 
     await steps.cropCanvas();
     const finished = await steps.copyAndCompare('finished');
@@ -297,6 +312,7 @@ await scenario(
         const { format: written, width, height } = await sharp(exported).metadata();
         assert.equal(written, format === 'PNG' ? 'png' : 'jpeg');
         assert.ok(Math.abs(width - scale * size.width) <= scale && Math.abs(height - scale * size.height) <= scale);
+        // A mosaic's cells keep their size in pixels, so only this scale has the stage's.
         if (scale === 1) await steps.expectOnStage(`${format}-${scale}x`, exported);
       }
     }
