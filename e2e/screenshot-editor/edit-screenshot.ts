@@ -293,7 +293,8 @@ await scenario(
     const marked = await steps.copyAndCompare('marked');
     const [blur] = (await untilAutosaved(machine, 'the blur', () => true)).blurOverlays;
     assert.ok((await countPixels(cropped, isInk, blur)) > 100);
-    for (const picture of [marked, await editor.pictureOfCanvas()]) assert.equal(await countPixels(picture, isInk, blur), 0);
+    for (const picture of [marked, await editor.pictureOfCanvas()])
+      assert.equal(await countPixels(picture, isInk, blur), 0);
 
     await steps.cropCanvas();
     const finished = await steps.copyAndCompare('finished');
@@ -306,14 +307,18 @@ await scenario(
     for (let step = 0; step < 50; step++) await window.press('Meta+Shift+z');
     assert.ok((await steps.copy()).equals(finished), 'Everything is redone.');
 
-    for (const format of ['PNG', 'JPG'] as const) {
-      for (const scale of [1, 2, 3]) {
+    for (const scale of [1, 2, 3]) {
+      // A mosaic's cells keep their size in pixels, so only the first scale has the stage's.
+      if (scale === 2) {
+        await editor.click([0.2, 0.6]);
+        await window.press('Backspace');
+      }
+      for (const format of ['PNG', 'JPG'] as const) {
         const exported = await steps.exportAs(format, scale);
         const { format: written, width, height } = await sharp(exported).metadata();
         assert.equal(written, format === 'PNG' ? 'png' : 'jpeg');
         assert.ok(Math.abs(width - scale * size.width) <= scale && Math.abs(height - scale * size.height) <= scale);
-        // A mosaic's cells keep their size in pixels, so only this scale has the stage's.
-        if (scale === 1) await steps.expectOnStage(`${format}-${scale}x`, exported);
+        await steps.expectOnStage(`${format}-${scale}x`, exported);
       }
     }
   },
