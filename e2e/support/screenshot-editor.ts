@@ -81,6 +81,12 @@ export class ScreenshotEditor {
     await this.window.click({ role: 'menuitem', name: entry });
   }
 
+  /** Types into the box of a slider or another number. */
+  async setNumber(name: string, value: number): Promise<void> {
+    await this.window.fill({ role: 'spinbutton', name }, String(value));
+    await this.window.press('Enter');
+  }
+
   /** Counts the layers that the canvas shows. */
   countLayers = async (): Promise<number> =>
     Number(

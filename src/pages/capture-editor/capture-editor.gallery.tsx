@@ -41,7 +41,7 @@ function annotate({ store }: CaptureEditorHandle): void {
   store.selectLayers([]);
 }
 
-const select = ({ store }: CaptureEditorHandle, wanted: CaptureLayerKind | 'arrow') =>
+const select = ({ store }: CaptureEditorHandle, wanted: CaptureLayerKind | 'arrow' | 'rectangle') =>
   store.selectLayers(
     listLayers(store.getDocument())
       .filter(({ kind, data }) => kind === wanted || (kind === 'shape' && data.kind === wanted))
@@ -71,6 +71,18 @@ export default {
   'all-selected': editorPicture(({ store }) => store.selectLayers(listLayers(store.getDocument()).map(refOf))),
   'text-editing': editorPicture(() => {}, { doublePress: '[aria-label="Text layer"][data-layer-id]' }),
   'global-color': editorPicture((editor) => editor.toggleColorPanel()),
+  'panel-text': editorPicture((editor) => {
+    select(editor, 'text');
+    editor.updateSelectedLayers('text', { width: 520 });
+    editor.store.setActiveCategory('layout');
+  }),
+  'panel-shape': editorPicture((editor) => select(editor, 'rectangle'), { press: '[aria-label^="Stroke color"]' }),
+  'panel-annotation': editorPicture((editor) => select(editor, 'annotation'), { press: '[aria-label^="Ink color"]' }),
+  'panel-export': editorPicture(() => {}, { press: ['[aria-label="Presets"]', '[aria-label="Export settings"]'] }),
+  'panel-preset': editorPicture(() => {}, {
+    press: ['[aria-label="Presets"]', 'text="Register Current Preset"', '[aria-label="Preset settings"]'],
+  }),
+  'panel-menu': editorPicture(() => {}, { press: ['header [aria-haspopup="menu"]', 'text="File"'] }),
   'crop-screenshot': editorPicture((editor) => {
     editor.setCropRegion({ x: 0.22, y: 0.08, width: 0.76, height: 0.84 });
     editor.enterCropMode('screenshot');

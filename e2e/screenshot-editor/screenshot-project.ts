@@ -1,0 +1,133 @@
+import assert from 'node:assert/strict';
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import sharp from 'sharp';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
+import type { Lumarek, Machine } from '../support/machine';
+import { scenario } from '../support/scenario';
+import { ScreenshotEditor } from '../support/screenshot-editor';
+
+const AREA = { x: 100, y: 100, width: 400, height: 300 };
+const button = (name: string) => ({ role: 'button', name });
+
+const sizeOf = async (png: Buffer) =>
+  sharp(png)
+    .metadata()
+    .then(({ width, height }) => `${width}x${height}`);
+const pixelsOf = (png: Buffer) => sharp(png).removeAlpha().raw().toBuffer();
+const readManifest = (bundle: string) => JSON.parse(readFileSync(path.join(bundle, 'manifest.json'), 'utf8'));
+
+const untilPadding = ({ window }: ScreenshotEditor, padding: number) =>
+  until(
+    `a padding of ${padding}`,
+    async () =>
+      (await window.evaluate(`document.querySelector('[aria-label="Padding"]').value`)) === `${padding}` || undefined,
+  );
+
+async function copy({ desktop }: Lumarek, { window }: ScreenshotEditor): Promise<Buffer> {
+  await desktop.setClipboard({ text: 'nothing' });
+  await desktop.until('an empty clipboard', () => !desktop.state.clipboard.image);
+  await window.click(button('Copy screenshot to clipboard'));
+  await window.waitFor({ text: 'Copied!' });
+  return Buffer.from(await desktop.until('a picture on the clipboard', () => desktop.state.clipboard.image), 'base64');
+}
+
+async function close({ window }: ScreenshotEditor): Promise<void> {
+  await window.close();
+  await window.waitUntilClosed();
+}
+
+/** A project keeps the bare pixels and the edits apart; Save makes one picture of them. */
+async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> {
+  const { desktop } = lumarek;
+  const { editor, file } = await ScreenshotEditor.take(lumarek, AREA);
+  const original = readFileSync(file);
+  await editor.window.click(button('Wallpapers'));
+  await editor.window.waitFor({ css: '[aria-label="Desktop wallpaper"][aria-pressed="true"]' });
+  await editor.setNumber('Padding', 50);
+  await editor.draw('r', [0.3, 0.3], [0.6, 0.6]);
+  const framed = await copy(lumarek, editor);
+  assert.equal(await sizeOf(framed), '500x400');
+
+  const bundle = path.join(machine.home, 'Harbour.lumarek');
+  const saving = desktop.expectDialog();
+  await editor.menu('File', 'Save Project');
+  await (await saving).choosePaths(bundle);
+  await until('the project', () => readManifest(bundle));
+  assert.deepEqual(readdirSync(bundle).sort(), ['manifest.json', 'screenshot.png']);
+
+  // A second save asks nothing: a dialog that nobody expects fails the scenario.
+  await editor.draw('r', [0.7, 0.7], [0.8, 0.8]);
+  await editor.menu('File', 'Save Project');
+  await until('the second shape in the project', () => readManifest(bundle).shapeOverlays[1]);
+  const edited = await copy(lumarek, editor);
+
+  await editor.menu('File', 'Save');
+  await until('the layers to become pixels', async () => (await editor.countLayers()) === 0 || undefined);
+  assert.ok((await pixelsOf(readFileSync(file))).equals(await pixelsOf(edited)), 'Save writes what Copy gives');
+  assert.ok((await pixelsOf(await copy(lumarek, editor))).equals(await pixelsOf(edited)), 'Nothing is framed twice');
+
+  const opening = desktop.expectDialog();
+  await editor.menu('File', 'Open Project');
+  await (await opening).choosePaths(bundle);
+  await editor.window.waitUntilClosed();
+  const reopened = await ScreenshotEditor.find(lumarek);
+  await untilPadding(reopened, 50);
+  assert.equal(await reopened.countLayers(), 2);
+  assert.ok(
+    (await pixelsOf(await copy(lumarek, reopened))).equals(await pixelsOf(edited)),
+    'The project looks as it did',
+  );
+  machine.keep('reopened.png', await reopened.window.picture());
+  await close(reopened);
+  assert.ok(readFileSync(path.join(bundle, 'screenshot.png')).equals(original), 'Copy and close keep the original');
+  assert.equal(readManifest(bundle).shapeOverlays.length, 2);
+}
+
+async function makeStartupPreset(lumarek: Lumarek): Promise<void> {
+  const { editor } = await ScreenshotEditor.take(lumarek);
+  const { window } = editor;
+  await editor.setNumber('Padding', 33);
+  await window.click(button('Presets'));
+  await window.click(button('Register Current Preset'));
+  await window.click(button('Preset settings'));
+  await window.fill({ role: 'textbox', name: 'Preset Name' }, 'Wide');
+  await editor.setNumber('Padding', 111);
+  await window.click(button('Save Preset'));
+
+  await window.click(button('Default'));
+  assert.notEqual(await sizeOf(await copy(lumarek, editor)), '1822x1222');
+  await window.click(button('Wide'));
+  assert.equal(await sizeOf(await copy(lumarek, editor)), '1822x1222');
+  const countCalls = async () =>
+    Number(
+      await window.evaluate(
+        `performance.getEntriesByType('resource').filter(({ name }) => name.includes('user_preset_preferences?on_conflict')).length`,
+      ),
+    );
+  const callsBefore = await countCalls();
+  await window.click(button('Open with this preset'));
+  await until('the choice to reach the account', async () => (await countCalls()) > callsBefore || undefined);
+  await close(editor);
+}
+
+async function expectStartupPreset(lumarek: Lumarek): Promise<void> {
+  const { editor } = await ScreenshotEditor.take(lumarek);
+  await untilPadding(editor, 111);
+  await copy(lumarek, editor);
+  await close(editor);
+}
+
+/** A person saves a screenshot as a project and over its file, and takes a preset along to another machine. */
+await scenario('screenshot-project', async (machine) => {
+  const lumarek = await machine.start();
+  await saveAndReopen(machine, lumarek);
+  await makeStartupPreset(lumarek);
+  await expectStartupPreset(lumarek);
+  await lumarek.quit();
+
+  rmSync(machine.home, { recursive: true });
+  mkdirSync(machine.home);
+  await expectStartupPreset(await machine.start({ environment: prepareSignIn(machine.cloud, machine.folder) }));
+});

@@ -1,0 +1,148 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import { appState, appWindows } from '../../app-state';
+import { app, BrowserWindow, dialog, ipcMain, shell } from '../../testing/electron-double';
+import { makePicture } from '../../testing/pictures';
+import { providePartialServices } from '../../testing/provide-partial-services';
+import { temporaryFolder } from '../../testing/temporary-folder';
+import { createCaptureEditorWindow, getOpenCapture } from '../capture-editor';
+import { registerCaptureFileRequests } from './capture-file-requests';
+
+let folder: string;
+let pngPath: string;
+const png = await makePicture(80, 60);
+const touchThumbnail = vi.fn(() => null);
+
+registerCaptureFileRequests();
+providePartialServices({
+  editorRecovery: { endSession: () => false },
+  lifecycle: { cancelQuit: () => {} },
+  shell: { ensureDockIcon: () => {} },
+  receipts: { touchThumbnail },
+  savedProjects: { record: () => {} },
+});
+
+const page = () => (appWindows.captureEditor as unknown as BrowserWindow).webContents;
+const ask = (name: string, payload?: unknown) => ipcMain.request(page(), `capture-editor:${name}`, [payload]);
+const read = (...parts: string[]) => readFileSync(path.join(...parts), 'utf8');
+
+function lay(files: Record<string, string | Buffer>): void {
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(path.dirname(path.join(folder, name)), { recursive: true });
+    writeFileSync(path.join(folder, name), content);
+  }
+}
+
+beforeEach(() => {
+  folder = temporaryFolder();
+  Object.assign(app.paths, { userData: path.join(folder, 'data'), documents: path.join(folder, 'Documents') });
+  appState.preferences = createDefaultAppPreferences(false);
+  pngPath = path.join(folder, 'Desktop/shot.png');
+  lay({ 'Desktop/shot.png': png });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+afterEach(() => {
+  for (const window of BrowserWindow.getAllWindows()) window.destroy();
+});
+
+test.each([
+  ['a bundle', 'a.lumarek/screenshot.png', '{"settings":{}}', true],
+  ['an older capture', 'a/shot.png', '{"pngPath":"/moved/shot.png","settings":{}}', true],
+  ['a web app', 'a/shot.png', '{"name":"App"}', false],
+  ['another capture', 'a/shot.png', '{"pngPath":"/a/other.png","settings":{}}', false],
+  ['a bundle, for another picture in it', 'a.lumarek/logo.png', '{"pngPath":"/a/shot.png","settings":{}}', false],
+  ['a damaged bundle', 'a.lumarek/screenshot.png', '{"sett', false],
+])('the manifest.json of %s', async (_, picture, manifest, isOwn) => {
+  const manifestName = path.join(path.dirname(picture), 'manifest.json');
+  lay({ [picture]: png, [manifestName]: manifest });
+  await createCaptureEditorWindow(path.join(folder, picture));
+  expect(getOpenCapture()?.data.manifest !== null).toBe(isOwn);
+  expect(await ask('save-manifest', { manifestJson: '{"new":null}' })).toMatchObject({ ok: true });
+  expect(read(folder, manifestName)).toBe(isOwn ? '{"new":null}' : manifest);
+});
+
+test.each([
+  ['save-manifest', null, 'Invalid payload.'],
+  ['save-image', { pngData: 'text' }, 'pngData must be a Uint8Array.'],
+  ['save-image', { pngData: new Uint8Array(20) }, 'Save data is not a PNG image.'],
+  ['save-project', { manifestJson: '[]', autoSave: true }, 'Invalid capture manifest.'],
+  ['export', {}, 'imageData must be a Uint8Array.'],
+  ['copy-to-clipboard', { pngData: new Uint8Array(20) }, 'Failed to load image from PNG data.'],
+])('%s refuses %j', async (name, payload, error) => {
+  await createCaptureEditorWindow(pngPath);
+  expect(await ask(name, payload)).toEqual({ ok: false, error });
+  expect(readFileSync(pngPath)).toEqual(png);
+});
+
+test('Save replaces the picture and renews its thumbnail', async () => {
+  await createCaptureEditorWindow(pngPath);
+  const pngData = await makePicture(10, 10);
+  expect(await ask('save-image', { pngData })).toEqual({ ok: true });
+  expect(readFileSync(pngPath)).toEqual(pngData);
+  expect(readdirSync(path.dirname(pngPath))).toEqual(['shot.png']);
+  expect(touchThumbnail).toHaveBeenCalledWith(pngPath);
+});
+
+test('a project is asked for once, and again with Save As; autosaves stay in the sidecar', async () => {
+  await createCaptureEditorWindow(pngPath);
+  const projectDir = path.join(folder, 'Documents/a.lumarek');
+  dialog.answers.push({ canceled: false, filePath: projectDir }, { canceled: true });
+  await ask('save-project', { manifestJson: '{"turn": 1}' });
+  expect(dialog.shown.at(-1)).toMatchObject({ defaultPath: path.join(folder, 'Documents/shot.lumarek') });
+  expect(await ask('save-project', { manifestJson: '{"turn": 2}' })).toEqual({ ok: true, projectDir });
+  expect(await ask('save-project', { manifestJson: '{"turn": 3}', saveAs: true })).toEqual({
+    ok: false,
+    cancelled: true,
+  });
+  await ask('save-manifest', { manifestJson: '{"turn": 4}' });
+  expect(read(projectDir, 'manifest.json')).toBe('{"turn":2}');
+  expect(readFileSync(path.join(projectDir, 'screenshot.png'))).toEqual(png);
+});
+
+test('a project that fails leaves what was there', async () => {
+  lay({
+    'Desktop/film.lumarek/project.json': '{}',
+    'Desktop/old.lumarek/screenshot.png': 'old',
+    'Desktop/old.lumarek/manifest.json.tmp/in-the-way': '',
+  });
+  await createCaptureEditorWindow(pngPath);
+  const saveAs = (name: string) =>
+    ask('save-project', { manifestJson: '{}', projectDir: path.join(folder, 'Desktop', name) });
+  expect(await saveAs('plain')).toEqual({ ok: false, error: 'Project path must end in .lumarek.' });
+  expect(await saveAs('film.lumarek')).toMatchObject({ error: expect.stringContaining('holds a recording project') });
+  expect(await saveAs('old.lumarek')).toMatchObject({ ok: false });
+  expect(read(folder, 'Desktop/old.lumarek/screenshot.png')).toBe('old');
+  expect(existsSync(path.join(folder, 'Desktop/old.lumarek/.screenshot.png.tmp'))).toBe(false);
+  rmSync(pngPath);
+  expect(await saveAs('new.lumarek')).toMatchObject({ ok: false });
+  expect(existsSync(path.join(folder, 'Desktop/new.lumarek'))).toBe(false);
+});
+
+test('opening a project is not told as done when the user keeps the editor', async () => {
+  lay({ 'a.lumarek/screenshot.png': png });
+  await createCaptureEditorWindow(pngPath);
+  dialog.answers.push({ canceled: false, filePaths: [path.join(folder, 'a.lumarek')] });
+  const opening = ask('open-project');
+  const [, token] = await vi.waitUntil(() => page().sent.find(([channel]) => channel === 'editor:close-request'));
+  ipcMain.message(page(), 'editor:close-decision', { token, confirmed: false });
+  expect(await opening).toEqual({ ok: false, cancelled: true });
+});
+
+test('an export starts in the preferred folder, whatever name the page suggests', async () => {
+  appState.preferences = {
+    ...appState.preferences,
+    captureEditorExportFolder: '/exports',
+    revealExportsAfterSave: true,
+  };
+  await createCaptureEditorWindow(pngPath);
+  const filePath = path.join(folder, 'out.jpg');
+  dialog.answers.push({ canceled: false, filePath });
+  expect(await ask('export', { imageData: Buffer.from('bytes'), format: 'jpg', suggestedName: '../../a.jpg' })).toEqual(
+    { ok: true, path: filePath },
+  );
+  expect(dialog.shown.at(-1)).toMatchObject({ defaultPath: '/exports/a.jpg', filters: [{ extensions: ['jpg'] }] });
+  expect(read(filePath)).toBe('bytes');
+  expect(shell.revealed).toEqual([filePath]);
+});

@@ -1,0 +1,176 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { CaptureEditor } from './capture-editor';
+import { listLayers, refOf } from './document/layers';
+import { composeCaptureExport } from './output/compose-capture-export';
+import { openSample } from './testing/open-sample';
+import { SAMPLE_SIZE } from './testing/sample-screenshot';
+
+vi.mock('./output/compose-capture-export', { spy: true });
+
+const box = { x: 0.1, y: 0.1, width: 0.2, height: 0.2 };
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const widthOfPng = (png: Uint8Array) => new DataView(png.buffer, png.byteOffset).getUint32(16);
+
+async function openEditor() {
+  await page.viewport(1300, 900);
+  vi.mocked(composeCaptureExport).mockClear();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { bridge, session } = await openSample();
+  const events = { onProjectSafe: vi.fn(), onCopied: vi.fn(), onImageSaved: vi.fn() };
+  await render(<CaptureEditor editor={session.editor} output={events} onKeepDrawingToolActiveChange={() => {}} />);
+  return { bridge, events, ...session.editor };
+}
+
+async function chooseFromFileMenu(name: string): Promise<void> {
+  await button(/menu$/).click();
+  await page.getByRole('menuitem', { name: 'File' }).click();
+  await page.getByRole('menuitem', { name, exact: true }).click();
+}
+
+test('Copy gives a PNG at the export scale, drawn once for each version of the document', async () => {
+  const { bridge, events, store } = await openEditor();
+  bridge.answers.captureEditorCopyToClipboard = () => ({ ok: true });
+  const copy = async (count: number) => {
+    await button('Copy screenshot to clipboard').click();
+    await expect.poll(() => events.onCopied).toHaveBeenCalledTimes(count);
+  };
+  await copy(1);
+  await copy(2);
+  store.updateExportSettings({ format: 'jpg', scale: 2 });
+  await copy(3);
+  const widths = bridge
+    .callsOf('captureEditorCopyToClipboard')
+    .map(([{ pngData }]) => widthOfPng(pngData) / SAMPLE_SIZE.width);
+  expect(widths).toEqual([1, 1, 2]);
+  expect(composeCaptureExport).toHaveBeenCalledTimes(2);
+
+  bridge.answers.captureEditorCopyToClipboard = () => ({ ok: false, error: 'No clipboard.' });
+  await button('Copy screenshot to clipboard').click();
+  await expect.element(page.getByText("Couldn't copy the screenshot.")).toBeInTheDocument();
+  expect(events.onCopied).toHaveBeenCalledTimes(3);
+});
+
+test('a refused Save keeps the layers; one that succeeds writes scale 1 and flattens', async () => {
+  const { bridge, events, store } = await openEditor();
+  store.addShapeOverlay('circle', box);
+  store.updateExportSettings({ format: 'jpg', scale: 3 });
+  bridge.answers.saveCaptureImage = () => ({ ok: false, error: 'ENOSPC' });
+  await chooseFromFileMenu('Save');
+  await expect.element(page.getByText("The screenshot couldn't be updated.")).toBeVisible();
+  await button('Dismiss').click();
+  expect(store.getDocument().shapeOverlays).toHaveLength(1);
+
+  bridge.answers.saveCaptureImage = () => ({ ok: true });
+  await chooseFromFileMenu('Save');
+  await expect.poll(() => events.onImageSaved).toHaveBeenCalledOnce();
+  expect(widthOfPng(bridge.callsOf('saveCaptureImage')[1]![0].pngData)).toBe(SAMPLE_SIZE.width);
+  expect(store.getDocument()).toMatchObject({ shapeOverlays: [], sourceRevision: 1 });
+});
+
+test('an export that is cancelled, refused or written, and the project after it', async () => {
+  const { bridge, events, store } = await openEditor();
+  store.addImageOverlay(store.getDocument().pngPath, box);
+  const answers = [
+    { ok: false, cancelled: true },
+    { ok: false, error: 'EACCES' },
+    { ok: true, path: '/out/a.png' },
+  ] as const;
+  bridge.answers.captureEditorExport = () => answers[bridge.callsOf('captureEditorExport').length - 1]!;
+  bridge.answers.saveCaptureProject = () => ({ ok: false, error: 'ENOSPC' });
+
+  await button('Export 1x PNG').click();
+  await expect.poll(() => bridge.callsOf('captureEditorExport')).toHaveLength(1);
+  await button('Export 1x PNG').click();
+  await expect.element(page.getByText("The image couldn't be written to the selected location.")).toBeVisible();
+  await button('Dismiss').click();
+  expect(events.onProjectSafe).not.toHaveBeenCalled();
+
+  await button('Export 1x PNG').click();
+  await button('Always save').click();
+  await expect.element(page.getByText(/^The export finished, but/)).toBeVisible();
+  await button('Dismiss').click();
+  bridge.answers.saveCaptureProject = () => ({ ok: true, projectDir: '/out/a.lumarek' });
+  await button('Save project').click();
+  await expect.element(button('Saved')).toBeVisible();
+  const { manifestJson, ...place } = bridge.callsOf('saveCaptureProject')[1]![0];
+  expect(place).toEqual({ autoSave: true, exportedFilePath: '/out/a.png' });
+  expect((JSON.parse(manifestJson) as CaptureManifest).imageOverlays[0]?.src).toMatch(/^data:image\/png/);
+});
+
+test('an export over the screenshot itself flattens like Save', async () => {
+  const { bridge, events, store } = await openEditor();
+  store.addShapeOverlay('circle', box);
+  bridge.answers.captureEditorExport = () => ({ ok: true, path: store.getDocument().pngPath });
+  await button('Export 1x PNG').click();
+  await expect.poll(() => events.onImageSaved).toHaveBeenCalledOnce();
+  expect(store.getDocument().shapeOverlays).toEqual([]);
+});
+
+test('an edit made while the project is written still counts as unsaved', async () => {
+  const { bridge, events, store } = await openEditor();
+  bridge.answers.saveCaptureProject = () => {
+    if (bridge.callsOf('saveCaptureProject').length === 1) store.addShapeOverlay('circle', box);
+    return { ok: true, projectDir: '/a.lumarek' };
+  };
+  await chooseFromFileMenu('Save Project');
+  await chooseFromFileMenu('Save Project As…');
+  await expect.poll(() => bridge.callsOf('saveCaptureProject').map(([{ saveAs }]) => saveAs)).toEqual([false, true]);
+  await expect.poll(() => events.onProjectSafe).toHaveBeenCalledOnce();
+});
+
+test('shapes of one kind share a panel and an undo step; mixed ones show the list', async () => {
+  const { store } = await openEditor();
+  for (const kind of ['rectangle', 'rectangle', 'numbered'] as const) store.addShapeOverlay(kind, box);
+  const refs = listLayers(store.getDocument()).map(refOf);
+  const strokes = () =>
+    store
+      .getDocument()
+      .shapeOverlays.slice(0, 2)
+      .map(({ color, strokeWidth }) => `${color} ${strokeWidth}`);
+  store.selectLayers(refs);
+  await page
+    .getByRole('region', { name: 'Layers' })
+    .getByRole('button', { name: 'Marker 1' })
+    .click({ modifiers: ['Shift'] });
+  await button('Remove stroke').click();
+  await button('Stroke color: Select...').click();
+  await page.getByRole('textbox', { name: 'Hex color' }).fill('00AAFF');
+  expect(strokes()).toEqual(['#00AAFF 3', '#00AAFF 3']);
+  await userEvent.keyboard('{Escape}');
+  store.undo();
+  expect(strokes()).toEqual(['#FF0000 0', '#FF0000 0']);
+});
+
+test('a text takes a typed width within bounds, and loses it by "Fit"', async () => {
+  const { store, updateSelectedLayers } = await openEditor();
+  store.addTextOverlay();
+  updateSelectedLayers('text', { width: 200, positionX: 0.3 });
+  const text = () => store.getDocument().textOverlays[0]!;
+  for (const [typed, width] of [
+    ['0', 200],
+    ['9000', 7680],
+    ['12.5', 12],
+    ['abc', 12],
+  ] as const) {
+    await page.getByRole('textbox', { name: 'Width' }).fill(typed);
+    expect(text().width).toBe(width);
+  }
+  await page.getByRole('combobox', { name: 'Width mode' }).selectOptions('Fit');
+  await button('Align right').click();
+  expect(text().horizontalAlignment).toBe('right');
+  expect([text().width, text().positionX]).toEqual([undefined, undefined]);
+});
+
+test('undo works right after a slider was dragged', async () => {
+  const { store } = await openEditor();
+  store.addBlurOverlay(box);
+  const before = store.getDocument();
+  const slider = page.getByRole('group', { name: 'Pixel Size' });
+  await slider.click({ position: { x: 240, y: 40 } });
+  expect(store.getDocument().blurOverlays[0]?.pixelSize).toBeGreaterThan(30);
+  await userEvent.keyboard('{Meta>}z{/Meta}');
+  expect(store.getDocument()).toBe(before);
+});

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import type { CaptureExportSettings, CaptureManifest } from '#contracts/project/capture-manifest';
+import type { FrameSettings } from '#contracts/project/project-settings';
+import { buildInitialDocument } from '../document/initial-document';
+import { createBlurLayer, createImageLayer, createShapeLayer } from '../document/new-layers';
+import { sampleLaunch } from '../testing/sample-launch';
+import { composeCaptureExport } from './compose-capture-export';
+
+const [RED, GREEN, BLUE, WHITE] = ['#ff0000ff', '#00ff00ff', '#0000ffff', '#ffffffff'];
+
+async function paint(width: number, height: number, colorAt: (x: number) => string): Promise<string> {
+  const context = new OffscreenCanvas(width, height).getContext('2d')!;
+  for (let x = 0; x < width; x++) {
+    context.fillStyle = colorAt(x);
+    context.fillRect(x, 0, 1, height);
+  }
+  return URL.createObjectURL(await context.canvas.convertToBlob());
+}
+
+/** Red at the left, and stripes of black and white at the right. */
+const pngPath = await paint(300, 200, (x) => (x < 150 ? RED : x % 2 ? WHITE : '#000'));
+const bare = buildInitialDocument(sampleLaunch({ pngPath, pngDimensions: { width: 300, height: 200 } }));
+
+async function compose(
+  video: Partial<FrameSettings>,
+  output: Partial<CaptureExportSettings> = {},
+  changes: Partial<CaptureManifest> = {},
+) {
+  const { bytes } = await composeCaptureExport({
+    ...bare,
+    settings: {
+      video: { ...bare.settings.video, ...video },
+      background: { ...bare.settings.background, color: '#0000FF', wallpaperUploadUrl: 'blob:gone' },
+    },
+    exportSettings: { ...bare.exportSettings, ...output },
+    ...changes,
+  });
+  const bitmap = await createImageBitmap(new Blob([bytes.slice()]));
+  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d', { willReadFrequently: true })!;
+  context.drawImage(bitmap, 0, 0);
+  const channelsAt = (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data];
+  const colorAt = (x: number, y: number) =>
+    `#${channelsAt(x, y)
+      .map((channel) => channel.toString(16).padStart(2, '0'))
+      .join('')}`;
+  return {
+    bytes,
+    size: [bitmap.width, bitmap.height],
+    channelsAt,
+    row: (y: number, ...xs: number[]) => xs.map((x) => colorAt(x, y)),
+  };
+}
+
+test("padding, stroke and inset grow with the scale, over the colour of a wallpaper that doesn't load", async () => {
+  const { size, row } = await compose(
+    {
+      padding: 64,
+      inset: { enabled: true, width: 12, color: '#00FF00' },
+      stroke: { enabled: true, width: 2, color: '#FFFFFF' },
+    },
+    { scale: 3 },
+  );
+  expect(size).toEqual([1356, 1056]);
+  expect(row(500, 185, 186, 191, 192, 227, 228)).toEqual([BLUE, WHITE, WHITE, GREEN, GREEN, RED]);
+});
+
+test('both crops leave their pixels out of the file', async () => {
+  const cropRegion = { x: 0, y: 0, width: 0.5, height: 1 };
+  const { size, row } = await compose(
+    { padding: 25 },
+    { scale: 2 },
+    { cropRegion, canvasCropRegion: { x: 0.5, y: 0, width: 0.5, height: 0.5 } },
+  );
+  expect(size).toEqual([200, 250]);
+  expect(row(100, 0, 148, 150)).toEqual([RED, RED, BLUE]);
+});
+
+test('a blur leaves nothing of the stripes, and pictures and shapes lie over it in that order', async () => {
+  const green = await paint(4, 4, () => GREEN);
+  const layers = {
+    blurOverlays: [createBlurLayer({ x: 0.5, y: 0, width: 0.5, height: 1 }, 1)],
+    imageOverlays: [
+      createImageLayer('blob:gone', { x: 0, y: 0, width: 1, height: 1 }),
+      createImageLayer(green, { x: 0.6, y: 0.5, width: 0.4, height: 0.5 }),
+    ],
+    shapeOverlays: [
+      { ...createShapeLayer(bare, 'rectangle', { x: 0.8, y: 0.5, width: 0.2, height: 0.5 }), fillColor: '#0000FF' },
+    ],
+  };
+  const { row, channelsAt } = await compose({}, { scale: 2 }, layers);
+  expect(row(300, 100, 400, 550)).toEqual([RED, GREEN, BLUE]);
+  for (let x = 340; x < 600; x++) expect(Math.abs(channelsAt(x, 100)[1]! - 128)).toBeLessThan(24);
+
+  const without = await compose({ padding: 10 }, { includeOverlays: false, includeBackground: false }, layers);
+  expect(without.row(160, 5, 290, 291)).toEqual(['#00000000', '#000000ff', WHITE]);
+});
+
+test('a JPG is one, and a screenshot that is gone fails the export', async () => {
+  expect([...(await compose({}, { format: 'jpg' })).bytes.slice(0, 2)]).toEqual([0xff, 0xd8]);
+  await expect(compose({}, {}, { pngPath: 'blob:gone' })).rejects.toThrow();
+});
