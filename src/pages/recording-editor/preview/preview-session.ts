@@ -115,6 +115,8 @@ export function startPreviewSession(
     if (!position) return;
     const startMs = performance.now();
     takePictures();
+    // A project that is opened again can play from the files that are loaded already.
+    if (!inputs.document.sourceVideoDimensions) reportVideoSize();
     const { draft } = stage.getState();
     const drafted = draft && readPreviewInputs({ ...editor.getState(), document: draft(inputs.document) });
     const card = position.card && {
@@ -201,7 +203,8 @@ export function startPreviewSession(
     if (entry) compositor.room = { width: entry.contentRect.width, height: entry.contentRect.height };
     draw();
   });
-  resizes.observe(container);
+  // Counted in the display's pixels, so that it also tells of a move to another display.
+  resizes.observe(container, { box: 'device-pixel-content-box' });
 
   let edited = stage.getState();
   const subscriptions = [

@@ -20,33 +20,50 @@ const withoutTransform = rememberFor((settings: ProjectSettings) =>
   merge(settings, { background: merge(settings.background, { wallpaperTransform: undefined }) }),
 );
 
-/** Gives the background with its effects, and the plain one until the worker has rendered that. */
+/**
+ * Gives the background with its effects. Until the worker has rendered a new one, the one before stays: the plain
+ * picture would flash up at every step of a slider.
+ */
 export function createBackgroundSource(
   onReady: () => void,
 ): (settings: ProjectSettings, size: Size) => PreviewBackground {
   /** Asking again on every frame would fail again on every frame. */
-  let failedKey: string | null = null;
-  let applied: unknown;
+  let failed: { key: string; wallpaper: HTMLImageElement | null } | null = null;
+  let lastRaster: ImageBitmap | null = null;
+  let applied: CanvasImageSource | null = null;
 
-  return (settings, { width, height }) => {
+  function find(settings: ProjectSettings, { width, height }: Size): PreviewBackground {
     const { background } = settings;
     const url = getBackgroundPictureUrl(background);
     const key = wallpaperBackgroundRasterKey(background, width, height, url);
-    const onError = () => {
-      failedKey = key;
+    if (failed?.key === key || (!url && !background.effects)) {
+      lastRaster = null;
+      return { settings, wallpaper: failed?.key === key ? failed.wallpaper : null };
+    }
+    const fail = (wallpaper: HTMLImageElement | null) => () => {
+      failed = { key, wallpaper };
+      onReady();
     };
-    const canAsk = key !== failedKey;
-    const wallpaper = url && (canAsk || applied instanceof Image) ? getWallpaperImage(url, onReady, onError) : null;
-    const request = { slot: 'recording-preview', key, background, width, height, wallpaper, onReady, onError };
-    const raster =
-      canAsk && (wallpaper || !url)
-        ? requestWallpaperBackgroundRaster({ ...request, allowStaleFallback: false })
-        : null;
-    if (applied !== (raster ?? wallpaper)) {
-      applied = raster ?? wallpaper;
-      const details = { outcome: raster ? 'raster-applied' : 'base-applied', width, height };
+    const wallpaper = url ? getWallpaperImage(url, onReady, fail(null)) : null;
+    if (wallpaper || !url) {
+      const request = { slot: 'recording-preview', key, background, width, height, wallpaper, onReady };
+      lastRaster =
+        requestWallpaperBackgroundRaster({ ...request, allowStaleFallback: false, onError: fail(wallpaper) }) ??
+        lastRaster;
+    }
+    // The cache closes a raster that it drops, which leaves it without a size.
+    return lastRaster?.width
+      ? { settings: withoutTransform(settings), wallpaper: lastRaster }
+      : { settings, wallpaper };
+  }
+
+  return (settings, size) => {
+    const found = find(settings, size);
+    if (found.wallpaper !== applied) {
+      applied = found.wallpaper;
+      const details = { outcome: applied instanceof ImageBitmap ? 'raster-applied' : 'base-applied', ...size };
       recordEditorPerformanceSample({ metric: 'preview-background-compositor', details });
     }
-    return raster ? { settings: withoutTransform(settings), wallpaper: raster } : { settings, wallpaper };
+    return found;
   };
 }

@@ -107,6 +107,8 @@ export class PreviewCompositor {
     const description = isPlaying && !card ? describeFrame(scene, moment, staged, sourceRect) : null;
     const print = [
       description ?? Number.NaN,
+      // A frame has trails from the one before it, so it is drawn once more when everything has come to rest.
+      last?.print[0],
       ...[inputs, this.room, scene.wallpaper, scene.images.size, this.screen.revision],
       ...[clip && this.camera.revision, bubble.opacity, bubble.transition],
     ];

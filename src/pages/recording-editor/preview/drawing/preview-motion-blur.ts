@@ -11,6 +11,7 @@ import { clipAround } from '#render-model/motion/motion-blur';
 import { projectCanvasPointThroughCamera } from '#render-model/zoom/camera-projection';
 
 const GHOST_ALPHA = 0.3;
+const INVISIBLE_ALPHA = 0.01;
 /** From this many stamps or this intensity on, the blur hides that it is made at half the size. */
 const [MANY_STAMPS, STRONG_INTENSITY] = [4, 0.35];
 const SHORTEST_TRAIL = 2;
@@ -33,6 +34,7 @@ export function drawMotionBlur(
   const blurIntensity = Math.min(1, motion.panIntensity + 0.25 * motion.zoomIntensity);
   const size = { canvasWidth: canvas.width, canvasHeight: canvas.height };
   const stamps = planGhostStamps({ previous: from, current: to, ...size, blurIntensity, baseAlpha: GHOST_ALPHA });
+  if (stamps.every(({ alpha }) => alpha < INVISIBLE_ALPHA)) return;
   const scale = stamps.length >= MANY_STAMPS || blurIntensity >= STRONG_INTENSITY ? 0.5 : 1;
   const [width, height] = [context.canvas.width * scale, context.canvas.height * scale];
   const [frame, ghosts] = [frameSurface.take(width, height), ghostSurface.take(width, height)];

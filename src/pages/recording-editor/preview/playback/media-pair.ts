@@ -10,6 +10,8 @@ import {
 
 /** An element this close to a time can go on from there without a seek. */
 export const NEAR_SECONDS = 0.08;
+/** A file opens at its first frame; a seek to there would decode it a second time. */
+const FIRST_FRAME_SECONDS = 0.001;
 /** An element refuses rates outside these. */
 const [LOWEST_RATE, HIGHEST_RATE] = [1 / 16, 16];
 
@@ -129,15 +131,12 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
 
   #send(slot: Slot<Media>, { url, time }: MediaTarget): void {
     const { element } = slot;
-    if (slot.url !== url) {
-      slot.url = element.src = url;
-    } else if (slot.restsAt === time) {
-      return;
-    } else if (slot === this.#active) {
-      this.onSeek?.(Math.abs(time - element.currentTime));
-    }
+    const isOpen = slot.url === url;
+    if (isOpen && slot.restsAt === time) return;
+    if (!isOpen) slot.url = element.src = url;
+    else if (slot === this.#active) this.onSeek?.(Math.abs(time - element.currentTime));
     slot.restsAt = time;
     // Before its metadata has arrived, an element keeps this as the place to begin at.
-    element.currentTime = time;
+    if (isOpen || time > FIRST_FRAME_SECONDS) element.currentTime = time;
   }
 }

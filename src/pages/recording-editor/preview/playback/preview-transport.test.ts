@@ -152,7 +152,7 @@ describe('playing to the end', () => {
     store.setIsPlaying(true);
     run(2000);
     expect([video.element === picture, sound.element === voice]).toEqual([true, true]);
-    expect([picture.seeks.length, voice.seeks.length]).toEqual([1, 1]);
+    expect([picture.seeks.length, voice.seeks.length]).toEqual([0, 0]);
   });
 
   test('with a stalled standby element, the one that plays seeks across the cut', () => {
@@ -287,7 +287,7 @@ describe('while paused', () => {
     const { store, video, run } = setUp({ videoSegments: [segment(0, 9)] });
     for (const time of [1, 2, 3]) store.seekCurrentTime(time);
     run(100);
-    expect(video.element.seeks.map(Math.round)).toEqual([0, 1, 3]);
+    expect(video.element.seeks.map(Math.round)).toEqual([1, 3]);
   });
 
   test.each([
@@ -353,7 +353,7 @@ describe('the camera', () => {
     camera.element.slip(0.3);
     const { picture, camera: time } = run(350).at(-1)!;
     expect(Math.abs(time - picture!.time)).toBeLessThan(0.03);
-    expect([camera.element.paused, camera.element.seeks.length]).toEqual([false, 1]);
+    expect([camera.element.paused, camera.element.seeks.length]).toEqual([false, 0]);
   });
 
   test.each([
