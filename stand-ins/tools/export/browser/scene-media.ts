@@ -1,8 +1,9 @@
-import { UrlSource } from 'mediabunny';
 import { messageOf } from '#contracts/base/message-of';
 import { VideoDecoderSource } from '#export-engine/decode/video-decoder-source';
+import { createRangedMediaSource } from '#export-engine/sources/media-source';
 import { listFillerPictureUrls } from '#render-model/title-cards/title-card-layers';
 import type { RenderJob } from '../render-job';
+import { createBlockSource } from './block-source';
 import { askHelper, urlOfMedia } from './helper-link';
 
 export interface SceneMedia {
@@ -12,11 +13,8 @@ export interface SceneMedia {
   pictures: Map<string, ImageBitmap>;
 }
 
-/** Each worker reads every video on its own, and mostly straight on. */
-const READ_CACHE_BYTES = 8 * 1024 * 1024;
-
 async function openVideo(source: string): Promise<VideoDecoderSource> {
-  const file = new UrlSource(urlOfMedia(source), { maxCacheSize: READ_CACHE_BYTES, getRetryDelay: () => null });
+  const file = source.startsWith('/') ? createBlockSource(urlOfMedia(source)) : createRangedMediaSource(source);
   const video = await VideoDecoderSource.create(file, null);
   if (!video) throw new Error(`"${source}" has no video that can be decoded.`);
   return video;
