@@ -10,7 +10,9 @@ import type { VideoPart } from './video-parts';
 
 const MOST_WORKERS = 4;
 /** Zooms take many times as long as a still screen: with several ranges each, the workers end at about the same time. */
-const RANGES_PER_WORKER = 4;
+const MOST_RANGES_PER_WORKER = 4;
+/** Every range costs about thirty frames more than it has: the encoder's lead-in, and what the decoder reads ahead. */
+const WORTHWHILE_RANGE_FRAMES = 200;
 const SHORTEST_RANGE_FRAMES = 60;
 const STALL_LIMIT_MS = 120_000;
 
@@ -18,7 +20,8 @@ const WORKER_SCRIPT = path.join(import.meta.dirname, 'export-render-worker.js');
 const FONT_FILE = 'src/pages/public/fonts/InterVariable.woff2';
 
 export function splitIntoRanges(frameCount: number): FrameRange[] {
-  const count = clamp(Math.floor(frameCount / SHORTEST_RANGE_FRAMES), 1, MOST_WORKERS * RANGES_PER_WORKER);
+  const perWorker = clamp(Math.floor(frameCount / MOST_WORKERS / WORTHWHILE_RANGE_FRAMES), 1, MOST_RANGES_PER_WORKER);
+  const count = clamp(Math.floor(frameCount / SHORTEST_RANGE_FRAMES), 1, MOST_WORKERS * perWorker);
   const startOf = (index: number) => Math.round((index * frameCount) / count);
   return Array.from({ length: count }, (_, index) => ({ index, start: startOf(index), end: startOf(index + 1) }));
 }

@@ -17,7 +17,8 @@ export function createBlockSource(url: string): Source {
   const blocks = new Map<number, Promise<ArrayBuffer>>();
 
   function getBlock(index: number): Promise<ArrayBuffer> {
-    const block = blocks.get(index) ?? fetchRange(url, index * BLOCK_BYTES, BLOCK_BYTES).then((answer) => answer.arrayBuffer());
+    const block =
+      blocks.get(index) ?? fetchRange(url, index * BLOCK_BYTES, BLOCK_BYTES).then((answer) => answer.arrayBuffer());
     blocks.set(index, block);
     if (blocks.size > KEPT_BLOCKS) blocks.delete(blocks.keys().next().value!);
     return block;
