@@ -54,10 +54,13 @@ await scenario(
     machine.keep('recording.png', await lumarek.picture());
 
     await short.close();
+    await short.click({ role: 'button', name: 'Discard' });
     await short.waitUntilClosed();
     assert.equal(dock.record.isShown, false);
+    const prompt = desktop.expectDialog();
     await long.crash();
     await long.waitUntilClosed();
+    await (await prompt).choose('Cancel');
     await desktop.until('the dock to come back', () => dock.record.isShown && dock.record.opacity === 1);
 
     const shot = await dock.request('captureTake', { mode: 'area', rect: { x: 700, y: 60, width: 640, height: 480 } });

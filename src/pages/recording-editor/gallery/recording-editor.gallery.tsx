@@ -5,10 +5,10 @@ import { type EditorActions, getActions } from '../actions/editor-actions';
 import { createEditor, type Editor } from '../editor/editor';
 import { createStartupPreset } from '../presets/startup-preset';
 import { RecordingEditor } from '../recording-editor';
-import { createEditorSession } from '../session/editor-session';
+import { createEditorSession, type EditorSession } from '../session/editor-session';
 import { createSampleRecording, SAMPLE_WAVEFORM } from './sample-recording';
 
-type Stage = (editor: Editor, actions: EditorActions) => void;
+type Stage = (editor: Editor, actions: EditorActions, session: EditorSession) => void;
 
 /** The whole page, with a recording that `stage` has edited; without one it is empty. */
 const page = (
@@ -27,7 +27,7 @@ const page = (
       const recording = await createSampleRecording(hasCamera);
       editor.edit(() => recording);
       session.history.restart();
-      stage(editor, getActions(editor));
+      stage(editor, getActions(editor), session);
       // After the session has found that the recording has no file to make one from.
       setTimeout(() => editor.setView({ audioWaveformStates: [SAMPLE_WAVEFORM] }));
     }
@@ -68,9 +68,9 @@ const everyBlock: Stage = (editor, { look, segments, cards, zooms, overlays, aud
 
 const afterEveryBlock =
   (stage: Stage): Stage =>
-  (editor, actions) => {
-    everyBlock(editor, actions);
-    stage(editor, actions);
+  (...parts) => {
+    everyBlock(...parts);
+    stage(...parts);
   };
 
 export default {
@@ -98,5 +98,16 @@ export default {
     }),
   ),
   'add-asset': page(everyBlock, { press: 'text="Add new asset"' }),
+  recovered: page((_editor, _actions, { overlays }) => {
+    const recoveryNotice =
+      'The saved project was unavailable, so Lumarek restored the original media with the latest recoverable edits.';
+    overlays.update({ recoveryNotice, proxyProgress: { phase: 'encoding', progress: 0.4 } });
+  }),
+  'video-drop': page(() => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([], 'film.mp4'));
+    // The page listens only once it has rendered.
+    setInterval(() => dispatchEvent(new DragEvent('dragenter', { dataTransfer })), 200);
+  }),
   narrow: page(everyBlock, { hasCamera: true, width: 1280, height: 850 }),
 } satisfies Pictures;

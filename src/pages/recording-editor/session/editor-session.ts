@@ -54,7 +54,10 @@ export function createEditorSession(editor: Editor) {
     workspace.overlays.getState().answerDiscard?.(false);
     await untilSavesHaveEnded();
     void checkpoints.flush();
-    return workspace.confirmDiscard();
+    const answer = workspace.confirmDiscard();
+    // A quit asks a covered or minimised window too, and would seem to hang on a question that nobody sees.
+    if (workspace.overlays.getState().answerDiscard) void getPageBridge().showEditorWindow();
+    return answer;
   });
 
   return {
