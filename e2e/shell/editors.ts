@@ -71,9 +71,11 @@ await scenario(
       'pageBridge.capturePreviewEdit({ token: Number(new URL(document.images[0].src).searchParams.get("token")) })',
     );
     const editor = await lumarek.window('/capture-editor');
-    await editor.waitFor({ text: '640 × 480 points' });
+    await editor.waitUntilShown();
     assert.equal(editor.record.title, 'Capture Editor');
-    await editor.waitFor({ text: path.join(machine.home, 'Desktop', path.basename(shot.path)) });
+    const opened = await editor.request('consumePendingCaptureData');
+    assert.equal(opened?.pngPath, path.join(machine.home, 'Desktop', path.basename(shot.path)));
+    assert.deepEqual(opened.pngDimensions, { width: 640, height: 480 });
     machine.keep('screenshot.png', await lumarek.picture());
   },
   { withWindows: true },

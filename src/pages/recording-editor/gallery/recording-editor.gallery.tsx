@@ -20,7 +20,7 @@ const page = (
   waitMs: 1500,
   ...picture,
   async show() {
-    installFakePageBridge({ getAppPreferences: () => DEFAULT_APP_PREFERENCES });
+    installFakePageBridge({ getAppPreferences: () => DEFAULT_APP_PREFERENCES, transcriptInstalled: () => false });
     const editor = createEditor();
     const session = createEditorSession(editor);
     if (stage) {
