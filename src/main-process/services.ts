@@ -1,6 +1,6 @@
 import type { WebContents } from 'electron';
-import type { CaptureEditorLaunchData, RecoverySummary } from '#contracts/editing/editor-launch';
-import type { NativeExportCapabilities } from '#contracts/export/export-job';
+import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '#contracts/editing/editor-launch';
+import type { ExportJobSnapshot, ExportStartRequest, NativeExportCapabilities } from '#contracts/export/export-job';
 import type {
   CameraPreviewService,
   CaptureDockService,
@@ -69,6 +69,10 @@ export interface EditorWindowService {
       'captureMode' | 'displayDimensions' | 'defaultSource' | 'initialFrameStyle'
     >,
   ): Promise<boolean>;
+  /** Resolves once the editor shows. False when the user keeps the capture editor that is open. */
+  showProjectInEditor(projectDir: string, kind: EditorKind): Promise<boolean>;
+  /** Opens a finished picture or video in place of what its editor holds. False when the user keeps that. */
+  editFinishedFile(filePath: string, kind: EditorKind): Promise<boolean>;
   /** True when an editor was opened. */
   continueRecoverySession(sessionId: string): Promise<boolean>;
 }
@@ -85,6 +89,11 @@ export interface TranscriptService {
 }
 
 export interface ExportService {
+  /** Starts an export of the main process's own. `onUpdate` hears of it from its second snapshot to its end. */
+  startJob(request: ExportStartRequest, onUpdate: (snapshot: ExportJobSnapshot) => void): { jobId: string };
+  cancelJob(jobId: string): void;
+  /** Deletes the manifest and the temporary assets of a request that is never started. */
+  discardRequest(request: ExportStartRequest): Promise<void>;
   /** The page is the runner window of a running job that writes its video to this temporary file. */
   ownsOutput(sender: WebContents, temporaryPath: string): boolean;
   getNativeExportCapabilities(): Promise<NativeExportCapabilities>;
@@ -121,6 +130,9 @@ export interface SharingService {
   openShareThumbnailCache(userId: string): Promise<void>;
   clearShareThumbnailCache(userId: string): Promise<void>;
   ensureShareExportTempRoot(): Promise<void>;
+  /** The folders of jobs that can still go on. Fails while the job store can't be read. */
+  listShareFoldersInUse(): string[];
+  /** Goes on with the signed-in account's unfinished shares, at its first boot of a run. */
   resumePendingJobsOnLaunch(): void;
 }
 

@@ -5,10 +5,11 @@ import { services } from './services';
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
 
 /**
- * Deletes what has lain in a temporary folder for a day, except what a recovery session still needs. A missing
+ * Deletes what has lain in a temporary folder for a day, except the named entries and what a recovery session
+ * still needs. A missing
  * folder has nothing to delete, and an entry that can't be deleted waits for the next sweep.
  */
-export async function deleteStaleEntries(temporaryFolder: string): Promise<void> {
+export async function deleteStaleEntries(temporaryFolder: string, keptNames: readonly string[] = []): Promise<void> {
   const folder = await realpath(temporaryFolder).catch(() => null);
   if (folder === null) return;
   const leasedPaths = [...services.editorRecovery.getLeasedPaths()];
@@ -20,6 +21,6 @@ export async function deleteStaleEntries(temporaryFolder: string): Promise<void>
     if (Date.now() - mtimeMs < STALE_AFTER_MS || holdsLeasedPath(entryPath)) return;
     await rm(entryPath, { recursive: true, force: true });
   };
-  const names = await readdir(folder);
+  const names = (await readdir(folder)).filter((name) => !keptNames.includes(name));
   await Promise.allSettled(names.map((name) => deleteIfStale(path.join(folder, name))));
 }

@@ -21,7 +21,8 @@ interface Ticket {
 
 export interface Mail {
   to: string;
-  /** The link's path and query. */
+  subject: string;
+  /** A path and query on the backend, or a whole address. */
   link: string;
   sentAtMs: number;
 }
@@ -93,7 +94,7 @@ export class BrowserSignIn {
     const to = String(email).toLowerCase();
     const token = this.links.issue(to, String(code_challenge), LINK_LIFE_MS);
     const link = new URLSearchParams({ token, type: 'magiclink', redirect_to: query.get('redirect_to') ?? '' });
-    this.outbox.push({ to, link: `/auth/v1/verify?${link}`, sentAtMs: Date.now() });
+    this.outbox.push({ to, subject: 'Sign in to Lumarek', link: `/auth/v1/verify?${link}`, sentAtMs: Date.now() });
     return { status: 200, body: {} };
   }
 
@@ -127,7 +128,7 @@ export class BrowserSignIn {
 
   private mailboxPage(): Answer {
     const mails = this.outbox.toReversed().map(
-      ({ to, link, sentAtMs }) => `<a class="card" href="${escapeHtml(link)}">Sign in to Lumarek
+      ({ to, subject, link, sentAtMs }) => `<a class="card" href="${escapeHtml(link)}">${escapeHtml(subject)}
 <small>To ${escapeHtml(to)}, at ${new Date(sentAtMs).toLocaleTimeString('en')}</small></a>`,
     );
     return webPage(

@@ -1,21 +1,25 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import type { AccountRecords } from './accounts';
 import buildSettings from './build-settings.json';
 import { type HostedBackend, startHostedBackend } from './hosted-backend';
 import { type ModelHost, startModelHost } from './model-host';
+import type { ShareRecords } from './share-service/share-records';
+import { type ShareService, startShareService } from './share-service/share-service';
 
 /** Every service on the network that the application knows, on this machine. */
 export interface Cloud {
   readonly backend: HostedBackend;
   readonly modelHost: ModelHost;
+  readonly shareService: ShareService;
   /** The settings that point an application at these services. */
   readonly environment: Record<string, string>;
   close(): Promise<void>;
 }
 
 export interface CloudOptions {
-  /** Keeps the accounts from one start to the next; without it they end with the process. */
+  /** Keeps accounts and shares from one start to the next; without it they end with the process. */
   dataFolder?: string;
 }
 
@@ -41,18 +45,32 @@ export async function startCloud({ dataFolder }: CloudOptions = {}): Promise<Clo
     document ? { preferredPort: Number(builtIn.port), records: document.read(), save: document.write } : {},
   );
   const modelHost = await startModelHost();
+  const shares = dataFolder === undefined ? null : documentIn<ShareRecords>(dataFolder, 'shares.json');
+  const objectsFolder = dataFolder
+    ? path.join(dataFolder, 'shares')
+    : mkdtempSync(path.join(os.tmpdir(), 'lumarek-shares-'));
+  const shareService = await startShareService(backend, {
+    objectsFolder,
+    // On the same port as last time, the links that were handed out stay good.
+    ...(shares && { preferredPort: Number(builtIn.port) + 1, records: shares.read(), save: shares.write }),
+  });
   return {
     backend,
+    shareService,
     modelHost,
     environment: {
       SUPABASE_URL: builtIn.origin,
       LUMAREK_UPDATE_URL: builtIn.origin,
+      LUMAREK_SHARE_SERVICE_URL: shareService.origin,
       LUMAREK_AUTH_CALLBACK_PORT: '0',
       LUMAREK_MAILBOX_URL: `${backend.origin}/mailbox`,
       SUPABASE_PUBLISHABLE_KEY: backend.publishableKey,
       LUMAREK_SPEECH_MODEL: JSON.stringify(modelHost.archive),
       LUMAREK_BROWSER_HOSTS: `MAP ${builtIn.host} ${new URL(backend.origin).host}`,
     },
-    close: async () => void (await Promise.all([backend.close(), modelHost.close()])),
+    async close() {
+      await Promise.all([backend.close(), shareService.close(), modelHost.close()]);
+      if (dataFolder === undefined) rmSync(objectsFolder, { recursive: true, force: true, maxRetries: 5 });
+    },
   };
 }

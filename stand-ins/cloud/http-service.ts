@@ -1,32 +1,37 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { pipeline, Readable } from 'node:stream';
 
 export interface Call {
   /** Method and path, as in `GET /auth/v1/user`. */
   readonly name: string;
   readonly query: URLSearchParams;
   readonly headers: IncomingMessage['headers'];
-  /** The parsed JSON body; undefined without one. */
+  /** The parsed JSON body; undefined without one. For a path below `/storage/`, the stream of its bytes. */
   readonly body: unknown;
 }
 
 export interface Answer {
   status: number;
-  /** Text is sent as an HTML page, everything else as JSON. */
+  /** Text is sent as an HTML page, a stream as it is, everything else as JSON. */
   body?: unknown;
   headers?: Record<string, string>;
 }
 
-/** What a call gets in place of its answer: a whole answer, or a connection that breaks. */
-export type Fault = Answer | 'cut';
+/** What a call gets in place of its answer: another one, or a connection that breaks before or after its work is done. */
+export type Fault = Answer | 'cut' | 'cut answer';
 
 export interface HttpService {
   readonly origin: string;
   /** Faults by the call's name; `*` stands for every call. They last until they are removed. */
   readonly faults: Map<string, Fault>;
+  /** Hears of every call by its name before it is answered, and can hold it up or give it a fault. */
+  intercept(interceptor: Interceptor | null): void;
   close(): Promise<void>;
 }
+
+type Interceptor = (name: string) => Fault | undefined | Promise<Fault | undefined>;
 
 const MAX_BODY_BYTES = 1024 * 1024;
 
@@ -50,6 +55,7 @@ function allowEveryOrigin(request: IncomingMessage, response: ServerResponse): v
 }
 
 function send(response: ServerResponse, { status, body, headers }: Answer): void {
+  if (body instanceof Readable) return void pipeline(body, response.writeHead(status, headers), () => {});
   const isText = typeof body === 'string';
   const type = isText ? 'text/html; charset=utf-8' : 'application/json';
   response.writeHead(status, { ...(body !== undefined && { 'Content-Type': type }), ...headers });
@@ -63,8 +69,12 @@ export const refuse = (status: number, code: string, message: string): Answer =>
 });
 
 /** Serves calls on the loopback address: on the preferred port while it is free, else on any. */
-export async function startHttpService(answer: (call: Call) => Answer, preferredPort = 0): Promise<HttpService> {
+export async function startHttpService(
+  answer: (call: Call) => Answer | Promise<Answer>,
+  preferredPort = 0,
+): Promise<HttpService> {
   const faults = new Map<string, Fault>();
+  let interceptor: Interceptor | null = null;
 
   const server = createServer(async (request, response) => {
     allowEveryOrigin(request, response);
@@ -74,20 +84,22 @@ export async function startHttpService(answer: (call: Call) => Answer, preferred
     if (!URL.canParse(address)) return send(response, { status: 400 });
     const { pathname, searchParams } = new URL(address);
     const name = `${request.method} ${pathname}`;
-    const fault = faults.get(name) ?? faults.get('*');
+    const fault = faults.get(name) ?? faults.get('*') ?? (await interceptor?.(name));
     if (fault === 'cut') return void request.socket.destroy();
-    if (fault) return send(response, fault);
+    if (typeof fault === 'object') return send(response, fault);
 
     const fail = (status: number, code: string, error: unknown) =>
       send(response, refuse(status, code, (error as Error).message));
     let body: unknown;
     try {
-      body = await readJson(request);
+      body = pathname.startsWith('/storage/') ? request : await readJson(request);
     } catch (error) {
       return fail(400, 'bad_json', error);
     }
     try {
-      send(response, answer({ name, query: searchParams, headers: request.headers, body }));
+      const result = await answer({ name, query: searchParams, headers: request.headers, body });
+      if (fault === 'cut answer') request.socket.destroy();
+      else send(response, result);
     } catch (error) {
       // A client that hears of a fault of its own signs out; this one is ours.
       fail(500, 'unexpected_failure', error);
@@ -99,6 +111,9 @@ export async function startHttpService(answer: (call: Call) => Answer, preferred
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     faults,
+    intercept(next) {
+      interceptor = next;
+    },
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve());

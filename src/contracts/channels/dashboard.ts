@@ -57,7 +57,7 @@ export const dashboardIncoming = defineIncoming({
   'dashboard:open-project': {
     member: 'dashboardOpenProject',
     record: ['projectPath'],
-    call: signature<(projectPath: string) => ActionResult>(1),
+    call: signature<(projectPath: string) => DialogResult>(1),
   },
   'dashboard:rename-project': {
     member: 'dashboardRenameProject',

@@ -6,6 +6,9 @@ export type ShareExpiryDays = 30 | 90;
 export type ShareJobStage =
   'preparing' | 'exporting' | 'awaiting_auth' | 'uploading' | 'validating' | 'ready' | 'failed' | 'cancelled';
 
+export const isTerminalShareJobStage = (stage: ShareJobStage) =>
+  stage === 'ready' || stage === 'failed' || stage === 'cancelled';
+
 export interface StartShareJobRequest {
   sourceProjectId: string;
   /** A new link, or a new version behind the link `targetShareId`. */

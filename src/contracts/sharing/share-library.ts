@@ -3,7 +3,8 @@ import type { ShareVisibility } from './share-job';
 /** What the share service answered, or why it could not. */
 export type LibraryResult<Data> = { ok: true; data: Data } | { ok: false; error: { code: string; message: string } };
 
-export type ShareState = 'pending' | 'ready' | 'revoked' | 'expired' | 'deleted';
+export const SHARE_STATES = ['pending', 'ready', 'revoked', 'expired', 'deleted'] as const;
+export type ShareState = (typeof SHARE_STATES)[number];
 
 /** A shared link, with the share service's own field names. */
 export interface ShareSummary {
@@ -16,7 +17,8 @@ export interface ShareSummary {
   expiresAt: string;
   /** Until when a disabled or expired link can be restored. */
   recoveryDeadline: string | null;
-  currentVersionId: string;
+  /** Null until a first upload has been validated. */
+  currentVersionId: string | null;
   durationMs: number;
   sizeBytes: number;
 }

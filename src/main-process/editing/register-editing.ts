@@ -3,6 +3,7 @@ import { createCaptureEditorWindow, getOpenCapture, registerCaptureEditor } from
 import { registerCaptureFileRequests } from './capture-files/capture-file-requests';
 import { derivedMediaManager } from './media/derived-media';
 import { registerMediaRequests } from './media/media-requests';
+import { editFinishedFile, showProjectInEditor } from './open-from-library';
 import { openProjectBundle } from './project-bundle';
 import { registerProjectRequests } from './projects/project-requests';
 import { registerRecordingEditor } from './recording-editor';
@@ -20,6 +21,8 @@ export function registerEditing(): void {
     transcripts,
     editorWindows: {
       openProjectBundle,
+      showProjectInEditor,
+      editFinishedFile,
       createCaptureEditorWindow,
       continueRecoverySession,
       get captureManifestPath() {

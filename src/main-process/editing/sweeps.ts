@@ -1,4 +1,5 @@
-import type { MaintenanceService } from '../services';
+import path from 'node:path';
+import { type MaintenanceService, services } from '../services';
 import {
   getCaptureManifestStore,
   getExportManifestRoot,
@@ -12,8 +13,10 @@ import { sweepProjectSaveStaging } from './projects/save-staging';
 export const maintenance: MaintenanceService = {
   sweepProjectSaveStaging,
   async sweepStaleExportTempRoots() {
-    const roots = [getExportManifestRoot(), getTempAssetRoot(), getMediaTempRoot(), getShareExportTempRoot()];
-    await Promise.all(roots.map(deleteStaleEntries));
+    const roots = [getExportManifestRoot(), getTempAssetRoot(), getMediaTempRoot()];
+    await Promise.all(roots.map((root) => deleteStaleEntries(root)));
+    const sharesInUse = services.sharing.listShareFoldersInUse().map((folder) => path.basename(folder));
+    await deleteStaleEntries(getShareExportTempRoot(), sharesInUse);
   },
   sweepCaptureManifestStore: () => deleteStaleEntries(getCaptureManifestStore()),
 };

@@ -13,6 +13,7 @@ const CANCEL_GRACE_MS = 2000;
 interface ExportJobRuntime extends ExportJobHandle {
   snapshot: ExportJobSnapshot;
   cancelRequested: boolean;
+  onUpdate: ((snapshot: ExportJobSnapshot) => void) | undefined;
   run?: EngineRun;
   forceStopTimer?: NodeJS.Timeout;
 }
@@ -49,13 +50,14 @@ export class ExportManager {
   constructor(private readonly options: ExportManagerOptions) {}
 
   /** Takes a validated request. Never waits for the engine: its failures come as updates, after this has returned. */
-  startJob(request: ExportStartRequest): { jobId: string } {
+  startJob(request: ExportStartRequest, onUpdate?: (snapshot: ExportJobSnapshot) => void): { jobId: string } {
     const jobId = `export-${timedRandomPrefix()}`;
     const job: ExportJobRuntime = {
       id: jobId,
       request,
       snapshot: createFirstSnapshot(jobId, request),
       cancelRequested: false,
+      onUpdate,
       report: (change) => this.reportUpdate(jobId, change),
     };
     this.jobs.set(jobId, job);
@@ -96,6 +98,7 @@ export class ExportManager {
     // Not at once: the runner's own report must be answered before its window goes.
     if (isTerminalStatus(snapshot.status)) setTimeout(() => this.finishJob(job));
     this.options.broadcastUpdate(snapshot);
+    job.onUpdate?.(snapshot);
     if (snapshot.status === 'completed') this.options.onExportCompleted(snapshot);
   }
 

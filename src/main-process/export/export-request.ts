@@ -7,7 +7,7 @@ import { assertManagedWritePath, assertPathWithinRoot } from '../shell/files/man
 const ENGINES: readonly unknown[] = ['renderer', 'native-helper'] satisfies ExportEngine[];
 const FILE_TARGET: FileOutputTarget['kind'] = 'file';
 
-function assertAbsolute(value: unknown, label: string): string {
+export function assertAbsolute(value: unknown, label: string): string {
   if (typeof value !== 'string' || !path.isAbsolute(value)) throw new Error(`${label} must be an absolute path.`);
   return value;
 }

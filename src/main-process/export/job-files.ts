@@ -64,6 +64,10 @@ export async function deleteJobFiles({ id, request, snapshot }: ExportJobHandle)
   storeUnfinishedJobs(unfinishedJobs.items.filter(({ jobId }) => jobId !== id));
 }
 
+export async function discardRequest(request: ExportStartRequest): Promise<void> {
+  await Promise.all(listWorkingFiles(request).map(deleteQuietly));
+}
+
 /** For the start, before any export can begin. */
 export async function deleteInterruptedExportFiles(): Promise<void> {
   if (unfinishedJobs.items.length === 0) return;

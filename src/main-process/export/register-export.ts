@@ -6,7 +6,7 @@ import { registerExportManifests } from './export-manifests';
 import { registerExportOutputs } from './export-output';
 import { recordExportReceipt } from './export-receipt';
 import { registerFileStore } from './file-store';
-import { deleteInterruptedExportFiles } from './job-files';
+import { deleteInterruptedExportFiles, discardRequest } from './job-files';
 import { getNativeExportCapabilities } from './native-capabilities';
 import { registerExportJobs } from './register-export-jobs';
 
@@ -18,6 +18,9 @@ export function registerExport(): void {
   });
   provideServices({
     exports: {
+      startJob: (request, onUpdate) => manager.startJob(request, onUpdate),
+      cancelJob: (jobId) => manager.cancelJob(jobId),
+      discardRequest,
       ownsOutput: (sender, temporaryPath) => manager.ownsOutput(sender, temporaryPath),
       stopEveryEngine: () => manager.stopEveryEngine(),
       deleteInterruptedExportFiles,

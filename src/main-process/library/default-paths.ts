@@ -13,8 +13,9 @@ const namedExtensions = /\.(png|jpe?g|mp4|gif|lumarek)$/i;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it looks for.
 const unsafeInNames = /[/\\\u0000-\u001f]/;
 
-const getDefaultRecordingRoot = () =>
-  appState.preferences.recordingProjectFolder ?? path.join(app.getPath('home'), 'Lumarek');
+export const getHomeProjectFolder = () => path.join(app.getPath('home'), 'Lumarek');
+
+export const getDefaultRecordingRoot = () => appState.preferences.recordingProjectFolder ?? getHomeProjectFolder();
 
 async function ensureDefaultRecordingRoot(): Promise<string> {
   const folder = getDefaultRecordingRoot();

@@ -72,6 +72,7 @@ function forgetMissingFiles(): readonly DashboardReceipt[] {
 
 export const receipts: ReceiptService = {
   list: () => forgetMissingFiles().toSorted((one, other) => other.createdAtIso.localeCompare(one.createdAtIso)),
+  find: (id) => file.items.find((receipt) => receipt.id === id) ?? null,
   ownsFile: (absolutePath) =>
     file.items.some(({ filePath, thumbnailPath }) => filePath === absolutePath || thumbnailPath === absolutePath),
   add(receipt) {

@@ -3,7 +3,9 @@ import { registerDefaultPaths } from './default-paths';
 import { registerExportNotification } from './export-notification';
 import { createLibraryWindow, registerLibraryWindow } from './library-window';
 import { pinnedItems } from './pinned-items';
+import { registerProjectRequests } from './projects/project-requests';
 import { receipts } from './receipts';
+import { registerReceiptRequests } from './recents/receipt-requests';
 import { savedProjects } from './saved-projects';
 
 /** Provides this area's services to the others and answers its channels. */
@@ -12,4 +14,6 @@ export function registerLibrary(): void {
   registerDefaultPaths();
   registerExportNotification();
   registerLibraryWindow();
+  registerProjectRequests();
+  registerReceiptRequests();
 }

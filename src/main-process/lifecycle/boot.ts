@@ -12,15 +12,7 @@ import { applyStartAtLoginPreference, applyStatusMenuPreference } from '../shell
 import { initializeAppUpdater, onAppUpdateStatusChange } from '../shell/updates/app-updater';
 import { reinforceDockIcon } from '../shell/windows/dock-icon';
 
-let haveShareJobsResumed = false;
 let stopPushingUpdateStatus: (() => void) | null = null;
-
-/** Goes on with the shares that the last run left unfinished. */
-function resumePendingShareJobsOnce(): void {
-  if (haveShareJobsResumed) return;
-  haveShareJobsResumed = true;
-  services.sharing.resumePendingJobsOnLaunch();
-}
 
 export function pushUpdateStatusToDock(): void {
   stopPushingUpdateStatus ??= onAppUpdateStatusChange((status) => {
@@ -72,7 +64,7 @@ export function bootAuthenticatedApp(): void {
   services.account.requireVerifiedActiveSession();
   attemptEach('boot', {
     'open analytics': initializeAnalyticsForVerifiedSession,
-    'go on with the shares': resumePendingShareJobsOnce,
+    'go on with the shares': () => services.sharing.resumePendingJobsOnLaunch(),
   });
   if (isPermissionGatePending()) services.permissions.createPermissionsWindow();
   else startMainApp();

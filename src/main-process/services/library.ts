@@ -4,6 +4,7 @@ import type { DashboardReceipt } from '#contracts/library/dashboard';
 export interface ReceiptService {
   /** The recents, newest first, without those whose file is gone. */
   list(): DashboardReceipt[];
+  find(id: string): DashboardReceipt | null;
   /** A recent names exactly this file or thumbnail. Asked at every file request, so it must not touch the disk. */
   ownsFile(absolutePath: string): boolean;
   add(receipt: DashboardReceipt): void;

@@ -1,7 +1,63 @@
-import { provideServices } from '../services';
-import { sharing } from './sharing';
+import { mkdir } from 'node:fs/promises';
+import path from 'node:path';
+import { app } from 'electron';
+import type { ShareVisibility } from '#contracts/sharing/share-job';
+import { protectedStorage } from '../account/protected-storage';
+import { extractShareThumbnail } from '../export/video-thumbnail';
+import { provideServices, services } from '../services';
+import { captureAnalyticsEvent } from '../shell/analytics/analytics';
+import { getShareExportTempRoot } from '../shell/files/managed-folders';
+import { sendToAllWindows } from '../shell/ipc/register-ipc';
+import { registerShareJobs } from './jobs/register-share-jobs';
+import { resolveShareExportPaths } from './jobs/share-export-paths';
+import { ShareJobManager } from './jobs/share-job-manager';
+import { ShareJobStore } from './jobs/share-job-store';
+import { LibraryService } from './library/library-service';
+import { registerSharedLibrary } from './library/register-shared-library';
+import { ShareThumbnailCache } from './library/share-thumbnail-cache';
+import { ShareApiClient } from './service/share-api-client';
+import type { ShareOwner } from './service/share-owner-auth';
+import { readShareServiceUrl } from './service/share-service-config';
 
-/** Provides this area's services to the others and answers its channels. */
+const owner: ShareOwner = {
+  getOwnerId: () => (services.account.hasVerifiedActiveSession() ? services.account.getVerifiedUserId() : null),
+  getAccessToken: () => services.account.loadFreshestSession()?.access_token ?? null,
+  getRefreshToken: () => services.account.loadFreshestSession()?.refresh_token ?? null,
+  requestRefresh: () => services.account.requestTokenRefresh(),
+};
+
+function trackShareCreationUsage(visibility: ShareVisibility): void {
+  const userId = owner.getOwnerId();
+  if (userId === null) throw new Error('No verified session for share_created analytics.');
+  captureAnalyticsEvent(userId, 'share_created', { visibility });
+}
+
+/** Provides this area's services to the others and answers its channels. Needs the export area's services. */
 export function registerSharing(): void {
-  provideServices({ sharing });
+  const apiClient = new ShareApiClient(readShareServiceUrl());
+  const thumbnailCache = new ShareThumbnailCache(() => app.getPath('userData'));
+  const manager = new ShareJobManager({
+    apiClient,
+    owner,
+    thumbnailCache,
+    trackShareCreationUsage,
+    store: new ShareJobStore(() => path.join(app.getPath('userData'), 'share-jobs.bin'), protectedStorage),
+    exports: services.exports,
+    extractThumbnail: extractShareThumbnail,
+    resolveExportPaths: resolveShareExportPaths,
+    broadcastUpdate: (snapshot) => sendToAllWindows('share:job-update', snapshot),
+  });
+  provideServices({
+    sharing: {
+      openShareThumbnailCache: (userId) => thumbnailCache.initialize(userId),
+      clearShareThumbnailCache: (userId) => thumbnailCache.clear(userId),
+      async ensureShareExportTempRoot() {
+        await mkdir(getShareExportTempRoot(), { recursive: true });
+      },
+      listShareFoldersInUse: () => manager.listFoldersInUse(),
+      resumePendingJobsOnLaunch: () => manager.resumePendingJobsOnLaunch(),
+    },
+  });
+  registerShareJobs(manager);
+  registerSharedLibrary(new LibraryService(apiClient, owner, thumbnailCache), thumbnailCache, apiClient.baseUrl);
 }

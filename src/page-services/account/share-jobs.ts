@@ -1,6 +1,4 @@
-import type { ShareJobSnapshot, ShareJobStage } from '#contracts/sharing/share-job';
-
-const finalStages = new Set<ShareJobStage>(['ready', 'failed', 'cancelled']);
+import { isTerminalShareJobStage, type ShareJobSnapshot } from '#contracts/sharing/share-job';
 
 /** A time that can't be read is older than any other. */
 function changedAtMs({ updatedAt }: ShareJobSnapshot): number {
@@ -15,7 +13,7 @@ export const latestByUpdatedAt = (jobs: readonly ShareJobSnapshot[]): ShareJobSn
     null,
   );
 
-export const isActiveShareJob = ({ stage }: ShareJobSnapshot): boolean => !finalStages.has(stage);
+export const isActiveShareJob = ({ stage }: ShareJobSnapshot): boolean => !isTerminalShareJobStage(stage);
 
 /** The share of a project that is still under way. */
 export const findActiveShareJob = (jobs: readonly ShareJobSnapshot[], projectId: string): ShareJobSnapshot | null =>

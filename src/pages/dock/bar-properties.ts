@@ -1,5 +1,6 @@
 import { hasPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { updateAppPreferences } from '#page-services/preferences/preferences-store';
+import { uploadVideo } from '#page-services/window/upload-video';
 import type { RecordCaptureDockShellProps } from '#shared/dock-bar/record-capture-dock-shell.tsx';
 import { dismissCrashReport } from './banners/dock-banners';
 import { loadCameraDevices, loadMicrophoneDevices, selectMicrophone } from './dock-devices';
@@ -7,7 +8,7 @@ import { isDialogOpen, openAccount, openSettings } from './dock-modals';
 import type { DockState } from './dock-state';
 import type { Dock } from './dock-store';
 import { selectCaptureTarget, selectIntent, selectRecordTarget } from './dock-targets';
-import { openProject, uploadVideo } from './open-in-editor';
+import { openProject } from './open-project';
 import { quietly } from './quietly';
 import { cancelCountdown } from './recording/begin-recording';
 import { closeDock } from './recording/close-dock';

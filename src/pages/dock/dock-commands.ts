@@ -15,7 +15,7 @@ import {
   surfaceOfIntent,
 } from './dock-targets';
 import { forgetCaptureSelection, resetDockViewState } from './dock-views';
-import { openProject } from './open-in-editor';
+import { openProject } from './open-project';
 import { handleRecordingStartFailure } from './recording/begin-recording';
 import { handleRecord } from './recording/record-action';
 import { captureOrTell } from './recording/screenshots';

@@ -1,4 +1,4 @@
-import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { getPageBridge, hasPageBridge } from '../page-bridge';
 
 const VIDEO_FILTER = { name: 'Videos', extensions: ['mp4', 'mov', 'webm', 'avi', 'mkv'] };
 
@@ -16,11 +16,4 @@ export async function uploadVideo(): Promise<void> {
     recordingResolution: null,
   };
   await bridge.openEditorWindow(JSON.stringify(recording));
-}
-
-export async function openProject(): Promise<void> {
-  if (!hasPageBridge()) return;
-  const bridge = getPageBridge();
-  const { canceled, projectDir } = await bridge.openProjectDialog();
-  if (!canceled && projectDir) await bridge.openEditorWindow(JSON.stringify({ projectDir }));
 }

@@ -1,0 +1,64 @@
+import { readdir, realpath } from 'node:fs/promises';
+import path from 'node:path';
+import { app } from 'electron';
+import type { DashboardProjectEntry } from '#contracts/library/dashboard';
+import { appState } from '../../app-state';
+import { isLumarekProjectPath } from '../../editing/project-paths';
+import { services } from '../../services';
+import { getDefaultCaptureRoot } from '../../shell/files/managed-folders';
+import { getDefaultRecordingRoot, getHomeProjectFolder } from '../default-paths';
+import { readDashboardProject } from './read-project';
+
+const DASHBOARD_PROJECT_CACHE_TTL_MS = 15_000;
+
+/** `expiresAtMs` is null while the scan runs. */
+let latestScan: { projects: Promise<DashboardProjectEntry[]>; expiresAtMs: number | null } | null = null;
+
+/** Also forgets a scan under way, which may have passed the place of the change. */
+export function invalidateDashboardProjectsCache(): void {
+  latestScan = null;
+}
+
+async function findBundles(folder: string, levelsBelow: number): Promise<string[]> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => path.resolve(folder, name));
+  const others = levelsBelow > 0 ? folders.filter((each) => !isLumarekProjectPath(each)) : [];
+  const deeper = await Promise.all(others.map((each) => findBundles(each, levelsBelow - 1)));
+  return [...folders.filter(isLumarekProjectPath), ...deeper.flat()];
+}
+
+async function scanForProjects(): Promise<DashboardProjectEntry[]> {
+  const captureFolder = appState.preferences.captureFolder ?? getDefaultCaptureRoot();
+  const folders = new Set([getDefaultRecordingRoot(), getHomeProjectFolder(), app.getPath('documents'), captureFolder]);
+  const found = await Promise.all([...folders].map((folder) => findBundles(folder, 1)));
+  const candidates = [...found.flat(), ...services.savedProjects.list().map((saved) => path.resolve(saved))];
+  const realPaths = await Promise.all(candidates.map((candidate) => realpath(candidate).catch(() => candidate)));
+  const distinct = candidates.filter((_, index) => realPaths.indexOf(realPaths[index]!) === index);
+  const projects = (await Promise.all(distinct.map(readDashboardProject))).filter((project) => project !== null);
+  return projects.sort((a, b) => b.updatedAtIso.localeCompare(a.updatedAtIso));
+}
+
+/** The projects in the usual folders and those that were saved or opened, the newest first. */
+export async function listDashboardProjects(force: boolean): Promise<DashboardProjectEntry[]> {
+  if (latestScan && (latestScan.expiresAtMs === null || (!force && latestScan.expiresAtMs > Date.now()))) {
+    return latestScan.projects;
+  }
+  const scan = { projects: scanForProjects(), expiresAtMs: null as number | null };
+  latestScan = scan;
+  try {
+    const projects = await scan.projects;
+    scan.expiresAtMs = Date.now() + DASHBOARD_PROJECT_CACHE_TTL_MS;
+    return projects;
+  } finally {
+    scan.expiresAtMs ??= 0;
+  }
+}
+
+/** The project at this path as it is now, provided that the library knows it: a page can name any path. */
+export async function findKnownProject(projectPath: string): Promise<DashboardProjectEntry | null> {
+  const projectDir = path.resolve(projectPath);
+  const isListed = async (force: boolean) =>
+    (await listDashboardProjects(force)).some((each) => each.path === projectDir);
+  const isSaved = services.savedProjects.list().some((saved) => path.resolve(saved) === projectDir);
+  return isSaved || (await isListed(false)) || (await isListed(true)) ? readDashboardProject(projectDir) : null;
+}

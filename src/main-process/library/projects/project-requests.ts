@@ -1,0 +1,98 @@
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import type { WebContents } from 'electron';
+import type { DialogResult } from '#contracts/base/action-result';
+import type { DashboardProjectEntry } from '#contracts/library/dashboard';
+import { LUMAREK_PROJECT_EXTENSION, PROJECT_FILE_NAME } from '../../editing/project-paths';
+import { showOpenProjectDialog } from '../../editing/projects/project-dialogs';
+import { services } from '../../services';
+import { writeFileAtomic } from '../../shell/files/write-file-atomic';
+import { assertAbsolutePath, assertProjectFileTitle } from '../../shell/ipc/argument-validators';
+import { registerIpc } from '../../shell/ipc/register-ipc';
+import { answerAction } from '../answer-action';
+import { renameWithoutReplacing } from '../rename-without-replacing';
+import { savedProjects } from '../saved-projects';
+import { findKnownProject, listDashboardProjects } from './project-list';
+import { getProjectThumbnail } from './project-thumbnail';
+import { readDashboardProject, readProjectFile } from './read-project';
+
+const CANCELLED = { ok: false, cancelled: true } as const;
+
+const findProject = (payload: unknown) =>
+  findKnownProject(assertAbsolutePath(Object(payload).projectPath, 'projectPath'));
+
+async function requireProject(payload: unknown): Promise<DashboardProjectEntry> {
+  const project = await findProject(payload);
+  if (!project) throw new Error('Project bundle is invalid or unavailable.');
+  return project;
+}
+
+async function chooseProject(sender: WebContents): Promise<DialogResult<{ project: DashboardProjectEntry }>> {
+  const { projectDir } = await showOpenProjectDialog(sender);
+  if (!projectDir) return CANCELLED;
+  const project = await readDashboardProject(projectDir);
+  if (!project) return { ok: false, error: 'The selected file is not a valid Lumarek project.' };
+  savedProjects.record(projectDir);
+  return { ok: true, project };
+}
+
+async function openProject(payload: unknown): Promise<DialogResult> {
+  const { path: projectDir, kind } = await requireProject(payload);
+  savedProjects.record(projectDir);
+  return (await services.editorWindows.showProjectInEditor(projectDir, kind)) ? { ok: true } : CANCELLED;
+}
+
+/** The bundle has its new name either way, so a failure is only logged. */
+async function storeProjectName(projectDir: string, projectName: string): Promise<void> {
+  try {
+    const project = { ...(await readProjectFile(projectDir)), projectName };
+    await writeFileAtomic(path.join(projectDir, PROJECT_FILE_NAME), JSON.stringify(project, null, 2));
+  } catch (error) {
+    console.error('[dashboard] failed to update project name in project.json:', error);
+  }
+}
+
+async function renameProject({ path: oldDir, kind }: DashboardProjectEntry, title: string) {
+  const newDir = path.join(path.dirname(oldDir), title + LUMAREK_PROJECT_EXTENSION);
+  if (!(await renameWithoutReplacing(oldDir, newDir))) throw new Error('A project with that name already exists.');
+  if (kind === 'recording') await storeProjectName(newDir, title);
+  savedProjects.rename(oldDir, newDir);
+  const project = await readDashboardProject(newDir);
+  if (!project) throw new Error('Renamed project could not be read.');
+  return project;
+}
+
+export function registerProjectRequests(): void {
+  /** The library stays in view while an editor loads, and further clicks must open nothing more. */
+  let pendingOpen: Promise<DialogResult> | null = null;
+
+  registerIpc('dashboard:projects-list', (_event, force) => listDashboardProjects(force === true));
+  registerIpc('dashboard:choose-project', ({ sender }) => answerAction('choose project', () => chooseProject(sender)));
+  registerIpc('dashboard:open-project', (_event, payload) => {
+    pendingOpen ??= answerAction('open project', () => openProject(payload)).finally(() => {
+      pendingOpen = null;
+    });
+    return pendingOpen;
+  });
+  registerIpc('dashboard:rename-project', (_event, payload) =>
+    answerAction('rename project', async () => {
+      const title = assertProjectFileTitle(Object(payload).title);
+      return { ok: true, project: await renameProject(await requireProject(payload), title) } as const;
+    }),
+  );
+  registerIpc('dashboard:delete-project', (_event, payload) =>
+    answerAction('delete project', async () => {
+      const { path: projectDir } = await requireProject(payload);
+      await rm(projectDir, { recursive: true });
+      savedProjects.remove(projectDir);
+      return { ok: true } as const;
+    }),
+  );
+  registerIpc('dashboard:project-thumbnail', async (_event, payload) => {
+    const answer = await answerAction('project thumbnail', async () => {
+      const project = await findProject(payload);
+      return { path: project && (await getProjectThumbnail(project)) };
+    });
+    return 'path' in answer ? answer : { path: null };
+  });
+}

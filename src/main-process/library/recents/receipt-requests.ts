@@ -1,0 +1,125 @@
+import { lstat, readFile, stat, unlink } from 'node:fs/promises';
+import path from 'node:path';
+import type { DashboardReceipt } from '#contracts/library/dashboard';
+import { copyFileToClipboard, writePngToClipboard } from '../../copy-to-clipboard';
+import { services } from '../../services';
+import { assertDashboardReceiptReadPath } from '../../shell/files/readable-files';
+import { assertNonEmptyString, assertReceiptFileTitle } from '../../shell/ipc/argument-validators';
+import { registerIpc } from '../../shell/ipc/register-ipc';
+import { answerAction } from '../answer-action';
+import { pinnedItems } from '../pinned-items';
+import { receipts } from '../receipts';
+import { renameWithoutReplacing } from '../rename-without-replacing';
+import { getDashboardReceiptMetadata } from './receipt-metadata';
+
+const isPngPath = (filePath: string) => path.extname(filePath).toLowerCase() === '.png';
+
+const readPathOf = (payload: unknown) => assertDashboardReceiptReadPath(Object(payload).filePath, 'filePath');
+
+function findReceipt(payload: unknown): DashboardReceipt {
+  const receipt = receipts.find(assertNonEmptyString(Object(payload).receiptId, 'receiptId'));
+  if (!receipt) throw new Error('Receipt not found.');
+  return receipt;
+}
+
+/** Where a link has taken the file's place, the link goes and its target stays. */
+async function deleteFile(filePath: string): Promise<void> {
+  try {
+    if (!(await lstat(filePath)).isDirectory()) await unlink(filePath);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+  }
+}
+
+async function deleteReceipt({ id, filePath, thumbnailPath }: DashboardReceipt): Promise<void> {
+  await deleteFile(filePath);
+  if (thumbnailPath !== null && thumbnailPath !== filePath) await deleteFile(thumbnailPath);
+  receipts.remove(id);
+  pinnedItems.setPinned(id, false);
+}
+
+/** A recent's title is its file's name, so the file is renamed too. */
+async function renameReceipt(receipt: DashboardReceipt, title: string): Promise<DashboardReceipt> {
+  const { dir, ext } = path.parse(receipt.filePath);
+  const filePath = path.join(dir, title + ext);
+  if (!(await renameWithoutReplacing(receipt.filePath, filePath))) {
+    throw new Error('A file with that name already exists.');
+  }
+  const thumbnailPath = receipt.thumbnailPath === receipt.filePath ? filePath : receipt.thumbnailPath;
+  const renamed = { ...receipt, title, filePath, thumbnailPath };
+  // A listing during the rename has found the old file gone, and forgotten the recent.
+  if (!receipts.rename(receipt.id, { title, filePath, thumbnailPath })) receipts.add(renamed);
+  return renamed;
+}
+
+async function editReceipt(receipt: DashboardReceipt): Promise<boolean> {
+  const filePath = await readPathOf(receipt);
+  if (!(await stat(filePath)).isFile()) throw new Error('Receipt path must be a file.');
+  if (receipt.kind === 'capture' && !isPngPath(filePath)) throw new Error('Capture receipt must be a PNG file.');
+  const hasOpened = await services.editorWindows.editFinishedFile(filePath, receipt.kind);
+  services.shell.ensureDockIcon('receipt-edited');
+  return hasOpened;
+}
+
+async function copyScreenshot(filePath: string): Promise<void> {
+  if (!isPngPath(filePath)) throw new Error('filePath must be a PNG file.');
+  if (!(await stat(filePath)).isFile()) throw new Error('filePath must be a file.');
+  writePngToClipboard(await readFile(filePath));
+}
+
+async function copyFile(filePath: string): Promise<void> {
+  const stats = await stat(filePath);
+  if (!stats.isFile() && !stats.isDirectory()) throw new Error('filePath must be a file or directory.');
+  await copyFileToClipboard(filePath);
+}
+
+const OK = { ok: true } as const;
+
+export function registerReceiptRequests(): void {
+  registerIpc('dashboard:receipts-list', () => receipts.list());
+  registerIpc('dashboard:delete-receipt', (_event, payload) =>
+    answerAction('delete receipt', async () => {
+      await deleteReceipt(findReceipt(payload));
+      return OK;
+    }),
+  );
+  registerIpc('dashboard:rename-receipt', (_event, payload) =>
+    answerAction('rename receipt', async () => {
+      const title = assertReceiptFileTitle(Object(payload).title);
+      return { ...OK, receipt: await renameReceipt(findReceipt(payload), title) };
+    }),
+  );
+  registerIpc('dashboard:edit-receipt', (_event, payload) =>
+    answerAction('edit receipt', async () =>
+      (await editReceipt(findReceipt(payload))) ? OK : ({ ok: false, cancelled: true } as const),
+    ),
+  );
+  registerIpc('dashboard:receipt-metadata', (_event, payload) =>
+    answerAction('receipt metadata', async () => {
+      const filePath = await readPathOf(payload);
+      const { kind } = Object(payload);
+      if (kind !== 'capture' && kind !== 'recording') throw new Error('Invalid receipt kind.');
+      return { ...OK, metadata: await getDashboardReceiptMetadata(filePath, kind) };
+    }),
+  );
+  registerIpc('dashboard:copy-screenshot', (_event, payload) =>
+    answerAction('copy screenshot', async () => {
+      await copyScreenshot(await readPathOf(payload));
+      return OK;
+    }),
+  );
+  registerIpc('dashboard:copy-file', (_event, payload) =>
+    answerAction('copy file', async () => {
+      await copyFile(await readPathOf(payload));
+      return OK;
+    }),
+  );
+  registerIpc('dashboard:pinned-list', () => pinnedItems.list());
+  registerIpc('dashboard:set-pinned', (_event, payload) => {
+    const id = assertNonEmptyString(Object(payload).id, 'id');
+    const { pinned } = Object(payload);
+    if (typeof pinned !== 'boolean') throw new Error('pinned must be a boolean.');
+    pinnedItems.setPinned(id, pinned);
+    return pinnedItems.list();
+  });
+}

@@ -1,0 +1,27 @@
+import { randomUUID } from 'node:crypto';
+import { lstat, rename } from 'node:fs/promises';
+import path from 'node:path';
+
+/** A volume that ignores case keeps the old spelling unless the entry has had another name in between. */
+async function changeLetterCase(oldPath: string, newPath: string): Promise<void> {
+  const temporaryPath = path.join(path.dirname(oldPath), `.${path.basename(oldPath)}.${randomUUID()}.rename`);
+  await rename(oldPath, temporaryPath);
+  try {
+    await rename(temporaryPath, newPath);
+  } catch (error) {
+    await rename(temporaryPath, oldPath).catch((failure) =>
+      console.error('[dashboard] failed to restore project after case-only rename:', failure),
+    );
+    throw error;
+  }
+}
+
+/** Renames the entry itself, also when it is a link. False when the new name belongs to something else. */
+export async function renameWithoutReplacing(oldPath: string, newPath: string): Promise<boolean> {
+  if (oldPath === newPath) return true;
+  const [entry, occupant] = await Promise.all([lstat(oldPath), lstat(newPath).catch(() => null)]);
+  const isItself = occupant?.ino === entry.ino && oldPath.toLowerCase() === newPath.toLowerCase();
+  if (occupant && !isItself) return false;
+  await (occupant ? changeLetterCase(oldPath, newPath) : rename(oldPath, newPath));
+  return true;
+}

@@ -1,0 +1,97 @@
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { messageOf } from '#contracts/base/message-of';
+import type { ExportJobSnapshot, ExportStartRequest } from '#contracts/export/export-job';
+import type { StartShareJobRequest } from '#contracts/sharing/share-job';
+import { ShareApiError } from '../service/share-api-error';
+import type { ShareExportPaths } from './share-export-paths';
+import type { ShareJobRun } from './share-job-run';
+
+const HASH_CHUNK_BYTES = 1024 * 1024;
+
+function toExportRequest(request: StartShareJobRequest, { tempPath, finalPath }: ShareExportPaths): ExportStartRequest {
+  const { manifestPath, qualityPlan, assetManifest, output } = request;
+  return {
+    engine: 'native-helper',
+    engineSelectionReason: 'share_standard_export',
+    manifestPath,
+    manifestVersion: 1,
+    qualityPlan,
+    assetManifest,
+    outputTarget: { kind: 'file', tempPath, finalPath },
+    // The helper reads its scene from the manifest.
+    scene: { architectureVersion: 'native-helper-v1' } as ExportStartRequest['scene'],
+    durationMs: output.durationMs,
+  };
+}
+
+async function authorize(run: ShareJobRun): Promise<void> {
+  const { idempotencyKey, sourceProjectId, title, expiryDays, commentsMode } = run.job;
+  const { visibility, allowedEmails, exportFingerprint, targetShareId } = run.job;
+  const link = { sourceProjectId, visibility, allowedEmails, targetShareId };
+  const draft = { ...link, idempotencyKey, title, expiryDays, commentsMode, exportFingerprint };
+  const { authorizationId, expiresAt } = await run.withAccessToken((token) =>
+    run.dependencies.apiClient.authorizeShare(draft, token),
+  );
+  if (run.signal.aborted) run.releaseAuthorization(authorizationId);
+  run.advance({ authorizationId, authorizationExpiresAt: expiresAt });
+  if (Date.parse(expiresAt) <= Date.now()) throw new Error('Share authorization expired.');
+}
+
+/** Resolves with the export's last snapshot, however it ends. */
+function runExport(run: ShareJobRun, request: StartShareJobRequest, paths: ShareExportPaths) {
+  return new Promise<ExportJobSnapshot>((resolve) => {
+    const { jobId } = run.dependencies.exports.startJob(toExportRequest(request, paths), (update) => {
+      if (update.status === 'running') run.persistProgress({ exportProgress: update.progress });
+      else resolve(update);
+    });
+    run.advance({
+      stage: 'exporting',
+      exportManagerJobId: jobId,
+      localVideoPath: paths.finalPath,
+      localThumbnailPath: paths.thumbnailPath,
+      outputMetadata: { ...request.output, sizeBytes: 0, checksumSha256: '', mimeType: 'video/mp4' },
+    });
+  });
+}
+
+async function measureFile(filePath: string, signal: AbortSignal) {
+  const hash = createHash('sha256');
+  let sizeBytes = 0;
+  try {
+    for await (const chunk of createReadStream(filePath, { highWaterMark: HASH_CHUNK_BYTES, signal })) {
+      hash.update(chunk);
+      sizeBytes += chunk.length;
+    }
+  } catch (error) {
+    throw new Error(`Could not read the exported file: ${messageOf(error)}`, { cause: error });
+  }
+  return { sizeBytes, checksumSha256: hash.digest('hex') };
+}
+
+/** Asks for the right to publish, renders the video, measures it and takes its thumbnail. */
+export async function authorizeAndExport(run: ShareJobRun, request: StartShareJobRequest): Promise<void> {
+  const { exports, extractThumbnail, resolveExportPaths } = run.dependencies;
+  const paths = resolveExportPaths(run.job.jobId);
+  try {
+    await authorize(run);
+    await mkdir(paths.jobDir, { recursive: true });
+    run.signal.throwIfAborted();
+  } catch (error) {
+    await exports.discardRequest(toExportRequest(request, paths));
+    throw new ShareApiError('SHARE_PUBLISHING_NOT_AVAILABLE', messageOf(error), 403);
+  }
+
+  const { status, errorMessage, message } = await runExport(run, request, paths);
+  if (status === 'cancelled') run.stop();
+  if (status !== 'completed') {
+    run.releaseAuthorization();
+    throw new Error(errorMessage || message || 'Export failed.');
+  }
+
+  const measurements = await measureFile(paths.finalPath, run.signal);
+  const thumbnail = await extractThumbnail(paths.finalPath, paths.thumbnailPath);
+  if (!thumbnail.succeeded) run.warn('thumbnail extraction failed:', thumbnail.errorMessage);
+  run.advance({ stage: 'preparing', outputMetadata: { ...request.output, ...measurements, mimeType: 'video/mp4' } });
+}

@@ -1,0 +1,122 @@
+import { randomUUID } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { messageOf } from '#contracts/base/message-of';
+import type { CreatedUploadSession, CreateShareResult } from '#contracts/sharing/share-service';
+import { hasShareErrorCode } from '../service/share-api-error';
+import { runMultipartUpload } from '../service/share-multipart-uploader';
+import type { ShareJobRecord } from './share-job-record';
+import type { ShareJobRun } from './share-job-run';
+
+const UPLOAD_EXPIRY_RETRY_LIMIT = 3;
+
+const sessionFields = ({ uploadSessionId, capabilityToken, snapshot }: CreatedUploadSession) =>
+  ({
+    uploadSessionId,
+    uploadCapabilityToken: capabilityToken,
+    uploadSessionSnapshot: snapshot,
+    replacementSessionIdempotencyKey: null,
+    completedParts: [],
+  }) satisfies Partial<ShareJobRecord>;
+
+/** A share without a thumbnail is still published. */
+async function uploadThumbnailIfPresent(run: ShareJobRun, url: string): Promise<void> {
+  const { localThumbnailPath } = run.job;
+  if (!localThumbnailPath) return;
+  try {
+    const body = await readFile(localThumbnailPath);
+    const headers = { 'Content-Type': 'image/jpeg' };
+    const response = await fetch(url, { method: 'PUT', headers, body, signal: run.signal });
+    await response.arrayBuffer();
+    if (response.ok) run.advance({ thumbnailUploaded: true });
+    else run.warn(`thumbnail upload responded with status ${response.status}.`);
+  } catch (error) {
+    if (!run.signal.aborted) run.warn('thumbnail upload failed:', messageOf(error));
+  }
+}
+
+/** Creates the share, or a new version of one. The service answers a repeated call as it did the first. */
+function createOnService(run: ShareJobRun): Promise<CreateShareResult> {
+  const { apiClient } = run.dependencies;
+  const { idempotencyKey, authorizationId, title, expiryDays, commentsMode, exportFingerprint } = run.job;
+  const { targetShareId, sourceProjectId, visibility, allowedEmails, outputMetadata: output } = run.job;
+  if (!output || !authorizationId) throw new Error('Missing export output metadata.');
+  const draft = { idempotencyKey, authorizationId, title, expiryDays, commentsMode, exportFingerprint, output };
+  return run.withAccessToken((token) =>
+    targetShareId
+      ? apiClient.createVersion(targetShareId, draft, token)
+      : apiClient.createShare({ ...draft, sourceProjectId, visibility, allowedEmails }, token),
+  );
+}
+
+/** Sends what the session lacks, and has the service validate the video and make it the link's. */
+async function uploadAndComplete(run: ShareJobRun): Promise<void> {
+  const { apiClient } = run.dependencies;
+  const { uploadSessionId, uploadCapabilityToken: capabilityToken, localVideoPath: localFilePath } = run.job;
+  if (!uploadSessionId || !capabilityToken || !localFilePath) throw new Error('Missing upload session state.');
+
+  run.signal.throwIfAborted();
+  const session = await apiClient.getUploadSession(uploadSessionId, capabilityToken);
+  if (session.state === 'promoted') return;
+  if (session.state !== 'validating' && session.state !== 'failed') {
+    const completedParts = await runMultipartUpload(
+      { ...session, fileSizeBytes: session.expectedSizeBytes, uploadSessionId, capabilityToken, localFilePath },
+      {
+        apiClient,
+        signal: run.signal,
+        onProgress: ({ uploadedBytes, totalBytes }) =>
+          run.persistProgress({ uploadProgress: uploadedBytes / totalBytes }),
+      },
+    );
+    run.advance({ stage: 'validating', uploadProgress: 1, completedParts });
+  } else {
+    run.advance({ stage: 'validating', uploadProgress: 1 });
+  }
+  const completion = { idempotencyKey: run.job.completionIdempotencyKey, parts: run.job.completedParts };
+  await run.withAccessToken((token) => apiClient.completeUpload(uploadSessionId, completion, capabilityToken, token));
+}
+
+async function replaceUploadSession(run: ShareJobRun, shareId: string, versionId: string): Promise<void> {
+  // Stored first, so that a request cut off by a quit is repeated as the same one.
+  const idempotencyKey = run.job.replacementSessionIdempotencyKey ?? randomUUID();
+  run.advance({ stage: 'uploading', replacementSessionIdempotencyKey: idempotencyKey });
+  const session = await run.withAccessToken((token) =>
+    run.dependencies.apiClient.replaceUploadSession(shareId, versionId, { idempotencyKey }, token),
+  );
+  run.advance(sessionFields(session));
+  await uploadThumbnailIfPresent(run, session.thumbnailUploadUrl);
+}
+
+async function uploadWithReplacements(run: ShareJobRun): Promise<void> {
+  for (let replacements = 0; ; replacements++) {
+    try {
+      return await uploadAndComplete(run);
+    } catch (error) {
+      const { shareId, versionId } = run.job;
+      const hasExpired = hasShareErrorCode(error, 'UPLOAD_EXPIRED', 'AUTH_INVALID');
+      if (!hasExpired || replacements === UPLOAD_EXPIRY_RETRY_LIMIT || !shareId || !versionId) throw error;
+      await replaceUploadSession(run, shareId, versionId);
+    }
+  }
+}
+
+/** Takes a job with a measured video to its link, from wherever it stands. */
+export async function runPublishPhase(run: ShareJobRun): Promise<void> {
+  if (!run.job.uploadSessionId) {
+    const created = await createOnService(run);
+    const { shareId, versionId, publicUrl } = created;
+    // Stored also after a cancellation, which needs to know what there is to take back.
+    run.stored.write({
+      shareId,
+      versionId,
+      publicUrl,
+      ...(created.state === 'uploading' && sessionFields(created.uploadSession)),
+      ...(created.state === 'uploading' && !run.signal.aborted && { stage: 'uploading' }),
+    });
+    if (created.state === 'uploading') await uploadThumbnailIfPresent(run, created.uploadSession.thumbnailUploadUrl);
+  }
+  const needsUpload = run.job.uploadSessionId !== null;
+  if (needsUpload) await uploadWithReplacements(run);
+  run.signal.throwIfAborted();
+  run.trackCreatedShareUsage();
+  run.advance({ stage: 'ready', retryable: false, error: null, ...(needsUpload && { uploadProgress: 1 }) });
+}

@@ -1,0 +1,207 @@
+import { rm } from 'node:fs/promises';
+import { messageOf } from '#contracts/base/message-of';
+import {
+  isTerminalShareJobStage,
+  type ShareJobSnapshot,
+  type StartShareJobRequest,
+} from '#contracts/sharing/share-job';
+import { hasShareErrorCode } from '../service/share-api-error';
+import { finishCancellation } from './cancellation';
+import { authorizeAndExport } from './export-phase';
+import { runPublishPhase } from './publish-phase';
+import {
+  createShareJobRecord,
+  isExportMeasured,
+  needsLocalFiles,
+  type ShareJobRecord,
+  toPublicSnapshot,
+} from './share-job-record';
+import { errorCodeOf, type ShareJobDependencies, ShareJobRun } from './share-job-run';
+import type { ShareJobStore } from './share-job-store';
+
+const RETAINED_JOB_MAX_AGE_MS = 24 * 60 * 60 * 1000;
+
+export interface ShareJobManagerOptions extends ShareJobDependencies {
+  store: ShareJobStore;
+  broadcastUpdate(snapshot: ShareJobSnapshot): void;
+}
+
+function isPastRetention(job: ShareJobRecord): boolean {
+  const since = job.retryable ? (job.lastRetryableFailureAtIso ?? job.updatedAtIso) : job.createdAtIso;
+  return isTerminalShareJobStage(job.stage) && Date.parse(since) <= Date.now() - RETAINED_JOB_MAX_AGE_MS;
+}
+
+/** Publishes recordings as links. No operation waits for the network: the work goes on in the background. */
+export class ShareJobManager {
+  /** The jobs whose pipeline is under way. */
+  private readonly runs = new Map<string, ShareJobRun>();
+  private readonly resumedOwners = new Set<string>();
+
+  constructor(private readonly options: ShareJobManagerOptions) {}
+
+  listJobs(): ShareJobSnapshot[] {
+    return this.options.store.listJobs().filter(this.isOwn).map(toPublicSnapshot);
+  }
+
+  getJob(jobId: string): ShareJobSnapshot | null {
+    const job = this.findOwnJob(jobId);
+    return job && toPublicSnapshot(job);
+  }
+
+  /** The folders that no sweep may delete, whichever account they belong to. */
+  listFoldersInUse(): string[] {
+    const { store, resolveExportPaths } = this.options;
+    return store
+      .listJobs()
+      .filter((job) => needsLocalFiles(job) && !isPastRetention(job))
+      .map(({ jobId }) => resolveExportPaths(jobId).jobDir);
+  }
+
+  startJob(request: StartShareJobRequest): ShareJobSnapshot {
+    const ownerId = this.options.owner.getOwnerId();
+    if (ownerId === null) throw new Error('Sign in to share this project.');
+    const job = this.persistAndBroadcast(createShareJobRecord(request, ownerId));
+    this.runPipeline(job.jobId, request);
+    return toPublicSnapshot(job);
+  }
+
+  cancelJob(jobId: string): void {
+    const job = this.findOwnJob(jobId);
+    if (!job || isTerminalShareJobStage(job.stage)) return;
+    const runningPipeline = this.runs.get(jobId);
+    const run = runningPipeline ?? this.createRun(jobId);
+    run.stop();
+    run.stored.write({ cancelRequested: true });
+    run.releaseAuthorization();
+    if (runningPipeline && job.stage === 'exporting' && job.exportManagerJobId) {
+      // The job ends when the export has: until then the helper writes into its folder.
+      this.options.exports.cancelJob(job.exportManagerJobId);
+    } else {
+      this.inBackground(jobId, finishCancellation(run));
+    }
+  }
+
+  /** Goes on from the step that failed. An export is never repeated: its inputs are gone. */
+  retryJob(jobId: string): void {
+    const job = this.findOwnJob(jobId);
+    if (job?.stage !== 'failed' || !job.retryable) return;
+    if (isExportMeasured(job)) this.continueJob(job);
+    else
+      this.createRun(jobId).fail(
+        'VALIDATION_FAILED',
+        'This job can no longer be retried; start a new share instead.',
+        false,
+      );
+  }
+
+  /** Goes on with what the last run left of the signed-in account's jobs, once for each account. */
+  resumePendingJobsOnLaunch(): void {
+    const { store, owner } = this.options;
+    const ownerId = owner.getOwnerId();
+    if (ownerId === null || this.resumedOwners.has(ownerId)) return;
+    const jobs = store.listJobs();
+    this.resumedOwners.add(ownerId);
+    for (const job of jobs) {
+      // A job of an older version names no owner, and goes to whoever signs in first.
+      if (job.ownerId === null) store.saveJob({ ...job, ownerId });
+      if ((job.ownerId ?? ownerId) === ownerId && !this.runs.has(job.jobId)) this.resumeJob(job.jobId);
+      if (isPastRetention(job) && !job.cancelRequested) {
+        store.removeJob(job.jobId);
+        void this.cleanupLocalFiles(job.jobId);
+      }
+    }
+  }
+
+  private resumeJob(jobId: string): void {
+    const run = this.createRun(jobId);
+    const { job } = run;
+    if (job.cancelRequested) this.inBackground(jobId, finishCancellation(run));
+    else if (job.stage === 'ready') run.trackCreatedShareUsage();
+    else if (isTerminalShareJobStage(job.stage)) return;
+    else if (isExportMeasured(job)) this.continueJob(job);
+    else run.fail('INTERNAL_ERROR', 'Export was interrupted by quitting and needs to be restarted.', false);
+  }
+
+  private continueJob(job: ShareJobRecord): void {
+    const stage = job.uploadSessionId ? 'uploading' : 'preparing';
+    this.persistAndBroadcast({ ...job, stage, retryable: false, error: null });
+    this.runPipeline(job.jobId);
+  }
+
+  private runPipeline(jobId: string, request?: StartShareJobRequest): void {
+    const run = this.createRun(jobId);
+    this.runs.set(jobId, run);
+    const work = async () => {
+      try {
+        if (request) await authorizeAndExport(run, request);
+        await runPublishPhase(run);
+      } catch (error) {
+        // Retry is offered on a share's row in the library, so a job that has made no share can't be retried.
+        const retryable = run.job.shareId !== null && !hasShareErrorCode(error, 'VALIDATION_FAILED');
+        run.fail(errorCodeOf(error), messageOf(error), retryable);
+      } finally {
+        this.runs.delete(jobId);
+      }
+      // A call that was under way at the cancellation may have made a share, or made one live.
+      if (run.signal.aborted) await finishCancellation(run);
+    };
+    this.inBackground(jobId, work());
+  }
+
+  private createRun(jobId: string): ShareJobRun {
+    const read = () => {
+      const job = this.options.store.getJob(jobId);
+      if (!job) throw new Error(`The share job "${jobId}" is no longer stored.`);
+      return job;
+    };
+    return new ShareJobRun(this.options, {
+      read,
+      write: (change) => this.persistAndBroadcast({ ...read(), ...change }),
+    });
+  }
+
+  private persistAndBroadcast(record: ShareJobRecord): ShareJobRecord {
+    const job = { ...record, updatedAtIso: new Date().toISOString() };
+    this.options.store.saveJob(job);
+    if (this.isOwn(job)) this.options.broadcastUpdate(toPublicSnapshot(job));
+    if (!needsLocalFiles(job)) this.inBackground(job.jobId, this.promoteThumbnailThenCleanup(job));
+    return job;
+  }
+
+  /** The library then shows the new share's thumbnail without downloading it. */
+  private async promoteThumbnailThenCleanup(job: ShareJobRecord): Promise<void> {
+    const { jobId, stage, ownerId, shareId, versionId, localThumbnailPath, thumbnailUploaded } = job;
+    if (
+      stage === 'ready' &&
+      thumbnailUploaded &&
+      this.isOwn(job) &&
+      ownerId &&
+      shareId &&
+      versionId &&
+      localThumbnailPath
+    ) {
+      await this.options.thumbnailCache.putFile(ownerId, shareId, versionId, localThumbnailPath);
+    }
+    await this.cleanupLocalFiles(jobId);
+  }
+
+  private async cleanupLocalFiles(jobId: string): Promise<void> {
+    try {
+      await rm(this.options.resolveExportPaths(jobId).jobDir, { recursive: true, force: true });
+    } catch (error) {
+      console.warn(`[share-job][${jobId}] failed to clean up local files:`, messageOf(error));
+    }
+  }
+
+  /** Only a failure of the store itself gets this far. */
+  private inBackground(jobId: string, work: Promise<void>): void {
+    work.catch((error) => console.error(`[share-job][${jobId}] could not be stored:`, error));
+  }
+
+  private isOwn = ({ ownerId }: ShareJobRecord) => ownerId !== null && ownerId === this.options.owner.getOwnerId();
+
+  private findOwnJob(jobId: string): ShareJobRecord | null {
+    const job = this.options.store.getJob(jobId);
+    return job && this.isOwn(job) ? job : null;
+  }
+}

@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto';
+import type { ShareJobSnapshot, StartShareJobRequest } from '#contracts/sharing/share-job';
+import type { CompletedUploadPart, ShareOutputMetadata, UploadSessionSnapshot } from '#contracts/sharing/share-service';
+
+type ShareOptions = Omit<StartShareJobRequest, 'manifestPath' | 'assetManifest' | 'qualityPlan' | 'output'>;
+
+/** One share job as it is stored: enough to go on after a restart. Times are ISO 8601. */
+export interface ShareJobRecord extends ShareOptions, Omit<ShareJobSnapshot, 'updatedAt'> {
+  /** The account that started it. No other sees it or lends it a token. */
+  ownerId: string | null;
+  /** Outlives the process, so that the next launch finishes the cancellation and not the upload. */
+  cancelRequested: boolean;
+  idempotencyKey: string;
+  completionIdempotencyKey: string;
+  /** Of a request for a new upload session that has not been answered yet. */
+  replacementSessionIdempotencyKey: string | null;
+  lastRetryableFailureAtIso: string | null;
+  shareUsageTrackedAtIso: string | null;
+  authorizationId?: string;
+  authorizationExpiresAt?: string;
+  exportManagerJobId: string | null;
+  localVideoPath: string | null;
+  localThumbnailPath: string | null;
+  thumbnailUploaded: boolean;
+  /** Its checksum is empty until the export has been measured. */
+  outputMetadata: ShareOutputMetadata | null;
+  versionId: string | null;
+  uploadSessionId: string | null;
+  /** A secret: it never leaves the main process. */
+  uploadCapabilityToken: string | null;
+  uploadSessionSnapshot: UploadSessionSnapshot | null;
+  completedParts: CompletedUploadPart[];
+  createdAtIso: string;
+  updatedAtIso: string;
+}
+
+export function createShareJobRecord(request: StartShareJobRequest, ownerId: string): ShareJobRecord {
+  const { manifestPath: _path, assetManifest: _assets, qualityPlan: _plan, output: _output, ...options } = request;
+  const now = new Date().toISOString();
+  return {
+    ...options,
+    jobId: randomUUID(),
+    ownerId,
+    cancelRequested: false,
+    idempotencyKey: randomUUID(),
+    completionIdempotencyKey: randomUUID(),
+    replacementSessionIdempotencyKey: null,
+    lastRetryableFailureAtIso: null,
+    shareUsageTrackedAtIso: null,
+    stage: 'preparing',
+    exportProgress: 0,
+    uploadProgress: 0,
+    retryable: false,
+    error: null,
+    exportManagerJobId: null,
+    localVideoPath: null,
+    localThumbnailPath: null,
+    thumbnailUploaded: false,
+    outputMetadata: null,
+    shareId: null,
+    versionId: null,
+    publicUrl: null,
+    uploadSessionId: null,
+    uploadCapabilityToken: null,
+    uploadSessionSnapshot: null,
+    completedParts: [],
+    createdAtIso: now,
+    updatedAtIso: now,
+  };
+}
+
+/** Fills in what jobs of older versions lack. Their new keys are stored with the next write, before any request. */
+export const withRecordDefaults = (stored: Partial<ShareJobRecord>) =>
+  ({
+    ownerId: null,
+    cancelRequested: false,
+    idempotencyKey: randomUUID(),
+    completionIdempotencyKey: randomUUID(),
+    commentsMode: 'disabled',
+    visibility: 'public',
+    allowedEmails: [],
+    thumbnailUploaded: false,
+    shareUsageTrackedAtIso: null,
+    ...stored,
+  }) as ShareJobRecord;
+
+/** What pages may know: no token, key or path. */
+export function toPublicSnapshot(record: ShareJobRecord): ShareJobSnapshot {
+  const { jobId, shareId, targetShareId, sourceProjectId, title, visibility, expiryDays, publicUrl } = record;
+  const { stage, exportProgress, uploadProgress, retryable, error, updatedAtIso: updatedAt } = record;
+  const link = { shareId, targetShareId, sourceProjectId, title, visibility, expiryDays, publicUrl };
+  return { jobId, ...link, stage, exportProgress, uploadProgress, retryable, error, updatedAt };
+}
+
+export const isExportMeasured = ({ localVideoPath, outputMetadata }: ShareJobRecord) =>
+  Boolean(localVideoPath && outputMetadata?.checksumSha256);
+
+/** Whether the job may still need its exported video. */
+export const needsLocalFiles = ({ stage, retryable }: ShareJobRecord) =>
+  stage !== 'ready' && stage !== 'cancelled' && (stage !== 'failed' || retryable);

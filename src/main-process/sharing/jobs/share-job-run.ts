@@ -1,0 +1,130 @@
+import { messageOf } from '#contracts/base/message-of';
+import type { ExportJobSnapshot, ExportStartRequest } from '#contracts/export/export-job';
+import type { ShareVisibility } from '#contracts/sharing/share-job';
+import type { ThumbnailResult } from '../../export/video-thumbnail';
+import type { ShareThumbnailCache } from '../library/share-thumbnail-cache';
+import type { ShareApiClient } from '../service/share-api-client';
+import { ShareApiError } from '../service/share-api-error';
+import { type ShareOwner, withOwnerAccessToken } from '../service/share-owner-auth';
+import type { ShareExportPaths } from './share-export-paths';
+import type { ShareJobRecord } from './share-job-record';
+
+const PROGRESS_PERSIST_THROTTLE_MS = 500;
+
+export interface ShareJobDependencies {
+  apiClient: ShareApiClient;
+  owner: ShareOwner;
+  thumbnailCache: Pick<ShareThumbnailCache, 'putFile'>;
+  exports: {
+    /** `onUpdate` hears of the job from its second snapshot to its end. */
+    startJob(request: ExportStartRequest, onUpdate: (snapshot: ExportJobSnapshot) => void): { jobId: string };
+    cancelJob(jobId: string): void;
+    /** Deletes the manifest and the temporary assets of a request that is never started. */
+    discardRequest(request: ExportStartRequest): Promise<void>;
+  };
+  extractThumbnail(videoPath: string, thumbnailPath: string): Promise<ThumbnailResult>;
+  resolveExportPaths(jobId: string): ShareExportPaths;
+  /** May fail: the event then stays pending until the next launch. */
+  trackShareCreationUsage(visibility: ShareVisibility): void;
+}
+
+export class ShareJobCancelledError extends Error {
+  constructor() {
+    super('Share job was cancelled.');
+  }
+}
+
+/** The stored job, read and changed field by field, so that no step writes back a copy from before its `await`. */
+export interface StoredShareJob {
+  read(): ShareJobRecord;
+  write(change: Partial<ShareJobRecord>): void;
+}
+
+export const errorCodeOf = (error: unknown) => (error instanceof ShareApiError ? error.code : 'INTERNAL_ERROR');
+
+/** One attempt to bring a job to its end: after its start, a retry or a launch. */
+export class ShareJobRun {
+  private readonly cancellation = new AbortController();
+  private lastProgressPersistMs = 0;
+
+  constructor(
+    readonly dependencies: ShareJobDependencies,
+    readonly stored: StoredShareJob,
+  ) {}
+
+  get job(): ShareJobRecord {
+    return this.stored.read();
+  }
+
+  get signal(): AbortSignal {
+    return this.cancellation.signal;
+  }
+
+  /** From now on every step ends at its next write. */
+  stop(): void {
+    this.cancellation.abort(new ShareJobCancelledError());
+  }
+
+  /** Writes a step's result, unless the job was cancelled meanwhile: then it throws, which ends the pipeline. */
+  advance(change: Partial<ShareJobRecord>): void {
+    this.signal.throwIfAborted();
+    this.stored.write(change);
+  }
+
+  /** Every write encrypts the whole store, so most progress is dropped. */
+  persistProgress(change: Pick<Partial<ShareJobRecord>, 'exportProgress' | 'uploadProgress'>): void {
+    if (this.signal.aborted || Date.now() - this.lastProgressPersistMs < PROGRESS_PERSIST_THROTTLE_MS) return;
+    this.lastProgressPersistMs = Date.now();
+    this.stored.write(change);
+  }
+
+  fail(code: string, message: string, retryable: boolean): void {
+    if (this.signal.aborted) return;
+    const retry = retryable && { lastRetryableFailureAtIso: new Date().toISOString() };
+    this.stored.write({ stage: 'failed', retryable, error: { code, message }, ...retry });
+  }
+
+  isOwnerSignedIn = (): boolean => this.dependencies.owner.getOwnerId() === this.job.ownerId;
+
+  /** Null while somebody else is signed in. */
+  getAccessToken = (): string | null => (this.isOwnerSignedIn() ? this.dependencies.owner.getAccessToken() : null);
+
+  requestRefresh = async (): Promise<boolean> => this.isOwnerSignedIn() && this.dependencies.owner.requestRefresh();
+
+  /** An owner call of the pipeline. The job shows that it waits while a page refreshes the session. */
+  withAccessToken<Result>(call: (accessToken: string) => Promise<Result>): Promise<Result> {
+    this.signal.throwIfAborted();
+    const { stage } = this.job;
+    const hooks = {
+      getAccessToken: this.getAccessToken,
+      requestRefresh: this.requestRefresh,
+      onTokenExpired: () => this.advance({ stage: 'awaiting_auth', retryable: true }),
+      onRefreshed: () => this.advance({ stage, retryable: false }),
+    };
+    return withOwnerAccessToken(hooks, call);
+  }
+
+  /** Without a token, or an answer, the authorization lapses by itself. */
+  releaseAuthorization(authorizationId = this.job.authorizationId): void {
+    const token = this.getAccessToken();
+    if (!authorizationId || !token) return;
+    this.dependencies.apiClient
+      .cancelAuthorization(authorizationId, token)
+      .catch(() => console.warn('[share-job] authorization cancellation unavailable; deadline retained.'));
+  }
+
+  trackCreatedShareUsage(): void {
+    const { intent, shareUsageTrackedAtIso, visibility } = this.job;
+    if (intent !== 'create' || shareUsageTrackedAtIso !== null || !this.isOwnerSignedIn()) return;
+    try {
+      this.dependencies.trackShareCreationUsage(visibility);
+      this.stored.write({ shareUsageTrackedAtIso: new Date().toISOString() });
+    } catch (error) {
+      this.warn('share usage counters could not be updated:', messageOf(error));
+    }
+  }
+
+  warn(text: string, ...details: unknown[]): void {
+    console.warn(`[share-job][${this.job.jobId}] ${text}`, ...details);
+  }
+}

@@ -1,0 +1,88 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { isJsonObject } from '#contracts/base/json';
+import { decodeSecureJson, encodeSecureJson, type SecureJsonCrypto } from '../../account/secure-json';
+import { setAsideCorruptFile } from '../../shell/files/set-aside-corrupt-file';
+import { writeFileAtomicSync } from '../../shell/files/write-file-atomic';
+import { type ShareJobRecord, withRecordDefaults } from './share-job-record';
+
+class ShareJobStoreUnlockError extends Error {
+  override name = 'ShareJobStoreUnlockError';
+
+  constructor(
+    readonly filePath: string,
+    cause: unknown,
+  ) {
+    super('Could not unlock encrypted share job storage.', { cause });
+  }
+}
+
+const isStoredJob = (value: unknown) =>
+  isJsonObject(value) && typeof value.jobId === 'string' && typeof value.createdAtIso === 'string';
+
+/**
+ * Every share job, in one encrypted file. While the file can't be read or unlocked every operation fails, so that no
+ * write replaces jobs that nobody has seen.
+ */
+export class ShareJobStore {
+  private jobs: Map<string, ShareJobRecord> | null = null;
+
+  constructor(
+    private readonly getFilePath: () => string,
+    private readonly crypto: SecureJsonCrypto,
+  ) {}
+
+  /** The newest first. */
+  listJobs(): ShareJobRecord[] {
+    return [...this.load().values()].sort((a, b) => b.createdAtIso.localeCompare(a.createdAtIso));
+  }
+
+  getJob(jobId: string): ShareJobRecord | null {
+    return this.load().get(jobId) ?? null;
+  }
+
+  saveJob(record: ShareJobRecord): void {
+    this.load().set(record.jobId, record);
+    this.persist();
+  }
+
+  removeJob(jobId: string): void {
+    if (this.load().delete(jobId)) this.persist();
+  }
+
+  private load(): Map<string, ShareJobRecord> {
+    if (this.jobs) return this.jobs;
+    const { records, reencrypt } = this.readFile();
+    this.jobs = new Map(records.map((record) => [record.jobId, record]));
+    if (reencrypt) this.persist();
+    return this.jobs;
+  }
+
+  private readFile(): { records: ShareJobRecord[]; reencrypt: boolean } {
+    const filePath = this.getFilePath();
+    if (!existsSync(filePath)) return { records: [], reencrypt: false };
+    const bytes = readFileSync(filePath);
+    let decoded: ReturnType<typeof decodeSecureJson>;
+    try {
+      decoded = decodeSecureJson(bytes, this.crypto, null);
+    } catch (error) {
+      throw new ShareJobStoreUnlockError(filePath, error);
+    }
+    const { value, reencrypt } = decoded;
+    if (Array.isArray(value) && value.every(isStoredJob)) return { records: value.map(withRecordDefaults), reencrypt };
+    console.error(
+      '[share-job-store] failed to read job storage:',
+      `damaged, moved to ${setAsideCorruptFile(filePath)}`,
+    );
+    return { records: [], reencrypt: false };
+  }
+
+  private persist(): void {
+    const bytes = encodeSecureJson([...this.load().values()], this.crypto);
+    try {
+      writeFileAtomicSync(this.getFilePath(), bytes);
+    } catch (error) {
+      // The jobs in memory stay the truth for this run.
+      console.error('[share-job-store] failed to persist job storage:', error);
+    }
+  }
+}

@@ -1,0 +1,62 @@
+import { shell } from 'electron';
+import { services } from '../../services';
+import { registerIpc } from '../../shell/ipc/register-ipc';
+import { isShareVisibility } from '../share-arguments';
+import type { LibraryService } from './library-service';
+import type { ShareThumbnailCache } from './share-thumbnail-cache';
+import {
+  assertExpiryChangePayload,
+  assertListSharesQuery,
+  assertRenamePayload,
+  assertShareId,
+  assertViewerPayload,
+  shareIdOf,
+} from './shared-library-request';
+
+/** Signs the owner's browser in on the way. The video opens also when that fails. */
+async function openShareInBrowser(library: LibraryService, serviceUrl: string, address: unknown): Promise<void> {
+  if (typeof address !== 'string') throw new Error('Share service is not ready.');
+  const url = new URL(address);
+  if (url.origin !== new URL(serviceUrl).origin || !url.pathname.startsWith('/v/')) {
+    throw new Error('Only Lumarek share pages can be opened with a web handoff.');
+  }
+  if (services.account.loadFreshestSession()?.refresh_token) {
+    const handoff = await library.mintWebHandoff();
+    if (handoff.ok) url.searchParams.set('handoff', handoff.data.code);
+    else
+      console.warn('[share] could not mint web handoff; opening the share without desktop sign-in', handoff.error.code);
+  }
+  await shell.openExternal(url.href);
+}
+
+export function registerSharedLibrary(library: LibraryService, cache: ShareThumbnailCache, serviceUrl: string): void {
+  registerIpc('share:capabilities', library.getCapabilities);
+  registerIpc('share:account-capabilities', library.getCapabilities);
+  registerIpc('share:open-in-browser', (_event, address) => openShareInBrowser(library, serviceUrl, address));
+
+  registerIpc('library:list', (_event, query) => library.listShares(assertListSharesQuery(query)));
+  registerIpc('library:thumbnail', (_event, payload) =>
+    library.getShareThumbnail(shareIdOf(payload), assertShareId(Object(payload).versionId)),
+  );
+  registerIpc('library:rename', (_event, payload) => library.renameShare(...assertRenamePayload(payload)));
+  registerIpc('library:set-visibility', (_event, payload) => {
+    const shareId = shareIdOf(payload);
+    const { visibility } = Object(payload);
+    if (!isShareVisibility(visibility)) throw new Error('Invalid visibility.');
+    return library.setVisibility(shareId, visibility);
+  });
+  registerIpc('library:list-viewers', (_event, payload) => library.listViewers(shareIdOf(payload)));
+  registerIpc('library:add-viewer', (_event, payload) => library.addViewer(...assertViewerPayload(payload)));
+  registerIpc('library:remove-viewer', (_event, payload) => library.removeViewer(...assertViewerPayload(payload)));
+  registerIpc('library:revoke', (_event, payload) => library.revokeShare(shareIdOf(payload)));
+  registerIpc('library:restore', (_event, payload) => library.restoreShare(...assertExpiryChangePayload(payload)));
+  registerIpc('library:renew', (_event, payload) => library.renewShare(...assertExpiryChangePayload(payload)));
+  registerIpc('library:delete', (_event, payload) => library.deleteSharePermanently(shareIdOf(payload)));
+
+  registerIpc('library:thumbnail-cache-info', () => cache.getInfo(services.account.getVerifiedUserId()));
+  registerIpc('library:clear-thumbnail-cache', async () => {
+    const userId = services.account.getVerifiedUserId();
+    await cache.clear(userId);
+    return cache.getInfo(userId);
+  });
+}

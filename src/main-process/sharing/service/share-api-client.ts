@@ -1,0 +1,182 @@
+import * as v from 'valibot';
+import type { ShareExpiryDays } from '#contracts/sharing/share-job';
+import type { ListSharesQuery, ShareThumbnail } from '#contracts/sharing/share-library';
+import {
+  AbortUploadResponseSchema,
+  type AuthorizeShare,
+  type CompletedUploadPart,
+  CreatedUploadSessionSchema,
+  CreateShareResultSchema,
+  ListSharesResponseSchema,
+  ListShareViewersResponseSchema,
+  MAX_SHARE_THUMBNAIL_BYTES,
+  MintWebHandoffResponseSchema,
+  PublishAuthorizationSchema,
+  RequestPartUrlsResponseSchema,
+  ShareCapabilitiesSchema,
+  type ShareDraft,
+  ShareFailureSchema,
+  type SharePatch,
+  ShareSummarySchema,
+  UploadSessionSnapshotSchema,
+  type VersionDraft,
+} from '#contracts/sharing/share-service';
+import { ShareApiAuthExpiredError, ShareApiError } from './share-api-error';
+
+type Method = 'GET' | 'POST' | 'PATCH' | 'DELETE';
+
+/** The owner's access token, the token of one upload session, or both. */
+interface Tokens {
+  owner?: string;
+  capability?: string;
+}
+
+/** For an answer that only has to be there. */
+const AnyRecordSchema = v.object({});
+
+/** A path below the API's root, with every inserted value as one segment. */
+const apiPath = (parts: TemplateStringsArray, ...values: string[]) =>
+  `/api/v1${String.raw(parts, ...values.map(encodeURIComponent))}`;
+
+const bearer = (token: string) => `Bearer ${token}`;
+
+const readJson = (response: Response): Promise<unknown> => response.json().catch(() => null);
+
+function readFailure(response: Response, body: unknown): { code: string; message: string } {
+  if (v.is(ShareFailureSchema, body)) return body.error;
+  const message = response.ok
+    ? 'The share service returned an invalid response.'
+    : `Request failed with status ${response.status}.`;
+  return { code: 'INTERNAL_ERROR', message };
+}
+
+/** The share service's API. It keeps no state and repeats no call. */
+export class ShareApiClient {
+  constructor(readonly baseUrl: string) {}
+
+  getCapabilities = () => this.request('GET', apiPath`/capabilities`, {}, ShareCapabilitiesSchema);
+
+  authorizeShare = (body: AuthorizeShare, owner: string) =>
+    this.request('POST', apiPath`/shares/authorizations`, { owner }, PublishAuthorizationSchema, body);
+
+  cancelAuthorization = (authorizationId: string, owner: string) =>
+    this.request('DELETE', apiPath`/shares/authorizations/${authorizationId}`, { owner }, AbortUploadResponseSchema);
+
+  createShare = (draft: ShareDraft, owner: string) =>
+    this.request('POST', apiPath`/shares`, { owner }, CreateShareResultSchema, draft);
+
+  createVersion = (shareId: string, draft: VersionDraft, owner: string) =>
+    this.request('POST', apiPath`/shares/${shareId}/versions`, { owner }, CreateShareResultSchema, draft);
+
+  listShares({ sourceProjectId, state, cursor, limit }: ListSharesQuery, owner: string) {
+    const query = new URLSearchParams();
+    for (const [name, value] of Object.entries({ sourceProjectId, state, cursor, limit: limit?.toString() })) {
+      if (value) query.append(name, value);
+    }
+    return this.request('GET', apiPath`/shares` + (query.size ? `?${query}` : ''), { owner }, ListSharesResponseSchema);
+  }
+
+  async getShareThumbnail(shareId: string, versionId: string, owner: string): Promise<ShareThumbnail> {
+    const address = this.baseUrl + apiPath`/shares/${shareId}/versions/${versionId}/thumbnail`;
+    const response = await fetch(address, { headers: { Authorization: bearer(owner) } });
+    const { status, headers } = response;
+    if (!response.ok) {
+      const { code, message } = readFailure(response, await readJson(response));
+      throw status === 401 ? new ShareApiAuthExpiredError(message) : new ShareApiError(code, message, status);
+    }
+    const length = Number(headers.get('Content-Length'));
+    const isJpeg = headers.get('Content-Type')?.split(';')[0] === 'image/jpeg';
+    if (isJpeg && length > 0 && length <= MAX_SHARE_THUMBNAIL_BYTES) {
+      const data = new Uint8Array(await response.arrayBuffer());
+      if (data.length === length) return { contentType: 'image/jpeg', data };
+    } else {
+      await response.body?.cancel();
+    }
+    throw new ShareApiError('INTERNAL_ERROR', 'The share service returned an invalid thumbnail.', status);
+  }
+
+  patchShare = (shareId: string, body: SharePatch, owner: string) =>
+    this.request('PATCH', apiPath`/shares/${shareId}`, { owner }, ShareSummarySchema, body);
+
+  listShareViewers = (shareId: string, owner: string) =>
+    this.request('GET', apiPath`/shares/${shareId}/viewers`, { owner }, ListShareViewersResponseSchema);
+
+  addShareViewer = (shareId: string, body: { email: string }, owner: string) =>
+    this.request('POST', apiPath`/shares/${shareId}/viewers`, { owner }, ListShareViewersResponseSchema, body);
+
+  removeShareViewer = (shareId: string, email: string, owner: string) =>
+    this.request('DELETE', apiPath`/shares/${shareId}/viewers/${email}`, { owner }, AnyRecordSchema);
+
+  mintWebHandoff = (body: { refreshToken: string }, owner: string) =>
+    this.request('POST', apiPath`/auth/web-handoff`, { owner }, MintWebHandoffResponseSchema, body);
+
+  revokeShare = (shareId: string, owner: string) =>
+    this.request('POST', apiPath`/shares/${shareId}/revoke`, { owner }, AnyRecordSchema);
+
+  restoreShare = (shareId: string, body: { expiryDays: ShareExpiryDays }, owner: string) =>
+    this.request('POST', apiPath`/shares/${shareId}/restore`, { owner }, AnyRecordSchema, body);
+
+  renewShare = (shareId: string, body: { expiryDays: ShareExpiryDays }, owner: string) =>
+    this.request('POST', apiPath`/shares/${shareId}/renew`, { owner }, AnyRecordSchema, body);
+
+  deleteSharePermanently = (shareId: string, owner: string) =>
+    this.request('DELETE', apiPath`/shares/${shareId}`, { owner }, AnyRecordSchema);
+
+  replaceUploadSession(shareId: string, versionId: string, body: { idempotencyKey: string }, owner: string) {
+    const path = apiPath`/shares/${shareId}/versions/${versionId}/upload-sessions`;
+    return this.request('POST', path, { owner }, CreatedUploadSessionSchema, body);
+  }
+
+  getUploadSession = (uploadSessionId: string, capability: string) =>
+    this.request('GET', apiPath`/upload-sessions/${uploadSessionId}`, { capability }, UploadSessionSnapshotSchema);
+
+  requestPartUrls(
+    uploadSessionId: string,
+    body: { idempotencyKey: string; partNumbers: number[] },
+    capability: string,
+  ) {
+    const path = apiPath`/upload-sessions/${uploadSessionId}/part-urls`;
+    return this.request('POST', path, { capability }, RequestPartUrlsResponseSchema, body);
+  }
+
+  completeUpload(
+    uploadSessionId: string,
+    body: { idempotencyKey: string; parts: CompletedUploadPart[] },
+    capability: string,
+    owner: string,
+  ) {
+    const path = apiPath`/upload-sessions/${uploadSessionId}/complete`;
+    return this.request('POST', path, { capability, owner }, AnyRecordSchema, body);
+  }
+
+  abortUpload = (uploadSessionId: string, capability: string) =>
+    this.request('POST', apiPath`/upload-sessions/${uploadSessionId}/abort`, { capability }, AbortUploadResponseSchema);
+
+  private async request<Data>(
+    method: Method,
+    path: string,
+    { owner, capability }: Tokens,
+    dataSchema: v.GenericSchema<unknown, Data>,
+    body?: object,
+  ): Promise<Data> {
+    const token = capability ?? owner;
+    const response = await fetch(this.baseUrl + path, {
+      method,
+      headers: {
+        ...(capability && owner && { 'X-Owner-Authorization': bearer(owner) }),
+        ...(token && { Authorization: bearer(token) }),
+        'Content-Type': 'application/json',
+      },
+      ...(body && { body: JSON.stringify(body) }),
+    });
+    const answer = await readJson(response);
+    const success = v.safeParse(v.object({ data: dataSchema }), answer);
+    if (response.ok && success.success) return success.output.data as Data;
+
+    const { code, message } = readFailure(response, answer);
+    const hasOwnerTokenExpired = owner !== undefined && response.status === 401 && code === 'AUTH_REQUIRED';
+    throw hasOwnerTokenExpired
+      ? new ShareApiAuthExpiredError(message)
+      : new ShareApiError(code, message, response.status);
+  }
+}

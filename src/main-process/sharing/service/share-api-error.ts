@@ -1,0 +1,26 @@
+import type { ShareErrorCode } from '#contracts/sharing/share-service';
+
+/** The service has answered, and not with what was asked for. A service that can't be reached throws something else. */
+export class ShareApiError extends Error {
+  override name = 'ShareApiError';
+
+  constructor(
+    readonly code: string,
+    message: string,
+    readonly httpStatus: number,
+  ) {
+    super(message);
+  }
+}
+
+/** The owner's access token no longer counts; a refreshed one may. */
+export class ShareApiAuthExpiredError extends ShareApiError {
+  override name = 'ShareApiAuthExpiredError';
+
+  constructor(message: string) {
+    super('AUTH_REQUIRED', message, 401);
+  }
+}
+
+export const hasShareErrorCode = (error: unknown, ...codes: ShareErrorCode[]): boolean =>
+  error instanceof ShareApiError && codes.some((code) => code === error.code);

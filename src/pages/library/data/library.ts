@@ -1,0 +1,117 @@
+import type { ShareJobSnapshot } from '#contracts/sharing/share-job';
+import { upsertShareJob } from '#page-services/account/share-jobs';
+import { getPageBridge } from '#page-services/page-bridge';
+import { createStore } from '#page-services/store';
+import { jobKeyOf, type LibraryEntry, shareOf } from './library-items';
+import { INITIAL_LIBRARY_STATE, type LibraryActionResult, type LibrarySection } from './library-state';
+import { ListCache } from './list-cache';
+import { createReceiptActions } from './receipt-actions';
+import { createShareActions, toLibraryActionResult } from './share-actions';
+import { ShareThumbnails } from './share-thumbnails';
+
+/** The service limits how fast shares are deleted. */
+const SHARE_DELETE_PAUSE_MS = 2500;
+
+export interface BulkDeleteResult {
+  deletedKeys: string[];
+  failed: { key: string; message: string }[];
+}
+
+export type Library = ReturnType<typeof createLibrary>;
+
+/** What the library window shows, and everything that can be done with it. */
+export function createLibrary() {
+  const bridge = getPageBridge();
+  const store = createStore(INITIAL_LIBRARY_STATE);
+  const shares = createShareActions(store);
+  const receipts = createReceiptActions(store);
+  const thumbnails = new ShareThumbnails();
+  const currentPins = () => store.getState().pinnedIds ?? new Set<string>();
+
+  function showPins(ids: Iterable<string>): void {
+    const pinnedIds = new Set(ids);
+    const isLeftEmpty = store.getState().section === 'pinned' && pinnedIds.size === 0;
+    store.update({ pinnedIds, ...(isLeftEmpty && { section: 'recent', selectedKey: null, typeFilter: 'all' }) });
+  }
+
+  async function setPinned(pinId: string, pinned: boolean): Promise<void> {
+    const before = [...currentPins()];
+    showPins(pinned ? [...before, pinId] : before.filter((id) => id !== pinId));
+    showPins(await bridge.dashboardSetPinned(pinId, pinned).catch(() => before));
+  }
+
+  /** A job is pinned under its own key until it has a share. */
+  async function movePinToShare(job: ShareJobSnapshot): Promise<void> {
+    if (job.shareId === null || !currentPins().has(jobKeyOf(job))) return;
+    await setPinned(job.shareId, true);
+    await setPinned(jobKeyOf(job), false);
+  }
+
+  function receiveJob(job: ShareJobSnapshot): void {
+    const { jobs } = store.getState();
+    const before = jobs.find(({ jobId }) => jobId === job.jobId);
+    store.update({ jobs: upsertShareJob(jobs, job) });
+    const hasGainedShare = before?.shareId === null && job.shareId !== null;
+    // A cancelled job takes its pending share with it.
+    const hasEnded = job.stage !== before?.stage && (job.stage === 'ready' || job.stage === 'cancelled');
+    if (hasGainedShare || hasEnded) void shares.reload();
+    if (hasGainedShare) void movePinToShare(job);
+  }
+
+  async function loadJobsAndPins(): Promise<void> {
+    const [listedJobs, pins] = await Promise.all([
+      bridge.shareList().catch(() => []),
+      bridge.dashboardPinnedList().catch(() => []),
+    ]);
+    // What was pushed meanwhile is newer.
+    const jobs = store.getState().jobs.reduce(upsertShareJob, listedJobs);
+    store.update({ jobs, pinnedIds: new Set(pins) });
+    for (const job of jobs) await movePinToShare(job);
+  }
+
+  async function bulkDelete(entries: readonly LibraryEntry[]): Promise<BulkDeleteResult> {
+    const outcome: BulkDeleteResult = { deletedKeys: [], failed: [] };
+    const record = ({ key }: LibraryEntry, result: LibraryActionResult) =>
+      result.ok ? outcome.deletedKeys.push(key) : outcome.failed.push({ key, message: result.message });
+    await Promise.all(
+      entries.map(async (entry) => entry.kind === 'receipt' && record(entry, await receipts.remove(entry.receipt))),
+    );
+    const shareEntries = entries.filter(shareOf);
+    for (const [index, entry] of shareEntries.entries()) {
+      if (index > 0) await new Promise((resolve) => setTimeout(resolve, SHARE_DELETE_PAUSE_MS));
+      record(entry, await toLibraryActionResult(bridge.libraryDeletePermanently(shareOf(entry)!.id)));
+    }
+    if (shareEntries.some(({ key }) => outcome.deletedKeys.includes(key))) await shares.reload();
+    return outcome;
+  }
+
+  return {
+    store,
+    shares,
+    receipts,
+    thumbnails,
+    projectsListCache: new ListCache((force) => bridge.dashboardProjectsList(force)),
+    setPinned,
+    bulkDelete,
+
+    showSection(section: LibrarySection): void {
+      store.update({ section, selectedKey: null });
+      if (!['projects', 'account', 'settings'].includes(section)) void receipts.read(false);
+    },
+
+    /** Loads the lists and keeps them current. Gives the function that ends this. */
+    start(): () => void {
+      const readReceipts = () => void receipts.read(true);
+      const subscriptions = [bridge.onShareJobUpdate(receiveJob), bridge.onReceiptUpdated(receipts.replace)];
+      addEventListener('focus', readReceipts);
+      readReceipts();
+      void shares.reload();
+      void loadJobsAndPins();
+      return () => {
+        for (const unsubscribe of subscriptions) unsubscribe();
+        removeEventListener('focus', readReceipts);
+        thumbnails.clear();
+      };
+    },
+  };
+}

@@ -1,0 +1,50 @@
+import type { DashboardReceipt } from '#contracts/library/dashboard';
+import { getPageBridge } from '#page-services/page-bridge';
+import type { LibraryActionResult, LibraryStore } from './library-state';
+import { ListCache } from './list-cache';
+
+export function createReceiptActions(store: LibraryStore) {
+  const bridge = getPageBridge();
+  const receiptsListCache = new ListCache(() => bridge.dashboardReceiptsList());
+  const currentReceipts = () => store.getState().receipts ?? [];
+
+  function show(receipts: DashboardReceipt[]): void {
+    // Before the first list there is nothing to change, and an empty list would pass for the whole.
+    if (store.getState().receipts === null) return;
+    receiptsListCache.prime(receipts);
+    store.update({ receipts });
+  }
+
+  const replace = (receipt: DashboardReceipt) =>
+    show(currentReceipts().map((each) => (each.id === receipt.id ? receipt : each)));
+
+  async function remove({ id }: DashboardReceipt): Promise<LibraryActionResult> {
+    const reply = await bridge.dashboardDeleteReceipt(id);
+    if (!reply.ok) return { ok: false, message: reply.error || "Couldn't delete this item." };
+    show(currentReceipts().filter((receipt) => receipt.id !== id));
+    return reply;
+  }
+
+  return {
+    replace,
+    remove,
+    async read(force: boolean): Promise<void> {
+      store.update({ receipts: await receiptsListCache.read(force).catch(currentReceipts) });
+    },
+    async rename(receipt: DashboardReceipt, title: string): Promise<LibraryActionResult> {
+      replace({ ...receipt, title });
+      const reply = await bridge.dashboardRenameReceipt(receipt.id, title);
+      replace(reply.ok ? reply.receipt : receipt);
+      return reply.ok ? reply : { ok: false, message: reply.error || "Couldn't rename." };
+    },
+    async confirmAndRemove(receipt: DashboardReceipt): Promise<void> {
+      if (!confirm(`Delete "${receipt.title}" locally?`)) return;
+      const result = await remove(receipt);
+      if (!result.ok) alert(result.message);
+    },
+    async edit({ id }: DashboardReceipt): Promise<void> {
+      const reply = await bridge.dashboardEditReceipt(id);
+      if ('error' in reply) alert(reply.error || "Couldn't open this item for editing.");
+    },
+  };
+}

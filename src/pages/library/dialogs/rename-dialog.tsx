@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import { ErrorLine } from '#shared/sharing/access-fields.tsx';
+import { AppDialog, AppDialogButton } from '#ui-kit/dialogs/app-dialog.tsx';
+import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { TextField } from '#ui-kit/fields/text-field.tsx';
+import type { LibraryActionResult } from '../data/library-state';
+import { useSubmission } from './use-submission';
+
+export const MAX_TITLE_LENGTH = 40;
+
+interface RenameDialogProps {
+  dialogTitle?: string;
+  initialTitle: string;
+  onSubmit: (title: string) => Promise<LibraryActionResult>;
+  onClose: () => void;
+}
+
+export function RenameDialog({ dialogTitle = 'Rename share', initialTitle, onSubmit, onClose }: RenameDialogProps) {
+  const [text, setText] = useState(initialTitle);
+  const { submitting, error, submit } = useSubmission(onClose);
+  const title = text.trim();
+  const canSave = title.length > 0 && title.length <= MAX_TITLE_LENGTH && !submitting;
+  const save = () => canSave && void submit(onSubmit(title));
+  return (
+    <AppDialog
+      title={dialogTitle}
+      onClose={onClose}
+      footer={
+        <>
+          <AppDialogButton tone="secondary" onClick={onClose}>
+            Cancel
+          </AppDialogButton>
+          <AppDialogButton disabled={!canSave} onClick={save}>
+            {submitting ? 'Saving…' : 'Save'}
+          </AppDialogButton>
+        </>
+      }
+    >
+      <FieldGroup>
+        {/* A disabled field would lose the focus, which a refused name needs. */}
+        <TextField
+          aria-label="Name"
+          value={text}
+          maxLength={MAX_TITLE_LENGTH}
+          readOnly={submitting}
+          onFocus={({ target }) => target.select()}
+          onChange={({ target }) => setText(target.value)}
+          onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && save()}
+        />
+        <ErrorLine>{error}</ErrorLine>
+      </FieldGroup>
+    </AppDialog>
+  );
+}

@@ -1,0 +1,17 @@
+import { useState } from 'react';
+import type { LibraryActionResult } from '../data/library-state';
+
+/** Runs a dialog's operation: success closes the dialog, and a failure stays in it as text. */
+export function useSubmission(onClose: () => void) {
+  const [submitting, setSubmitting] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  async function submit(operation: Promise<LibraryActionResult>): Promise<void> {
+    setSubmitting(true);
+    setError(null);
+    const result = await operation;
+    if (result.ok) return onClose();
+    setSubmitting(false);
+    setError(result.message || 'Something went wrong.');
+  }
+  return { submitting, error, submit };
+}

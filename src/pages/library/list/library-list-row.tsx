@@ -1,0 +1,124 @@
+import { Check } from 'lucide-react';
+import { Fragment, type KeyboardEvent, type MouseEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
+import { EditableTitle, type EditableTitleProps } from '#ui-kit/fields/editable-title.tsx';
+import {
+  groupMenuItems,
+  LibraryActionMenu,
+  type LibraryActionMenuHandle,
+  type LibraryMenuItem,
+} from '#ui-kit/menus/library-action-menu.tsx';
+import { useLibrary } from '../data/library-context';
+import { PinnedIcon } from '../frame/section-icons';
+import styles from './library-list-row.module.css';
+
+/** How a row stands in its list. All plain values, so that a row is drawn again only when its own have changed. */
+export interface RowPlace {
+  entryKey: string;
+  pinId: string;
+  /** Shown in the detail panel. */
+  selected: boolean;
+  pinned: boolean;
+  /** Null while nothing is multi-selected. */
+  checked: boolean | null;
+  /** Null for a row that can't be multi-selected. */
+  onCheck: ((key: string, change: 'only' | 'toggle') => void) | null;
+}
+
+/** A menu entry under a condition. */
+export const menuItem = (isOffered: unknown, label: string, onSelect: () => void, destructive = false) =>
+  isOffered ? { key: label, label, onSelect, destructive } : null;
+
+type MenuGroup = (LibraryMenuItem | null)[];
+
+interface LibraryListRowProps {
+  place: RowPlace;
+  title: EditableTitleProps;
+  facts: ReactNode[];
+  thumbnail: { src: string | null; tightCrop?: boolean; ref?: Ref<HTMLDivElement> };
+  /** The entries around Pin, Select and Rename, which every row has. */
+  menu: { before: MenuGroup; rename: LibraryMenuItem | null; after: MenuGroup[] };
+}
+
+function SelectionCheckbox({ checked, onChange }: { checked: boolean | null; onChange: () => void }) {
+  return (
+    <label className={styles.checkbox} inert={checked === null}>
+      <input
+        type="checkbox"
+        aria-label={checked ? 'Deselect item' : 'Select item'}
+        checked={checked ?? false}
+        onChange={onChange}
+      />
+      <Check size={14} strokeWidth={2.4} />
+    </label>
+  );
+}
+
+export function LibraryListRow({ place, title, facts, thumbnail, menu }: LibraryListRowProps) {
+  const { entryKey, pinId, selected, pinned, checked, onCheck } = place;
+  const { store, setPinned } = useLibrary();
+  const row = useRef<HTMLDivElement>(null);
+  const menuHandle = useRef<LibraryActionMenuHandle>(null);
+  const select = () => store.update({ selectedKey: entryKey });
+
+  // The arrow keys move the selection; the view and the keyboard's focus go with it.
+  useEffect(() => {
+    if (!selected || store.getState().selectedKey !== entryKey) return;
+    row.current?.scrollIntoView({ block: 'nearest' });
+    if (document.activeElement?.matches(`.${styles.row}`)) row.current?.focus();
+  }, [selected, store, entryKey]);
+
+  function handleKey(event: KeyboardEvent): void {
+    if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
+    event.preventDefault();
+    select();
+  }
+
+  function openMenuAtPointer(event: MouseEvent): void {
+    event.preventDefault();
+    menuHandle.current?.openAt(event.clientX, event.clientY);
+  }
+
+  const commonItems = [
+    menuItem(true, pinned ? 'Unpin' : 'Pin', () => void setPinned(pinId, !pinned)),
+    menuItem(onCheck, 'Select', () => onCheck?.(entryKey, 'only')),
+    menu.rename,
+  ];
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a button element could not hold the row's own controls
+    <div
+      ref={row}
+      role="button"
+      tabIndex={0}
+      className={styles.row}
+      aria-label={title.value}
+      aria-pressed={selected}
+      onClick={({ target }) => !(target as Element).closest('label') && select()}
+      onKeyDown={handleKey}
+      onContextMenu={openMenuAtPointer}
+    >
+      <div className={styles.checkSlot} data-open={checked !== null || undefined}>
+        {onCheck && <SelectionCheckbox checked={checked} onChange={() => onCheck(entryKey, 'toggle')} />}
+      </div>
+      <div ref={thumbnail.ref} className={styles.thumbnail} data-tight={thumbnail.tightCrop || undefined}>
+        {thumbnail.src && <img src={thumbnail.src} alt="" loading="lazy" decoding="async" draggable={false} />}
+      </div>
+      <div className={styles.text}>
+        <div className={styles.title}>
+          {pinned && <PinnedIcon size={13} className={styles.pin} aria-label="Pinned" />}
+          <EditableTitle {...title} identityKey={entryKey} />
+        </div>
+        <div className={styles.facts}>
+          {[...facts.filter(Boolean).entries()].map(([position, fact]) => (
+            <Fragment key={position}>
+              {position > 0 && ' · '}
+              {fact}
+            </Fragment>
+          ))}
+        </div>
+      </div>
+      <div className={styles.menu}>
+        <LibraryActionMenu ref={menuHandle} items={groupMenuItems([menu.before, commonItems, ...menu.after])} />
+      </div>
+    </div>
+  );
+}

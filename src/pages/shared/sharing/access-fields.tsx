@@ -1,0 +1,109 @@
+import { Check, X } from 'lucide-react';
+import { useState } from 'react';
+import { isValidEmail } from '#contracts/account/email-address';
+import type { ShareVisibility } from '#contracts/sharing/share-job';
+import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
+import { SegmentedControl } from '#ui-kit/buttons/segmented-control.tsx';
+import { TextField } from '#ui-kit/fields/text-field.tsx';
+import styles from './access-fields.module.css';
+
+const VISIBILITY_OPTIONS = [
+  { value: 'public', label: 'Public' },
+  { value: 'private', label: 'Private' },
+] as const;
+
+interface VisibilitySwitchProps {
+  value: ShareVisibility;
+  disabled?: boolean;
+  onChange: (visibility: ShareVisibility) => void;
+}
+
+export const VisibilitySwitch = ({ disabled = false, ...choice }: VisibilitySwitchProps) => (
+  <SegmentedControl options={VISIBILITY_OPTIONS.map((option) => ({ ...option, disabled }))} {...choice} />
+);
+
+export const ErrorLine = ({ children }: { children: string | null | undefined }) =>
+  children ? (
+    <p role="alert" className={styles.error}>
+      {children}
+    </p>
+  ) : null;
+
+interface ViewerListProps {
+  emails: readonly string[];
+  disabled: boolean;
+  /** Gets an address in lower case that is not in the list. Answers with what went wrong, if anything did. */
+  onAdd: (email: string) => Promise<string | null> | null;
+  onRemove: (email: string) => void;
+}
+
+/** Who may watch a private share, and the field that adds somebody. */
+export function ViewerList({ emails, disabled, onAdd, onRemove }: ViewerListProps) {
+  const [text, setText] = useState('');
+  const [addError, setAddError] = useState<string | null>(null);
+
+  async function add(): Promise<void> {
+    if (disabled || !isValidEmail(text)) return;
+    const email = text.trim().toLowerCase();
+    const error = emails.includes(email) ? 'This person already has access.' : await onAdd(email);
+    setAddError(error);
+    if (error === null) setText('');
+  }
+
+  return (
+    <>
+      <div className={styles.adder}>
+        {/* A disabled field would lose the focus between two addresses. */}
+        <TextField
+          className={styles.field}
+          aria-label="Add viewer email"
+          placeholder="name@example.com"
+          inputMode="email"
+          value={text}
+          readOnly={disabled}
+          onChange={({ target }) => {
+            setText(target.value);
+            setAddError(null);
+          }}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter') return;
+            event.preventDefault();
+            void add();
+          }}
+        />
+        {isValidEmail(text) && (
+          <IconButton
+            className={styles.add}
+            aria-label="Add viewer"
+            size={28}
+            radius={6}
+            disabled={disabled}
+            onClick={add}
+          >
+            <Check size={16} />
+          </IconButton>
+        )}
+      </div>
+      <ErrorLine>{addError}</ErrorLine>
+      {emails.length > 0 && (
+        <ul className={styles.viewers}>
+          {emails.map((email) => (
+            <li key={email} className={styles.viewer}>
+              <span className={styles.email}>{email}</span>
+              <IconButton
+                aria-label={`Remove ${email}`}
+                size={24}
+                radius={6}
+                chromeOpacity={0.6}
+                disabled={disabled}
+                onClick={() => onRemove(email)}
+              >
+                <X size={14} />
+              </IconButton>
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,20 @@
+import { useEffect, useState } from 'react';
+
+const COPIED_MS = 1600;
+
+/** `isCopied` holds for a moment after `copy` has succeeded: neither rejected nor answered `ok: false`. */
+export function useCopied() {
+  const [copiedAtMs, setCopiedAtMs] = useState<number | null>(null);
+  useEffect(() => {
+    if (copiedAtMs === null) return;
+    const timer = setTimeout(setCopiedAtMs, COPIED_MS, null);
+    return () => clearTimeout(timer);
+  }, [copiedAtMs]);
+
+  const copy = (copying: Promise<unknown>) =>
+    void copying.then(
+      (answer) => setCopiedAtMs(Object(answer).ok === false ? null : performance.now()),
+      () => setCopiedAtMs(null),
+    );
+  return { isCopied: copiedAtMs !== null, copy };
+}

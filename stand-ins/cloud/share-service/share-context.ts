@@ -1,0 +1,77 @@
+import path from 'node:path';
+import * as v from 'valibot';
+import { SHARE_ERROR_STATUSES, type ShareErrorCode } from '../../../src/contracts/sharing/share-service';
+import type { HostedBackend } from '../hosted-backend';
+import type { Answer, Call } from '../http-service';
+import type { Share, ShareRecords } from './share-records';
+
+export class ShareRefusal extends Error {
+  constructor(
+    readonly code: ShareErrorCode,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+export const shareFailure = (code: ShareErrorCode, message: string = code): Answer => ({
+  status: SHARE_ERROR_STATUSES[code],
+  body: { ok: false, error: { code, message } },
+});
+
+export const success = (data: object): Answer => ({ status: 200, body: { ok: true, data } });
+
+/** By method and path, in which each `*` stands for one segment that the route gets. */
+export type Routes = Record<string, (call: Call, ...segments: string[]) => Answer | Promise<Answer>>;
+
+export interface ShareServiceSettings {
+  publishingEnabled: boolean;
+  partSizeBytes: number;
+}
+
+export const bearerIn = (header: string | string[] | undefined) => String(header ?? '').replace(/^Bearer /, '');
+
+export function bodyOf<Body>({ body }: Call, schema: v.GenericSchema<unknown, Body>): Body {
+  const result = v.safeParse(schema, body);
+  if (result.success) return result.output;
+  throw new ShareRefusal('VALIDATION_FAILED', `${v.getDotPath(result.issues[0]) ?? 'The request'} is not valid.`);
+}
+
+/** What the routes of the service have in common. */
+export class ShareContext {
+  /** Known once the service listens. */
+  origin = '';
+  readonly settings: ShareServiceSettings = { publishingEnabled: true, partSizeBytes: 8 * 1024 * 1024 };
+
+  constructor(
+    readonly backend: Pick<HostedBackend, 'accounts' | 'signIn'>,
+    readonly records: ShareRecords,
+    private readonly objectsFolder: string,
+  ) {}
+
+  ownerOf(call: Call, header = 'authorization') {
+    const user = this.backend.accounts.userOf(bearerIn(call.headers[header]));
+    if (!user) throw new ShareRefusal('AUTH_REQUIRED', 'The access token is missing, expired or revoked.');
+    return user;
+  }
+
+  /** Somebody else's share does not exist. */
+  ownShare(call: Call, shareId: string | undefined): Share {
+    const ownerId = this.ownerOf(call).id;
+    const share = this.records.shares.find((each) => each.id === shareId && each.ownerId === ownerId);
+    if (!share) throw new ShareRefusal('NOT_FOUND', 'There is no such share.');
+    return share;
+  }
+
+  /** Makes something once for each idempotency key, and gives its id. */
+  once(call: Call, idempotencyKey: string, make: () => string): string {
+    const key = `${this.ownerOf(call).id} ${call.name} ${idempotencyKey}`;
+    this.records.made[key] ??= make();
+    return this.records.made[key];
+  }
+
+  publicUrlOf = ({ slug }: Share) => `${this.origin}/v/${slug}`;
+
+  /** Everything of a share lies in the folder of its id. */
+  objectPath = (shareId: string, ...names: string[]) => path.join(this.objectsFolder, shareId, ...names);
+}

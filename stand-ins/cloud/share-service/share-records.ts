@@ -1,0 +1,75 @@
+import type { ShareVisibility } from '../../../src/contracts/sharing/share-job';
+import type { ShareState } from '../../../src/contracts/sharing/share-library';
+import type { ShareOutputMetadata } from '../../../src/contracts/sharing/share-service';
+
+export const DAY_MS = 24 * 60 * 60 * 1000;
+const RECOVERY_MS = 7 * DAY_MS;
+
+export interface Version {
+  id: string;
+  title: string;
+  expiryDays: number;
+  output: ShareOutputMetadata;
+  /** The newest; the ones before it have ended. */
+  uploadSessionId: string;
+}
+
+export interface Share {
+  id: string;
+  /** The last segment of its link. */
+  slug: string;
+  ownerId: string;
+  sourceProjectId: string;
+  title: string;
+  visibility: ShareVisibility;
+  viewers: string[];
+  createdAtMs: number;
+  expiresAtMs: number;
+  revokedAtMs: number | null;
+  currentVersionId: string | null;
+  versions: Version[];
+}
+
+export interface UploadSession {
+  id: string;
+  capabilityToken: string;
+  /** Stands in for the signature of the storage's addresses. */
+  storageKey: string;
+  shareId: string;
+  versionId: string;
+  state: 'open' | 'promoted' | 'aborted' | 'expired';
+  sizeBytes: number;
+  partSizeBytes: number;
+  /** By part number. */
+  etags: Record<number, string>;
+}
+
+export interface Authorization {
+  id: string;
+  ownerId: string;
+  createdAtMs: number;
+  state: 'open' | 'used' | 'cancelled';
+}
+
+/** All that the service keeps, but for the videos and thumbnails. */
+export interface ShareRecords {
+  /** The newest first. */
+  shares: Share[];
+  sessions: UploadSession[];
+  authorizations: Authorization[];
+  /** The id of what a request has made, by user, request and idempotency key. */
+  made: Record<string, string>;
+}
+
+export const newShareRecords = (): ShareRecords => ({ shares: [], sessions: [], authorizations: [], made: {} });
+
+export function stateOf({ currentVersionId, revokedAtMs, expiresAtMs }: Share): ShareState {
+  if (currentVersionId === null) return 'pending';
+  if (revokedAtMs !== null) return 'revoked';
+  return expiresAtMs <= Date.now() ? 'expired' : 'ready';
+}
+
+export const recoveryDeadlineMsOf = (share: Share) =>
+  ['revoked', 'expired'].includes(stateOf(share)) ? (share.revokedAtMs ?? share.expiresAtMs) + RECOVERY_MS : null;
+
+export const currentVersionOf = (share: Share) => share.versions.find(({ id }) => id === share.currentVersionId);
