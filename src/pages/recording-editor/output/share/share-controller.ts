@@ -1,0 +1,145 @@
+import { messageOf } from '#contracts/base/message-of';
+import type { ShareJobSnapshot, ShareVisibility } from '#contracts/sharing/share-job';
+import { findActiveShareJob, upsertShareJob } from '#page-services/account/share-jobs';
+import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
+import { trackEvent } from '#page-services/diagnostics/analytics';
+import { getPageBridge } from '#page-services/page-bridge';
+import { createStore } from '#page-services/store';
+import { libraryErrorMessage } from '#shared/sharing/share-messages.ts';
+import type { ExportInput } from '../start/export-scene';
+import { ShareExportUnavailableError, type ShareOptions, startShareExport } from './start-share-export';
+
+export type ShareFormValues = Pick<ShareOptions, 'title' | 'expiryDays' | 'commentsMode' | 'visibility' | 'allowedEmails'>;
+
+export type LinkAction = 'disable' | 'delete';
+
+interface ShareState {
+  jobs: readonly ShareJobSnapshot[];
+  /** The job that the popover shows in place of the form. */
+  trackedJobId: string | null;
+  submitting: boolean;
+  error: AppUiError | null;
+  isPublishingAvailable: boolean;
+  /** The live link whose video the next submission replaces. */
+  existingLink: { shareId: string; visibility: ShareVisibility } | null;
+}
+
+export const getTrackedJob = ({ jobs, trackedJobId }: ShareState) => jobs.find(({ jobId }) => jobId === trackedJobId) ?? null;
+
+function describeStartFailure(error: unknown): AppUiError {
+  if (error instanceof ShareExportUnavailableError) {
+    const message = 'The Share Standard export needs the native exporter.';
+    return createAppUiError("Can't share this project", message, { detail: error.message });
+  }
+  return createAppUiError("Couldn't start sharing", messageOf(error) || 'An unexpected error occurred.');
+}
+
+export type ShareController = ReturnType<typeof createShareController>;
+
+/** The sharing of one project: another project gets another controller. */
+export function createShareController(sourceProjectId: string, getInput: () => ExportInput) {
+  const bridge = getPageBridge();
+  const store = createStore<ShareState>({
+    jobs: [],
+    trackedJobId: null,
+    submitting: false,
+    error: null,
+    isPublishingAvailable: false,
+    existingLink: null,
+  });
+  let submission: AbortController | null = null;
+
+  /** What has been pushed meanwhile is newer than any answer. */
+  const withPushedJobs = (jobs: ShareJobSnapshot[]) => store.getState().jobs.reduce(upsertShareJob, jobs);
+
+  async function findRunningJob(): Promise<void> {
+    const jobs = withPushedJobs(await bridge.shareList());
+    store.update({ jobs, trackedJobId: store.getState().trackedJobId ?? findActiveShareJob(jobs, sourceProjectId)?.jobId ?? null });
+  }
+
+  async function checkPublishing(): Promise<void> {
+    const result = await bridge.shareCapabilities();
+    if (result.ok && result.data.publishingEnabled) return store.update({ isPublishingAvailable: true });
+    const message = result.ok ? 'New publishing is temporarily disabled.' : result.error.message;
+    store.update({ error: createAppUiError('Sharing unavailable', message) });
+  }
+
+  async function findExistingLink(): Promise<void> {
+    const result = await bridge.libraryList({ cursor: null, limit: 1, sourceProjectId, state: 'ready' }).catch(() => null);
+    if (result?.ok) {
+      const [share] = result.data.shares;
+      return store.update({ existingLink: share ? { shareId: share.id, visibility: share.visibility } : null });
+    }
+    const message = 'Update existing is unavailable, but you can still create a new link.';
+    store.update({ error: createAppUiError("Couldn't check existing links", message, result ? { detail: result.error.message } : {}) });
+  }
+
+  /** An editor that opened offline would otherwise never share. */
+  function checkService(): void {
+    if (store.getState().isPublishingAvailable) return;
+    store.update({ error: null });
+    void Promise.allSettled([checkPublishing(), findExistingLink()]);
+  }
+
+  return {
+    store,
+
+    /** Gives the function that ends the listening, and a submission under way. */
+    connect(): () => void {
+      const unsubscribe = bridge.onShareJobUpdate((job) => store.update({ jobs: upsertShareJob(store.getState().jobs, job) }));
+      findRunningJob().catch(() => {});
+      checkService();
+      addEventListener('focus', checkService);
+      addEventListener('online', checkService);
+      return () => {
+        unsubscribe();
+        removeEventListener('focus', checkService);
+        removeEventListener('online', checkService);
+        submission?.abort();
+      };
+    },
+
+    async submit(values: ShareFormValues): Promise<void> {
+      const { existingLink, submitting } = store.getState();
+      if (submitting) return;
+      const link: Omit<ShareOptions, 'sourceProjectId'> = existingLink
+        ? { ...values, intent: 'update', targetShareId: existingLink.shareId, visibility: existingLink.visibility, allowedEmails: [] }
+        : { ...values, intent: 'create', targetShareId: null };
+      submission = new AbortController();
+      const { signal } = submission;
+      store.update({ submitting: true, error: null });
+      try {
+        const job = await startShareExport(getInput(), { ...link, sourceProjectId }, { signal });
+        store.update({ jobs: withPushedJobs([job]), trackedJobId: job.jobId, submitting: false });
+      } catch (error) {
+        if (signal.aborted) return;
+        const reason = error instanceof ShareExportUnavailableError ? 'export_unavailable' : 'unknown';
+        trackEvent('share_action_failed', { action: link.intent, reason });
+        store.update({ error: describeStartFailure(error), submitting: false });
+      }
+    },
+
+    startOver: () => store.update({ trackedJobId: null }),
+
+    /** Brings the form back, for a new video behind the same link. */
+    prepareUpdate: (shareId: string, visibility: ShareVisibility) =>
+      store.update({ existingLink: { shareId, visibility }, trackedJobId: null, error: null }),
+
+    /** Gives what went wrong, in words for the user; null when the link is gone. */
+    async endLink(action: LinkAction, shareId: string): Promise<string | null> {
+      try {
+        const result = await (action === 'disable' ? bridge.libraryRevoke(shareId) : bridge.libraryDeletePermanently(shareId));
+        if (!result.ok) {
+          trackEvent('share_action_failed', { action, reason: result.error.code });
+          return libraryErrorMessage(result.error.code, result.error.message);
+        }
+      } catch (error) {
+        trackEvent('share_action_failed', { action, reason: 'unknown' });
+        return messageOf(error) || 'Something went wrong. Please try again.';
+      }
+      trackEvent('share_updated', { action: action === 'disable' ? 'disabled' : 'deleted' });
+      store.update({ existingLink: null, trackedJobId: null });
+      return null;
+    },
+  };
+}

@@ -1,0 +1,75 @@
+import { useState } from 'react';
+import type { ShareVisibility } from '#contracts/sharing/share-job';
+import type { AppUiError } from '#page-services/app-ui-error';
+import { ErrorLine, ViewerList, VisibilitySwitch } from '#shared/sharing/access-fields.tsx';
+import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
+import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
+import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { TextField } from '#ui-kit/fields/text-field.tsx';
+import { Divider } from '#ui-kit/layout/divider.tsx';
+import type { ShareFormValues } from './share-controller';
+
+const MAX_TITLE_LENGTH = 120;
+const COMMENTS_OPTIONS = [
+  { value: 'enabled', label: 'Enable' },
+  { value: 'disabled', label: 'Disable' },
+] as const;
+
+interface ShareFormProps {
+  defaultTitle: string;
+  /** The access of the link that is being updated. An update can't change it. */
+  linkVisibility: ShareVisibility | undefined;
+  submitting: boolean;
+  error: AppUiError | null;
+  onSubmit: (values: ShareFormValues) => void;
+}
+
+export function ShareForm({ defaultTitle, linkVisibility, submitting, error, onSubmit }: ShareFormProps) {
+  const [text, setText] = useState(defaultTitle);
+  const [visibility, setVisibility] = useState<ShareVisibility>('public');
+  const [allowedEmails, setAllowedEmails] = useState<string[]>([]);
+  const [commentsMode, setCommentsMode] = useState<ShareFormValues['commentsMode']>('enabled');
+  const title = text.trim();
+
+  function addViewer(email: string): null {
+    setAllowedEmails([...allowedEmails, email]);
+    return null;
+  }
+
+  return (
+    <>
+      <FieldGroup label="Access" labelTone="subtle">
+        <VisibilitySwitch value={linkVisibility ?? visibility} disabled={linkVisibility !== undefined} onChange={setVisibility} />
+        {!linkVisibility && visibility === 'private' && (
+          <ViewerList
+            emails={allowedEmails}
+            disabled={submitting}
+            onAdd={addViewer}
+            onRemove={(email) => setAllowedEmails(allowedEmails.filter((each) => each !== email))}
+          />
+        )}
+      </FieldGroup>
+      <FieldGroup label="Comments" labelTone="subtle">
+        <Switcher options={COMMENTS_OPTIONS} value={commentsMode} onChange={setCommentsMode} />
+      </FieldGroup>
+      <FieldGroup label="Video name" labelTone="subtle">
+        <TextField
+          aria-label="Video name"
+          placeholder="Untitled video"
+          maxLength={MAX_TITLE_LENGTH}
+          value={text}
+          disabled={submitting}
+          onChange={({ target }) => setText(target.value)}
+        />
+      </FieldGroup>
+      <ErrorLine>{error?.detail ?? error?.message}</ErrorLine>
+      <Divider tone="soft" />
+      <PrimaryButton
+        disabled={submitting || title.length === 0 || title.length > MAX_TITLE_LENGTH}
+        onClick={() => onSubmit({ title, expiryDays: 30, commentsMode, visibility, allowedEmails })}
+      >
+        Share
+      </PrimaryButton>
+    </>
+  );
+}

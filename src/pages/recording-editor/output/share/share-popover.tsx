@@ -1,0 +1,101 @@
+import { Popover } from '@base-ui/react/popover';
+import { TriangleAlert } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { isActiveShareJob } from '#page-services/account/share-jobs';
+import { useStore } from '#page-services/store';
+import { ModalShell } from '#ui-kit/dialogs/modal-shell.tsx';
+import { LibraryActionMenu } from '#ui-kit/menus/library-action-menu.tsx';
+import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
+import { stacking } from '#ui-kit/stacking.ts';
+import sheetStyles from '../ui/export-settings-popover.module.css';
+import { LinkActionDialog } from './link-action-dialog';
+import { getTrackedJob, type LinkAction, type ShareController } from './share-controller';
+import { ShareForm } from './share-form';
+import { ShareJobResultView } from './share-job-result-view';
+import styles from './share-popover.module.css';
+
+interface SharePopoverProps {
+  controller: ShareController;
+  projectName: string;
+  disabled: boolean;
+}
+
+/** The sheet hangs under the Export button, like that button's own. */
+const findExportTrigger = () => document.querySelector('[data-export-trigger]');
+
+/** The Share button of the top bar, with the form, the progress or the link below it. */
+export function SharePopover({ controller, projectName, disabled }: SharePopoverProps) {
+  useEffect(() => controller.connect(), [controller]);
+  const state = useStore(controller.store, (whole) => whole);
+  const [isOpen, setOpen] = useState(false);
+  const [linkAction, setLinkAction] = useState<LinkAction | null>(null);
+  const job = getTrackedJob(state);
+  const liveShareId = job?.stage === 'ready' ? job.shareId : null;
+  const isUnavailable = !job && !state.isPublishingAvailable;
+
+  async function endLink(action: LinkAction, shareId: string): Promise<string | null> {
+    const error = await controller.endLink(action, shareId);
+    if (error === null) {
+      setLinkAction(null);
+      setOpen(false);
+    }
+    return error;
+  }
+
+  const linkMenu = job && liveShareId && (
+    <span className={styles.linkMenu}>
+      <LibraryActionMenu
+        triggerAppearance="compact-horizontal"
+        items={[
+          { key: 'update', label: 'Update', onSelect: () => controller.prepareUpdate(liveShareId, job.visibility) },
+          { key: 'disable', label: 'Disable', destructive: true, onSelect: () => setLinkAction('disable') },
+          { key: 'delete', label: 'Delete', destructive: true, onSelect: () => setLinkAction('delete') },
+        ]}
+      />
+    </span>
+  );
+  const heading = (
+    <span className={styles.heading}>
+      {job?.stage === 'failed' && <TriangleAlert size={14} className={styles.warning} />}
+      {job && isActiveShareJob(job) ? 'Sharing...' : 'Share video'}
+    </span>
+  );
+
+  return (
+    <Popover.Root open={isOpen} onOpenChange={(open) => linkAction === null && setOpen(open)}>
+      <Tooltip text={isUnavailable && 'New publishing is temporarily unavailable'}>
+        <Popover.Trigger className={styles.button} disabled={disabled || isUnavailable}>
+          Share
+        </Popover.Trigger>
+      </Tooltip>
+      <Popover.Portal>
+        <Popover.Positioner anchor={findExportTrigger} align="end" sideOffset={8} style={{ zIndex: stacking.appMenu }}>
+          <Popover.Popup className={sheetStyles.popup} aria-label="Share video">
+            <ModalShell
+              className={sheetStyles.sheet}
+              title={heading}
+              action={linkMenu}
+              closeLabel="Close share panel"
+              onClose={linkMenu ? undefined : () => setOpen(false)}
+            >
+              {job ? (
+                <ShareJobResultView key={job.jobId} job={job} onStartOver={controller.startOver} />
+              ) : (
+                <ShareForm
+                  defaultTitle={projectName}
+                  linkVisibility={state.existingLink?.visibility}
+                  submitting={state.submitting}
+                  error={state.error}
+                  onSubmit={controller.submit}
+                />
+              )}
+            </ModalShell>
+          </Popover.Popup>
+        </Popover.Positioner>
+      </Popover.Portal>
+      {linkAction && liveShareId && (
+        <LinkActionDialog action={linkAction} onConfirm={() => endLink(linkAction, liveShareId)} onCancel={() => setLinkAction(null)} />
+      )}
+    </Popover.Root>
+  );
+}

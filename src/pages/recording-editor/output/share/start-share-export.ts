@@ -1,0 +1,68 @@
+import type { ExportScene, ExportSettings } from '#contracts/export/export-scene';
+import type { ShareJobSnapshot, StartShareJobRequest } from '#contracts/sharing/share-job';
+import { throwIfAborted } from '#export-engine/abort';
+import { getPageBridge } from '#page-services/page-bridge';
+import { getExportResolutionsForSourceDimensions } from '#render-model/frame/export-resolutions';
+import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-time';
+import { findNativeExportObstacle } from '../start/choose-engine';
+import { buildExportScene, type ExportInput } from '../start/export-scene';
+import { type PreparationOptions, type PreparedExport, prepareExport } from '../start/prepare-export';
+
+/** A longer video is shared at 720p. */
+const LONGEST_1080P_SECONDS = 900;
+
+export const SHARE_EXPORT_SETTINGS: ExportSettings = { format: 'mp4', frameRate: 30, resolution: '1080p', compression: 'share' };
+
+export type ShareOptions = Omit<StartShareJobRequest, 'exportFingerprint' | 'manifestPath' | 'assetManifest' | 'qualityPlan' | 'output'>;
+
+export class ShareExportUnavailableError extends Error {
+  override name = 'ShareExportUnavailableError';
+
+  constructor(readonly reason: string) {
+    super(`Share export requires the native export helper (${reason}).`);
+  }
+}
+
+function getDefaultShareExportSettings(scene: ExportScene): ExportSettings {
+  const offers1080p = getExportResolutionsForSourceDimensions(scene.sourceVideoDimensions).includes('1080p');
+  const isShort = computeSceneTimelineSeconds(scene) <= LONGEST_1080P_SECONDS;
+  return { ...SHARE_EXPORT_SETTINGS, resolution: offers1080p && isShort ? '1080p' : '720p' };
+}
+
+async function sha256Hex(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+async function submitShare(options: ShareOptions, { request, native }: PreparedExport): Promise<ShareJobSnapshot> {
+  const { manifest, manifestJson } = native!;
+  const { width, height } = manifest.OUTPUTSIZE;
+  return getPageBridge().shareStart({
+    ...options,
+    exportFingerprint: await sha256Hex(manifestJson),
+    manifestPath: request.manifestPath!,
+    assetManifest: request.assetManifest,
+    qualityPlan: request.qualityPlan!,
+    output: { durationMs: Math.max(1, request.durationMs), width, height },
+  });
+}
+
+/** Hands a project to the main process, which exports, uploads and publishes it. Only the native helper renders a share. */
+export async function startShareExport(
+  input: ExportInput,
+  options: ShareOptions,
+  preparation: PreparationOptions,
+): Promise<ShareJobSnapshot> {
+  const bridge = getPageBridge();
+  const project = buildExportScene(input);
+  const scene = { ...project, exportSettings: getDefaultShareExportSettings(project) };
+  const capabilities = await bridge.exportGetCapabilities().catch(() => null);
+  throwIfAborted(preparation.signal);
+  const obstacle = findNativeExportObstacle(scene, capabilities);
+  if (obstacle) throw new ShareExportUnavailableError(obstacle);
+
+  const job = await prepareExport(scene, true, preparation, (prepared) => submitShare(options, prepared));
+  if (preparation.signal?.aborted) await bridge.shareCancel(job.jobId).catch(() => {});
+  throwIfAborted(preparation.signal);
+  return job;
+}
