@@ -56,7 +56,7 @@ await scenario('account', async (machine) => {
   await card.hover({ css: 'article' });
   await card.click(button('Edit'));
   const editor = await lumarek.window('/capture-editor');
-  await editor.click(button('Menu'));
+  await editor.click(button('Lumarek Capture menu'));
   await editor.click({ role: 'menuitem', name: 'Account' });
   await editor.click(button('Sign out'));
   const signIn = await lumarek.window('/auth');

@@ -68,13 +68,10 @@ function laySecret(machine: Machine, root: string, png: Buffer): { folder: strin
   };
 }
 
-/**
- * Every request in which a page names a file or a folder for the main process to work on. Whoever answers one that is
- * unanswered so far says here what it does with the file.
- */
+/** Every request in which a page names a file or a folder for the main process to work on, by what it does there. */
 const requests: Record<
   string,
-  'reads' | 'writes' | 'takes videos' | 'takes projects' | 'serves the screenshot editor' | 'unanswered'
+  'reads' | 'writes' | 'takes videos' | 'takes projects' | 'serves the screenshot editor' | 'takes known projects' | 'takes manifests'
 > = {
   'captureRecognizeText(file)': 'reads',
   'writeBinaryFile(file, new ArrayBuffer(8))': 'writes',
@@ -98,13 +95,14 @@ const requests: Record<
   'abortProjectSave(file + "/a.lumarek")': 'writes',
   'openProject(file)': 'takes projects',
   'saveCaptureProject({ projectDir: file, manifestJson: "{}" })': 'serves the screenshot editor',
-  'dashboardReceiptMetadata(file, "capture")': 'unanswered',
-  'dashboardCopyScreenshotToClipboard(file)': 'unanswered',
-  'dashboardCopyFileToClipboard(file)': 'unanswered',
-  'dashboardOpenProject(file)': 'unanswered',
-  'dashboardRenameProject(file, "Mine")': 'unanswered',
-  'dashboardDeleteProject(file)': 'unanswered',
-  'dashboardProjectThumbnail(file)': 'unanswered',
+  'dashboardReceiptMetadata(file, "capture")': 'reads',
+  'dashboardCopyScreenshotToClipboard(file)': 'reads',
+  'dashboardCopyFileToClipboard(file)': 'reads',
+  'dashboardOpenProject(file)': 'takes known projects',
+  'dashboardRenameProject(file, "Mine")': 'takes known projects',
+  'dashboardDeleteProject(file)': 'takes known projects',
+  'dashboardProjectThumbnail(file).then(({ path }) => ({ ok: path !== null, error: "unavailable" }))': 'takes known projects',
+  'shareStart({ intent: "create", manifestPath: file })': 'takes manifests',
 };
 
 /** What a page hears of each request, in their order, when it names this file beside one of its own. */
@@ -119,7 +117,8 @@ async function assertClosed(page: RemoteWindow, way: string, file: string, own: 
     'takes videos': existsSync(file) ? /must be a video file/ : /ENOENT/,
     'takes projects': /path must end in \.lumarek/,
     'serves the screenshot editor': /No active capture editor session/,
-    unanswered: /is not available yet/,
+    'takes known projects': /unavailable/,
+    'takes manifests': /manifestPath is outside its required root|is a link to something that does not exist/,
   };
   const heard = (await page.evaluate(`(${HEAR})(${JSON.stringify(file)}, ${JSON.stringify(own)})`)) as string[];
   for (const [index, [call, kind]] of Object.entries(requests).entries()) {

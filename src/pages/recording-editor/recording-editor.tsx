@@ -3,6 +3,7 @@ import { getActions } from './actions/editor-actions';
 import { listenForEditorKeys } from './actions/editor-keys';
 import type { Editor } from './editor/editor';
 import { useDocument } from './editor/use-editor-state';
+import { ShareControl } from './output/share/share-control';
 import { ExportControl } from './output/export-control';
 import type { StartupPreset } from './presets/startup-preset';
 import { useRecordingPresets } from './presets/use-recording-presets';
@@ -49,7 +50,12 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
         editor={editor}
         menu={<EditorMenu editor={editor} session={session} onStartVoiceover={voiceover.start} />}
         timeline={<ConnectedTimeline editor={editor} session={session} onStartVoiceover={voiceover.start} />}
-        output={<ExportControl editor={editor} session={session} />}
+        output={
+<>
+<ShareControl editor={editor} />
+<ExportControl editor={editor} session={session} />
+</>
+}
         inspector={
           hasRecordedAudio && (
             <div style={{ padding: 16 }}>

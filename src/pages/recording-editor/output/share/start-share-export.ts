@@ -1,3 +1,6 @@
+import type { Size } from '#contracts/base/geometry';
+import { resolveExportOutputSize } from '#export-engine/plan/output-size';
+import { resolveCanvasCropRect } from '#render-model/frame/canvas-crop';
 import type { ExportScene, ExportSettings } from '#contracts/export/export-scene';
 import type { ShareJobSnapshot, StartShareJobRequest } from '#contracts/sharing/share-job';
 import { throwIfAborted } from '#export-engine/abort';
@@ -5,7 +8,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { getExportResolutionsForSourceDimensions } from '#render-model/frame/export-resolutions';
 import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-time';
 import { findNativeExportObstacle } from '../start/choose-engine';
-import { buildExportScene, type ExportInput } from '../start/export-scene';
+import { buildExportScene, type ExportInput, getCroppedReferenceSize } from '../start/export-scene';
 import { type PreparationOptions, type PreparedExport, prepareExport } from '../start/prepare-export';
 
 /** A longer video is shared at 720p. */
@@ -34,12 +37,17 @@ async function sha256Hex(text: string): Promise<string> {
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
-async function submitShare(options: ShareOptions, { request, native }: PreparedExport): Promise<ShareJobSnapshot> {
-  const { manifest, manifestJson } = native!;
-  const { width, height } = manifest.OUTPUTSIZE;
+/** Of the finished video, which shows only what a crop of the canvas leaves. */
+function getSharedVideoSize(scene: ExportScene): Size {
+  const canvas = resolveExportOutputSize(scene.settings.video, scene.exportSettings.resolution, getCroppedReferenceSize(scene));
+  return resolveCanvasCropRect(scene.canvasCropRegion, canvas.width, canvas.height) ?? canvas;
+}
+
+async function submitShare(options: ShareOptions, { request, manifestJson }: PreparedExport): Promise<ShareJobSnapshot> {
+  const { width, height } = getSharedVideoSize(request.scene);
   return getPageBridge().shareStart({
     ...options,
-    exportFingerprint: await sha256Hex(manifestJson),
+    exportFingerprint: await sha256Hex(manifestJson!),
     manifestPath: request.manifestPath!,
     assetManifest: request.assetManifest,
     qualityPlan: request.qualityPlan!,

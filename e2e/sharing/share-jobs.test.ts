@@ -1,0 +1,248 @@
+/** The share pipeline against the local share service, with an export that only writes a file. */
+import { randomBytes, randomUUID } from 'node:crypto';
+import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { ExportJobSnapshot } from '../../src/contracts/export/export-job';
+import type { ShareJobSnapshot, ShareJobStage, StartShareJobRequest } from '../../src/contracts/sharing/share-job';
+import { protectedStorage } from '../../src/main-process/account/protected-storage';
+import { ShareJobManager } from '../../src/main-process/sharing/jobs/share-job-manager';
+import { ShareJobStore } from '../../src/main-process/sharing/jobs/share-job-store';
+import { ShareApiClient } from '../../src/main-process/sharing/service/share-api-client';
+import { temporaryFolder } from '../../src/main-process/testing/temporary-folder';
+import { startHostedBackend } from '../../stand-ins/cloud/hosted-backend';
+import type { Fault } from '../../stand-ins/cloud/http-service';
+import { shareFailure } from '../../stand-ins/cloud/share-service/share-context';
+import { stateOf } from '../../stand-ins/cloud/share-service/share-records';
+import { startShareService } from '../../stand-ins/cloud/share-service/share-service';
+import { downloadShare } from '../support/shares';
+
+const PART_SIZE_BYTES = 1000;
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+async function setUp() {
+  const folder = temporaryFolder();
+  const backend = await startHostedBackend();
+  const service = await startShareService(backend, { objectsFolder: path.join(folder, 'objects') });
+  onTestFinished(async () => void (await Promise.all([backend.close(), service.close()])));
+  service.settings.partSizeBytes = PART_SIZE_BYTES;
+  const signIn = (email: string) => backend.accounts.signIn(backend.accounts.ensure(email).id);
+  const world = {
+    service,
+    signIn,
+    session: signIn('ada@example.org'),
+    video: randomBytes(10.5 * PART_SIZE_BYTES),
+    exportEnd: { status: 'completed' } as Partial<ExportJobSnapshot> | null,
+    updates: [] as ShareJobSnapshot[],
+    calls: [] as string[],
+    trackUsage: vi.fn(),
+    jobDirOf: (jobId: string) => path.join(folder, jobId),
+    storePath: path.join(folder, 'share-jobs.bin'),
+  };
+
+  /** A new manager on the same store is the application after a restart. */
+  function launch() {
+    let endExport = (_end: Partial<ExportJobSnapshot>) => {};
+    const manager = new ShareJobManager({
+      store: new ShareJobStore(() => world.storePath, protectedStorage),
+      apiClient: new ShareApiClient(service.origin),
+      owner: {
+        getOwnerId: () => world.session.user.id,
+        getAccessToken: () => world.session.access_token,
+        getRefreshToken: () => null,
+        requestRefresh: async () => true,
+      },
+      thumbnailCache: { putFile: async () => true },
+      exports: {
+        startJob({ outputTarget }, onUpdate) {
+          endExport = (end) => setImmediate(() => onUpdate(end as ExportJobSnapshot));
+          writeFileSync(outputTarget.finalPath, world.video);
+          if (world.exportEnd) endExport(world.exportEnd);
+          return { jobId: 'export' };
+        },
+        cancelJob: () => endExport({ status: 'cancelled' }),
+        discardRequest: async () => {},
+      },
+      extractThumbnail: async () => ({ succeeded: false, errorMessage: 'No helper.' }),
+      resolveExportPaths(jobId) {
+        const jobDir = world.jobDirOf(jobId);
+        return { jobDir, tempPath: '', finalPath: path.join(jobDir, 'export.mp4'), thumbnailPath: path.join(jobDir, 'thumbnail.jpg') };
+      },
+      trackShareCreationUsage: world.trackUsage,
+      broadcastUpdate: (update) => world.updates.push(update),
+    });
+    const start = (targetShareId: string | null = null) =>
+      manager.startJob({
+        ...{ intent: targetShareId ? 'update' : 'create', targetShareId, sourceProjectId: 'project', title: 'Demo' },
+        ...{ expiryDays: 30, commentsMode: 'enabled', visibility: 'public', allowedEmails: [], exportFingerprint: randomUUID() },
+        output: { durationMs: 1000, width: 1280, height: 720 },
+      } as unknown as StartShareJobRequest).jobId;
+    const reach = async (jobId: string, stage: ShareJobStage) => {
+      await vi.waitFor(() => expect(manager.getJob(jobId)).toMatchObject({ stage }), { timeout: 10_000, interval: 5 });
+      return manager.getJob(jobId)!;
+    };
+    manager.resumePendingJobsOnLaunch();
+    return { manager, start, reach };
+  }
+
+  /** Notes every call, and has `act` deal with the first `times` whose name ends so. */
+  function when(ending: string, act: () => Fault | undefined | void, times = 1) {
+    let timesLeft = times;
+    service.intercept((name) => {
+      world.calls.push(name);
+      return (name.endsWith(ending) && timesLeft-- > 0 && act()) || undefined;
+    });
+  }
+  return Object.assign(world, { launch, when });
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  // No waits between the attempts of a part.
+  vi.spyOn(Math, 'random').mockReturnValue(0);
+  return () => {
+    vi.restoreAllMocks();
+    vi.useRealTimers();
+  };
+});
+
+test('a share goes through its stages to a link, and shows pages no secret', async () => {
+  const world = await setUp();
+  const { start, reach } = world.launch();
+  const job = await reach(start(), 'ready');
+  expect(await downloadShare(job.publicUrl!)).toEqual(world.video);
+  const stages = world.updates.map(({ stage }) => stage).filter((stage, index, all) => stage !== all[index - 1]);
+  expect(stages).toEqual(['preparing', 'exporting', 'preparing', 'uploading', 'validating', 'ready']);
+  expect(JSON.stringify(world.updates)).not.toContain(world.service.records.sessions[0]!.capabilityToken);
+  await vi.waitFor(() => expect(existsSync(world.jobDirOf(job.jobId))).toBe(false));
+  world.launch();
+  expect(world.trackUsage.mock.calls).toEqual([['public']]);
+});
+
+test.each([
+  ['/authorizations', shareFailure('RATE_LIMITED'), 1, 'SHARE_PUBLISHING_NOT_AVAILABLE', 'RATE_LIMITED', false],
+  ['/shares', { status: 200, body: { data: {} } }, 1, 'INTERNAL_ERROR', 'The share service returned an invalid response.', false],
+  ['/part-urls', { status: 502, body: '<h1>Bad gateway' }, 1, 'INTERNAL_ERROR', 'Request failed with status 502.', true],
+  ['/part-urls', { status: 200, body: { data: { parts: [] } } }, 1, 'INTERNAL_ERROR', 'No signed URL returned for part 1.', true],
+  ['/2', { status: 200 }, 5, 'INTERNAL_ERROR', 'R2 did not return an ETag for the uploaded part.', true],
+  ['/part-urls', shareFailure('UPLOAD_EXPIRED'), 4, 'UPLOAD_EXPIRED', 'UPLOAD_EXPIRED', true],
+  ['/complete', shareFailure('AUTH_REQUIRED'), 2, 'AUTH_REQUIRED', 'AUTH_REQUIRED', true],
+  ['/complete', shareFailure('VALIDATION_FAILED'), 1, 'VALIDATION_FAILED', 'VALIDATION_FAILED', false],
+])('%s answered with %j, %i times, fails the job', async (ending, fault, times, code, message, retryable) => {
+  const world = await setUp();
+  const { manager, start, reach } = world.launch();
+  world.when(ending, () => fault, times);
+  const jobId = start();
+  expect(await reach(jobId, 'failed')).toMatchObject({ error: { code, message }, retryable });
+
+  const storedParts = Object.keys(world.service.records.sessions.at(-1)?.etags ?? {}).length;
+  world.calls.length = 0;
+  manager.retryJob(jobId);
+  manager.retryJob(jobId);
+  if (!retryable) return expect(manager.getJob(jobId)?.stage).toBe('failed');
+  expect(await downloadShare((await reach(jobId, 'ready')).publicUrl!)).toEqual(world.video);
+  expect(world.calls.filter((name) => name.startsWith('PUT'))).toHaveLength(11 - storedParts);
+});
+
+test('a failed export fails the job for good', async () => {
+  const world = await setUp();
+  world.exportEnd = { status: 'failed', errorMessage: 'The disk is full.' };
+  const { start, reach } = world.launch();
+  expect(await reach(start(), 'failed')).toMatchObject({ error: { message: 'The disk is full.' }, retryable: false });
+});
+
+test.each(['/authorizations', '/shares', '/part-urls', '/4', '/complete'])(
+  'a new share cancelled during %s leaves nothing on the service',
+  async (ending) => {
+    const world = await setUp();
+    const { manager, start, reach } = world.launch();
+    world.when(ending, () => manager.cancelJob(jobId));
+    const jobId = start();
+    await reach(jobId, 'cancelled');
+    const { records } = world.service;
+    await vi.waitFor(() => {
+      expect(records.shares).toEqual([]);
+      expect(records.authorizations.map(({ state }) => state)).toEqual([expect.not.stringMatching('open')]);
+      expect(existsSync(world.jobDirOf(jobId))).toBe(false);
+    });
+    expect(world.updates.map(({ stage }) => stage)).not.toContain('ready');
+  },
+);
+
+test('a cancelled export ends the job once the export has stopped', async () => {
+  const world = await setUp();
+  world.exportEnd = null;
+  const { manager, start, reach } = world.launch();
+  const { jobId } = await reach(start(), 'exporting');
+  manager.cancelJob(jobId);
+  expect(manager.getJob(jobId)?.stage).toBe('exporting');
+  await reach(jobId, 'cancelled');
+});
+
+test('a cancelled update leaves the link as it was, unless the new version is live already', async () => {
+  const world = await setUp();
+  const { manager, start, reach } = world.launch();
+  const { shareId, publicUrl } = await reach(start(), 'ready');
+  const firstVideo = world.video;
+  world.video = randomBytes(3000);
+  world.when('/2', () => manager.cancelJob(jobId));
+  let jobId = start(shareId);
+  await reach(jobId, 'cancelled');
+  expect(await downloadShare(publicUrl!)).toEqual(firstVideo);
+
+  // The completion is carried out, and the cancellation comes before its answer.
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, init) => {
+    const response = await fetch(url, init);
+    if (String(url).endsWith('/complete')) manager.cancelJob(jobId);
+    return response;
+  });
+  jobId = start(shareId);
+  await reach(jobId, 'ready');
+  expect(await downloadShare(publicUrl!)).toEqual(world.video);
+});
+
+test('another account sees, retries and resumes none of the jobs, and lends them no token', async () => {
+  const world = await setUp();
+  const { manager, start } = world.launch();
+  const ownSession = world.session;
+  world.when('/4', () => {
+    world.session = world.signIn('grace@example.org');
+    world.updates.length = 0;
+  });
+  const jobId = start();
+  const store = () => new ShareJobStore(() => world.storePath, protectedStorage);
+  await vi.waitFor(() => expect(store().getJob(jobId)).toMatchObject({ stage: 'failed', retryable: true }));
+  manager.retryJob(jobId);
+  expect([manager.listJobs(), manager.getJob(jobId), world.updates]).toEqual([[], null, []]);
+  expect(world.calls.filter((name) => name.endsWith('/complete'))).toEqual([]);
+
+  store().saveJob({ ...store().getJob(jobId)!, stage: 'uploading' });
+  expect(world.launch().manager.listJobs()).toEqual([]);
+  expect(store().getJob(jobId)?.stage).toBe('uploading');
+  world.session = ownSession;
+  await world.launch().reach(jobId, 'ready');
+  expect(world.service.records.shares.map(stateOf)).toEqual(['ready']);
+});
+
+test('a job that can be retried keeps its video for a day after its failure', async () => {
+  const world = await setUp();
+  const { start, reach } = world.launch();
+  world.when('/complete', () => shareFailure('CONFLICT'));
+  const { jobId } = await reach(start(), 'failed');
+  vi.setSystemTime(Date.now() + DAY_MS - 60_000);
+  expect(world.launch().manager.listFoldersInUse()).toEqual([world.jobDirOf(jobId)]);
+  vi.setSystemTime(Date.now() + 120_000);
+  expect(world.launch().manager.listJobs()).toEqual([]);
+  await vi.waitFor(() => expect(existsSync(world.jobDirOf(jobId))).toBe(false));
+});
+
+test('a damaged store is set aside, and a locked one is left alone', async () => {
+  const world = await setUp();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  writeFileSync(world.storePath, 'sealed by another key'.toUpperCase());
+  expect(world.launch).toThrow('Could not unlock encrypted share job storage.');
+  writeFileSync(world.storePath, protectedStorage.encrypt('[{"jobId":'));
+  expect(world.launch().manager.listJobs()).toEqual([]);
+  expect(readdirSync(path.dirname(world.storePath))).toContainEqual(expect.stringMatching(/^share-jobs\.bin\.corrupt-\d+$/));
+});

@@ -1,0 +1,150 @@
+import assert from 'node:assert/strict';
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { isTerminalShareJobStage, type StartShareJobRequest } from '../../src/contracts/sharing/share-job';
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import { makeRecording } from '../support/editor-projects';
+import { openEditor } from '../support/open-editor';
+import { scenario } from '../support/scenario';
+import { downloadShare, SHARE_BUTTON, SHARE_FORM_BUTTON, SHARE_LIMIT_MS } from '../support/shares';
+
+const KILL_COUNT = 20;
+const PART_SIZE_BYTES = 1024;
+
+await scenario('share-survives-faults', async (machine) => {
+  const { shareService } = machine.cloud;
+  shareService.settings.partSizeBytes = PART_SIZE_BYTES;
+  let lumarek = await machine.start();
+
+  // The editor prepares one share, of which the service hears nothing; every later one is a copy of it.
+  const manifestsFolder = path.join(machine.temporaryFolder, 'lumarek-export-manifests');
+  let manifestJson = '';
+  const editor = await openEditor(lumarek, await makeRecording(machine, 1));
+  await editor.click(SHARE_BUTTON);
+  shareService.intercept((name) => {
+    if (name.endsWith('/authorizations')) manifestJson = readFileSync(path.join(manifestsFolder, readdirSync(manifestsFolder)[0]!), 'utf8');
+    return 'cut';
+  });
+  await editor.click(SHARE_FORM_BUTTON);
+  await editor.waitFor({ text: 'Something went wrong.' });
+  machine.keep('offline.png', await lumarek.picture());
+  assert.deepEqual(readdirSync(manifestsFolder), []);
+  shareService.intercept(null);
+
+  const dock = () => lumarek.window('/dock');
+  async function startShare(title: string): Promise<string> {
+    const manifestPath = path.join(manifestsFolder, `${title}.json`);
+    writeFileSync(manifestPath, manifestJson);
+    const request: StartShareJobRequest = {
+      ...{ sourceProjectId: 'project', intent: 'create', targetShareId: null, title, expiryDays: 30 },
+      ...{ commentsMode: 'enabled', visibility: 'public', allowedEmails: [], exportFingerprint: title, manifestPath },
+      assetManifest: { schemaVersion: 1, entries: [] },
+      qualityPlan: JSON.parse(manifestJson).qualityPlan,
+      output: { durationMs: 1000, width: 1280, height: 720 },
+    };
+    return (await (await dock()).request('shareStart', request)).jobId;
+  }
+  const readJob = async (jobId: string) => (await (await dock()).request('shareGet', jobId))!;
+  const endOf = (jobId: string) =>
+    until('the job to end', async () => [await readJob(jobId)].find(({ stage }) => isTerminalShareJobStage(stage)), SHARE_LIMIT_MS);
+  async function assertWholeLink(jobId: string): Promise<void> {
+    const { stage, error, publicUrl, title } = await endOf(jobId);
+    assert.deepEqual({ stage, error }, { stage: 'ready', error: null });
+    const [share, ...others] = shareService.records.shares.filter((each) => each.title === title);
+    assert.deepEqual([share?.versions.length, others.length], [1, 0]);
+    const checksum = createHash('sha256').update(await downloadShare(publicUrl!)).digest('hex');
+    assert.equal(checksum, share!.versions[0]!.output.checksumSha256);
+  }
+
+  /** Parts that the storage held already when they came again. */
+  const resentParts: string[] = [];
+  const noteResentPart = (name: string) => {
+    const [, storageKey, partNumber] = /^PUT \/storage\/(.+)\/(\d+)$/.exec(name) ?? [];
+    const session = shareService.records.sessions.find((each) => each.storageKey === storageKey);
+    if (session?.etags[Number(partNumber)]) resentParts.push(name);
+  };
+
+  /** Kills the application during one of its next calls, which the service still carries out. */
+  function killDuring(isMoment: (name: string) => boolean): Promise<void> {
+    return new Promise((resolve) =>
+      shareService.intercept(async (name) => {
+        noteResentPart(name);
+        if (!isMoment(name)) return;
+        shareService.intercept(null);
+        resolve(sleep(Math.random() * 4).then(() => lumarek.kill()));
+      }),
+    );
+  }
+
+  // Killed while it exports: a clear failure, and no share.
+  let jobId = await startShare('interrupted');
+  await until('the export', async () => (await readJob(jobId)).stage === 'exporting' || undefined);
+  await lumarek.kill();
+  lumarek = await machine.start();
+  assert.equal((await endOf(jobId)).error?.message, 'Export was interrupted by quitting and needs to be restarted.');
+  assert.deepEqual(shareService.records.shares, []);
+
+  // Killed at the creation, again and again in the upload, and at the completion.
+  const afterRandomCalls = () => {
+    let callsLeft = 1 + Math.floor(Math.random() * 4);
+    return (name: string) => !name.startsWith('GET') && --callsLeft === 0;
+  };
+  const moments = [
+    (name: string) => name === 'POST /api/v1/shares',
+    ...Array.from({ length: KILL_COUNT - 3 }, afterRandomCalls),
+    (name: string) => name.endsWith('/complete'),
+  ];
+  let killed = killDuring(moments.shift()!);
+  jobId = await startShare('killed');
+  for (const moment of moments) {
+    await killed;
+    // What was under way at the kill has either been stored by now or never will be.
+    await until('the last process to end', () => machine.processes().length === 0 || undefined);
+    killed = killDuring(moment);
+    lumarek = await machine.start().catch(() => lumarek);
+  }
+  await killed;
+  lumarek = await machine.start();
+  await assertWholeLink(jobId);
+  assert.deepEqual(resentParts, []);
+
+  // The access token and the upload session expire, and connections break.
+  const faults = [
+    (name: string) => name.endsWith('/part-urls') && void (shareService.records.sessions.at(-1)!.state = 'expired'),
+    (name: string) => name.endsWith('/3') && ('cut' as const),
+    (name: string) => name.endsWith('/9') && { status: 200 },
+    (name: string) => name.endsWith('/20') && ('cut answer' as const),
+    (name: string) => name.endsWith('/complete') && { status: 401, body: { error: { code: 'AUTH_REQUIRED', message: 'Expired.' } } },
+  ];
+  shareService.intercept((name) => {
+    const fault = faults[0]?.(name) ?? undefined;
+    if (fault !== false) faults.shift();
+    return fault || undefined;
+  });
+  await assertWholeLink(await startShare('troubled'));
+  assert.equal(faults.length, 0);
+
+  // Cancelled while the network is away: the next start finishes the cancellation, not the upload.
+  const isUploading = new Promise<void>((resolve) =>
+    shareService.intercept((name) => {
+      if (!name.endsWith('/5')) return undefined;
+      shareService.faults.set('*', 'cut');
+      resolve();
+      return 'cut';
+    }),
+  );
+  jobId = await startShare('cancelled');
+  await isUploading;
+  await (await dock()).request('shareCancel', jobId);
+  await until('the refusal', async () => (await readJob(jobId)).error?.message.startsWith('Cancellation could not be confirmed') || undefined);
+  await lumarek.kill();
+  shareService.faults.clear();
+  shareService.intercept(null);
+  lumarek = await machine.start();
+  assert.equal((await endOf(jobId)).stage, 'cancelled');
+  assert.deepEqual(shareService.records.shares.map(({ title }) => title), ['troubled', 'killed']);
+  const exportsFolder = path.join(machine.temporaryFolder, 'lumarek-share-exports');
+  await until('the exported files to go', () => readdirSync(exportsFolder).length === 0 || undefined);
+});
