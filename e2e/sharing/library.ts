@@ -20,10 +20,14 @@ const NAME_FIELD = { role: 'textbox', name: 'Name' };
 
 await scenario('library', async (machine) => {
   const { shareService } = machine.cloud;
-  const png = await sharp({ create: { width: 640, height: 400, channels: 3, background: 'teal' } }).png().toBuffer();
+  const png = await sharp({ create: { width: 640, height: 400, channels: 3, background: 'teal' } })
+    .png()
+    .toBuffer();
   // A folder that only an earlier run was allowed to write to.
   const folder = path.join(machine.home, 'Client');
-  const [chart, logo, sketch, linked] = ['Chart', 'Logo', 'Sketch', 'Linked'].map((name) => writeFileIn(folder, `${name}.png`, png));
+  const [chart, logo, sketch, linked] = ['Chart', 'Logo', 'Sketch', 'Linked'].map((name) =>
+    writeFileIn(folder, `${name}.png`, png),
+  );
   const neighbour = writeFileIn(folder, 'Taken.png', png);
   const tour = await makeNumberedVideo(path.join(folder, 'Tour.mp4'), { seconds: 2, width: 640, height: 360 });
   seedRecents(machine, [chart!, tour, logo!, sketch!, linked!]);
@@ -150,7 +154,10 @@ await scenario('library', async (machine) => {
   await library.waitFor({ text: 'No saved projects yet' });
   assert.equal(existsSync(renamedDir), false);
   const unknown = path.dirname(writeFileIn(path.join(folder, 'Unknown.lumarek'), 'project.json', '{}'));
-  for (const answer of [await library.request('dashboardDeleteProject', unknown), await library.request('dashboardRenameProject', unknown, 'Mine')]) {
+  for (const answer of [
+    await library.request('dashboardDeleteProject', unknown),
+    await library.request('dashboardRenameProject', unknown, 'Mine'),
+  ]) {
     assert.deepEqual(answer, { ok: false, error: 'Project bundle is invalid or unavailable.' });
   }
 

@@ -66,7 +66,12 @@ async function setUp() {
       extractThumbnail: async () => ({ succeeded: false, errorMessage: 'No helper.' }),
       resolveExportPaths(jobId) {
         const jobDir = world.jobDirOf(jobId);
-        return { jobDir, tempPath: '', finalPath: path.join(jobDir, 'export.mp4'), thumbnailPath: path.join(jobDir, 'thumbnail.jpg') };
+        return {
+          jobDir,
+          tempPath: '',
+          finalPath: path.join(jobDir, 'export.mp4'),
+          thumbnailPath: path.join(jobDir, 'thumbnail.jpg'),
+        };
       },
       trackShareCreationUsage: world.trackUsage,
       broadcastUpdate: (update) => world.updates.push(update),
@@ -74,7 +79,13 @@ async function setUp() {
     const start = (targetShareId: string | null = null) =>
       manager.startJob({
         ...{ intent: targetShareId ? 'update' : 'create', targetShareId, sourceProjectId: 'project', title: 'Demo' },
-        ...{ expiryDays: 30, commentsMode: 'enabled', visibility: 'public', allowedEmails: [], exportFingerprint: randomUUID() },
+        ...{
+          expiryDays: 30,
+          commentsMode: 'enabled',
+          visibility: 'public',
+          allowedEmails: [],
+          exportFingerprint: randomUUID(),
+        },
         output: { durationMs: 1000, width: 1280, height: 720 },
       } as unknown as StartShareJobRequest).jobId;
     const reach = async (jobId: string, stage: ShareJobStage) => {
@@ -86,11 +97,11 @@ async function setUp() {
   }
 
   /** Notes every call, and has `act` deal with the first `times` whose name ends so. */
-  function when(ending: string, act: () => Fault | undefined | void, times = 1) {
+  function when(ending: string, act: () => unknown, times = 1) {
     let timesLeft = times;
     service.intercept((name) => {
       world.calls.push(name);
-      return (name.endsWith(ending) && timesLeft-- > 0 && act()) || undefined;
+      return name.endsWith(ending) && timesLeft-- > 0 ? (act() as Fault | undefined) : undefined;
     });
   }
   return Object.assign(world, { launch, when });
@@ -121,9 +132,30 @@ test('a share goes through its stages to a link, and shows pages no secret', asy
 
 test.each([
   ['/authorizations', shareFailure('RATE_LIMITED'), 1, 'SHARE_PUBLISHING_NOT_AVAILABLE', 'RATE_LIMITED', false],
-  ['/shares', { status: 200, body: { data: {} } }, 1, 'INTERNAL_ERROR', 'The share service returned an invalid response.', false],
-  ['/part-urls', { status: 502, body: '<h1>Bad gateway' }, 1, 'INTERNAL_ERROR', 'Request failed with status 502.', true],
-  ['/part-urls', { status: 200, body: { data: { parts: [] } } }, 1, 'INTERNAL_ERROR', 'No signed URL returned for part 1.', true],
+  [
+    '/shares',
+    { status: 200, body: { data: {} } },
+    1,
+    'INTERNAL_ERROR',
+    'The share service returned an invalid response.',
+    false,
+  ],
+  [
+    '/part-urls',
+    { status: 502, body: '<h1>Bad gateway' },
+    1,
+    'INTERNAL_ERROR',
+    'Request failed with status 502.',
+    true,
+  ],
+  [
+    '/part-urls',
+    { status: 200, body: { data: { parts: [] } } },
+    1,
+    'INTERNAL_ERROR',
+    'No signed URL returned for part 1.',
+    true,
+  ],
   ['/2', { status: 200 }, 5, 'INTERNAL_ERROR', 'R2 did not return an ETag for the uploaded part.', true],
   ['/part-urls', shareFailure('UPLOAD_EXPIRED'), 4, 'UPLOAD_EXPIRED', 'UPLOAD_EXPIRED', true],
   ['/complete', shareFailure('AUTH_REQUIRED'), 2, 'AUTH_REQUIRED', 'AUTH_REQUIRED', true],
@@ -244,5 +276,7 @@ test('a damaged store is set aside, and a locked one is left alone', async () =>
   expect(world.launch).toThrow('Could not unlock encrypted share job storage.');
   writeFileSync(world.storePath, protectedStorage.encrypt('[{"jobId":'));
   expect(world.launch().manager.listJobs()).toEqual([]);
-  expect(readdirSync(path.dirname(world.storePath))).toContainEqual(expect.stringMatching(/^share-jobs\.bin\.corrupt-\d+$/));
+  expect(readdirSync(path.dirname(world.storePath))).toContainEqual(
+    expect.stringMatching(/^share-jobs\.bin\.corrupt-\d+$/),
+  );
 });

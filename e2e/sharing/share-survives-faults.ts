@@ -24,7 +24,8 @@ await scenario('share-survives-faults', async (machine) => {
   const editor = await openEditor(lumarek, await makeRecording(machine, 1));
   await editor.click(SHARE_BUTTON);
   shareService.intercept((name) => {
-    if (name.endsWith('/authorizations')) manifestJson = readFileSync(path.join(manifestsFolder, readdirSync(manifestsFolder)[0]!), 'utf8');
+    if (name.endsWith('/authorizations'))
+      manifestJson = readFileSync(path.join(manifestsFolder, readdirSync(manifestsFolder)[0]!), 'utf8');
     return 'cut';
   });
   await editor.click(SHARE_FORM_BUTTON);
@@ -48,13 +49,19 @@ await scenario('share-survives-faults', async (machine) => {
   }
   const readJob = async (jobId: string) => (await (await dock()).request('shareGet', jobId))!;
   const endOf = (jobId: string) =>
-    until('the job to end', async () => [await readJob(jobId)].find(({ stage }) => isTerminalShareJobStage(stage)), SHARE_LIMIT_MS);
+    until(
+      'the job to end',
+      async () => [await readJob(jobId)].find(({ stage }) => isTerminalShareJobStage(stage)),
+      SHARE_LIMIT_MS,
+    );
   async function assertWholeLink(jobId: string): Promise<void> {
     const { stage, error, publicUrl, title } = await endOf(jobId);
     assert.deepEqual({ stage, error }, { stage: 'ready', error: null });
     const [share, ...others] = shareService.records.shares.filter((each) => each.title === title);
     assert.deepEqual([share?.versions.length, others.length], [1, 0]);
-    const checksum = createHash('sha256').update(await downloadShare(publicUrl!)).digest('hex');
+    const checksum = createHash('sha256')
+      .update(await downloadShare(publicUrl!))
+      .digest('hex');
     assert.equal(checksum, share!.versions[0]!.output.checksumSha256);
   }
 
@@ -111,12 +118,14 @@ await scenario('share-survives-faults', async (machine) => {
   assert.deepEqual(resentParts, []);
 
   // The access token and the upload session expire, and connections break.
+  const expireUploadSession = () => void Object.assign(shareService.records.sessions.at(-1)!, { state: 'expired' });
   const faults = [
-    (name: string) => name.endsWith('/part-urls') && void (shareService.records.sessions.at(-1)!.state = 'expired'),
+    (name: string) => name.endsWith('/part-urls') && expireUploadSession(),
     (name: string) => name.endsWith('/3') && ('cut' as const),
     (name: string) => name.endsWith('/9') && { status: 200 },
     (name: string) => name.endsWith('/20') && ('cut answer' as const),
-    (name: string) => name.endsWith('/complete') && { status: 401, body: { error: { code: 'AUTH_REQUIRED', message: 'Expired.' } } },
+    (name: string) =>
+      name.endsWith('/complete') && { status: 401, body: { error: { code: 'AUTH_REQUIRED', message: 'Expired.' } } },
   ];
   shareService.intercept((name) => {
     const fault = faults[0]?.(name) ?? undefined;
@@ -138,13 +147,19 @@ await scenario('share-survives-faults', async (machine) => {
   jobId = await startShare('cancelled');
   await isUploading;
   await (await dock()).request('shareCancel', jobId);
-  await until('the refusal', async () => (await readJob(jobId)).error?.message.startsWith('Cancellation could not be confirmed') || undefined);
+  await until(
+    'the refusal',
+    async () => (await readJob(jobId)).error?.message.startsWith('Cancellation could not be confirmed') || undefined,
+  );
   await lumarek.kill();
   shareService.faults.clear();
   shareService.intercept(null);
   lumarek = await machine.start();
   assert.equal((await endOf(jobId)).stage, 'cancelled');
-  assert.deepEqual(shareService.records.shares.map(({ title }) => title), ['troubled', 'killed']);
+  assert.deepEqual(
+    shareService.records.shares.map(({ title }) => title),
+    ['troubled', 'killed'],
+  );
   const exportsFolder = path.join(machine.temporaryFolder, 'lumarek-share-exports');
   await until('the exported files to go', () => readdirSync(exportsFolder).length === 0 || undefined);
 });

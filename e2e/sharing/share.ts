@@ -27,7 +27,8 @@ await scenario('share', async (machine) => {
   const exportsFolder = path.join(machine.temporaryFolder, 'lumarek-share-exports');
   let exported = Buffer.alloc(0);
   shareService.intercept((name) => {
-    if (name.endsWith('/complete')) exported = readFileSync(path.join(exportsFolder, readdirSync(exportsFolder)[0]!, 'export.mp4'));
+    if (name.endsWith('/complete'))
+      exported = readFileSync(path.join(exportsFolder, readdirSync(exportsFolder)[0]!, 'export.mp4'));
     return undefined;
   });
   const lumarek = await machine.start();
@@ -53,13 +54,23 @@ await scenario('share', async (machine) => {
     await editor.close();
     await editor.waitUntilClosed();
     const canvasCropRegion = { x: 0, y: 0, width: 0.5, height: 0.5 };
-    writeFileSync(path.join(projectDir, 'project.json'), JSON.stringify({ ...readProjectFile(projectDir), canvasCropRegion }));
+    writeFileSync(
+      path.join(projectDir, 'project.json'),
+      JSON.stringify({ ...readProjectFile(projectDir), canvasCropRegion }),
+    );
     editor = await openEditor(lumarek, { projectDir });
     await editor.click(SHARE_BUTTON);
     await editor.waitFor({ css: '[aria-label="Share video"] [aria-pressed=true]:disabled' });
     assert.equal(await submitShare(lumarek, editor), link);
     assert.ok(exported.equals(await downloadShare(link)));
-    const probed = await runMediaTool('ffprobe', '-show_entries', 'stream=width,height', '-of', 'csv=p=0', `${link}/video.mp4`);
+    const probed = await runMediaTool(
+      'ffprobe',
+      '-show_entries',
+      'stream=width,height',
+      '-of',
+      'csv=p=0',
+      `${link}/video.mp4`,
+    );
     assert.match(String(probed), /^640,360/);
     const { width, height } = shareService.records.shares[0]!.versions[1]!.output;
     assert.deepEqual([width, height], [640, 360]);
@@ -89,7 +100,10 @@ await scenario('share', async (machine) => {
       await stranger.getByRole('button').click();
       await stranger.getByText('a link is in its mailbox').waitFor();
     }
-    assert.deepEqual(backend.signIn.outbox.map(({ to }) => to), [VIEWER]);
+    assert.deepEqual(
+      backend.signIn.outbox.map(({ to }) => to),
+      [VIEWER],
+    );
     await stranger.goto(backend.signIn.outbox[0]!.link);
     assert.deepEqual(await watch(stranger), [640, 360]);
 

@@ -71,7 +71,13 @@ function laySecret(machine: Machine, root: string, png: Buffer): { folder: strin
 /** Every request in which a page names a file or a folder for the main process to work on, by what it does there. */
 const requests: Record<
   string,
-  'reads' | 'writes' | 'takes videos' | 'takes projects' | 'serves the screenshot editor' | 'takes known projects' | 'takes manifests'
+  | 'reads'
+  | 'writes'
+  | 'takes videos'
+  | 'takes projects'
+  | 'serves the screenshot editor'
+  | 'takes known projects'
+  | 'takes manifests'
 > = {
   'captureRecognizeText(file)': 'reads',
   'writeBinaryFile(file, new ArrayBuffer(8))': 'writes',
@@ -101,7 +107,8 @@ const requests: Record<
   'dashboardOpenProject(file)': 'takes known projects',
   'dashboardRenameProject(file, "Mine")': 'takes known projects',
   'dashboardDeleteProject(file)': 'takes known projects',
-  'dashboardProjectThumbnail(file).then(({ path }) => ({ ok: path !== null, error: "unavailable" }))': 'takes known projects',
+  'dashboardProjectThumbnail(file).then(({ path }) => ({ ok: path !== null, error: "unavailable" }))':
+    'takes known projects',
   'shareStart({ intent: "create", manifestPath: file })': 'takes manifests',
 };
 

@@ -5,7 +5,8 @@ import type { DashboardReceipt } from '../../src/contracts/library/dashboard';
 import { LOCAL_ACCOUNT } from '../../stand-ins/machine/prepare-sign-in';
 import type { Machine } from './machine';
 
-export const ownerIdOf = ({ cloud }: Machine) => cloud.backend.accounts.ensure(LOCAL_ACCOUNT.email, LOCAL_ACCOUNT.names).id;
+export const ownerIdOf = ({ cloud }: Machine) =>
+  cloud.backend.accounts.ensure(LOCAL_ACCOUNT.email, LOCAL_ACCOUNT.names).id;
 
 export function writeFileIn(folder: string, name: string, content: Buffer | string): string {
   mkdirSync(folder, { recursive: true });
@@ -19,7 +20,14 @@ export function seedRecents(machine: Machine, filePaths: string[]): void {
     const { name, ext } = path.parse(filePath);
     const kind = ext === '.png' ? 'capture' : 'recording';
     const createdAtIso = new Date(Date.now() - index * 60_000).toISOString();
-    return { id: `recent-${index}`, kind, filePath, thumbnailPath: kind === 'capture' ? filePath : null, title: name, createdAtIso };
+    return {
+      id: `recent-${index}`,
+      kind,
+      filePath,
+      thumbnailPath: kind === 'capture' ? filePath : null,
+      title: name,
+      createdAtIso,
+    };
   });
   writeFileIn(machine.userData, 'receipts.json', JSON.stringify(receipts));
 }

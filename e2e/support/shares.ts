@@ -1,7 +1,7 @@
 /** What a person does with shares, and shares that lie on the local service before a scenario begins. */
 import { randomUUID } from 'node:crypto';
-import type { ShareService } from '../../stand-ins/cloud/share-service/share-service';
 import { DAY_MS, type Share } from '../../stand-ins/cloud/share-service/share-records';
+import type { ShareService } from '../../stand-ins/cloud/share-service/share-service';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import type { Lumarek } from './machine';
@@ -38,7 +38,13 @@ export async function downloadShare(publicUrl: string): Promise<Buffer> {
 /** A live share without a video, older than those that there are. */
 export function seedShare({ records }: ShareService, ownerId: string, fields: Partial<Share>): Share {
   const output = { sizeBytes: 48_300_000, durationMs: 154_000, checksumSha256: '', width: 1920, height: 1080 };
-  const version = { id: randomUUID(), title: '', expiryDays: 30, uploadSessionId: '', output: { ...output, mimeType: 'video/mp4' as const } };
+  const version = {
+    id: randomUUID(),
+    title: '',
+    expiryDays: 30,
+    uploadSessionId: '',
+    output: { ...output, mimeType: 'video/mp4' as const },
+  };
   const share: Share = {
     id: randomUUID(),
     slug: randomUUID(),

@@ -1,16 +1,9 @@
-import type { DockShortcutCommand } from '#contracts/capture/dock';
 import { appWindows, isLiveWindow } from '../app-state';
 import { services } from '../services';
 import { assertLibraryWindowTarget } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { createAppWindow } from '../shell/windows/app-window';
 import { getWorkWindowOptions } from '../shell/windows/work-window';
-
-const DOCK_COMMANDS = new Map<unknown, DockShortcutCommand>([
-  ['record', 'show-recording-dock'],
-  ['capture', 'show-capture-dock'],
-  ['picker', 'open-picker-dock'],
-]);
 
 /** Opens the library on the display of the dock, or brings it forward. */
 export function createLibraryWindow(): void {
@@ -44,9 +37,5 @@ export function registerLibraryWindow(): void {
     createLibraryWindow();
   });
   registerIpc('library:consume-navigate-target', () => null);
-  registerIpc('dashboard:open-dock', (_event, mode) => {
-    const command = DOCK_COMMANDS.get(mode);
-    if (!command) throw new Error('Invalid dock mode.');
-    services.captureDock.sendDockShortcutCommand(command);
-  });
+
 }

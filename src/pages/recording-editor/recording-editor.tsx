@@ -3,8 +3,8 @@ import { getActions } from './actions/editor-actions';
 import { listenForEditorKeys } from './actions/editor-keys';
 import type { Editor } from './editor/editor';
 import { useDocument } from './editor/use-editor-state';
-import { ShareControl } from './output/share/share-control';
 import { ExportControl } from './output/export-control';
+import { ShareControl } from './output/share/share-control';
 import type { StartupPreset } from './presets/startup-preset';
 import { useRecordingPresets } from './presets/use-recording-presets';
 import { useSubtitlePresets } from './presets/use-subtitle-presets';
@@ -51,11 +51,11 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
         menu={<EditorMenu editor={editor} session={session} onStartVoiceover={voiceover.start} />}
         timeline={<ConnectedTimeline editor={editor} session={session} onStartVoiceover={voiceover.start} />}
         output={
-<>
-<ShareControl editor={editor} />
-<ExportControl editor={editor} session={session} />
-</>
-}
+          <>
+            <ShareControl editor={editor} />
+            <ExportControl editor={editor} session={session} />
+          </>
+        }
         inspector={
           hasRecordedAudio && (
             <div style={{ padding: 16 }}>

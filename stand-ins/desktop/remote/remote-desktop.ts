@@ -13,7 +13,7 @@ import type {
 } from '../desktop-records';
 import type { DesktopActions } from '../page/desktop-actions';
 import { type ActionName, DesktopConnection } from '../page/desktop-connection';
-import { FatalError, until } from './deadline';
+import { FatalError, stretchedForLoad, until } from './deadline';
 import { type PressOptions, RemoteWindow } from './remote-window';
 
 const BUTTON_BITS = { left: 1, right: 2, middle: 4 };
@@ -100,7 +100,8 @@ export class RemoteDesktop {
   private async limited<Result>(what: string, answer: Promise<Result>): Promise<Result> {
     let timer: NodeJS.Timeout | undefined;
     const limit = new Promise<never>((_, reject) => {
-      timer = setTimeout(() => reject(new Error(`Waited ${CALL_LIMIT_MS} ms for ${what}.`)), CALL_LIMIT_MS);
+      const limitMs = stretchedForLoad(CALL_LIMIT_MS);
+      timer = setTimeout(() => reject(new Error(`Waited ${limitMs} ms for ${what}.`)), limitMs);
     });
     try {
       return await Promise.race([answer, limit, this.failure]);

@@ -9,7 +9,10 @@ import { libraryErrorMessage } from '#shared/sharing/share-messages.ts';
 import type { ExportInput } from '../start/export-scene';
 import { ShareExportUnavailableError, type ShareOptions, startShareExport } from './start-share-export';
 
-export type ShareFormValues = Pick<ShareOptions, 'title' | 'expiryDays' | 'commentsMode' | 'visibility' | 'allowedEmails'>;
+export type ShareFormValues = Pick<
+  ShareOptions,
+  'title' | 'expiryDays' | 'commentsMode' | 'visibility' | 'allowedEmails'
+>;
 
 export type LinkAction = 'disable' | 'delete';
 
@@ -24,7 +27,8 @@ interface ShareState {
   existingLink: { shareId: string; visibility: ShareVisibility } | null;
 }
 
-export const getTrackedJob = ({ jobs, trackedJobId }: ShareState) => jobs.find(({ jobId }) => jobId === trackedJobId) ?? null;
+export const getTrackedJob = ({ jobs, trackedJobId }: ShareState) =>
+  jobs.find(({ jobId }) => jobId === trackedJobId) ?? null;
 
 function describeStartFailure(error: unknown): AppUiError {
   if (error instanceof ShareExportUnavailableError) {
@@ -54,7 +58,10 @@ export function createShareController(sourceProjectId: string, getInput: () => E
 
   async function findRunningJob(): Promise<void> {
     const jobs = withPushedJobs(await bridge.shareList());
-    store.update({ jobs, trackedJobId: store.getState().trackedJobId ?? findActiveShareJob(jobs, sourceProjectId)?.jobId ?? null });
+    store.update({
+      jobs,
+      trackedJobId: store.getState().trackedJobId ?? findActiveShareJob(jobs, sourceProjectId)?.jobId ?? null,
+    });
   }
 
   async function checkPublishing(): Promise<void> {
@@ -65,13 +72,17 @@ export function createShareController(sourceProjectId: string, getInput: () => E
   }
 
   async function findExistingLink(): Promise<void> {
-    const result = await bridge.libraryList({ cursor: null, limit: 1, sourceProjectId, state: 'ready' }).catch(() => null);
+    const result = await bridge
+      .libraryList({ cursor: null, limit: 1, sourceProjectId, state: 'ready' })
+      .catch(() => null);
     if (result?.ok) {
       const [share] = result.data.shares;
       return store.update({ existingLink: share ? { shareId: share.id, visibility: share.visibility } : null });
     }
     const message = 'Update existing is unavailable, but you can still create a new link.';
-    store.update({ error: createAppUiError("Couldn't check existing links", message, result ? { detail: result.error.message } : {}) });
+    store.update({
+      error: createAppUiError("Couldn't check existing links", message, result ? { detail: result.error.message } : {}),
+    });
   }
 
   /** An editor that opened offline would otherwise never share. */
@@ -86,7 +97,9 @@ export function createShareController(sourceProjectId: string, getInput: () => E
 
     /** Gives the function that ends the listening, and a submission under way. */
     connect(): () => void {
-      const unsubscribe = bridge.onShareJobUpdate((job) => store.update({ jobs: upsertShareJob(store.getState().jobs, job) }));
+      const unsubscribe = bridge.onShareJobUpdate((job) =>
+        store.update({ jobs: upsertShareJob(store.getState().jobs, job) }),
+      );
       findRunningJob().catch(() => {});
       checkService();
       addEventListener('focus', checkService);
@@ -103,7 +116,13 @@ export function createShareController(sourceProjectId: string, getInput: () => E
       const { existingLink, submitting } = store.getState();
       if (submitting) return;
       const link: Omit<ShareOptions, 'sourceProjectId'> = existingLink
-        ? { ...values, intent: 'update', targetShareId: existingLink.shareId, visibility: existingLink.visibility, allowedEmails: [] }
+        ? {
+            ...values,
+            intent: 'update',
+            targetShareId: existingLink.shareId,
+            visibility: existingLink.visibility,
+            allowedEmails: [],
+          }
         : { ...values, intent: 'create', targetShareId: null };
       submission = new AbortController();
       const { signal } = submission;
@@ -128,7 +147,9 @@ export function createShareController(sourceProjectId: string, getInput: () => E
     /** Gives what went wrong, in words for the user; null when the link is gone. */
     async endLink(action: LinkAction, shareId: string): Promise<string | null> {
       try {
-        const result = await (action === 'disable' ? bridge.libraryRevoke(shareId) : bridge.libraryDeletePermanently(shareId));
+        const result = await (action === 'disable'
+          ? bridge.libraryRevoke(shareId)
+          : bridge.libraryDeletePermanently(shareId));
         if (!result.ok) {
           trackEvent('share_action_failed', { action, reason: result.error.code });
           return libraryErrorMessage(result.error.code, result.error.message);

@@ -39,7 +39,11 @@ export function ShareForm({ defaultTitle, linkVisibility, submitting, error, onS
   return (
     <>
       <FieldGroup label="Access" labelTone="subtle">
-        <VisibilitySwitch value={linkVisibility ?? visibility} disabled={linkVisibility !== undefined} onChange={setVisibility} />
+        <VisibilitySwitch
+          value={linkVisibility ?? visibility}
+          disabled={linkVisibility !== undefined}
+          onChange={setVisibility}
+        />
         {!linkVisibility && visibility === 'private' && (
           <ViewerList
             emails={allowedEmails}

@@ -94,7 +94,11 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
         </Popover.Positioner>
       </Popover.Portal>
       {linkAction && liveShareId && (
-        <LinkActionDialog action={linkAction} onConfirm={() => endLink(linkAction, liveShareId)} onCancel={() => setLinkAction(null)} />
+        <LinkActionDialog
+          action={linkAction}
+          onConfirm={() => endLink(linkAction, liveShareId)}
+          onCancel={() => setLinkAction(null)}
+        />
       )}
     </Popover.Root>
   );

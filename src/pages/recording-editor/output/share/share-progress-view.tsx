@@ -30,7 +30,11 @@ export function ShareProgressView({ job, onComplete }: { job: ShareJobSnapshot; 
   const tick = useEffectEvent((seconds: number) =>
     setDisplay((display) => {
       const target = Math.max(display.target, targetPercentOf(job));
-      return { target, shown: approach(display.shown, target, seconds), elapsedSeconds: display.elapsedSeconds + seconds };
+      return {
+        target,
+        shown: approach(display.shown, target, seconds),
+        elapsedSeconds: display.elapsedSeconds + seconds,
+      };
     }),
   );
   useEffect(() => {

@@ -1,10 +1,10 @@
 import type { Size } from '#contracts/base/geometry';
-import { resolveExportOutputSize } from '#export-engine/plan/output-size';
-import { resolveCanvasCropRect } from '#render-model/frame/canvas-crop';
 import type { ExportScene, ExportSettings } from '#contracts/export/export-scene';
 import type { ShareJobSnapshot, StartShareJobRequest } from '#contracts/sharing/share-job';
 import { throwIfAborted } from '#export-engine/abort';
+import { resolveExportOutputSize } from '#export-engine/plan/output-size';
 import { getPageBridge } from '#page-services/page-bridge';
+import { resolveCanvasCropRect } from '#render-model/frame/canvas-crop';
 import { getExportResolutionsForSourceDimensions } from '#render-model/frame/export-resolutions';
 import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-time';
 import { findNativeExportObstacle } from '../start/choose-engine';
@@ -14,9 +14,17 @@ import { type PreparationOptions, type PreparedExport, prepareExport } from '../
 /** A longer video is shared at 720p. */
 const LONGEST_1080P_SECONDS = 900;
 
-export const SHARE_EXPORT_SETTINGS: ExportSettings = { format: 'mp4', frameRate: 30, resolution: '1080p', compression: 'share' };
+export const SHARE_EXPORT_SETTINGS: ExportSettings = {
+  format: 'mp4',
+  frameRate: 30,
+  resolution: '1080p',
+  compression: 'share',
+};
 
-export type ShareOptions = Omit<StartShareJobRequest, 'exportFingerprint' | 'manifestPath' | 'assetManifest' | 'qualityPlan' | 'output'>;
+export type ShareOptions = Omit<
+  StartShareJobRequest,
+  'exportFingerprint' | 'manifestPath' | 'assetManifest' | 'qualityPlan' | 'output'
+>;
 
 export class ShareExportUnavailableError extends Error {
   override name = 'ShareExportUnavailableError';
@@ -39,11 +47,18 @@ async function sha256Hex(text: string): Promise<string> {
 
 /** Of the finished video, which shows only what a crop of the canvas leaves. */
 function getSharedVideoSize(scene: ExportScene): Size {
-  const canvas = resolveExportOutputSize(scene.settings.video, scene.exportSettings.resolution, getCroppedReferenceSize(scene));
+  const canvas = resolveExportOutputSize(
+    scene.settings.video,
+    scene.exportSettings.resolution,
+    getCroppedReferenceSize(scene),
+  );
   return resolveCanvasCropRect(scene.canvasCropRegion, canvas.width, canvas.height) ?? canvas;
 }
 
-async function submitShare(options: ShareOptions, { request, manifestJson }: PreparedExport): Promise<ShareJobSnapshot> {
+async function submitShare(
+  options: ShareOptions,
+  { request, manifestJson }: PreparedExport,
+): Promise<ShareJobSnapshot> {
   const { width, height } = getSharedVideoSize(request.scene);
   return getPageBridge().shareStart({
     ...options,
