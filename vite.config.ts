@@ -65,6 +65,8 @@ export default defineConfig({
         .filter((name) => name.endsWith('.html'))
         .map((name) => path.join(pagesFolder, name)),
       output: {
+        // Joined files can import each other, and a module would then run before one that it needs.
+        strictExecutionOrder: true,
         codeSplitting: {
           // A page waits for each of its files. What pages share makes few of them, whose small parts join the next.
           groups: [
