@@ -11,7 +11,7 @@ export const SHARE_BUTTON = { css: 'button:has(+ [data-export-trigger])' };
 export const SHARE_FORM_BUTTON = { css: '[aria-label="Share video"] [data-primary]' };
 
 export async function openLibrary(lumarek: Lumarek): Promise<RemoteWindow> {
-  await (await lumarek.window('/dock')).waitUntilShown();
+  await lumarek.desktop.until('the status menu', () => lumarek.desktop.state.trays.length > 0);
   await lumarek.desktop.statusMenu('Dashboard');
   const library = await lumarek.window('/library');
   await library.waitUntilShown();

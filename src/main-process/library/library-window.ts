@@ -37,5 +37,4 @@ export function registerLibraryWindow(): void {
     createLibraryWindow();
   });
   registerIpc('library:consume-navigate-target', () => null);
-
 }

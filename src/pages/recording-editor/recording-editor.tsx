@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react';
 import { getActions } from './actions/editor-actions';
 import { listenForEditorKeys } from './actions/editor-keys';
 import type { Editor } from './editor/editor';
-import { useDocument } from './editor/use-editor-state';
+import { ContextualSidebar } from './inspector/contextual-sidebar';
+import { SettingsSidebar } from './inspector/settings/settings-sidebar';
 import { ExportControl } from './output/export-control';
 import { ShareControl } from './output/share/share-control';
 import type { StartupPreset } from './presets/startup-preset';
@@ -20,7 +21,6 @@ import { EditorMenu } from './shell/editor-menu';
 import { ErrorDialog } from './shell/error-dialog';
 import { useSystemState } from './shell/use-system-state';
 import { followTranscript } from './transcript/follow-transcript';
-import { TranscriptPanel } from './transcript/transcript-panel';
 import { VoiceoverOverlays } from './voiceover/voiceover-overlays';
 import { createVoiceoverRecorder } from './voiceover/voiceover-recorder';
 
@@ -34,9 +34,8 @@ interface RecordingEditorProps {
 export function RecordingEditor({ editor, session, startupPreset }: RecordingEditorProps) {
   const { transport } = getActions(editor);
   useSystemState(editor);
-  useRecordingPresets(editor, startupPreset);
+  const presets = useRecordingPresets(editor, startupPreset);
   const subtitlePresets = useSubtitlePresets(editor);
-  const hasRecordedAudio = useDocument(editor, (document) => document.hasRecordedAudio);
   const [voiceover] = useState(() => createVoiceoverRecorder(editor, session.writeMediaFiles));
   useEffect(() => voiceover.abandon, [voiceover]);
   useEffect(() => followTranscript(editor, session), [editor, session]);
@@ -56,13 +55,8 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
             <ExportControl editor={editor} session={session} />
           </>
         }
-        inspector={
-          hasRecordedAudio && (
-            <div style={{ padding: 16 }}>
-              <TranscriptPanel editor={editor} savedPresets={subtitlePresets} />
-            </div>
-          )
-        }
+        settings={<SettingsSidebar editor={editor} presets={presets} />}
+        inspector={<ContextualSidebar editor={editor} subtitlePresets={subtitlePresets} />}
         canvas={
           <>
             <PreviewPlayer

@@ -63,3 +63,14 @@ export const drawCroppedImage = (
     );
   }
 };
+
+/** Width over height of what the crop leaves of a picture; null while its own size is unknown. */
+export function croppedAspectOf(picture: {
+  sourceWidth?: number;
+  sourceHeight?: number;
+  crop?: StoredCrop | null;
+}): number | null {
+  if (!picture.sourceWidth || !picture.sourceHeight) return null;
+  const { width, height } = normalizeImageCrop(picture.crop);
+  return (picture.sourceWidth / picture.sourceHeight) * (width / height);
+}

@@ -6,7 +6,8 @@ const POLL_MS = 20;
 export const USUAL_LIMIT_MS = 10_000;
 
 /** A limit is there to catch what hangs. On a machine with more work than processors, everything takes that much longer. */
-export const stretchedForLoad = (limitMs: number) => Math.round(limitMs * Math.max(1, loadavg()[0]! / availableParallelism()));
+export const stretchedForLoad = (limitMs: number) =>
+  Math.round(limitMs * Math.max(1, loadavg()[0]! / availableParallelism()));
 
 /**
  * Tries until the probe gives something else than undefined. A probe that throws is tried again; the last error then

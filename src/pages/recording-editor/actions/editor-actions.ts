@@ -43,6 +43,9 @@ export const getActions = rememberFor((editor: Editor) => {
     look: {
       updateSettings: (patch: Partial<ProjectSettings>) =>
         editor.edit((document) => merge(document, { settings: merge(document.settings, patch) })),
+      /** For what a panel fills in by itself, such as the desktop's wallpaper: no step to undo, and no unsaved work. */
+      completeSettings: (patch: Partial<ProjectSettings>) =>
+        editor.edit((document) => merge(document, { settings: merge(document.settings, patch) }), { history: 'none' }),
       updateCursorSettings: (patch: Partial<CursorSettings>) =>
         editor.edit((document) =>
           merge(document, { cursorSettings: normalizeCursorSettings({ ...document.cursorSettings, ...patch }) }),

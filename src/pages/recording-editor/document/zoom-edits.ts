@@ -24,16 +24,24 @@ export const getFootageSpans = derive(['videoSegments', 'fillerBlocks'], (pieces
   return getSourceSpansBetweenFillers(sortedSegments, validFillerBlocks);
 });
 
-/** Stores the points. One that ends just before the next, or with the recording, holds, unless the user said no. */
-function withZoomPoints(document: Project, points: readonly ZoomPoint[]): Project {
+/** The points that end just before the next, or with the recording. */
+function findHoldablePoints(document: Project, points: readonly ZoomPoint[]): Set<ZoomPoint> {
   const { zoomDuration } = getTimeMaps(document);
-  const holding = new Set(
+  return new Set(
     sortByStartTime(points).filter(
       ({ endTime }, index, ordered) =>
         Math.abs(zoomDuration - endTime) <= HOLD_TO_END_SECONDS ||
         (ordered[index + 1]?.startTime ?? Number.POSITIVE_INFINITY) - endTime <= HOLD_TO_NEXT_SECONDS,
     ),
   );
+}
+
+export const canHoldZoom = (document: Project, point: ZoomPoint): boolean =>
+  findHoldablePoints(document, document.zoomPoints).has(point);
+
+/** Stores the points. One that can hold does, unless the user said no. */
+function withZoomPoints(document: Project, points: readonly ZoomPoint[]): Project {
+  const holding = findHoldablePoints(document, points);
   const zoomPoints = changeEach(points, (point) =>
     point.holdZoom === false ? point : merge(point, { holdZoom: holding.has(point) || undefined }),
   );

@@ -14,7 +14,6 @@ interface EditorLayoutProps {
   menu?: ReactNode;
   /** The share and export controls. */
   output?: ReactNode;
-  categories?: ReactNode;
   settings?: ReactNode;
   /** The preview and what lies over it. Absolutely placed parts cover the preview's area. */
   canvas?: ReactNode;
@@ -26,7 +25,7 @@ interface EditorLayoutProps {
 }
 
 export function EditorLayout(props: EditorLayoutProps) {
-  const { editor, rootProps = {}, menu, output, categories, settings, canvas, inspector, timeline, children } = props;
+  const { editor, rootProps = {}, menu, output, settings, canvas, inspector, timeline, children } = props;
   const rowCount = useEditorState(editor, getTimelineRowCount);
   const isOpeningMedia = useEditorState(editor, ({ view }) => view.isOpeningMedia);
   const isNarrow = useIsNarrowWindow();
@@ -45,12 +44,7 @@ export function EditorLayout(props: EditorLayoutProps) {
           <div className={styles.output}>{output}</div>
         </div>
       }
-      leftSidebar={
-        <div className={styles.sidebar}>
-          {categories}
-          <SidebarScroller>{settings}</SidebarScroller>
-        </div>
-      }
+      leftSidebar={<div className={styles.sidebar}>{settings}</div>}
       canvas={<div className={styles.canvas}>{canvas}</div>}
       rightSidebar={
         <div className={styles.sidebar}>

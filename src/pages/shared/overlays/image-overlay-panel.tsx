@@ -1,7 +1,7 @@
 import type { Size } from '#contracts/base/geometry';
 import type { Patch } from '#contracts/base/patch';
 import type { ImageOverlay } from '#contracts/project/overlays';
-import { normalizeImageCrop } from '#render-model/overlays/image-crop';
+import { croppedAspectOf } from '#render-model/overlays/image-crop';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { FieldRow } from '#ui-kit/layout/stacks.tsx';
@@ -22,12 +22,6 @@ export interface ImageOverlayPanelProps extends Pick<LayerPanelProps, 'onAlign' 
 
 const DEFAULT_FRAME: Size = { width: 1280, height: 720 };
 const SMALLEST_SHARE = 0.01;
-
-function croppedAspectOf({ sourceWidth, sourceHeight, crop }: ImageOverlay): number | null {
-  if (!sourceWidth || !sourceHeight) return null;
-  const { width, height } = normalizeImageCrop(crop);
-  return (sourceWidth / sourceHeight) * (width / height);
-}
 
 export function ImageOverlayPanel({
   selectedImageOverlay: overlay,

@@ -108,12 +108,19 @@ export function TextWidthRow({
   );
 }
 
-export function TextContentField({ text, onChange }: { text: string; onChange: (text: string) => void }) {
+interface TextContentFieldProps {
+  /** What screen readers hear. */
+  name?: string;
+  text: string;
+  onChange: (text: string) => void;
+}
+
+export function TextContentField({ name = 'Content', text, onChange }: TextContentFieldProps) {
   return (
     <FieldGroup label="Content">
       <textarea
         className={styles.content}
-        aria-label="Content"
+        aria-label={name}
         placeholder="Type your text..."
         value={text}
         onChange={({ target }) => onChange(target.value)}

@@ -1,0 +1,32 @@
+import { Popover } from '@base-ui/react/popover';
+import { useState } from 'react';
+import type { FillerLayer } from '#contracts/project/filler-block';
+import { SecondaryButton } from '#ui-kit/buttons/secondary-button.tsx';
+import { ImageLayerIcon, LogoLayerIcon, TextLayerIcon } from '#ui-kit/icons/layer-icons.tsx';
+import { stacking } from '#ui-kit/stacking.ts';
+import { AssetMenuItem } from '../../timeline/menus/asset-menu-item';
+import menuStyles from '../../timeline/menus/menus.module.css';
+
+export function AddLayerMenu({ onAdd }: { onAdd: (type: FillerLayer['type']) => void }) {
+  const [isOpen, setOpen] = useState(false);
+  const adding = (type: FillerLayer['type']) => () => {
+    setOpen(false);
+    onAdd(type);
+  };
+  return (
+    <Popover.Root open={isOpen} onOpenChange={setOpen}>
+      <Popover.Trigger render={<SecondaryButton style={{ whiteSpace: 'pre' }} aria-label="Add Block Layer" />}>
+        {'Add Block Layer  +'}
+      </Popover.Trigger>
+      <Popover.Portal>
+        <Popover.Positioner sideOffset={8} style={{ zIndex: stacking.libraryMenu }}>
+          <Popover.Popup className={menuStyles.assets} aria-label="Add Block Layer">
+            <AssetMenuItem icon={<TextLayerIcon />} label="Text" onClick={adding('text')} />
+            <AssetMenuItem icon={<ImageLayerIcon />} label="Image" onClick={adding('image')} />
+            <AssetMenuItem icon={<LogoLayerIcon />} label="Logo" disabled />
+          </Popover.Popup>
+        </Popover.Positioner>
+      </Popover.Portal>
+    </Popover.Root>
+  );
+}

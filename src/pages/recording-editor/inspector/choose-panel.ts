@@ -1,0 +1,28 @@
+import type { OverlayKind } from '../document/overlay-edits';
+import type { RecordingProjectState } from '../document/recording-project';
+import type { EditorState } from '../editor/editor-state';
+
+export type PanelName = 'crop' | 'zoom' | OverlayKind | 'card' | 'captions' | 'audio' | 'trim' | 'clip' | 'camera';
+
+/** Whether there is sound in a file that words can be taken from. */
+export const canTranscribe = ({ hasRecordedAudio, videoSourcePaths }: RecordingProjectState): boolean =>
+  hasRecordedAudio && videoSourcePaths.some(Boolean);
+
+/** The panel that the right sidebar shows, with the id of what it edits. Without a name it shows its overview. */
+export function choosePanel({ document, selection, view }: EditorState): { name: PanelName | null; id: string } {
+  const byPriority: [PanelName, string | boolean | null][] = [
+    ['crop', view.isCropMode],
+    ['zoom', selection.selectedZoomId],
+    ['text', view.isEditingTextOverlay && selection.selectedTextOverlayId],
+    ['image', view.isEditingImageOverlay && selection.selectedImageOverlayId],
+    ['blur', view.isEditingBlurOverlay && selection.selectedBlurOverlayId],
+    ['card', selection.selectedFillerBlockId],
+    ['captions', view.captionSettingsOpen && canTranscribe(document)],
+    ['audio', selection.selectedAudioSegmentId],
+    ['trim', view.pendingSegmentTrim?.segmentId ?? null],
+    ['clip', selection.selectedSegmentId],
+    ['camera', selection.selectedCameraSegmentId],
+  ];
+  const [name = null, subject] = byPriority.find(([, condition]) => condition) ?? [];
+  return { name, id: typeof subject === 'string' ? subject : '' };
+}

@@ -1,0 +1,112 @@
+import type { RecordingTime, VideoTime } from '#contracts/base/time-axes';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import type { OutputRange, TimeMaps } from '#render-model/timeline/time-maps';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
+import { derive, getTimeMaps } from '../../document/derived';
+import type { OverlayKind } from '../../document/overlay-edits';
+
+export type LayerKind = 'segment' | 'transition' | 'scene' | 'zoom' | 'audio' | 'camera' | OverlayKind;
+
+/** A block of the timeline, with its place in the finished video. */
+export interface Layer extends OutputRange {
+  kind: LayerKind;
+  id: string;
+  /** A segment's overlays. */
+  children?: Layer[];
+}
+
+const OVERLAY_KINDS = ['blur', 'image', 'text'] as const;
+
+const toLayer = (
+  maps: TimeMaps,
+  kind: LayerKind,
+  { id, startTime, endTime }: Span<VideoTime> & { id: string },
+): Layer => ({
+  kind,
+  id,
+  ...maps.mapSourceRangeToTimelineRange(startTime, endTime),
+});
+
+/** From the first to the last moment of the finished video that shows this stretch of the recording. */
+function mapRecordingRange(maps: TimeMaps, { startTime, endTime }: Span<RecordingTime>): OutputRange {
+  const shown = maps.sortedSegments.flatMap((segment) => {
+    const footage = getSegmentSourceTimelineRange(segment);
+    if (footage.endTime <= startTime || footage.startTime >= endTime) return [];
+    const offset = segment.startTime - footage.startTime;
+    return [Math.max(startTime, footage.startTime) + offset, Math.min(endTime, footage.endTime) + offset];
+  });
+  return maps.mapSourceRangeToTimelineRange(shown[0] ?? 0, shown.at(-1) ?? 0);
+}
+
+/** Cards and segments in the order of play. An overlay stands under the first segment that it covers. */
+const listVideoLayers = derive(
+  ['videoSegments', 'fillerBlocks', 'blurOverlays', 'imageOverlays', 'textOverlays'],
+  (pieces) => {
+    const maps = getTimeMaps(pieces);
+    const { sortedSegments, validFillerBlocks, fillerTimelineRangesById } = maps;
+    const segments = sortedSegments.map((segment) => ({
+      ...toLayer(maps, 'segment', segment),
+      children: [] as Layer[],
+    }));
+    for (const kind of OVERLAY_KINDS) {
+      for (const overlay of sortByStartTime<Span<VideoTime> & { id: string }>(pieces[`${kind}Overlays`])) {
+        const index = sortedSegments.findIndex(
+          ({ startTime, endTime }) => overlay.startTime < endTime && overlay.endTime > startTime,
+        );
+        segments[index]?.children.push(toLayer(maps, kind, overlay));
+      }
+    }
+    const cardsIn = (slot: number) =>
+      validFillerBlocks
+        .filter(({ sequenceIndex }) => sequenceIndex === slot)
+        .map(
+          ({ id }): Layer => ({
+            kind: slot > 0 && slot < segments.length ? 'transition' : 'scene',
+            id,
+            ...fillerTimelineRangesById[id]!,
+          }),
+        );
+    return [...segments.flatMap((segment, slot): Layer[] => [...cardsIn(slot), segment]), ...cardsIn(segments.length)];
+  },
+);
+
+const listZoomLayers = derive(['videoSegments', 'fillerBlocks', 'zoomPoints'], (pieces) =>
+  sortByStartTime(pieces.zoomPoints).map(
+    (zoom): Layer => ({ kind: 'zoom', id: zoom.id, ...mapRecordingRange(getTimeMaps(pieces), zoom) }),
+  ),
+);
+
+const listAudioLayers = derive(
+  [
+    'videoSegments',
+    'fillerBlocks',
+    'voiceoverSegments',
+    'hasRecordedAudio',
+    'audioTrackEnabled',
+    'deletedVideoAudioSegmentIds',
+  ],
+  (pieces): Layer[] => {
+    const maps = getTimeMaps(pieces);
+    // A voiceover is placed in the finished video already.
+    const voiceovers = sortByStartTime(pieces.voiceoverSegments).map(
+      ({ id, startTime, endTime }): Layer => ({ kind: 'audio', id, timelineStart: startTime, timelineEnd: endTime }),
+    );
+    if (!pieces.audioTrackEnabled) return [];
+    if (voiceovers.length > 0 || !pieces.hasRecordedAudio) return voiceovers;
+    const kept = maps.sortedSegments.filter(({ id }) => !pieces.deletedVideoAudioSegmentIds.includes(id));
+    return kept.map((segment) => toLayer(maps, 'audio', segment));
+  },
+);
+
+const listCameraLayers = derive(['videoSegments', 'fillerBlocks', 'cameraSegments'], (pieces) =>
+  sortByStartTime(pieces.cameraSegments).map((camera) => toLayer(getTimeMaps(pieces), 'camera', camera)),
+);
+
+/** Each gives the same list for as long as its track has not changed. */
+export const LAYERS_OF_TRACK = {
+  video: listVideoLayers,
+  zoom: listZoomLayers,
+  audio: listAudioLayers,
+  camera: listCameraLayers,
+};

@@ -1,0 +1,116 @@
+import { ChevronDown } from 'lucide-react';
+import { Fragment, memo, useEffect } from 'react';
+import { useStore } from '#page-services/store';
+import { getTimeMaps } from '../../document/derived';
+import type { Editor } from '../../editor/editor';
+import { useDocument, useEditorState, useShallowEditorState } from '../../editor/use-editor-state';
+import { NewAssetIcon, type NewAssetIconName } from '../../timeline/menus/asset-menu-item';
+import { formatMinutesSeconds } from '../../timeline/time-labels';
+import type { TrackType } from '../../timeline/timeline-props';
+import { areSubtitlesShown } from '../../transcript/text/derived-text';
+import { Hint } from '../inspector-panel';
+import type { Folds } from './folds';
+import { LAYERS_OF_TRACK, type Layer } from './layer-groups';
+import { LayerRow } from './layer-row';
+import styles from './layers.module.css';
+
+const HEADERS: Record<TrackType, [title: string, icon: NewAssetIconName]> = {
+  video: ['Video Clips', 'video-clip'],
+  zoom: ['Zoom Clips', 'inline-zoom'],
+  audio: ['Audio Clips', 'microphone'],
+  camera: ['Camera Clips', 'camera'],
+};
+
+interface LayersProps {
+  editor: Editor;
+  folds: Folds;
+}
+
+function SubtitlesRow(props: LayersProps) {
+  const { isShown, ...range } = useShallowEditorState(props.editor, ({ document, view: { subtitleCaptions } }) => ({
+    isShown: areSubtitlesShown(document),
+    ...getTimeMaps(document).mapSourceRangeToTimelineRange(
+      subtitleCaptions[0]?.startTime ?? 0,
+      subtitleCaptions.at(-1)?.endTime ?? 0,
+    ),
+  }));
+  return isShown && <LayerRow {...props} {...range} trackType="audio" kind="subtitles" id="" place="alone" />;
+}
+
+const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersProps & { trackType: TrackType }) {
+  const { editor, folds } = props;
+  const layers = useDocument(editor, LAYERS_OF_TRACK[trackType]);
+  const folded = useStore(folds.store, (state) => state);
+  // Anything else that is selected shows its own panel in place of this list.
+  const selectedOverlayId = useEditorState(editor, ({ selection }) =>
+    trackType === 'video'
+      ? (selection.selectedBlurOverlayId ?? selection.selectedImageOverlayId ?? selection.selectedTextOverlayId)
+      : null,
+  );
+  useEffect(() => {
+    if (selectedOverlayId !== null) folds.store.update({ [trackType]: false });
+  }, [selectedOverlayId, folds, trackType]);
+  if (layers.length === 0) return null;
+
+  const isAlone = layers.length === 1;
+  const renderLayer = ({ children = [], ...layer }: Layer) => (
+    <Fragment key={layer.id}>
+      <LayerRow
+        {...props}
+        {...layer}
+        trackType={trackType}
+        place={isAlone ? 'alone' : 'listed'}
+        isFolded={children.length > 0 ? Boolean(folded[layer.id]) : undefined}
+      />
+      {!folded[layer.id] &&
+        children.map((child) => (
+          <LayerRow
+            key={child.id}
+            {...props}
+            {...child}
+            trackType={trackType}
+            place="child"
+            isSelected={child.id === selectedOverlayId}
+          />
+        ))}
+    </Fragment>
+  );
+  const [title, icon] = HEADERS[trackType];
+  return (
+    <div className={styles.section}>
+      {!isAlone && (
+        <button
+          type="button"
+          className={styles.header}
+          aria-expanded={!folded[trackType]}
+          onClick={() => folds.toggle(trackType)}
+        >
+          <NewAssetIcon name={icon} size={18} />
+          <span className={styles.title}>{title}</span>
+          <span className={styles.detail}>{layers.length} clips</span>
+          <ChevronDown size={12} className={styles.chevron} />
+        </button>
+      )}
+      {(isAlone || !folded[trackType]) && layers.map(renderLayer)}
+      {trackType === 'audio' && <SubtitlesRow {...props} />}
+    </div>
+  );
+});
+
+/** Every block of the timeline, by track. The pointer on a row marks its time on the timeline. */
+export function LayersPanel(props: LayersProps) {
+  const { editor } = props;
+  const seconds = useDocument(editor, (document) => getTimeMaps(document).effectiveDuration);
+  useEffect(() => () => editor.setView({ layersHoverTimeRange: null }), [editor]);
+  return (
+    <div className={styles.list}>
+      <h2 className={styles.heading}>
+        Layers <span className={styles.detail}>{formatMinutesSeconds(seconds + 1e-6)}</span>
+      </h2>
+      {seconds === 0 && <Hint>No timeline blocks yet</Hint>}
+      {(['video', 'zoom', 'audio', 'camera'] as const).map((trackType) => (
+        <LayerSection key={trackType} {...props} trackType={trackType} />
+      ))}
+    </div>
+  );
+}

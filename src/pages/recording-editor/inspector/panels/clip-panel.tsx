@@ -1,0 +1,106 @@
+import { MAX_CAPTURE_FRAME_PADDING_PX } from '#render-model/screenshot/capture-framing';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
+import { getActions } from '../../actions/editor-actions';
+import { findById } from '../../document/pieces';
+import { useDocument } from '../../editor/use-editor-state';
+import { ChoiceField, InspectorPanel, LinkRow, type PanelProps, SoftDivider, SwitchField } from '../inspector-panel';
+import styles from './panels.module.css';
+
+const SPEEDS = [0.5, 1, 1.5, 2].map((value) => ({ value, label: `${value}x` }));
+
+export function ClipSettingsPanel({ editor, id }: PanelProps) {
+  const { segments, overlays } = getActions(editor);
+  const document = useDocument(editor, (whole) => whole);
+  const segment = findById(document.videoSegments, id);
+  if (!segment) return null;
+
+  const overlaps = ({ startTime, endTime }: Span) => startTime < segment.endTime && endTime > segment.startTime;
+  const startsInside = ({ startTime }: Span) => startTime >= segment.startTime && startTime < segment.endTime;
+  const overlayRows = [
+    ...document.blurOverlays
+      .filter(overlaps)
+      .map(({ id }) => (
+        <LinkRow
+          key={id}
+          name="Blur Overlay"
+          thumbnail={{ pattern: 'stripes' }}
+          onClick={() => overlays.blur.openSettings(id)}
+        />
+      )),
+    ...document.imageOverlays
+      .filter(overlaps)
+      .map(({ id, src }) => (
+        <LinkRow
+          key={id}
+          name="Image Overlay"
+          thumbnail={src ? { src } : { pattern: 'checkers' }}
+          onClick={() => overlays.image.openSettings(id)}
+        />
+      )),
+    ...document.textOverlays
+      .filter(startsInside)
+      .map(({ id }) => (
+        <LinkRow
+          key={id}
+          name="Text Overlay"
+          thumbnail={{ badge: 'T' }}
+          onClick={() => overlays.text.openSettings(id)}
+        />
+      )),
+  ];
+  const hasOthers = document.videoSegments.length > 1;
+  const ownPadding = document.segmentPaddingById[id];
+
+  return (
+    <InspectorPanel
+      editor={editor}
+      title="Clip Settings"
+      onDelete={() => segments.remove(id)}
+      deleteDisabled={!hasOthers}
+    >
+      {overlayRows.length > 0 && (
+        <>
+          <FieldGroup label="Overlays">{overlayRows}</FieldGroup>
+          <SoftDivider />
+        </>
+      )}
+      <ChoiceField
+        label="Speed"
+        options={SPEEDS}
+        value={segment.speed ?? 1}
+        onChange={(speed) => segments.update(id, { speed })}
+      />
+      {hasOthers && (
+        <>
+          <SoftDivider />
+          <FieldGroup>
+            <InputSlider
+              label="Padding"
+              unit="px"
+              max={MAX_CAPTURE_FRAME_PADDING_PX}
+              value={ownPadding ?? document.settings.video.padding}
+              onChange={(padding) => segments.setPadding(id, padding)}
+            />
+            {ownPadding !== undefined && (
+              <button type="button" className={styles.textButton} onClick={() => segments.setPadding(id, undefined)}>
+                Reset to global
+              </button>
+            )}
+          </FieldGroup>
+        </>
+      )}
+      {hasOthers && document.cursorSettings.mode === 'smooth' && (
+        <>
+          <SoftDivider />
+          <SwitchField
+            label="Hide Cursor"
+            value={document.hiddenCursorSegmentIds.includes(id)}
+            onChange={(isHidden) => segments.setCursorHidden(id, isHidden)}
+          />
+        </>
+      )}
+    </InspectorPanel>
+  );
+}

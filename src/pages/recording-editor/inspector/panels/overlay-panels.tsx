@@ -1,0 +1,87 @@
+import type { TextOverlay } from '#contracts/project/overlays';
+import { alignTextOverlayOrigin } from '#render-model/text/text-overlay-geometry';
+import { BlurOverlayPanel } from '#shared/overlays/blur-overlay-panel.tsx';
+import { ImageOverlayPanel } from '#shared/overlays/image-overlay-panel.tsx';
+import { LayerPanel } from '#shared/overlays/layer-panel.tsx';
+import {
+  TextBackgroundRow,
+  TextContentField,
+  TextStyleFields,
+  TextWidthRow,
+} from '#shared/overlays/text-style-fields.tsx';
+import { getActions } from '../../actions/editor-actions';
+import { getReferenceVideoDimensions } from '../../document/derived';
+import { findById, type Patch } from '../../document/pieces';
+import { useDocument } from '../../editor/use-editor-state';
+import { HORIZONTAL_ALIGNMENTS, VERTICAL_ALIGNMENTS } from '../alignment';
+import { ChoiceField, type PanelProps, SoftDivider } from '../inspector-panel';
+
+const ANIMATION_STYLES = [
+  { value: 'fade', label: 'Fade' },
+  { value: 'none', label: 'None' },
+] as const;
+
+export function TextOverlaySettingsPanel({ editor, id }: PanelProps) {
+  const { update, remove, setEditing } = getActions(editor).overlays.text;
+  const overlay = useDocument(editor, ({ textOverlays }) => findById(textOverlays, id));
+  if (!overlay) return null;
+  const change = (patch: Patch<TextOverlay>) => update(id, patch);
+  return (
+    <LayerPanel
+      title="Text Settings"
+      onBack={() => setEditing(false)}
+      onDelete={() => remove(id)}
+      onAlign={(axis, position) =>
+        change(
+          alignTextOverlayOrigin(
+            overlay,
+            (axis === 'vertical' ? VERTICAL_ALIGNMENTS : HORIZONTAL_ALIGNMENTS)[position],
+          ),
+        )
+      }
+    >
+      <TextWidthRow width={overlay.textWidth} onChange={(width) => change({ textWidth: width ?? undefined })} />
+      <TextContentField name="Text overlay content" text={overlay.text ?? ''} onChange={(text) => change({ text })} />
+      <TextStyleFields style={overlay} onChange={change} />
+      <SoftDivider />
+      <TextBackgroundRow style={overlay} onChange={change} />
+      <SoftDivider />
+      <ChoiceField
+        label="Animation"
+        options={ANIMATION_STYLES}
+        value={overlay.animationStyle ?? 'fade'}
+        onChange={(animationStyle) => change({ animationStyle })}
+      />
+    </LayerPanel>
+  );
+}
+
+export function ImageSettingsPanel({ editor, id }: PanelProps) {
+  const { update, remove, setEditing } = getActions(editor).overlays.image;
+  const overlay = useDocument(editor, ({ imageOverlays }) => findById(imageOverlays, id));
+  const frameSize = useDocument(editor, getReferenceVideoDimensions);
+  if (!overlay) return null;
+  return (
+    <ImageOverlayPanel
+      selectedImageOverlay={overlay}
+      imageOverlayVideoDimensions={frameSize}
+      onSetImageOverlayEditing={setEditing}
+      onUpdateSelectedImageOverlay={(patch) => update(id, patch)}
+      onDeleteSelectedImageOverlay={() => remove(id)}
+    />
+  );
+}
+
+export function BlurSettingsPanel({ editor, id }: PanelProps) {
+  const { update, remove, setEditing } = getActions(editor).overlays.blur;
+  const overlay = useDocument(editor, ({ blurOverlays }) => findById(blurOverlays, id));
+  if (!overlay) return null;
+  return (
+    <BlurOverlayPanel
+      selectedBlurOverlay={overlay}
+      onSetBlurOverlayEditing={setEditing}
+      onUpdateSelectedBlurOverlay={(patch) => update(id, patch)}
+      onDeleteSelectedBlurOverlay={() => remove(id)}
+    />
+  );
+}

@@ -1,0 +1,29 @@
+import { clamp } from '#render-model/base/numbers';
+import type { PendingSegmentTrim } from '../../editor/view-state';
+
+const SHORTEST_SECONDS = 0.1;
+
+export const getFullSeconds = (trim: PendingSegmentTrim) => Math.max(0, trim.baselineEndTime - trim.baselineStartTime);
+
+export const getTrimmedSeconds = (trim: PendingSegmentTrim) => Math.max(0, trim.draftEndTime - trim.draftStartTime);
+
+/** Digits, with at most one after the point. */
+export function keepLengthCharacters(text: string): string {
+  const [whole, ...decimals] = text.replace(/[^\d.]/g, '').split('.');
+  return decimals.length > 0 ? `${whole || '0'}.${decimals.join('').slice(0, 1)}` : whole!;
+}
+
+/** Moves the edge that was dragged, so that the clip has this length as far as its footage allows. */
+export function withTrimmedSeconds(trim: PendingSegmentTrim, seconds: number): Partial<PendingSegmentTrim> {
+  const full = getFullSeconds(trim);
+  const length = Number(clamp(seconds, Math.min(SHORTEST_SECONDS, full), full).toFixed(2));
+  return trim.side === 'start'
+    ? { draftStartTime: Math.max(trim.baselineStartTime, trim.draftEndTime - length) }
+    : { draftEndTime: Math.min(trim.baselineEndTime, trim.draftStartTime + length) };
+}
+
+/** 75.25 seconds read "1:15.3". */
+export function formatTenths(seconds: number): string {
+  const tenths = Math.round(seconds * 10);
+  return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`;
+}

@@ -1,0 +1,102 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
+import { SecondaryButton } from '#ui-kit/buttons/secondary-button.tsx';
+import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
+import { TextField } from '#ui-kit/fields/text-field.tsx';
+import { isEditableElement } from '#ui-kit/is-editable-element.ts';
+import { FieldRow } from '#ui-kit/layout/stacks.tsx';
+import { getActions } from '../../actions/editor-actions';
+import { useView } from '../../editor/use-editor-state';
+import { InspectorPanel, type PanelProps, SoftDivider } from '../inspector-panel';
+import styles from './panels.module.css';
+import {
+  formatTenths,
+  getFullSeconds,
+  getTrimmedSeconds,
+  keepLengthCharacters,
+  withTrimmedSeconds,
+} from './trim-length';
+
+const ARROW_STEPS: Partial<Record<string, number>> = { ArrowUp: 1, ArrowDown: -1 };
+
+/** Where Enter presses what has the focus, and so must not apply the trim. */
+const OWN_ENTER = '[aria-label="Inspector"] button, [role="menu"], [role="dialog"], [role="alertdialog"]';
+
+function TrimLengthField({ seconds, onChange }: { seconds: number; onChange: (seconds: number) => void }) {
+  /** Null until something is typed: merely leaving the field must not round the length. */
+  const [typed, setTyped] = useState<string | null>(null);
+  const isDiscarding = useRef(false);
+  const typedSeconds = Number.parseFloat(typed ?? '');
+
+  function commit(length: number): void {
+    if (Number.isFinite(length) && !isDiscarding.current) onChange(length);
+    isDiscarding.current = false;
+    setTyped(null);
+  }
+
+  function handleKey(event: KeyboardEvent<HTMLInputElement>): void {
+    const step = ARROW_STEPS[event.key];
+    if (step) {
+      event.preventDefault();
+      commit(Number(((Number.isFinite(typedSeconds) ? typedSeconds : seconds) + step).toFixed(1)));
+    } else if (event.key === 'Enter' || event.key === 'Escape') {
+      event.stopPropagation();
+      isDiscarding.current = event.key === 'Escape';
+      event.currentTarget.blur();
+    }
+  }
+
+  return (
+    <div className={styles.lengthField}>
+      <TextField
+        aria-label="Trimmed Video Time"
+        inputMode="decimal"
+        value={typed ?? seconds.toFixed(1)}
+        onFocus={({ target }) => target.select()}
+        onChange={({ target }) => setTyped(keepLengthCharacters(target.value))}
+        onBlur={() => commit(typedSeconds)}
+        onKeyDown={handleKey}
+      />
+      <FieldLabel tone="subtle" className={styles.unit}>
+        s
+      </FieldLabel>
+    </div>
+  );
+}
+
+/** Shows a trim that waits to be applied. */
+export function TrimSettingsPanel({ editor }: PanelProps) {
+  const { updatePendingTrim, applyPendingTrim, resetPendingTrim } = getActions(editor).segments;
+  const trim = useView(editor, (view) => view.pendingSegmentTrim);
+
+  useEffect(() => {
+    const applyOnEnter = (event: globalThis.KeyboardEvent) => {
+      const { key, metaKey, ctrlKey, altKey, target } = event;
+      const hasOwnEnter = target instanceof Element && target.closest(OWN_ENTER) !== null;
+      if (key !== 'Enter' || metaKey || ctrlKey || altKey || hasOwnEnter || isEditableElement(target)) return;
+      event.preventDefault();
+      applyPendingTrim();
+    };
+    addEventListener('keydown', applyOnEnter);
+    return () => removeEventListener('keydown', applyOnEnter);
+  }, [applyPendingTrim]);
+
+  if (!trim) return null;
+  return (
+    <InspectorPanel editor={editor} title="Trim Settings">
+      <FieldGroup label="Trimmed Video Time">
+        <TrimLengthField
+          seconds={getTrimmedSeconds(trim)}
+          onChange={(seconds) => updatePendingTrim(withTrimmedSeconds(trim, seconds))}
+        />
+        <FieldLabel tone="subtle">Full Video Time: {formatTenths(getFullSeconds(trim))}</FieldLabel>
+      </FieldGroup>
+      <SoftDivider />
+      <FieldRow>
+        <SecondaryButton onClick={resetPendingTrim}>Reset</SecondaryButton>
+        <PrimaryButton onClick={applyPendingTrim}>Apply</PrimaryButton>
+      </FieldRow>
+    </InspectorPanel>
+  );
+}

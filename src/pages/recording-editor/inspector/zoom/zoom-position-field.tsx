@@ -1,0 +1,94 @@
+import type { Point } from '#contracts/base/geometry';
+import type { ZoomPoint, ZoomPositionMode } from '#contracts/project/zoom-point';
+import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
+import { getSegmentSourceIndex, getSegmentSourceStartTime } from '#render-model/timeline/segment-sources';
+import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
+import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
+import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
+import { getCanvasDimensions, getReferenceVideoDimensions } from '../../document/derived';
+import type { Patch } from '../../document/pieces';
+import type { RecordingProjectState } from '../../document/recording-project';
+import styles from './zoom.module.css';
+import { ZoomFramePicker } from './zoom-frame-picker';
+import { findNearestGridPoint, listGridPoints } from './zoom-grid';
+
+/** Stored projects call the grid "precise". */
+const POSITION_MODES = [
+  { value: 'video-based', label: 'Precise' },
+  { value: 'precise', label: 'Grid' },
+] as const;
+
+const UNKNOWN_SIZE = { width: 1920, height: 1080 };
+
+/** What shows in the middle of a zoom; when that moment has been cut away, the footage that follows it. */
+function findFootage({ videoSegments }: RecordingProjectState, zoom: ZoomPoint) {
+  const middle = (zoom.startTime + zoom.endTime) / 2;
+  const [next] = videoSegments
+    .map((segment) => ({ segment, ...getSegmentSourceTimelineRange(segment) }))
+    .filter(({ endTime }) => endTime > middle)
+    .sort((a, b) => a.startTime - b.startTime);
+  return (
+    next && {
+      segment: next.segment,
+      time: getSegmentSourceStartTime(next.segment) + Math.max(0, middle - next.startTime),
+    }
+  );
+}
+
+interface ZoomPositionFieldProps {
+  document: RecordingProjectState;
+  zoom: ZoomPoint;
+  onChange: (patch: Patch<ZoomPoint>) => void;
+}
+
+export function ZoomPositionField({ document, zoom, onChange }: ZoomPositionFieldProps) {
+  const mode = zoom.zoomPositionMode ?? 'precise';
+  const center = { x: zoom.centerX, y: zoom.centerY };
+  const footage = findFootage(document, zoom);
+  const video =
+    applyCropToCanvasReferenceDimensions(getReferenceVideoDimensions(document), document.cropRegion) ?? UNKNOWN_SIZE;
+  const padding = (footage && document.segmentPaddingById[footage.segment.id]) ?? document.settings.video.padding;
+  const frame = { ...document.settings.video, padding };
+  const points = listGridPoints({ canvas: getCanvasDimensions(document), video, frame, zoomLevel: zoom.zoomLevel });
+  const nearest = findNearestGridPoint(points, center);
+  const aim = (zoomPositionMode: ZoomPositionMode, { x, y }: Point) =>
+    onChange({ zoomPositionMode, centerX: x, centerY: y });
+
+  return (
+    <FieldGroup label="Zoom Position">
+      <Switcher
+        options={POSITION_MODES}
+        value={mode}
+        onChange={(chosen) => aim(chosen, chosen === 'precise' ? nearest : center)}
+      />
+      {mode === 'precise' ? (
+        <div className={styles.grid}>
+          {points.map((point, index) => (
+            <Tooltip key={`${point.row} ${point.column}`} text={`Point ${index + 1}`}>
+              <button
+                type="button"
+                className={styles.point}
+                style={{ gridRow: point.row + 1, gridColumn: point.column + 1 }}
+                aria-label={`Point ${index + 1}`}
+                aria-pressed={point === nearest}
+                onClick={() => aim('precise', point)}
+              />
+            </Tooltip>
+          ))}
+        </div>
+      ) : (
+        <ZoomFramePicker
+          videoSrc={
+            footage && document.videoSources[getSegmentSourceIndex(footage.segment, document.videoSources.length)]
+          }
+          frameTime={footage?.time ?? 0}
+          cropRegion={document.cropRegion}
+          videoSize={video}
+          center={center}
+          onChange={(picked) => aim('video-based', picked)}
+        />
+      )}
+    </FieldGroup>
+  );
+}
