@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rename, rm, statfs } from 'node:fs/promises';
 import path from 'node:path';
 import { runProgram } from '../../programs/run-program';
 import { downloadArchive } from './download-archive';
@@ -8,14 +8,18 @@ import { isParakeetInstalled, MODEL_NAME, removeInstallLeftovers } from './model
 import type { ModelArchive, ReportProgress, SpeechSettings } from './worker-protocol';
 
 const FAILED_DOWNLOAD_BACKOFF_MS = 60_000;
+const FULL_DISK_BYTES = 1024 * 1024;
 const MISSING_FILES = 'Model files missing after extraction';
 const NO_ARCHIVE =
   "This build of Lumarek can't download the speech model: it was made without the model archive's length and checksum.";
 
 async function unpack(archivePath: string, folder: string, signal: AbortSignal): Promise<void> {
   await mkdir(folder);
-  await runProgram('tar', ['-xjf', archivePath, '-C', folder], { signal }).catch((error) => {
+  await runProgram('tar', ['-xjf', archivePath, '-C', folder], { signal }).catch(async (error) => {
     if (typeof error.code !== 'number') throw error;
+    // tar may only tell of a short write.
+    const { bavail, bsize } = await statfs(folder);
+    if (bavail * bsize < FULL_DISK_BYTES) throw new Error('No space left on the disk to unpack the speech model');
     throw new Error(`tar failed (code ${error.code}): ${error.stderr.trim().slice(-500)}`);
   });
 }

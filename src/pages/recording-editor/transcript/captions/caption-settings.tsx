@@ -15,7 +15,7 @@ import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { SelectField } from '#ui-kit/fields/select-field.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { PanelHeader } from '#ui-kit/layout/panel-header.tsx';
-import { FieldRow, PanelColumn } from '#ui-kit/layout/stacks.tsx';
+import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
 import { EditableNumberDropdownField } from '#ui-kit/number-fields/editable-number-dropdown-field.tsx';
 import { NumberInput } from '#ui-kit/number-fields/number-input.tsx';
 import type { Editor } from '../../editor/editor';
@@ -80,21 +80,19 @@ function EffectFields({ preset, change }: StyleFieldsProps) {
   return (
     <>
       <ToggleRow label="Stroke" enabled={strokeEnabled} onToggle={() => change({ strokeEnabled: !strokeEnabled })}>
-        <FieldRow>
-          <NumberInput
-            label="Stroke width"
-            showLabel={false}
-            unit="px"
-            max={20}
-            value={preset.strokeWidth}
-            onChange={(strokeWidth) => change({ strokeWidth })}
-          />
-          <HexColorField
-            title="Stroke color"
-            color={preset.strokeColor}
-            onChange={(strokeColor) => change({ strokeColor })}
-          />
-        </FieldRow>
+        <NumberInput
+          label="Stroke width"
+          showLabel={false}
+          unit="px"
+          max={20}
+          value={preset.strokeWidth}
+          onChange={(strokeWidth) => change({ strokeWidth })}
+        />
+        <HexColorField
+          title="Stroke color"
+          color={preset.strokeColor}
+          onChange={(strokeColor) => change({ strokeColor })}
+        />
       </ToggleRow>
       <Divider tone="soft" />
       <ToggleRow
