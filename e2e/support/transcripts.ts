@@ -2,6 +2,7 @@
 import { existsSync, readdirSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
+import type { ElementQuery } from '../../stand-ins/desktop/remote/element-query';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { choosingPath } from './editor-projects';
 import type { Lumarek, Machine } from './machine';
@@ -17,6 +18,9 @@ export const speechFolder = (machine: Machine) =>
 export const listFolder = (folder: string) => (existsSync(folder) ? readdirSync(folder) : []);
 export const listSoundFiles = (machine: Machine) =>
   listFolder(path.join(machine.temporaryFolder, 'lumarek-media-assets')).filter((name) => name.endsWith('.wav'));
+
+export const untilShown = (editor: RemoteWindow, query: ElementQuery) =>
+  until(JSON.stringify(query), async () => (await editor.count(query)) || undefined, LONG_WORK_MS);
 
 export async function showTranscriptPanel(editor: RemoteWindow): Promise<void> {
   await editor.waitFor({ css: 'section[aria-label=Transcript]' });
@@ -47,7 +51,7 @@ export async function exportSmallVideo(lumarek: Lumarek, editor: RemoteWindow, f
   await editor.click(button('Export settings'));
   await editor.click(button('720p'));
   await choosingPath(lumarek, file, () => editor.click(button('Export File')));
-  await until('the export', async () => (await editor.count(button('No thanks'))) || undefined, LONG_WORK_MS);
+  await untilShown(editor, button('No thanks'));
   await editor.click(button('No thanks'));
   await editor.waitFor({ text: 'Exported successfully.' });
   await editor.press('Escape');

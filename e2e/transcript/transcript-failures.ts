@@ -14,11 +14,13 @@ import { onSmallDisk, takeOwnMounts } from '../support/small-disk';
 import { makeSpeech } from '../support/speech';
 import {
   button,
+  LONG_WORK_MS,
   listFolder,
   listSoundFiles,
   menuItem,
   showTranscriptPanel,
   speechFolder,
+  untilShown,
   untilWords,
 } from '../support/transcripts';
 
@@ -39,12 +41,12 @@ const findProcesses = (machine: Machine, name: string) =>
 const findWorkers = (machine: Machine) => findProcesses(machine, 'utility-host');
 const findRecognizers = (machine: Machine) => findProcesses(machine, 'pocketsphinx');
 
-async function makeVideoWith(machine: Machine, name: string, soundFile: string, repeats = 0) {
+async function makeVideoWith(machine: Machine, name: string, soundFile: string, seconds: number) {
   const videoPath = recordingPath(machine, name);
   await runMediaTool(
     'ffmpeg',
-    ...['-f', 'lavfi', '-i', 'color=s=64x36:r=1', '-stream_loop', String(repeats), '-i', soundFile],
-    ...['-shortest', '-fflags', '+shortest', '-pix_fmt', 'yuv420p', videoPath],
+    ...['-f', 'lavfi', '-i', 'color=s=64x36:r=1', '-stream_loop', '-1', '-i', soundFile],
+    ...['-t', String(seconds), '-pix_fmt', 'yuv420p', videoPath],
   );
   return { videoPath, hasMicAudio: true };
 }
@@ -59,7 +61,7 @@ const untilNothingIsLeft = (machine: Machine) =>
 
 async function failsWith(machine: Machine, editor: RemoteWindow, start: typeof GENERATE, detail: RegExp) {
   await editor.click(start);
-  await editor.waitFor({ text: 'Transcript generation failed' });
+  await untilShown(editor, { text: 'Transcript generation failed' });
   assert.match(await editor.text({ css: '[role=alertdialog], [role=dialog]' }), detail);
   await editor.click(button('Dismiss'));
   await untilNothingIsLeft(machine);
@@ -84,12 +86,12 @@ async function failWithTheRealEngine(machine: Machine, speech: string): Promise<
   const { modelHost } = machine.cloud;
   const folder = speechFolder(machine);
   const lumarek = await machine.start({ environment: { LUMAREK_SPEECH_ENGINE: undefined } });
-  const editor = await openEditor(lumarek, await makeVideoWith(machine, 'short.mp4', speech));
+  const editor = await openEditor(lumarek, await makeVideoWith(machine, 'short.mp4', speech, 3));
   await showTranscriptPanel(editor);
 
   modelHost.fault = (response, bytes) => response.setHeader('Content-Length', bytes.length).write('begun');
   await editor.click(DOWNLOAD);
-  await until('the download to begin', () => listFolder(folder).length || undefined);
+  await until('the download to begin', () => listFolder(folder).length || undefined, LONG_WORK_MS);
   await cancel(machine, editor, DOWNLOAD);
 
   for (const [detail, fault] of BAD_DOWNLOADS) {
@@ -131,9 +133,9 @@ async function failWhileRecognizing(machine: Machine, speech: string): Promise<v
     return editor;
   };
   const untilRecognizing = () =>
-    until('the recogniser to work', () => findRecognizers(machine).length || undefined, 30_000);
+    until('the recogniser to work', () => findRecognizers(machine).length || undefined, LONG_WORK_MS);
 
-  const long = await open(await makeVideoWith(machine, 'long.mp4', speech, 200));
+  const long = await open(await makeVideoWith(machine, 'long.mp4', speech, 300));
   await long.click(GENERATE);
   await untilRecognizing();
   await cancel(machine, long, GENERATE);
@@ -158,9 +160,9 @@ async function failWhileRecognizing(machine: Machine, speech: string): Promise<v
   );
 
   const silence = await makeSpeech(path.join(machine.folder, 'silence.wav'), [[5, 'too late']], 2);
-  const silent = await open(await makeVideoWith(machine, 'silent.mp4', silence));
+  const silent = await open(await makeVideoWith(machine, 'silent.mp4', silence, 2));
   await silent.click(GENERATE);
-  await silent.waitFor({ text: 'No speech was found in this video.' });
+  await untilShown(silent, { text: 'No speech was found in this video.' });
 }
 
 await takeOwnMounts();

@@ -52,7 +52,7 @@ async function generate(machine: Machine, editor: RemoteWindow): Promise<void> {
   };
   await showTranscriptPanel(editor);
   await editor.click(button('Download & Generate'));
-  const readBar = () => editor.evaluate(`document.querySelector('[aria-label="Downloading model…"]').ariaValueNow`);
+  const readBar = () => editor.evaluate(`document.querySelector('[aria-label="Downloading model…"]')?.ariaValueNow`);
   await until(
     'the bar to show half of the download',
     async () => Number(await readBar()) === 35 || undefined,

@@ -100,7 +100,7 @@ async function failToRecord(lumarek: Lumarek, editor: RemoteWindow): Promise<voi
   await editor.waitFor({ text: 'No space to add voiceover at this timestamp.' });
 
   await editor.click(button('Skip back'));
-  await lumarek.desktop.call('setPermissions', { microphone: 'denied' });
+  await lumarek.desktop.setPermissions({ microphone: 'denied' });
   await chooseFromMenu(editor, 'Edit', 'Add Voiceover');
   await editor.waitFor({
     text: 'Microphone unavailable. Allow mic access in browser site settings to record voiceover.',
@@ -108,7 +108,7 @@ async function failToRecord(lumarek: Lumarek, editor: RemoteWindow): Promise<voi
   assert.ok(await editor.evaluate(`tracks.some(({ kind }) => kind === 'video')`));
   await untilDevicesAreClosed(editor);
   assert.equal(await editor.count({ css: '[aria-label="Audio track"]' }), 0);
-  await lumarek.desktop.call('setPermissions', { microphone: 'granted' });
+  await lumarek.desktop.setPermissions({ microphone: 'granted' });
 }
 
 await takeOwnMounts();

@@ -1,5 +1,5 @@
 import { Undo2 } from 'lucide-react';
-import { Fragment, memo, type ReactNode } from 'react';
+import { Fragment, type MouseEvent, memo, type ReactNode } from 'react';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { ById } from '../../document/recording-project';
 import { type DeletedRow, getRowWords, type TextRow, type TranscriptTextPart } from '../text/transcript-view';
@@ -33,8 +33,18 @@ const TranscriptWord = memo(({ wordId, text, isPlayed, isMuted, isMarked, isDiss
 const spaceBefore = (previous: { kind: TranscriptTextPart['kind'] } | undefined) =>
   previous?.kind === 'word' ? ' ' : '';
 
+/** A button that was pressed by key goes away with its bar, and would take the focus with it. */
+function returnFocus({ currentTarget: slot }: MouseEvent): void {
+  const pressed = slot.querySelector(':focus:not([aria-haspopup])');
+  if (pressed) slot.parentElement?.querySelector('p')?.focus();
+}
+
 /** Over its paragraph, and in view for as long as a part of that is. */
-const BarSlot = ({ children }: { children: ReactNode }) => <div className={styles.barSlot}>{children}</div>;
+const BarSlot = ({ children }: { children: ReactNode }) => (
+  <div className={styles.barSlot} onClickCapture={returnFocus}>
+    {children}
+  </div>
+);
 
 interface TextParagraphProps {
   row: TextRow;

@@ -1,0 +1,123 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { SubtitlePreset } from '#contracts/project/subtitles';
+import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { getDefaultPreset } from '#render-model/text/subtitle-presets';
+import type { RecordingProjectState } from '../document/recording-project';
+import { MainEditorPlaybackProvider } from '../preview/playback-context';
+import { editorWith, say, transcriptOf } from './testing/transcripts';
+import { TranscriptPanel } from './transcript-panel';
+
+const TRANSCRIPT = transcriptOf(say('Hello, dear people', 1), say('I say hello to all of you here', 4));
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const word = (text: string) => page.getByText(text, { exact: true });
+const readWords = (filter = '') =>
+  [...document.querySelectorAll(`[data-transcript-word-id]${filter}`)].map((span) => span.textContent).join('');
+
+async function show(pieces: Partial<RecordingProjectState> = {}, presets: SubtitlePreset[] = []) {
+  const editor = editorWith(TRANSCRIPT, pieces);
+  const saved: SubtitlePreset[] = [];
+  await render(
+    <MainEditorPlaybackProvider controller={editor.store}>
+      <div style={{ padding: '60px 20px', width: 300 }}>
+        <TranscriptPanel
+          editor={editor}
+          savedPresets={{ presets, save: (preset) => saved.push(preset), remove() {} }}
+        />
+      </div>
+    </MainEditorPlaybackProvider>,
+  );
+  return { editor, saved };
+}
+
+beforeEach(() => void installFakePageBridge());
+
+test('a correction is saved for one word or all that are similar, and dropped when it is empty or cancelled', async () => {
+  const { editor } = await show();
+  const correct = async (text: string, keys: string) => {
+    await word(text).dblClick();
+    await userEvent.keyboard(`{ControlOrMeta>}a{/ControlOrMeta}${keys}`);
+  };
+  await correct('dear', 'x{Escape}');
+  await correct('dear', ' {Enter}');
+  expect(editor.getDocument().transcriptWordEdits).toEqual({});
+
+  await correct('hello', 'hi');
+  await button('Correct in Similars (1)').click();
+  await correct('dear', 'good');
+  await page.getByText('Transcript').click();
+  expect(editor.getDocument().transcriptWordEdits).toEqual({ '0.0': 'hi', '1.2': 'hi', '0.1': 'good' });
+});
+
+test('the keyboard alone selects, mutes and corrects words', async () => {
+  const { editor } = await show();
+  await userEvent.keyboard('{Tab}{Tab}{ArrowRight}{ArrowRight}{Shift>}{ArrowRight}{/Shift}');
+  await expect
+    .poll(() => editor.getView().transcriptTimeSelections)
+    .toEqual([{ timelineStart: 1.25, timelineEnd: 1.87 }]);
+  await userEvent.keyboard('{Tab}{Enter}');
+  await expect.poll(() => readWords('[data-muted]')).toBe(' dear people');
+
+  // The bar is gone, and the focus is back on its paragraph.
+  await userEvent.keyboard('{ArrowRight}{Enter}!{Enter}');
+  expect(editor.getDocument().transcriptWordEdits).toEqual({ '0.0': 'Hello,!' });
+});
+
+test('a selection takes no word of which it touches only the space, and a click on muted words offers their run', async () => {
+  await show();
+  const textOf = (text: string) => word(text).element().firstChild!;
+  getSelection()!.setBaseAndExtent(textOf('say'), 4, textOf('all'), 1);
+  await button('Mute').click();
+  await expect.poll(() => readWords('[data-muted]')).toBe(' hello to');
+  await word('to').click();
+  await button('Unmute').click();
+  await expect.poll(() => readWords('[data-muted]')).toBe('');
+});
+
+test('a zoom covers the footage of its words, wherever that was moved, and needs two seconds', async () => {
+  const moved = {
+    id: 'moved',
+    startTime: 0,
+    endTime: 4,
+    sourceStartTime: 3,
+    sourceEndTime: 7,
+    sourceTimelineStartTime: 3,
+  };
+  const first = {
+    id: 'first',
+    startTime: 4,
+    endTime: 7,
+    sourceStartTime: 0,
+    sourceEndTime: 3,
+    sourceTimelineStartTime: 0,
+  };
+  const { editor } = await show({ videoSegments: [moved, first] });
+  await word('dear').click();
+  await button('More actions').click();
+  await expect.element(page.getByRole('menuitem', { name: 'Split on end' })).toBeVisible();
+  expect(page.getByRole('menuitem', { name: 'Add zoom' }).query()).toBeNull();
+  await userEvent.keyboard('{Escape}{Escape}');
+
+  await word('here').click();
+  await button('More actions').click();
+  await page.getByRole('menuitem', { name: 'Add zoom' }).click();
+  expect(editor.getDocument().zoomPoints).toMatchObject([{ startTime: 4, endTime: 6 }]);
+});
+
+test.each([
+  [2, ['Custom Preset #3']],
+  [5, []],
+])('a changed style without a name is saved beside %i others as %j', async (count, names) => {
+  const presets = Array.from({ length: count }, (_, index) => ({ ...getDefaultPreset(), id: String(index) }));
+  const { editor, saved } = await show({}, presets);
+  await button('Options').click();
+  await page.getByRole('menuitem', { name: 'Add subtitles' }).click();
+  await page.getByRole('textbox', { name: 'Font color' }).fill('f0a');
+  await userEvent.tab();
+  await page.getByRole('textbox', { name: 'Preset name' }).click();
+  await userEvent.keyboard(' {Enter}');
+  expect(editor.getDocument()).toMatchObject({ showSubtitles: true, activeSubtitlePreset: { color: '#FF00AA' } });
+  expect(saved).toMatchObject(names.map((name) => ({ name, color: '#FF00AA' })));
+});

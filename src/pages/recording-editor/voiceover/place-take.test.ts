@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { moveVoiceover } from '../document/audio-edits';
+import { addCard, updateCard } from '../document/card-edits';
+import { deleteSegment } from '../document/segment-edits';
+import { editorWith } from '../transcript/testing/transcripts';
+import { addVoiceover, findFreeStart, fitTake } from './place-take';
+
+const clip = (startTime: number, endTime: number) => ({ id: `at ${startTime}`, audioUrl: 'voice', startTime, endTime });
+const withClips = editorWith(null, { voiceoverSegments: [clip(4.05, 6), clip(2, 4), clip(18, 19.95)] }).getDocument();
+
+test.each([
+  [1, 1],
+  [3, 6.1],
+  [6, 6],
+  [19, 20],
+])('a take that is asked for at %d begins at %d', (wanted, start) => {
+  expect(findFreeStart(withClips, wanted)).toBeCloseTo(start);
+});
+
+test.each([
+  ['ends at the next clip', 1, 3, 2],
+  ['lasts a moment at least', 1, 1, 1.05],
+  ['may be shorter where there is no room', 1.97, 1.99, 1.99],
+  ['is dropped when nothing is left', 1.995, 3, undefined],
+])('a take %s', (_fact, startTime, endTime, expected) => {
+  expect(fitTake(withClips, { startTime, endTime })?.endTime).toBe(expected);
+});
+
+test('the camera stays with the voice across cuts and title cards, when the clip moves and when the video does', () => {
+  const spans = [
+    [0, 2],
+    [2, 4],
+    [6, 8],
+    [8, 20],
+  ] as const;
+  const videoSegments = spans.map(([startTime, endTime]) => ({ id: `from ${startTime}`, startTime, endTime }));
+  const editor = editorWith(null, { videoSegments });
+  const readCamera = () =>
+    editor
+      .getDocument()
+      .cameraSegments.map((each) => `${each.startTime}-${each.endTime} from ${each.recordingStartTime}`);
+  editor.edit((document) => updateCard(addCard(document, { id: 'card', slot: 3 }), 'card', { duration: 1 }));
+
+  editor.edit((document) => addVoiceover(document, clip(1, 9), 'camera'));
+  expect(readCamera()).toEqual(['1-4 from 0', '6-8 from 3', '8-10 from 6']);
+  editor.edit((document) => moveVoiceover(document, 'at 1', { startTime: 6.5, endTime: 9 }));
+  expect(readCamera()).toEqual(['8-10 from 6']);
+  editor.edit((document) => deleteSegment(document, 'from 0'));
+  expect(readCamera()).toEqual(['9.5-12 from 5.5']);
+});
