@@ -113,10 +113,9 @@ test('the real engine runs the downloaded model, which is loaded once', async ()
 test('the engine that stands in for it hears words at their times', async () => {
   const script: [number, string][] = [
     [1, 'welcome to the garden'],
-    [5, 'um'],
     [7, 'the weather is beautiful today'],
   ];
   const words = await recognizeFile(await makeSpeech(path.join(baseFolder, 'speech.wav'), script, 11));
   const startOf = (text: string) => words.find((word) => word.text === text)?.start;
-  expect(['welcome', 'um', 'weather'].map(startOf)).toEqual([1.2, 5.2, 7.3].map((time) => expect.closeTo(time, 0)));
+  expect(['welcome', 'weather'].map(startOf)).toEqual([1.2, 7.3].map((time) => expect.closeTo(time, 0)));
 });

@@ -142,7 +142,8 @@ async function failWhileRecognizing(machine: Machine, speech: string): Promise<v
   await long.click(GENERATE);
   await untilRecognizing();
   await long.close();
-  await long.click(button('Discard'));
+  // The page may be gone before it has answered the click.
+  await long.click(button('Discard')).catch((error) => assert.match(error.message, /has been closed/));
   await long.waitUntilClosed();
   await untilNothingIsLeft(machine);
 

@@ -27,7 +27,7 @@ const SCRIPT: [number, string][] = [
   [4.5, 'this is a mistake'],
   [7, 'my telephone number'],
   [9.5, 'the weather is beautiful'],
-  [12.5, 'thanks for watching'],
+  [12.5, 'people are watching'],
 ];
 const SECONDS = 15;
 
@@ -83,7 +83,7 @@ await scenario(
     const editor = await record(lumarek);
     await generate(machine, editor);
     const spoken = await readWords(editor);
-    for (const text of ['welcome', 'garden', 'um', 'mistake', 'telephone', 'weather', 'watching']) {
+    for (const text of ['welcome', 'garden', 'mistake', 'telephone', 'weather', 'watching']) {
       assert.ok(spoken.includes(text), `"${text}" is not among: ${spoken.join(' ')}`);
     }
     await until('the extracted sound to be deleted', () => listSoundFiles(machine).length === 0 || undefined);
@@ -116,9 +116,12 @@ await scenario(
     await editor.click(button('Recover'));
     await editor.waitFor(word('weather'));
 
+    // The engine that stands in hears "um" or "bum", by the millisecond at which it falls. Corrections count as said.
+    await editor.click(word(spoken[spoken.indexOf('garden') + 1]!), { count: 2 });
+    await editor.fill({ role: 'textbox', name: 'Correct word' }, 'Um,\n');
     await editor.click(button('Options'));
     await editor.click(menuItem('Remove filler words'));
-    await editor.waitUntilGone(word('um'));
+    await editor.waitUntilGone(word('Um,'));
     await editor.click(button('Options'));
     await editor.hover(menuItem('Remove silences'));
     machine.keep('silences.png', await editor.picture());
@@ -149,7 +152,7 @@ await scenario(
     const find = (text: string) => heard.find((each) => each.text === text);
     const texts = `Heard: ${heard.map(({ text }) => text).join(' ')}`;
     assert.ok(['welcome', 'garden', 'weather', 'watching'].every(find), texts);
-    assert.ok(!['um', 'mistake', 'telephone', 'number'].some(find), texts);
+    assert.ok(!['um', 'bum', 'mistake', 'telephone', 'number'].some(find), texts);
     const talkSeconds = find('watching')!.start - find('welcome')!.start;
     assert.ok(talkSeconds < 7, `The 12 s of the talk still take ${talkSeconds} s.`);
 

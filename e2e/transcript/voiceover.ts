@@ -74,7 +74,7 @@ async function cutAndAddCard(editor: RemoteWindow): Promise<void> {
     await untilBlocks(editor, 'Video segment', index + 2);
   }
   await editor.click(button('Video segment 2'));
-  await editor.press('Delete');
+  await editor.press('Backspace');
   await untilBlocks(editor, 'Video segment', 2);
   await editor.click(button('Skip back'));
   await chooseFromMenu(editor, 'Edit', 'Add Block');
