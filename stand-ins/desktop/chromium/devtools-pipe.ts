@@ -56,7 +56,9 @@ export class DevToolsSession {
   }
 }
 
-const closedPage = (method: string) => new Error(`${method}: the page has been closed.`);
+export class ClosedPageError extends Error {}
+
+const closedPage = (method: string) => new ClosedPageError(`${method}: the page has been closed.`);
 
 /** Speaks the browser's debugging protocol: JSON messages that each end with a zero byte. */
 export class DevToolsPipe {

@@ -3,7 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { KeyInput, Point, PointerInput, Rectangle } from '../desktop-records';
 import type { Browser, BrowserWindowTarget } from './browser';
-import type { DevToolsSession } from './devtools-pipe';
+import { ClosedPageError, type DevToolsSession } from './devtools-pipe';
 import { modifierBits, toKeyEvent } from './keyboard';
 import { PAGE_ZOOM } from './profile-folder';
 import { startScreencast } from './screencast';
@@ -301,7 +301,7 @@ export class PageView extends EventEmitter<PageViewEvents> {
 
   async pointer({ type, x, y, button, buttons, clickCount, deltaX, deltaY, modifiers }: PointerInput): Promise<void> {
     const session = await this.session();
-    await session.send('Input.dispatchMouseEvent', {
+    const sending = session.send('Input.dispatchMouseEvent', {
       type: MOUSE_EVENTS[type],
       x: x / PAGE_ZOOM,
       y: y / PAGE_ZOOM,
@@ -311,6 +311,10 @@ export class PageView extends EventEmitter<PageViewEvents> {
       ...(type === 'wheel'
         ? { deltaX: deltaX ?? 0, deltaY: deltaY ?? 0 }
         : { clickCount: clickCount ?? (button ? 1 : 0) }),
+    });
+    await sending.catch((error) => {
+      // A click may close its own window before the browser has confirmed the release.
+      if (type !== 'up' || !(error instanceof ClosedPageError)) throw error;
     });
   }
 
