@@ -1,4 +1,5 @@
 import type { BackgroundSettings } from '#contracts/project/background-settings';
+import { createLastFileDecoder, type PictureFile } from '../base/picture-files';
 import { drawWallpaperBackground } from './wallpaper-background';
 import { applyWallpaperEffects } from './wallpaper-effects';
 
@@ -8,14 +9,16 @@ export interface RenderRequest {
   width: number;
   height: number;
   background: BackgroundSettings;
-  /** The worker closes it. */
-  wallpaper: ImageBitmap | null;
+  wallpaper: PictureFile | null;
 }
 
 export type RenderReply =
   { type: 'rendered'; key: string; bitmap: ImageBitmap } | { type: 'error'; key: string; message: string };
 
-const render = ({ width, height, background, wallpaper }: RenderRequest): ImageBitmap => {
+const decode = createLastFileDecoder();
+
+const render = async ({ width, height, background, wallpaper: file }: RenderRequest): Promise<ImageBitmap> => {
+  const wallpaper = file && (await decode(file));
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d', { alpha: false });
   if (!context) throw new Error('Wallpaper effects canvas is unavailable.');
@@ -24,19 +27,17 @@ const render = ({ width, height, background, wallpaper }: RenderRequest): ImageB
   return canvas.transferToImageBitmap();
 };
 
-const answer = (request: RenderRequest): void => {
-  const { key, wallpaper } = request;
+const answer = async (request: RenderRequest): Promise<void> => {
+  const { key } = request;
   try {
-    const bitmap = render(request);
+    const bitmap = await render(request);
     postMessage({ type: 'rendered', key, bitmap } satisfies RenderReply, { transfer: [bitmap] });
   } catch (error) {
     const message = (error instanceof Error && error.message) || 'Wallpaper effects could not be rendered.';
     postMessage({ type: 'error', key, message } satisfies RenderReply);
-  } finally {
-    wallpaper?.close();
   }
 };
 
 addEventListener('message', ({ data }: MessageEvent<RenderRequest>) => {
-  if (data.type === 'render') answer(data);
+  if (data.type === 'render') void answer(data);
 });

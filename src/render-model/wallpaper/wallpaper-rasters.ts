@@ -1,5 +1,6 @@
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import { BitmapCache } from '../base/bitmap-cache';
+import { createLastFileReader } from '../base/picture-files';
 import type { RenderReply, RenderRequest } from './wallpaper-background.worker';
 import { wallpaperEffectsCacheKey } from './wallpaper-effects';
 import { reportWallpaperError } from './wallpaper-errors';
@@ -43,6 +44,7 @@ const rasters = new BitmapCache(MOST_CACHED_BYTES);
 const jobs = new Map<string, RenderJob>();
 const currentKeys = new Map<string, string>();
 const readyKeys = new Map<string, string>();
+const readFile = createLastFileReader();
 let worker: Worker | null = null;
 let isBusy = false;
 let recordSample: (sample: WallpaperRasterSample) => void = () => {};
@@ -125,9 +127,9 @@ const getWorker = (): Worker => {
 };
 
 const runJob = async (key: string, { request }: RenderJob): Promise<void> => {
-  let wallpaper: ImageBitmap | null = null;
   try {
-    wallpaper = request.wallpaper && (await createImageBitmap(request.wallpaper));
+    // The worker gets the file: a bitmap made from the element would be decoded on the page's thread, each time anew.
+    const wallpaper = request.wallpaper && (await readFile(request.wallpaper.src));
     const message: RenderRequest = {
       type: 'render',
       key,
@@ -136,9 +138,8 @@ const runJob = async (key: string, { request }: RenderJob): Promise<void> => {
       background: request.background,
       wallpaper,
     };
-    getWorker().postMessage(message, wallpaper ? [wallpaper] : []);
+    getWorker().postMessage(message);
   } catch (error) {
-    wallpaper?.close();
     failJob(finishJob(key), (error instanceof Error && error.message) || RENDER_FAILED);
     startNextJob();
   }
@@ -218,21 +219,24 @@ const renderRaster = (request: Omit<WallpaperRasterRequest, 'slot'>): Promise<Im
     if (cached) resolve(cached);
   });
 
-/** The finished background as a PNG file. */
-export const renderWallpaperBackgroundToBlob = async ({
-  background,
-  width,
-  height,
-  wallpaperUrl,
-}: {
+interface BackgroundToRender {
   background: BackgroundSettings;
   width: number;
   height: number;
   wallpaperUrl?: string | null;
-}): Promise<Blob> => {
+}
+
+/** The finished background. The raster stays the cache's: draw it at once and never close it. */
+export const renderWallpaperBackgroundRaster = async ({ background, width, height, wallpaperUrl }: BackgroundToRender): Promise<ImageBitmap> => {
   const wallpaper = wallpaperUrl ? await loadWallpaper(wallpaperUrl) : null;
   const key = wallpaperBackgroundRasterKey(background, width, height, wallpaperUrl);
-  const raster = await renderRaster({ key, background, width, height, wallpaper });
+  return renderRaster({ key, background, width, height, wallpaper });
+};
+
+/** The finished background as a PNG file. */
+export const renderWallpaperBackgroundToBlob = async (request: BackgroundToRender): Promise<Blob> => {
+  const { width, height } = request;
+  const raster = await renderWallpaperBackgroundRaster(request);
   const canvas = new OffscreenCanvas(toPixels(width), toPixels(height));
   const context = canvas.getContext('2d', { alpha: false });
   if (!context) throw new Error('Wallpaper export canvas is unavailable.');

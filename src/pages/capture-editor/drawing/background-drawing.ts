@@ -1,15 +1,10 @@
 import type { Size } from '#contracts/base/geometry';
-import { messageOf } from '#contracts/base/message-of';
 import type { BackgroundSettings, GradientStop } from '#contracts/project/background-settings';
 import type { DrawingContext } from '#render-model/base/canvas';
 import { normalizeHexColor } from '#render-model/base/colors';
 import { clamp } from '#render-model/base/numbers';
 import { drawWallpaperBackground } from '#render-model/wallpaper/wallpaper-background';
-import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
-import { renderWallpaperBackgroundToBlob } from '#render-model/wallpaper/wallpaper-rasters';
-import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import { DEFAULT_CAPTURE_SETTINGS } from '../document/capture-defaults';
-import { fetchImageBitmap } from '../source/capture-bitmap';
 
 const readColor = (color: string) => normalizeHexColor(color, DEFAULT_CAPTURE_SETTINGS.background.color);
 
@@ -40,37 +35,13 @@ function createGradient(context: DrawingContext, background: BackgroundSettings,
   return gradient;
 }
 
-async function renderEffects(background: BackgroundSettings, { width, height }: Size): Promise<ImageBitmap> {
-  try {
-    const wallpaperUrl = getBackgroundPictureUrl(background);
-    return await createImageBitmap(await renderWallpaperBackgroundToBlob({ background, width, height, wallpaperUrl }));
-  } catch (error) {
-    const reason = messageOf(error) || 'Unknown error';
-    throw new Error(`Wallpaper effects could not be prepared for export: ${reason}`, { cause: error });
-  }
-}
-
-/** Fills a canvas with the background. A wallpaper that doesn't load gives way to the colour; effects that fail throw. */
-export async function drawCaptureBackground(
-  context: DrawingContext,
-  background: BackgroundSettings,
-  size: Size,
-): Promise<void> {
-  if (hasActiveWallpaperEffects(background.effects)) {
-    const raster = await renderEffects(background, size);
-    context.drawImage(raster, 0, 0, size.width, size.height);
-    raster.close();
-    return;
-  }
-  const url = getBackgroundPictureUrl(background);
-  const wallpaper = url ? await fetchImageBitmap(url).catch(() => null) : null;
+/** Fills a canvas with the background before its effects. Without a wallpaper, the colour or gradient shows. */
+export function paintCaptureBackground(context: DrawingContext, background: BackgroundSettings, size: Size, wallpaper: ImageBitmap | null): void {
   context.save();
   // The colour also shows through a wallpaper that has transparent parts, as it does on the stage.
   context.fillStyle =
     background.type === 'gradient' ? createGradient(context, background, size) : readColor(background.color);
   context.fillRect(0, 0, size.width, size.height);
   context.restore();
-  if (!wallpaper) return;
-  drawWallpaperBackground(context, background, size.width, size.height, wallpaper);
-  wallpaper.close();
+  if (wallpaper) drawWallpaperBackground(context, background, size.width, size.height, wallpaper);
 }

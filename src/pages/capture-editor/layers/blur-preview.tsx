@@ -14,9 +14,11 @@ const WARM_UP_DELAY_MS = 300;
  * The newest finished copy of the framed screenshot. Copies are made one at a time, and inputs that were replaced
  * while they waited are skipped. While nothing needs one, it is prepared once the inputs have come to rest.
  */
-function useFramedCopy({ url, settings, metrics }: FramedCopyInputs, isNeeded: boolean): OffscreenCanvas | null {
-  const [render] = useState(createFramedCopyRenderer);
-  const [copy, setCopy] = useState<OffscreenCanvas | null>(null);
+function useFramedCopy({ url, settings, metrics }: FramedCopyInputs, isNeeded: boolean): ImageBitmap | null {
+  const [{ render, stop }] = useState(createFramedCopyRenderer);
+  const [copy, setCopy] = useState<ImageBitmap | null>(null);
+  useEffect(() => stop, [stop]);
+  useEffect(() => () => copy?.close(), [copy]);
   const queue = useRef<Promise<unknown>>(Promise.resolve());
 
   useEffect(() => {

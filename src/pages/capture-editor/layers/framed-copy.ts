@@ -1,14 +1,8 @@
-import type { Rectangle } from '#contracts/base/geometry';
-import type { BackgroundSettings } from '#contracts/project/background-settings';
 import type { ProjectSettings } from '#contracts/project/project-settings';
-import { rectToPixels } from '#shared/boxes/unit-geometry.ts';
-import { drawCaptureBackground } from '../drawing/background-drawing';
-import { drawFramedScreenshot } from '../drawing/frame-drawing';
-import { type CaptureCanvasMetrics, displayScaleOf } from '../geometry/canvas-metrics';
-import { fetchImageBlob } from '../source/capture-bitmap';
-
-/** A mosaic needs no more detail than the stage can show. */
-const LONGEST_SCREENSHOT_SIDE_PX = 1600;
+import { createLastFileReader } from '#render-model/base/picture-files';
+import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
+import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
+import type { FramedCopyRequest } from './framed-copy.worker';
 
 export interface FramedCopyInputs {
   url: string;
@@ -16,63 +10,39 @@ export interface FramedCopyInputs {
   metrics: CaptureCanvasMetrics;
 }
 
-/** Keeps the last result while its inputs stay the same. A failure is not kept. */
-function keepLast<Inputs extends unknown[], Result>(build: (...inputs: Inputs) => Promise<Result>) {
-  let last: { inputs: Inputs; result: Result } | null = null;
-  return async (...inputs: Inputs): Promise<Result> => {
-    if (!last?.inputs.every((input, index) => input === inputs[index]))
-      last = { inputs, result: await build(...inputs) };
-    return last!.result;
-  };
-}
-
-function createSurface(width: number, height: number): OffscreenCanvasRenderingContext2D {
-  const context = new OffscreenCanvas(width, height).getContext('2d');
-  if (!context) throw new Error('No canvas is available for the blur preview.');
-  return context;
-}
-
-/** Decodes and shrinks away from the page's thread. */
-async function shrinkScreenshot(url: string, { x, y, width, height }: Rectangle): Promise<OffscreenCanvas> {
-  const scale = Math.min(1, LONGEST_SCREENSHOT_SIDE_PX / Math.max(width, height));
-  const bitmap = await createImageBitmap(await fetchImageBlob(url), x, y, width, height, {
-    resizeWidth: Math.ceil(width * scale),
-    resizeHeight: Math.ceil(height * scale),
-    resizeQuality: 'medium',
-  });
-  const context = createSurface(bitmap.width, bitmap.height);
-  context.drawImage(bitmap, 0, 0);
-  bitmap.close();
-  return context.canvas;
-}
-
-async function renderCaptureBackground(background: BackgroundSettings, width: number, height: number) {
-  const context = createSurface(width, height);
-  await drawCaptureBackground(context, background, { width, height });
-  return context.canvas;
-}
-
 /**
  * The stage shows the frame as separate elements, so the mosaics are made from a picture of it at its size on the
- * screen. Ask for one copy at a time.
+ * screen. A worker draws it, since that takes longer than a step of a slider may. Ask for one copy at a time.
  */
 export function createFramedCopyRenderer() {
-  const getScreenshot = keepLast(shrinkScreenshot);
-  const getBackground = keepLast(renderCaptureBackground);
+  const readScreenshot = createLastFileReader();
+  const readWallpaper = createLastFileReader();
+  let worker: Worker | null = null;
 
-  return async function renderFramedCapture({ url, settings, metrics }: FramedCopyInputs): Promise<OffscreenCanvas> {
-    const [picture, background] = await Promise.all([
-      getScreenshot(url, metrics.sourceCrop).catch(() => null),
-      getBackground(settings.background, metrics.width, metrics.height),
+  function stop(): void {
+    worker?.terminate();
+    worker = null;
+  }
+
+  /** The caller closes the bitmap. */
+  async function render({ url, settings, metrics }: FramedCopyInputs): Promise<ImageBitmap> {
+    const wallpaperUrl = getBackgroundPictureUrl(settings.background);
+    const [screenshot, wallpaper] = await Promise.all([
+      readScreenshot(url).catch(() => null),
+      wallpaperUrl ? readWallpaper(wallpaperUrl).catch(() => null) : null,
     ]);
-    const context = createSurface(metrics.width, metrics.height);
-    context.drawImage(background, 0, 0);
-    drawFramedScreenshot(context, {
-      settings,
-      scale: displayScaleOf(metrics),
-      imageRect: rectToPixels(metrics.imageRect, metrics),
-      source: picture && { picture, crop: { x: 0, y: 0, width: picture.width, height: picture.height } },
+    worker ??= new Worker(new URL('./framed-copy.worker.ts', import.meta.url), { type: 'module' });
+    const asked = worker;
+    return new Promise((resolve, reject) => {
+      const fail = () => reject(new Error("The blur preview couldn't be drawn."));
+      asked.onmessage = ({ data }: MessageEvent<ImageBitmap | null>) => (data ? resolve(data) : fail());
+      asked.onerror = () => {
+        stop();
+        fail();
+      };
+      asked.postMessage({ settings, metrics, screenshot, wallpaper } satisfies FramedCopyRequest);
     });
-    return context.canvas;
-  };
+  }
+
+  return { render, stop };
 }

@@ -1,17 +1,24 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
+import { messageOf } from '#contracts/base/message-of';
+import type { BackgroundSettings } from '#contracts/project/background-settings';
 import type { CaptureExportSettings, CaptureManifest } from '#contracts/project/capture-manifest';
 import { measureEditorPerformanceAsync } from '#page-services/diagnostics/editor-performance';
+import { clamp } from '#render-model/base/numbers';
+import { hasArea } from '#render-model/base/rounded-rectangle';
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
 import { applyBlurOverlaysToCanvas } from '#render-model/overlays/blur-overlay-render';
 import { applyImageOverlaysToCanvasWithBitmaps } from '#render-model/overlays/image-overlay-render';
+import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
+import { renderWallpaperBackgroundRaster } from '#render-model/wallpaper/wallpaper-rasters';
+import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import { drawAnnotation } from '../drawing/annotation-drawing';
-import { drawCaptureBackground } from '../drawing/background-drawing';
+import { paintCaptureBackground } from '../drawing/background-drawing';
 import { drawFramedScreenshot } from '../drawing/frame-drawing';
 import { drawShape } from '../drawing/shape-drawing';
 import { drawTextLayout } from '../drawing/text-drawing';
 import { layoutCaptureFrame } from '../geometry/frame-layout';
 import { layoutTextOverlay } from '../geometry/text-geometry';
-import { fetchImageBitmap, loadCaptureBitmap } from '../source/capture-bitmap';
+import { captureUrlOf, fetchImageBitmap } from '../source/capture-bitmap';
 import { computeBalancedCrop } from '../source/source-analysis';
 
 type Context = OffscreenCanvasRenderingContext2D;
@@ -40,43 +47,71 @@ async function resolveSourceCrop(document: CaptureManifest, source: ImageBitmap)
   return manual ?? balanced ?? { x: 0, y: 0, width, height };
 }
 
-/** Each picture once. One that doesn't load is left out. */
-async function loadLayerPictures({ imageOverlays }: CaptureManifest, releases: (() => void)[]) {
+/**
+ * Decodes all pictures side by side, each once. Only the screenshot's failure fails the export: a wallpaper gives way to
+ * the colour, and a layer's picture is left out.
+ */
+async function loadPictures(document: CaptureManifest, releases: (() => void)[]) {
+  const { background } = document.settings;
+  const { includeBackground, includeOverlays } = document.exportSettings;
+  const wallpaperUrl = includeBackground && !hasActiveWallpaperEffects(background.effects) ? getBackgroundPictureUrl(background) : null;
+  const layerUrls = includeOverlays ? document.imageOverlays.map(({ src }) => src) : [];
   const bitmaps = new Map<string, ImageBitmap>();
-  const load = async (src: string) => {
-    const bitmap = await fetchImageBitmap(src);
+  const load = async (url: string) => {
+    const bitmap = await fetchImageBitmap(url);
     releases.push(() => bitmap.close());
-    bitmaps.set(src, bitmap);
+    bitmaps.set(url, bitmap);
+    return bitmap;
   };
-  await Promise.allSettled([...new Set(imageOverlays.map(({ src }) => src))].map(load));
-  return bitmaps;
+  const loads = [...new Set([captureUrlOf(document), ...layerUrls, ...(wallpaperUrl ? [wallpaperUrl] : [])])].map(load);
+  await Promise.allSettled(loads);
+  return { screenshot: await loads[0]!, wallpaper: bitmaps.get(wallpaperUrl ?? '') ?? null, bitmaps };
 }
 
-function drawBlurs(context: Context, { blurOverlays }: CaptureManifest): void {
-  if (blurOverlays.length === 0) return;
+async function drawCaptureBackground(context: Context, background: BackgroundSettings, wallpaper: ImageBitmap | null): Promise<void> {
   const { width, height } = context.canvas;
-  // Where two overlap, each is a mosaic of the picture, not of the other.
-  const source = context.canvas.transferToImageBitmap();
+  if (!hasActiveWallpaperEffects(background.effects)) return paintCaptureBackground(context, background, { width, height }, wallpaper);
   try {
-    context.drawImage(source, 0, 0);
-    applyBlurOverlaysToCanvas({
-      ctx: context,
-      source,
-      overlays: blurOverlays,
-      time: 0,
-      sourceX: 0,
-      sourceY: 0,
-      sourceWidth: width,
-      sourceHeight: height,
-      destX: 0,
-      destY: 0,
-      destWidth: width,
-      destHeight: height,
-      useOverlayRenderScale: true,
-    });
-  } finally {
-    source.close();
+    const wallpaperUrl = getBackgroundPictureUrl(background);
+    context.drawImage(await renderWallpaperBackgroundRaster({ background, width, height, wallpaperUrl }), 0, 0);
+  } catch (error) {
+    const reason = messageOf(error) || 'Unknown error';
+    throw new Error(`Wallpaper effects could not be prepared for export: ${reason}`, { cause: error });
   }
+}
+
+/** The whole pixels around boxes that are given in fractions of a canvas. */
+function findPixelsUnder(boxes: readonly Rectangle[], canvas: Size): Rectangle {
+  const span = (start: 'x' | 'y', side: keyof Size) => [
+    clamp(Math.floor(Math.min(...boxes.map((box) => box[start])) * canvas[side]), 0, canvas[side]),
+    clamp(Math.ceil(Math.max(...boxes.map((box) => box[start] + box[side])) * canvas[side]), 0, canvas[side]),
+  ] as const;
+  const [[x, right], [y, bottom]] = [span('x', 'width'), span('y', 'height')];
+  return { x, y, width: right - x, height: bottom - y };
+}
+
+function drawBlurs(context: Context, { blurOverlays }: CaptureManifest, releases: (() => void)[]): void {
+  const { width, height } = context.canvas;
+  const under = findPixelsUnder(blurOverlays, context.canvas);
+  if (blurOverlays.length === 0 || !hasArea(under)) return;
+  // Where two overlap, each is a mosaic of the picture, not of the other.
+  const copy = createCanvas(under, 'Failed to create export canvas.', releases);
+  copy.drawImage(context.canvas, -under.x, -under.y);
+  applyBlurOverlaysToCanvas({
+    ctx: context,
+    source: copy.canvas,
+    overlays: blurOverlays,
+    time: 0,
+    sourceX: -under.x,
+    sourceY: -under.y,
+    sourceWidth: width,
+    sourceHeight: height,
+    destX: 0,
+    destY: 0,
+    destWidth: width,
+    destHeight: height,
+    useOverlayRenderScale: true,
+  });
 }
 
 /** Laid out on the canvas at scale 1, as the stage does, so that a text wraps at the same words in every export. */
@@ -120,17 +155,16 @@ async function encodeCaptureCanvas(
 async function compose(document: CaptureManifest, releases: (() => void)[]): Promise<ComposedImage> {
   const { settings } = document;
   const { format, scale, includeBackground, includeOverlays } = document.exportSettings;
-  const picture = await loadCaptureBitmap(document);
-  releases.push(() => picture.close());
+  const { screenshot: picture, wallpaper, bitmaps } = await loadPictures(document, releases);
   const crop = await resolveSourceCrop(document, picture);
   const layout = layoutCaptureFrame(settings, crop, scale);
   const context = createCanvas(layout, 'Failed to create export canvas.', releases);
 
-  if (includeBackground) await drawCaptureBackground(context, settings.background, layout);
+  if (includeBackground) await drawCaptureBackground(context, settings.background, wallpaper);
   drawFramedScreenshot(context, { settings, scale, imageRect: layout.imageRect, source: { picture, crop } });
   if (includeOverlays) {
-    drawBlurs(context, document);
-    drawLayers(context, document, await loadLayerPictures(document, releases), layoutCaptureFrame(settings, crop));
+    drawBlurs(context, document, releases);
+    drawLayers(context, document, bitmaps, layoutCaptureFrame(settings, crop));
   }
 
   const canvasCrop = resolvePixelCropRect(document.canvasCropRegion, layout.width, layout.height);
