@@ -1,4 +1,4 @@
-import type { Rectangle } from '#contracts/base/geometry';
+import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay } from '#contracts/project/overlays';
 import type { DrawingContext } from '../base/canvas';
@@ -72,16 +72,33 @@ const getListCache = rememberFor((overlays: readonly BlurOverlay[]) => ({
   scratches: new MosaicScratches(),
 }));
 
+/** The cells and the corner radius of an overlay's mosaic, for its box in pixels of what it is drawn on. */
+export const layoutMosaic = (
+  { pixelSize, cornerRadius, renderScale }: BlurOverlay,
+  box: Size,
+  useRenderScale: boolean,
+) => {
+  const scale = useRenderScale && isFiniteNumber(renderScale) ? clamp(renderScale, 0.01, 64) : 1;
+  const cell = Math.max(
+    SMALLEST_CELL_PX,
+    Math.round((isFiniteNumber(pixelSize) ? pixelSize : DEFAULT_CELL_PX) * scale),
+  );
+  return {
+    columns: Math.max(1, Math.round(box.width / cell)),
+    rows: Math.max(1, Math.round(box.height / cell)),
+    radius: isFiniteNumber(cornerRadius) ? Math.max(0, Math.round(cornerRadius)) : 0,
+  };
+};
+
 const drawMosaic = (
   context: DrawingContext,
   scratches: MosaicScratches,
   source: CanvasImageSource,
   from: Rectangle,
   to: Rectangle,
-  { cell, radius, opacity }: { cell: number; radius: number; opacity: number },
+  { columns, rows, radius }: ReturnType<typeof layoutMosaic>,
+  opacity: number,
 ): void => {
-  const columns = Math.max(1, Math.round(to.width / cell));
-  const rows = Math.max(1, Math.round(to.height / cell));
   const scratch = scratches.take(columns, rows);
   if (!scratch) return;
   // Each cell gets its mean colour: single samples would flicker with every move of what lies below.
@@ -133,13 +150,8 @@ export const applyBlurOverlaysToCanvas = ({
   for (const overlay of walk.moveTo(time)) {
     const opacity = getBlurOverlayOpacity(overlay, time);
     if (!(opacity > INVISIBLE) || !hasArea(overlay)) continue;
-    const { pixelSize, cornerRadius, renderScale } = overlay;
-    const scale = useOverlayRenderScale && isFiniteNumber(renderScale) ? clamp(renderScale, 0.01, 64) : 1;
-    const cell = (isFiniteNumber(pixelSize) ? pixelSize : DEFAULT_CELL_PX) * scale;
-    drawMosaic(context, scratches, source, placeInside(sourceArea, overlay), placeInside(destination, overlay), {
-      cell: Math.max(SMALLEST_CELL_PX, Math.round(cell)),
-      radius: isFiniteNumber(cornerRadius) ? Math.max(0, Math.round(cornerRadius)) : 0,
-      opacity,
-    });
+    const box = placeInside(destination, overlay);
+    const mosaic = layoutMosaic(overlay, box, useOverlayRenderScale);
+    drawMosaic(context, scratches, source, placeInside(sourceArea, overlay), box, mosaic, opacity);
   }
 };

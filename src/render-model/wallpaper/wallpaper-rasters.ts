@@ -227,7 +227,12 @@ interface BackgroundToRender {
 }
 
 /** The finished background. The raster stays the cache's: draw it at once and never close it. */
-export const renderWallpaperBackgroundRaster = async ({ background, width, height, wallpaperUrl }: BackgroundToRender): Promise<ImageBitmap> => {
+export const renderWallpaperBackgroundRaster = async ({
+  background,
+  width,
+  height,
+  wallpaperUrl,
+}: BackgroundToRender): Promise<ImageBitmap> => {
   const wallpaper = wallpaperUrl ? await loadWallpaper(wallpaperUrl) : null;
   const key = wallpaperBackgroundRasterKey(background, width, height, wallpaperUrl);
   return renderRaster({ key, background, width, height, wallpaper });

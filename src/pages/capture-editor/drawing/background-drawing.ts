@@ -36,7 +36,12 @@ function createGradient(context: DrawingContext, background: BackgroundSettings,
 }
 
 /** Fills a canvas with the background before its effects. Without a wallpaper, the colour or gradient shows. */
-export function paintCaptureBackground(context: DrawingContext, background: BackgroundSettings, size: Size, wallpaper: ImageBitmap | null): void {
+export function paintCaptureBackground(
+  context: DrawingContext,
+  background: BackgroundSettings,
+  size: Size,
+  wallpaper: ImageBitmap | null,
+): void {
   context.save();
   // The colour also shows through a wallpaper that has transparent parts, as it does on the stage.
   context.fillStyle =

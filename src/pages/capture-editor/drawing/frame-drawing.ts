@@ -21,7 +21,7 @@ export const resolveShadowColor = ({ color, opacity = 50 }: FrameShadow, layer: 
 export const resolveInsetColor = ({ color, opacity = 100 }: FrameInset): string => hexToRgba(color, opacity, BLACK);
 
 /** Only outside the frame, so that it never darkens a screenshot that has transparent parts. */
-function drawShadow(
+function castShadow(
   context: DrawingContext,
   frame: Rectangle,
   radius: number,
@@ -43,6 +43,55 @@ function drawShadow(
     context.shadowBlur = layer.blur;
     context.shadowOffsetY = layer.offsetY;
     fillRoundedRectangle(context, { ...shape, x: shape.x - distance }, radius + layer.spread);
+  }
+  context.restore();
+}
+
+/** One side of a frame's shadow with its middle cut out: the three pieces, in the short copy and on the canvas. */
+function sliceShadow(start: number, length: number, reach: number) {
+  const origin = Math.floor(start - reach);
+  const cut = Math.max(0, Math.floor(length - 2 * reach) - 2);
+  const size = Math.ceil(start + length + reach) - origin - cut;
+  const middle = Math.floor(size / 2);
+  const pieces = [
+    { from: 0, size: middle, to: origin, grown: middle },
+    { from: middle, size: 1, to: origin + middle, grown: 1 + cut },
+    { from: middle + 1, size: size - middle - 1, to: origin + middle + 1 + cut, grown: size - middle - 1 },
+  ];
+  return { origin, cut, size, pieces };
+}
+
+/**
+ * Blurring costs by the area, and takes most of a second for a large screenshot. Away from its corners a shadow is the
+ * same all along an edge, so that of a short frame is cast, and its middle is stretched.
+ */
+function drawShadow(
+  context: DrawingContext,
+  frame: Rectangle,
+  radius: number,
+  shadow: FrameShadow,
+  layers: ShadowLayer[],
+) {
+  const reach =
+    radius + Math.max(...layers.map(({ blur, offsetY, spread }) => 1.5 * blur + Math.abs(offsetY) + Math.abs(spread)));
+  const across = sliceShadow(frame.x, frame.width, reach);
+  const down = sliceShadow(frame.y, frame.height, reach);
+  const short = across.cut > 0 && down.cut > 0 ? new OffscreenCanvas(across.size, down.size).getContext('2d') : null;
+  if (!short) return castShadow(context, frame, radius, shadow, layers);
+  const shortFrame = {
+    x: frame.x - across.origin,
+    y: frame.y - down.origin,
+    width: frame.width - across.cut,
+    height: frame.height - down.cut,
+  };
+  castShadow(short, shortFrame, radius, shadow, layers);
+  context.save();
+  context.imageSmoothingEnabled = false;
+  for (const x of across.pieces) {
+    for (const y of down.pieces) {
+      const isUnderFrame = x === across.pieces[1] && y === down.pieces[1];
+      if (!isUnderFrame) context.drawImage(short.canvas, x.from, y.from, x.size, y.size, x.to, y.to, x.grown, y.grown);
+    }
   }
   context.restore();
 }

@@ -2,9 +2,11 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { BlurOverlay } from '#contracts/project/overlays';
 import { measureEditorPerformanceAsync } from '#page-services/diagnostics/editor-performance';
 import { useStore } from '#page-services/store';
-import { applyBlurOverlaysToCanvas } from '#render-model/overlays/blur-overlay-render';
+import { layoutMosaic } from '#render-model/overlays/blur-overlay-render';
+import { placeStyle } from '#shared/boxes/place-style.ts';
+import { rectToPixels } from '#shared/boxes/unit-geometry.ts';
+import { type CaptureCanvasMetrics, displayScaleOf, naturalSizeOf } from '../geometry/canvas-metrics';
 import { createFramedCopyRenderer, type FramedCopyInputs } from './framed-copy';
-import { getPixelRatio } from './layer-raster';
 import type { LayerScope } from './layer-scope';
 import styles from './layers.module.css';
 
@@ -47,37 +49,29 @@ interface CaptureBlurPreviewProps {
   overlays: readonly BlurOverlay[];
 }
 
-/** The mosaics of all blur layers. They are drawn in the export's pixels, so cells and corners come out as there. */
-export function CaptureBlurPreview({ scope: { editor, metrics, preview }, url, overlays }: CaptureBlurPreviewProps) {
+/** A canvas of one pixel for each cell, which the browser enlarges: a step of a drag or slider redraws next to nothing. */
+function Mosaic({ blur, copy, metrics }: { blur: BlurOverlay; copy: ImageBitmap; metrics: CaptureCanvasMetrics }) {
   const canvas = useRef<HTMLCanvasElement>(null);
+  const { columns, rows, radius } = layoutMosaic(blur, rectToPixels(blur, naturalSizeOf(metrics)), true);
+  const { x, y, width, height } = rectToPixels(blur, copy);
+  useLayoutEffect(() => {
+    const context = canvas.current?.getContext('2d');
+    if (!context) return;
+    context.clearRect(0, 0, columns, rows);
+    context.imageSmoothingQuality = 'medium';
+    context.drawImage(copy, x, y, width, height, 0, 0, columns, rows);
+  }, [copy, x, y, width, height, columns, rows]);
+  const style = { ...placeStyle(blur), borderRadius: radius * displayScaleOf(metrics) };
+  return <canvas ref={canvas} className={styles.mosaic} width={columns} height={rows} style={style} />;
+}
+
+/** The mosaics of all blur layers, with the cells and corners that an export at scale 1 has. */
+export function CaptureBlurPreview({ scope: { editor, metrics, preview }, url, overlays }: CaptureBlurPreviewProps) {
   const settings = useStore(editor.store, ({ data }) => data.settings);
   const drafts = useStore(preview, ({ blurDrafts }) => blurDrafts);
   const copy = useFramedCopy({ url, settings, metrics }, overlays.length > 0);
-  const [width, height] = [Math.round(metrics.width * getPixelRatio()), Math.round(metrics.height * getPixelRatio())];
-
-  useLayoutEffect(() => {
-    const context = canvas.current?.getContext('2d');
-    if (!context || !copy) return;
-    const { naturalWidth, naturalHeight } = metrics;
-    context.setTransform(width / naturalWidth, 0, 0, height / naturalHeight, 0, 0);
-    context.clearRect(0, 0, naturalWidth, naturalHeight);
-    applyBlurOverlaysToCanvas({
-      ctx: context,
-      source: copy,
-      overlays: overlays.map((blur) => ({ ...blur, ...drafts.get(blur.id) })),
-      time: 0,
-      sourceX: 0,
-      sourceY: 0,
-      sourceWidth: copy.width,
-      sourceHeight: copy.height,
-      destX: 0,
-      destY: 0,
-      destWidth: naturalWidth,
-      destHeight: naturalHeight,
-      useOverlayRenderScale: true,
-    });
-  }, [copy, overlays, drafts, metrics, width, height]);
-
-  if (overlays.length === 0) return null;
-  return <canvas ref={canvas} className={styles.mosaics} width={width} height={height} />;
+  if (!copy) return null;
+  return overlays.map((blur) => (
+    <Mosaic key={blur.id} blur={{ ...blur, ...drafts.get(blur.id) }} copy={copy} metrics={metrics} />
+  ));
 }

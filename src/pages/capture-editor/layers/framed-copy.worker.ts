@@ -36,7 +36,12 @@ async function shrinkScreenshot({ url, blob }: PictureFile, { x, y, width, heigh
   return bitmap;
 }
 
-async function render({ settings, metrics, screenshot, wallpaper: wallpaperFile }: FramedCopyRequest): Promise<ImageBitmap> {
+async function render({
+  settings,
+  metrics,
+  screenshot,
+  wallpaper: wallpaperFile,
+}: FramedCopyRequest): Promise<ImageBitmap> {
   const picture = screenshot && (await shrinkScreenshot(screenshot, metrics.sourceCrop).catch(() => null));
   const wallpaper = wallpaperFile && (await decodeWallpaper(wallpaperFile).catch(() => null));
   const { background } = settings;

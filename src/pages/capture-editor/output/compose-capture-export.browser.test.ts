@@ -99,3 +99,14 @@ test('a JPG is one, and a screenshot that is gone fails the export', async () =>
   expect([...(await compose({}, { format: 'jpg' })).bytes.slice(0, 2)]).toEqual([0xff, 0xd8]);
   await expect(compose({}, {}, { pngPath: 'blob:gone' })).rejects.toThrow();
 });
+
+test('the stretched shadow of a large frame is that of a small one, without seams', async () => {
+  const shadow = { enabled: true, size: 30, opacity: 100 };
+  const frame = { padding: 60, borderRadius: 10, shadow };
+  const large = await compose(frame, { includeBackground: false }, { pngPath: await paint(900, 700, () => RED) });
+  // Too flat to be shortened, so its shadow is cast whole.
+  const flat = await compose(frame, { includeBackground: false }, { pngPath: await paint(900, 130, () => RED) });
+  const below = (picture: typeof flat, x: number) => picture.channelsAt(x, picture.size[1]! - 55)[3]!;
+  expect(below(large, 500)).toBeGreaterThan(20);
+  for (let x = 0; x < 1020; x++) expect(Math.abs(below(large, x) - below(flat, x))).toBeLessThan(4);
+});

@@ -54,7 +54,8 @@ async function resolveSourceCrop(document: CaptureManifest, source: ImageBitmap)
 async function loadPictures(document: CaptureManifest, releases: (() => void)[]) {
   const { background } = document.settings;
   const { includeBackground, includeOverlays } = document.exportSettings;
-  const wallpaperUrl = includeBackground && !hasActiveWallpaperEffects(background.effects) ? getBackgroundPictureUrl(background) : null;
+  const wallpaperUrl =
+    includeBackground && !hasActiveWallpaperEffects(background.effects) ? getBackgroundPictureUrl(background) : null;
   const layerUrls = includeOverlays ? document.imageOverlays.map(({ src }) => src) : [];
   const bitmaps = new Map<string, ImageBitmap>();
   const load = async (url: string) => {
@@ -68,9 +69,14 @@ async function loadPictures(document: CaptureManifest, releases: (() => void)[])
   return { screenshot: await loads[0]!, wallpaper: bitmaps.get(wallpaperUrl ?? '') ?? null, bitmaps };
 }
 
-async function drawCaptureBackground(context: Context, background: BackgroundSettings, wallpaper: ImageBitmap | null): Promise<void> {
+async function drawCaptureBackground(
+  context: Context,
+  background: BackgroundSettings,
+  wallpaper: ImageBitmap | null,
+): Promise<void> {
   const { width, height } = context.canvas;
-  if (!hasActiveWallpaperEffects(background.effects)) return paintCaptureBackground(context, background, { width, height }, wallpaper);
+  if (!hasActiveWallpaperEffects(background.effects))
+    return paintCaptureBackground(context, background, { width, height }, wallpaper);
   try {
     const wallpaperUrl = getBackgroundPictureUrl(background);
     context.drawImage(await renderWallpaperBackgroundRaster({ background, width, height, wallpaperUrl }), 0, 0);
@@ -82,10 +88,11 @@ async function drawCaptureBackground(context: Context, background: BackgroundSet
 
 /** The whole pixels around boxes that are given in fractions of a canvas. */
 function findPixelsUnder(boxes: readonly Rectangle[], canvas: Size): Rectangle {
-  const span = (start: 'x' | 'y', side: keyof Size) => [
-    clamp(Math.floor(Math.min(...boxes.map((box) => box[start])) * canvas[side]), 0, canvas[side]),
-    clamp(Math.ceil(Math.max(...boxes.map((box) => box[start] + box[side])) * canvas[side]), 0, canvas[side]),
-  ] as const;
+  const span = (start: 'x' | 'y', side: keyof Size) =>
+    [
+      clamp(Math.floor(Math.min(...boxes.map((box) => box[start])) * canvas[side]), 0, canvas[side]),
+      clamp(Math.ceil(Math.max(...boxes.map((box) => box[start] + box[side])) * canvas[side]), 0, canvas[side]),
+    ] as const;
   const [[x, right], [y, bottom]] = [span('x', 'width'), span('y', 'height')];
   return { x, y, width: right - x, height: bottom - y };
 }
