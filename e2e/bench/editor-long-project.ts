@@ -1,26 +1,32 @@
+import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
+import { until } from '../../stand-ins/desktop/remote/deadline';
 import { report } from '../support/bench';
 import { EDITOR_ROOT } from '../support/editor-handle';
 import { Machine } from '../support/machine';
 import { makeNumberedVideo } from '../support/numbered-video';
 import { openEditor, recordingPath } from '../support/open-editor';
-import { untilFrameShows } from '../support/preview';
+import { shownFrame } from '../support/preview';
 
 const FRAME_MS = 1000 / 60;
 const SECONDS = 3600;
 const SAMPLES = 60;
+const QUIET_MS = 500;
 const NEXT_FRAMES = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))';
 
 /** 200 segments, 100 zooms, and a transcript whose 500 sentences are a caption each. */
 const FILL_PROJECT = `({ editor, session }) => {
   const list = (length, make) => Array.from({ length }, (_, index) => make(index));
+  // The first segment and the first zoom are long enough to be dragged without zooming the timeline.
+  const cut = (index) => (index === 0 ? 0 : 400 + index * 16);
   const videoSegments = list(200, (index) => ({
-    id: 'segment-' + index, startTime: index * 18, endTime: index * 18 + 18, speed: 1,
+    id: 'segment-' + index, startTime: cut(index), endTime: cut(index + 1), speed: 1,
     splitBoundaryLeft: 'cut-' + index, splitBoundaryRight: 'cut-' + (index + 1),
   }));
   const zoomPoints = list(100, (index) => ({
-    id: 'zoom-' + index, startTime: index * 36 + 4, endTime: index * 36 + 14,
+    id: 'zoom-' + index, startTime: cut(index * 2) + 4, endTime: cut(index * 2) + (index === 0 ? 200 : 14),
     zoomLevel: 1.5, mode: 'auto', centerX: 0.5, centerY: 0.5,
   }));
   const at = (start, end) => ({ start, end, anchor: { sourceIndex: 0, start, end } });
@@ -61,11 +67,14 @@ writeFileSync(cursorPath, JSON.stringify({ positions, screenWidth: 640, screenHe
 
 const lumarek = await machine.start();
 const { desktop } = lumarek;
-await (await lumarek.window('/dock')).waitUntilShown();
+const dock = await lumarek.window('/dock');
+await dock.waitUntilShown();
+// Slow seeks would start a proxy job in the middle of the measurement.
+await dock.request('updateAppPreferences', { optimizedPlaybackEnabled: false });
 const editor = await openEditor(lumarek, { videoPath, cursorPath, hasMicAudio: true });
-await untilFrameShows(editor, { frame: 0 });
+await until('the first frame', async () => (await shownFrame(editor)) ?? undefined, 60_000);
 await editor.evaluate(`(${FILL_PROJECT})(${EDITOR_ROOT})`);
-const captionCount = Number(await editor.evaluate(`${EDITOR_ROOT}.editor.getView().subtitleCaptions.length`));
+assert.equal(await editor.evaluate(`${EDITOR_ROOT}.editor.getView().subtitleCaptions.length`), 500);
 
 /** Processor time of the page itself: how busy the machine is doesn't count. */
 const inspect = (command: string, params?: object) => desktop.call('inspectWindow', editor.id, command, params);
@@ -76,15 +85,25 @@ async function workMs(): Promise<number> {
   return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
 }
 
+/** After an edit the page works out the paths of its zooms while it is idle, which is no part of the next edit. */
+async function untilQuiet(): Promise<void> {
+  const isQuiet = async () => {
+    const before = await workMs();
+    await wait(QUIET_MS);
+    return (await workMs()) - before < FRAME_MS || undefined;
+  };
+  await until('the page to have nothing to do', isQuiet, 60_000);
+}
+
 /** What 95 % of the runs take at most, in frames. */
 async function measure(run: (count: number) => Promise<unknown>): Promise<number> {
+  await untilQuiet();
   const times: number[] = [];
   for (let count = 1; count <= SAMPLES; count++) {
     const before = await workMs();
     await run(count);
     times.push((await workMs()) - before);
   }
-  console.error(times.map((time) => time.toFixed(0)).join(' '));
   return times.sort((one, other) => one - other)[Math.floor(SAMPLES * 0.95)]! / FRAME_MS;
 }
 
@@ -98,6 +117,22 @@ const measureEdit = (change: string) =>
     })(${EDITOR_ROOT})`),
   );
 
+async function measureDrag(css: string, direction: -1 | 1): Promise<number> {
+  const countSteps = () => editor.evaluate(`${EDITOR_ROOT}.session.history.getEntries().length`);
+  const stepsBefore = await countSteps();
+  const start = await editor.place({ css });
+  const at = (move: number) => ({ x: start.x + direction * move, y: start.y });
+  await desktop.movePointer(start);
+  await desktop.call('sendPointer', { ...start, type: 'down', button: 'left', buttons: 1, clickCount: 1 });
+  const frames = await measure((move) => desktop.call('sendPointer', { ...at(move), type: 'move', buttons: 1 }));
+  await desktop.call('sendPointer', { ...at(SAMPLES), type: 'up', button: 'left', buttons: 0, clickCount: 1 });
+  await until('the drag to be an edit', async () => (await countSteps()) !== stepsBefore || undefined);
+  return frames;
+}
+
+const zoomDragFrames = await measureDrag('[aria-label="Zoom 1"]', 1);
+const trimDragFrames = await measureDrag('[aria-label="Video segment 1"] ~ [data-handle=end]', -1);
+await editor.hover({ css: '[aria-label="Preview"]' });
 const zoomFrames = await measureEdit(
   '{ zoomPoints: project.zoomPoints.with(count, { ...project.zoomPoints[count], zoomLevel: 2 }) }',
 );
@@ -110,8 +145,9 @@ machine.keep('edited.png', await editor.picture());
 await machine.close();
 
 report([
-  { name: `captions ${captionCount}`, ratio: 0, limit: 1 },
   { name: 'a change of a zoom in a project of an hour, 95 % of them, in frames', ratio: zoomFrames, limit: 1 },
   { name: 'a mute in that project', ratio: muteFrames, limit: 1 },
   { name: 'a trim in that project, which moves every block', ratio: trimFrames, limit: 1 },
+  { name: 'a pointer move while a zoom is dragged in that project', ratio: zoomDragFrames, limit: 1 },
+  { name: 'a pointer move while a segment is trimmed', ratio: trimDragFrames, limit: 1 },
 ]);

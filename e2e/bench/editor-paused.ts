@@ -25,7 +25,6 @@ const [idleShare, pausedShare] = await Promise.all([
   measureProcessorShare(editing, MEASURED_MS),
 ]);
 await Promise.all([idle.close(), editing.close()]);
-console.error(idleShare, pausedShare);
 report([
   { name: 'processor time with a paused editor open, to that while idle', ratio: pausedShare / idleShare, limit: 1.5 },
 ]);

@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import path from 'node:path';
-import { isDeepStrictEqual } from 'node:util';
 import sharp from 'sharp';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import { EDITOR_ROOT } from '../support/editor-handle';
 import { chooseFromMenu, makeRecording, readProjectFile, save, saveAs } from '../support/editor-projects';
 import type { Lumarek, Machine } from '../support/machine';
 import { expectEditor, openEditor } from '../support/open-editor';
@@ -66,7 +66,8 @@ function workWith({ desktop }: Lumarek, editor: RemoteWindow) {
     getX,
     untilPlayheadIsAt,
     async clickRuler(time: number): Promise<void> {
-      const { y } = await editor.place({ css: '[data-part=ruler]' });
+      // The ruler's middle may lie under the playhead, whose time stands at the ruler's height.
+      const { y } = await editor.place({ css: '[aria-label=Playhead] > :nth-child(2)' });
       await desktop.click({ x: await getX(time), y });
       await untilPlayheadIsAt(time);
     },
@@ -84,6 +85,12 @@ function workWith({ desktop }: Lumarek, editor: RemoteWindow) {
   };
 }
 
+/** Without what the editor measures of its media in the background. */
+const readDocument = async (editor: RemoteWindow) =>
+  JSON.parse(String(await editor.evaluate(`JSON.stringify(${EDITOR_ROOT}.editor.getDocument())`)), (key, value) =>
+    /Waveform|source(Video)?Dimensions|sourceDurations/.test(key) ? undefined : value,
+  );
+
 async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   const { desktop } = lumarek;
   const editor = await openEditor(lumarek, await makeRecording(machine, SECONDS));
@@ -100,15 +107,14 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   await timeline.untilPlayheadIsAt(14);
   await timeline.untilSourceShows(0);
 
-  const projectDir = path.join(machine.home, 'Edited.lumarek');
-  const documents = [await saveAs(lumarek, editor, projectDir)];
-  /** Every step is one change of the saved project, and one step of Undo. */
+  const documents = [await readDocument(editor)];
+  /** Each is one step of Undo. */
   async function step(name: string, edit: () => Promise<unknown>) {
     await edit();
-    const saved = await save(editor, projectDir);
-    assert.notDeepEqual(saved, documents.at(-1), `${name} has changed nothing`);
-    documents.push(saved);
-    return saved;
+    const countSteps = () => editor.evaluate(`${EDITOR_ROOT}.session.history.getEntries().length - 1`);
+    await until(`"${name}" as one step`, async () => (await countSteps()) === documents.length || undefined);
+    documents.push(await readDocument(editor));
+    return documents.at(-1);
   }
 
   await editor.click(button('Skip back'));
@@ -189,7 +195,7 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   await timeline.clickRuler(2.5);
   const { cropRegion } = await step('crop', async () => {
     await editor.click(button('Crop'));
-    await editor.drag({ css: '[data-crop-region] [data-overlay-handle=bottom]' }, { x: 0, y: -60 });
+    await editor.drag({ css: '[data-crop-region] [data-overlay-handle=s]' }, { x: 0, y: -60 });
     await editor.press('Enter');
   });
   assert.ok(cropRegion.height < 0.9 && cropRegion.width === 1, JSON.stringify(cropRegion));
@@ -200,12 +206,11 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   machine.keep('edited.png', await editor.picture());
 
   async function replay(keys: string, expected: unknown[]): Promise<void> {
-    for (const document of expected) {
+    // One more press at the end changes nothing.
+    for (const document of [...expected, expected.at(-1)]) {
       await editor.press(keys);
-      assert.deepEqual(await save(editor, projectDir), document);
+      assert.deepEqual(await readDocument(editor), document);
     }
-    await editor.press(keys);
-    assert.ok(isDeepStrictEqual(await save(editor, projectDir), expected.at(-1)), `${keys} goes on beyond its end.`);
   }
   await replay('Meta+z', documents.slice(0, -1).reverse());
   await timeline.clickRuler(9);

@@ -1,6 +1,7 @@
 /**
  * An expression that gives the properties of a recording editor's root, `{ editor, session }`. It is for benchmarks,
- * which need states that would take a person minutes; scenarios use mouse and keys.
+ * which need states that would take a person minutes;
+ * scenarios only read through it, and act by mouse and keys.
  */
 export const EDITOR_ROOT = `(() => {
   const shell = document.querySelector('[data-opening-media]');

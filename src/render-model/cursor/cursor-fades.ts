@@ -2,9 +2,8 @@ import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { CursorSettings } from '#contracts/project/cursor-settings';
 import { easeOutCubic } from '../base/easing';
-import { rememberFor } from '../base/remember';
 import { type CursorFrameState, GONE_SCALE } from './cursor-frame-state';
-import { getCursorPositions } from './cursor-track';
+import { getCursorPositions, rememberForSamples } from './cursor-track';
 
 const IDLE_FADE_MS = 220;
 const BOUNDARY_FADE_MS = 200;
@@ -20,8 +19,7 @@ export const fadeIdleCursor = (state: CursorFrameState, timeMs: number, startMs:
 };
 
 /** For each sample the index of the last one, up to it, that moved or changed. */
-const getLastActivity = rememberFor((cursorData: CursorData): Uint32Array => {
-  const positions = getCursorPositions(cursorData);
+const getLastActivity = rememberForSamples((positions): Uint32Array => {
   const lastActivity = new Uint32Array(positions.length);
   for (let index = 1; index < positions.length; index++) {
     const before = positions[index - 1]!;
@@ -61,10 +59,10 @@ interface BoundaryCrossing {
   entered: boolean;
 }
 
-const getBoundaryCrossings = rememberFor((cursorData: CursorData): BoundaryCrossing[] => {
+const getBoundaryCrossings = rememberForSamples((positions): BoundaryCrossing[] => {
   const crossings: BoundaryCrossing[] = [];
   let inside = true;
-  for (const { timestamp, outsideBounds } of getCursorPositions(cursorData)) {
+  for (const { timestamp, outsideBounds } of positions) {
     const entered = outsideBounds !== true;
     if (entered !== inside) crossings.push({ timestamp, entered });
     inside = entered;

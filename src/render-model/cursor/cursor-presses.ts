@@ -1,8 +1,7 @@
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import { easeOutCubic } from '../base/easing';
-import { rememberFor } from '../base/remember';
-import { findLastAtOrBefore, getCursorPositions } from './cursor-track';
+import { findLastAtOrBefore, rememberForSamples } from './cursor-track';
 
 const PRESS_MS = 80;
 const RELEASE_MS = 200;
@@ -18,8 +17,7 @@ interface PressIndex {
   lastHeldBeforeEnds: RecordingTimeMs[];
 }
 
-export const getPressIndex = rememberFor((cursorData: CursorData): PressIndex => {
-  const positions = getCursorPositions(cursorData);
+export const getPressIndex = rememberForSamples((positions): PressIndex => {
   const index: PressIndex = { starts: [], ends: [], lastHeldBeforeEnds: [] };
   for (let current = 1; current < positions.length; current++) {
     const before = positions[current - 1]!;

@@ -84,3 +84,14 @@ test('dragging the slider through many values keeps only the last few tracks', (
   expect(smoothedBy(1)).toBe(tracks.at(-1));
   expect(smoothedBy(0.02)).not.toBe(tracks[0]);
 });
+
+test('a track whose cuts change one after the other is smoothed as if it had had them from the start', () => {
+  const wander = (time: number) => ({ x: 0.5 + 0.4 * Math.sin(time / 700), pressed: time % 3000 < 100 });
+  const positions = sampled(60_000, wander).filter(({ timestamp }) => timestamp < 30_000 || timestamp > 37_000);
+  for (const discontinuityTimestamps of [[], [14_800], [14_800, 15_050, 33_000], [0, 33_000, 59_990], []]) {
+    const [changed, fresh] = [positions, [...positions]].map(
+      (samples) => buildSpringSmoothedCursorData({ positions: samples, discontinuityTimestamps }, settings).positions,
+    );
+    expect(Math.max(...changed!.map(({ x }, index) => Math.abs(x - fresh![index]!.x)))).toBeLessThan(1e-6);
+  }
+});

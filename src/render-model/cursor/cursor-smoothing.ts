@@ -2,6 +2,7 @@ import type { Point } from '#contracts/base/geometry';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
 import type { CursorSettings, CursorSpringPreset } from '#contracts/project/cursor-settings';
+import { clamp } from '../base/numbers';
 import { rememberFor } from '../base/remember';
 import { planSpringStep, type SpringConfig, type SpringStep } from '../base/spring';
 import { alignment, difference, distanceBetween, lengthOf } from '../base/vectors';
@@ -12,11 +13,12 @@ import {
   CursorPathReader,
   findCutBetween,
   findLastAtOrBefore,
+  flattenSamples,
   getCursorPath,
   getCursorPositions,
   getDiscontinuityTimestamps,
+  rememberForSamples,
   setCursorPath,
-  toCursorPath,
 } from './cursor-track';
 
 const STEP_MS = 16.67;
@@ -37,6 +39,9 @@ const RELEASE_DISTANCE = 0.035;
 /** Before a press it heads for where the press will be, hurrying at the end. */
 const PRESS_LOOK_AHEAD_MS = 500;
 const PRESS_HURRY_MS = 175;
+
+/** After this long, no more than a billionth is left of where the slowest spring once was. */
+const FORGETTING_MS = 4500;
 
 /** Each takes megabytes for a long recording, and a slider that is dragged asks for dozens. */
 const MAX_REMEMBERED_TRACKS = 3;
@@ -66,10 +71,7 @@ const thinOut = (positions: readonly CursorPoint[]): CursorPoint[] => {
 };
 
 /** What the spring follows: the track without tremors and repetitions. */
-const getSteadyPath = rememberFor((cursorData: CursorData): CursorPath => {
-  const steady = thinOut(dropJitter(getCursorPositions(cursorData)));
-  return toCursorPath(steady, getDiscontinuityTimestamps(cursorData));
-});
+const getSteadySamples = rememberForSamples((positions) => flattenSamples(thinOut(dropJitter(positions))));
 
 /** Less smoothing makes the preset's spring faster; how much it swings stays the same. */
 const scaleSpring = ({ stiffness, damping, mass }: SpringConfig, smoothing: number): SpringConfig => {
@@ -153,20 +155,21 @@ class SpringAxis {
   }
 }
 
-const simulate = (cursorData: CursorData, spring: SpringConfig): CursorPath | null => {
-  const steady = getSteadyPath(cursorData);
-  const { cuts } = steady;
-  const firstTime = steady.times[0];
-  const lastTime = steady.times.at(-1);
-  if (firstTime === undefined || lastTime === undefined) return null;
-
-  const count = Math.floor((lastTime - firstTime) / STEP_MS) + 2;
-  const [times, xs, ys] = [new Float64Array(count), new Float64Array(count), new Float64Array(count)];
+/** Fills the steps of a path from `first` to before `end`. The spring starts earlier, to be in its swing by then. */
+const simulateSteps = (
+  cursorData: CursorData,
+  steady: CursorPath,
+  spring: SpringConfig,
+  { xs, ys, cuts }: CursorPath,
+  [first, end]: readonly [number, number],
+): void => {
+  const firstTime = steady.times[0]!;
   const aimAt = planAims(cursorData, steady, planSpringStep(spring, STEP_MS / 1000));
   const cutReader = new CursorPathReader(steady);
-  const x = new SpringAxis(steady.xs[0]!);
-  const y = new SpringAxis(steady.ys[0]!);
-  for (let step = 0; step < count; step++) {
+  const start = Math.max(0, first - Math.ceil(FORGETTING_MS / STEP_MS));
+  const x = new SpringAxis(start === 0 ? steady.xs[0]! : xs[start - 1]!);
+  const y = new SpringAxis(start === 0 ? steady.ys[0]! : ys[start - 1]!);
+  for (let step = start; step < end; step++) {
     const time = firstTime + step * STEP_MS;
     const cut = findCutBetween(cuts, time - STEP_MS, time);
     if (cut !== undefined) {
@@ -177,11 +180,39 @@ const simulate = (cursorData: CursorData, spring: SpringConfig): CursorPath | nu
     const aim = aimAt(time);
     x.step(aim.target.x, aim.spring);
     y.step(aim.target.y, aim.spring);
-    times[step] = Math.min(time, lastTime);
+    if (step < first) continue;
     xs[step] = x.position;
     ys[step] = y.position;
   }
-  return { times, xs, ys, cuts };
+};
+
+/** Given the path of the same samples with other cuts, only the seconds around each cut that differs are simulated. */
+const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorPath | undefined): CursorPath | null => {
+  const cuts = getDiscontinuityTimestamps(cursorData);
+  const steady = { ...getSteadySamples(cursorData), cuts };
+  const firstTime = steady.times[0];
+  const lastTime = steady.times.at(-1);
+  if (firstTime === undefined || lastTime === undefined) return null;
+  const count = Math.floor((lastTime - firstTime) / STEP_MS) + 2;
+
+  if (!earlier) {
+    const times = new Float64Array(count).map((_, step) => Math.min(firstTime + step * STEP_MS, lastTime));
+    const path = { times, xs: new Float64Array(count), ys: new Float64Array(count), cuts };
+    simulateSteps(cursorData, steady, spring, path, [0, count]);
+    return path;
+  }
+
+  const path = { times: earlier.times, xs: earlier.xs.slice(), ys: earlier.ys.slice(), cuts };
+  const stepAt = (time: number) => clamp(Math.round((time - firstTime) / STEP_MS), 0, count);
+  for (const cut of new Set([...earlier.cuts, ...cuts])) {
+    if (earlier.cuts.includes(cut) && cuts.includes(cut)) continue;
+    // A cut changes how the track is read between the samples around it.
+    const index = findLastAtOrBefore(steady.times, cut);
+    const [from, to] = [steady.times[index - 1] ?? firstTime, steady.times[index + 1] ?? lastTime];
+    const steps = [stepAt(from - 2 * PRESS_LOOK_AHEAD_MS), stepAt(to + FORGETTING_MS)] as const;
+    simulateSteps(cursorData, steady, spring, path, steps);
+  }
+  return path;
 };
 
 /** The track with smoothed samples. They are made when somebody reads them: drawing goes by the path. */
@@ -208,6 +239,7 @@ interface SmoothedTrack {
 }
 
 const smoothedTracks = rememberFor((_: CursorData) => new Map<string, SmoothedTrack | null>());
+const lastSimulations = rememberForSamples((): { key?: string; path?: CursorPath | undefined } => ({}));
 
 /** The smoothed track, or null for a track that has nothing to smooth. */
 export const getSmoothedTrack = (
@@ -219,7 +251,10 @@ export const getSmoothedTrack = (
   const remembered = smoothedTracks(cursorData);
   let track = remembered.get(key);
   if (track === undefined) {
-    const path = simulate(cursorData, scaleSpring(SPRING_PRESETS[preset], smoothing));
+    const last = lastSimulations(cursorData);
+    const spring = scaleSpring(SPRING_PRESETS[preset], smoothing);
+    const path = simulate(cursorData, spring, last.key === key ? last.path : undefined);
+    Object.assign(last, { key, path });
     track = path && { path, cursorData: replacePositions(cursorData, path) };
   }
   // The keys stand in the order of use, so that the first is the one to forget.

@@ -19,14 +19,26 @@ const LONGEST_TRACK_MS = 24 * 60 * 60 * 1000;
 const isUsable = ({ x, y, timestamp }: CursorPoint): boolean =>
   isFiniteNumber(x) && isFiniteNumber(y) && isFiniteNumber(timestamp) && Math.abs(timestamp) <= LONGEST_TRACK_MS;
 
-/** The samples of a track in the order of time, without those that a damaged file has left without a place or time. */
-export const getCursorPositions = rememberFor(({ positions }: CursorData): readonly CursorPoint[] => {
-  const samples = positions ?? [];
+const NO_SAMPLES: readonly CursorPoint[] = [];
+
+const keepUsable = rememberFor((samples: readonly CursorPoint[]): readonly CursorPoint[] => {
   const isSound = samples.every(
     (sample, index) => isUsable(sample) && !(index > 0 && sample.timestamp < samples[index - 1]!.timestamp),
   );
   return isSound ? samples : samples.filter(isUsable).sort((a, b) => a.timestamp - b.timestamp);
 });
+
+/** The samples of a track in the order of time, without those that a damaged file has left without a place or time. */
+export const getCursorPositions = ({ positions }: CursorData): readonly CursorPoint[] =>
+  keepUsable(positions ?? NO_SAMPLES);
+
+/** For what follows from the samples alone. Each cut in an editor makes a new track that has the same samples. */
+export function rememberForSamples<Result>(
+  build: (positions: readonly CursorPoint[]) => Result,
+): (cursorData: CursorData) => Result {
+  const remembered = rememberFor(build);
+  return (cursorData) => remembered(getCursorPositions(cursorData));
+}
 
 /** When the track jumps: at resumed pauses and joined recordings. */
 export const getDiscontinuityTimestamps = rememberFor(
@@ -34,9 +46,9 @@ export const getDiscontinuityTimestamps = rememberFor(
     [...new Set(discontinuityTimestamps)].filter((time) => isFiniteNumber(time) && time >= 0).sort((a, b) => a - b),
 );
 
-export const toCursorPath = (positions: readonly CursorPoint[], cuts: readonly RecordingTimeMs[]): CursorPath => {
+export const flattenSamples = (positions: readonly CursorPoint[]): Omit<CursorPath, 'cuts'> => {
   const count = positions.length;
-  const path = { times: new Float64Array(count), xs: new Float64Array(count), ys: new Float64Array(count), cuts };
+  const path = { times: new Float64Array(count), xs: new Float64Array(count), ys: new Float64Array(count) };
   for (let index = 0; index < count; index++) {
     const sample = positions[index]!;
     path.times[index] = sample.timestamp;
@@ -46,6 +58,7 @@ export const toCursorPath = (positions: readonly CursorPoint[], cuts: readonly R
   return path;
 };
 
+const getFlatSamples = rememberForSamples(flattenSamples);
 const builtPaths = new WeakMap<CursorData, CursorPath>();
 
 /** Says which path a track was made from, so that it needn't be read back from the samples. */
@@ -56,7 +69,7 @@ export const setCursorPath = (cursorData: CursorData, path: CursorPath): void =>
 export const getCursorPath = (cursorData: CursorData): CursorPath => {
   let path = builtPaths.get(cursorData);
   if (!path) {
-    path = toCursorPath(getCursorPositions(cursorData), getDiscontinuityTimestamps(cursorData));
+    path = { ...getFlatSamples(cursorData), cuts: getDiscontinuityTimestamps(cursorData) };
     builtPaths.set(cursorData, path);
   }
   return path;

@@ -1,9 +1,8 @@
 import type { Point } from '#contracts/base/geometry';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
-import { rememberFor } from '../base/remember';
 import { alignment, difference, lengthOf } from '../base/vectors';
-import { findLastAtOrBefore, getCursorPositions } from '../cursor/cursor-track';
+import { findLastAtOrBefore, rememberForSamples } from '../cursor/cursor-track';
 import { smoothstep } from './auto-zoom-view';
 
 /** How long before and after a click the camera is drawn to it. */
@@ -20,8 +19,7 @@ export interface Span {
   end: RecordingTimeMs;
 }
 
-const getClicks = rememberFor((cursorData: CursorData): readonly Click[] => {
-  const positions = getCursorPositions(cursorData);
+const getClicks = rememberForSamples((positions): readonly Click[] => {
   return positions
     .filter((sample, index) => sample.pressed && !positions[index - 1]?.pressed)
     .map(({ x, y, timestamp }) => ({ x, y, time: timestamp }));

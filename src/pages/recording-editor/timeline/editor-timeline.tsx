@@ -26,8 +26,15 @@ function getRowTemplate({ hasAudioTrack, cameraSegments }: TimelineProps): strin
   return `[video] var(--row-height) [zoom] calc(var(--row-height) + 8px) ${hasAudioTrack || hasCamera ? third : ''}`;
 }
 
-/** Blocks slide to new places, except where they have to keep up with the pointer. */
-const followsPointer = (gesture: Gesture | null) => gesture?.kind === 'segment-trim' || gesture?.kind === 'card-resize';
+/** Sliding lays every block out on every frame, and among more than this the eye can't follow one anyway. */
+const MAX_SLIDING_SEGMENTS = 40;
+
+/** Blocks slide to new places, except where they have to keep up with the pointer or stand still for a cut. */
+const blocksSlide = ({ videoSegments, transcriptDissolveRanges }: TimelineProps, gesture: Gesture | null) =>
+  gesture?.kind !== 'segment-trim' &&
+  gesture?.kind !== 'card-resize' &&
+  !transcriptDissolveRanges?.length &&
+  videoSegments.length <= MAX_SLIDING_SEGMENTS;
 
 /** Stands for the segment or title card that the pointer carries. */
 function DragPill({ gesture }: { gesture: Gesture | null }) {
@@ -101,7 +108,7 @@ export const EditorTimeline = memo(function EditorTimeline(inputs: TimelineTimes
             <div
               className={styles.rows}
               style={{ gridTemplateRows: getRowTemplate(timeline) }}
-              data-still={followsPointer(gesture) || Boolean(timeline.transcriptDissolveRanges?.length) || undefined}
+              data-still={!blocksSlide(timeline, gesture) || undefined}
               data-trim-pending={timeline.pendingSegmentTrim ? '' : undefined}
               onClick={interactions.clickBackground}
             >

@@ -1,6 +1,7 @@
 import { clsx } from 'clsx';
 import type { CSSProperties, MouseEvent } from 'react';
 import type { LabelMode } from '../geometry/block-metrics';
+import type { Box } from '../geometry/timeline-scale';
 import { formatBlockDurationLabel } from '../time-labels';
 import { TrimScissorsIcon } from '../timeline-icons';
 import type { Side } from '../timeline-props';
@@ -11,8 +12,8 @@ export const JOINED_RADIUS = '4px';
 
 /** A stretch of a row in percent, less some pixels at either end. */
 export const boxStyle = (left: number, width: number, leftPx = 0, rightPx = 0): CSSProperties => ({
-  left: `calc(${left}% + ${leftPx}px)`,
-  width: `calc(${width}% - ${leftPx + rightPx}px)`,
+  left: leftPx === 0 ? `${left}%` : `calc(${left}% + ${leftPx}px)`,
+  width: leftPx + rightPx === 0 ? `${width}%` : `calc(${width}% - ${leftPx + rightPx}px)`,
 });
 
 export function BlockLabel({ kind, mode, seconds }: { kind?: string; mode: LabelMode; seconds: number }) {
@@ -80,7 +81,14 @@ export function TrimRevealStrip({ side, trimmedPercent, visiblePercent, radius }
   );
 }
 
-/** Where one block was split in two. */
-export const CutMarker = ({ percent }: { percent: number }) => (
-  <div className={styles.cutMarker} style={{ left: `${percent}%` }} />
+/** Bars over a row's whole height. They are one element, since a long project has hundreds that move with each trim. */
+export const RowBars = ({ boxes, className }: { boxes: readonly Box[]; className: string | undefined }) => (
+  <svg className={clsx(styles.bars, className)} viewBox="0 0 100 1" preserveAspectRatio="none" aria-hidden>
+    <path d={boxes.map(({ left, width }) => `M${left.toFixed(4)} 0v1h${width.toFixed(4)}v-1z`).join('')} />
+  </svg>
+);
+
+/** Where blocks were split in two. */
+export const CutMarkers = ({ percents }: { percents: readonly number[] }) => (
+  <RowBars className={styles.cutMarkers} boxes={percents.map((left) => ({ left, width: 0 }))} />
 );

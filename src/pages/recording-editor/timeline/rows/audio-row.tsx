@@ -2,7 +2,7 @@ import { memo, useMemo } from 'react';
 import type { SubtitleCaption } from '#contracts/project/subtitles';
 import { applySegmentBoundsPreservingSource, getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import { AudioSegmentBlock } from '../blocks/audio-segment-block';
-import { boxStyle, CutMarker } from '../blocks/block-parts';
+import { boxStyle, CutMarkers, RowBars } from '../blocks/block-parts';
 import { getLabelMode, percentToPixels } from '../geometry/block-metrics';
 import { hasCards, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import { getSegmentBox, type TimelineScale, timeToPercent, videoRangeToBox } from '../geometry/timeline-scale';
@@ -14,6 +14,8 @@ import { TrackRow } from './track-row';
 
 /** Narrower than this, a caption's box has no room for a letter. */
 const MIN_TEXT_WIDTH_PX = 28;
+/** Narrower than this, its round corners can't be seen. */
+const MIN_BOX_WIDTH_PX = 6;
 
 interface AudioRowProps
   extends Pick<
@@ -60,7 +62,14 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
   // Captions don't follow the dragged edge, so a long project's hundreds are left alone during a trim.
   const captions = useMemo(() => {
     const boxes = placeCaptions(subtitleCaptions, layout, contentWidth, reveal);
-    return { boxes, elements: boxes.map(({ id, ...box }) => <CaptionBox key={id} {...box} />) };
+    const isNarrow = ({ width }: { width: number }) => percentToPixels(width, contentWidth) < MIN_BOX_WIDTH_PX;
+    const elements = (
+      <>
+        <RowBars className={styles.narrowCaptions} boxes={boxes.filter(isNarrow)} />
+        {boxes.map(({ id, ...box }) => !isNarrow(box) && <CaptionBox key={id} {...box} />)}
+      </>
+    );
+    return { boxes, elements };
   }, [subtitleCaptions, layout, contentWidth, reveal]);
 
   const isJoined = (left: PlacedSegment | undefined, right: PlacedSegment | undefined) =>
@@ -98,12 +107,11 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
           />
         );
       })}
-      {layout.segments.map(
-        (placed, index) =>
-          isJoined(placed, layout.segments[index + 1]) && (
-            <CutMarker key={placed.segment.id} percent={timeToPercent(scale, placed.end)} />
-          ),
-      )}
+      <CutMarkers
+        percents={layout.segments
+          .filter((placed, index) => isJoined(placed, layout.segments[index + 1]))
+          .map(({ end }) => timeToPercent(scale, end))}
+      />
       {captions.elements}
     </TrackRow>
   );

@@ -1,6 +1,6 @@
-import { Fragment, memo } from 'react';
+import { memo } from 'react';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
-import { BLOCK_RADIUS, CutMarker, JOINED_RADIUS } from '../blocks/block-parts';
+import { BLOCK_RADIUS, CutMarkers, JOINED_RADIUS } from '../blocks/block-parts';
 import { CameraSegmentBlock } from '../blocks/camera-segment-block';
 import { getLabelMode, percentToPixels } from '../geometry/block-metrics';
 import { placeCameraSegment } from '../geometry/camera-placement';
@@ -30,32 +30,35 @@ export const CameraRow = memo(function CameraRow(props: CameraRowProps) {
   const { scale, cameraSegments, voiceoverDrag: drag } = props;
   const hiddenIds = new Set(props.hiddenCameraSegmentIds);
   const movedPercent = drag?.part === 'move' ? toPercent(scale, drag.live.startTime - drag.original.startTime) : 0;
+  const placements = cameraSegments.map((camera) => placeCameraSegment(scale, camera));
+  const cutPercents = placements.flatMap((placement, index) =>
+    placement && isJoined(cameraSegments[index - 1], cameraSegments[index]) ? placement.box.left : [],
+  );
   return (
     <TrackRow track="camera">
       {cameraSegments.map((camera, index) => {
-        const placement = placeCameraSegment(scale, camera);
+        const placement = placements[index];
         if (!placement) return null;
         const { box, seconds, ghost } = placement;
         const joinsLeft = isJoined(cameraSegments[index - 1], camera);
         return (
-          <Fragment key={camera.id}>
-            <CameraSegmentBlock
-              id={camera.id}
-              number={index + 1}
-              left={box.left + (camera.voiceoverSegmentId === drag?.id ? movedPercent : 0)}
-              width={box.width}
-              borderRadius={getBorderRadius(camera, joinsLeft, isJoined(camera, cameraSegments[index + 1]))}
-              labelMode={getLabelMode(percentToPixels(box.width, scale.contentWidth), 86, 30)}
-              seconds={seconds}
-              isSelected={camera.id === props.selectedCameraSegmentId}
-              isHidden={hiddenIds.has(camera.id)}
-              ghostLeft={ghost?.left}
-              ghostWidth={ghost?.width}
-            />
-            {joinsLeft && <CutMarker percent={box.left} />}
-          </Fragment>
+          <CameraSegmentBlock
+            key={camera.id}
+            id={camera.id}
+            number={index + 1}
+            left={box.left + (camera.voiceoverSegmentId === drag?.id ? movedPercent : 0)}
+            width={box.width}
+            borderRadius={getBorderRadius(camera, joinsLeft, isJoined(camera, cameraSegments[index + 1]))}
+            labelMode={getLabelMode(percentToPixels(box.width, scale.contentWidth), 86, 30)}
+            seconds={seconds}
+            isSelected={camera.id === props.selectedCameraSegmentId}
+            isHidden={hiddenIds.has(camera.id)}
+            ghostLeft={ghost?.left}
+            ghostWidth={ghost?.width}
+          />
         );
       })}
+      <CutMarkers percents={cutPercents} />
     </TrackRow>
   );
 });

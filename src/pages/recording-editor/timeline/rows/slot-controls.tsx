@@ -8,6 +8,7 @@ import { getPairKey } from './segment-block-inputs';
 import styles from './slot-controls.module.css';
 
 const HIT_WIDTH_PX = 20;
+const MIN_HIT_WIDTH_PX = 3;
 
 export interface GapHover {
   slot: number;
@@ -88,6 +89,9 @@ export const SlotControls = memo(function SlotControls(props: SlotControlsProps)
         const left = layout.segments[slot - 1];
         if (!left || hasCards(layout, slot)) return null;
         const shortestPercent = toPercent(scale, Math.min(left.end - left.start, right.end - right.start));
+        // It must leave something of a short segment to click on. In a crowded row it appears once the user zooms in.
+        const hitWidthPx = Math.min(HIT_WIDTH_PX, percentToPixels(shortestPercent, scale.contentWidth) / 4);
+        if (hitWidthPx < MIN_HIT_WIDTH_PX) return null;
         return (
           <GapControl
             key={left.segment.splitBoundaryRight ?? getPairKey(left, right)}
@@ -95,8 +99,7 @@ export const SlotControls = memo(function SlotControls(props: SlotControlsProps)
             leftId={left.segment.id}
             rightId={right.segment.id}
             percent={toPercent(scale, right.start)}
-            // It must leave something of a short segment to click on.
-            hitWidthPx={Math.min(HIT_WIDTH_PX, percentToPixels(shortestPercent, scale.contentWidth) / 4)}
+            hitWidthPx={hitWidthPx}
             state={hover?.slot === slot ? hoveredState : 'idle'}
             isConnectable={props.connectableSegmentPairKeys.has(getPairKey(left, right))}
             onHover={props.onHover}
