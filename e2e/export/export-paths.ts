@@ -1,22 +1,28 @@
-/** One scene through the helper and the runner's three paths, each as far as it can draw it: all give the same video. */
+/** One scene through the helper and the runner's three paths, each as far as it draws it: all show what the preview does. */
 import assert from 'node:assert/strict';
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import path from 'node:path';
 import type { Rectangle } from '../../src/contracts/base/geometry';
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { placeInside } from '../../src/render-model/base/rounded-rectangle';
+import { until } from '../../stand-ins/desktop/remote/deadline';
 import { BUBBLE_PLACE, COLORS, makeEveryFeatureScene, PLACES, VIDEO_PLACE } from '../support/every-feature-scene';
+import { runMediaTool } from '../support/export-helper';
 import { ExportJobs, listTriedPaths, makeMediaFolder } from '../support/export-jobs';
+import type { Lumarek, Machine } from '../support/machine';
 import { readFrameNumbers, readSound, SOURCE_COLORS, toneAt } from '../support/numbered-video';
 import { describeStreams, distance, readFrames } from '../support/read-video';
 import { scenario } from '../support/scenario';
+import { showSceneInPreview } from '../support/scene-in-preview';
 
 const [WIDTH, HEIGHT] = [320, 180];
 const FRAME_SECONDS = 1 / 30;
 const CARD = { from: 30, to: 59 };
 /** From here on, the zoom moves things from their places. */
 const FIRST_ZOOMED_FRAME = 150;
+/** The preview has another size, so its edges fall on other pixels. */
+const MOST_PREVIEW_GAP = 70;
 
 const span = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
 const EVERY_FRAME = span(0, 179);
@@ -31,14 +37,14 @@ function sourceFrameAt(frame: number) {
 }
 
 /** Red, green and blue of each pixel in a part of the canvas. */
-function pixelsIn(picture: Buffer, { x, y, width, height }: Rectangle): Buffer[] {
-  const columns = span(Math.ceil(x * WIDTH), Math.floor((x + width) * WIDTH) - 1);
-  return span(Math.ceil(y * HEIGHT), Math.floor((y + height) * HEIGHT) - 1).flatMap((row) =>
-    columns.map((column) => picture.subarray(3 * (row * WIDTH + column), 3 * (row * WIDTH + column + 1))),
-  );
+function pixelsIn(picture: Buffer, { x, y, width, height }: Rectangle): Buffer {
+  const [left, right] = [Math.ceil(x * WIDTH), Math.floor((x + width) * WIDTH)];
+  const rows = span(Math.ceil(y * HEIGHT), Math.floor((y + height) * HEIGHT) - 1);
+  return Buffer.concat(rows.map((row) => picture.subarray(3 * (row * WIDTH + left), 3 * (row * WIDTH + right))));
 }
 
-const colorAt = (picture: Buffer, x: number, y: number) => pixelsIn(picture, { x, y, width: 0.02, height: 0.02 })[0]!;
+const colorAt = (picture: Buffer, x: number, y: number) =>
+  pixelsIn(picture, { x, y, width: 0.02, height: 0.02 }).subarray(0, 3);
 
 /** An exported file whose frames are counted as in the whole scene, also when it has no title card. */
 async function readExport(file: string, { fillerBlocks, cameraSegments }: ExportScene) {
@@ -90,15 +96,14 @@ function checkPicture({ pictures, numbers, bubbles, hasCard, hasCamera }: Export
   const framesThatShow = (place: Rectangle) =>
     plain.filter((frame) =>
       pixelsIn(pictures.get(frame)!, placeInside(VIDEO_PLACE, place)).some(
-        (pixel) => distance(pixel, SOURCE_COLORS[sourceFrameAt(frame).source]!) > 25,
+        (level, index) => Math.abs(level - SOURCE_COLORS[sourceFrameAt(frame).source]![index % 3]!) > 25,
       ),
     );
   assert.deepEqual(framesThatShow(PLACES.cursor), plain, 'the cursor');
   assert.deepEqual(framesThatShow(PLACES.image), span(75, 90), 'the image');
   assert.deepEqual(framesThatShow(PLACES.text), span(90, 105), 'the text');
   assert.deepEqual(framesThatShow({ ...PLACES.blur, y: 0.615, height: 0.08 }), span(105, 114), 'the blur');
-  const belowVideo = (frame: number) =>
-    Buffer.concat(pixelsIn(pictures.get(frame)!, placeInside(VIDEO_PLACE, PLACES.caption)));
+  const belowVideo = (frame: number) => pixelsIn(pictures.get(frame)!, placeInside(VIDEO_PLACE, PLACES.caption));
   const captioned = plain.filter((frame) => distance(belowVideo(frame), belowVideo(0)) > 25);
   assert.deepEqual(captioned, span(73, 83), 'the caption, which fades in and out');
   assert.deepEqual(framesThatShow(PLACES.stroke), span(66, 75), 'the stroke');
@@ -141,11 +146,37 @@ function checkAgreement(exported: Exported, reference: Exported, lastFrame: numb
   for (const frame of exported.frames.filter((each) => each <= lastFrame)) {
     const bubbleDiffers = exported.hasCamera !== reference.hasCamera && frame >= 90 && frame <= 105;
     const part = { x: 0, y: 0, width: bubbleDiffers ? 0.74 : 1, height: 1 };
-    const [own, other] = [exported, reference].map(({ pictures }) =>
-      Buffer.concat(pixelsIn(pictures.get(frame)!, part)),
-    );
+    const [own, other] = [exported, reference].map(({ pictures }) => pixelsIn(pictures.get(frame)!, part));
     const gap = distance(own!, other!);
     assert(gap <= 40, `frame ${frame} is up to ${gap} levels from the helper's`);
+  }
+}
+
+/** Frames with a click, the title card, a stroke, the image, the text and the bubble, the blur, and at half speed. */
+const PREVIEWED: [frame: number, videoTime: number][] = [
+  [16, 16 / 30],
+  [45, 2],
+  [70, 2 + 10 / 15],
+  [87, 2 + 27 / 15],
+  [100, 2 + 40 / 15],
+  [110, 2 + 50 / 15],
+  [140, 6 + 20 / 60],
+];
+
+async function checkPreview(machine: Machine, lumarek: Lumarek, scene: ExportScene, { pictures }: Exported) {
+  const preview = await showSceneInPreview(machine, lumarek, scene);
+  const file = path.join(machine.home, 'preview.png');
+  for (const [frame, videoTime] of PREVIEWED) {
+    await preview.seek(videoTime + 0.0001, frame * FRAME_SECONDS);
+    await until(`the preview to show frame ${frame} of the export`, async () => {
+      writeFileSync(file, await preview.picture());
+      const gap = distance((await readFrames(file, WIDTH, HEIGHT))[0]!, pictures.get(frame)!);
+      assert(gap <= MOST_PREVIEW_GAP, `it is up to ${gap} levels away`);
+      return true;
+    }).catch((error) => {
+      machine.keep(`preview-${frame}.png`, readFileSync(file));
+      throw error;
+    });
   }
 }
 
@@ -187,10 +218,15 @@ await scenario('export-paths', async (machine) => {
     voiceoverSegments: scene.voiceoverSegments.map((clip) => ({ ...clip, startTime: 1.5, endTime: 2.5 })),
   };
   const helper = await exportAndCheck('helper', scene);
+  await checkPreview(machine, lumarek, scene, helper);
   checkAgreement(await exportAndCheck('streaming', withoutCamera, ['worker-webcodecs']), helper, 179);
   // A machine of four cores runs no whole job.
-  const wholeJobPath = availableParallelism() > 4 ? 'whole job' : 'worker-webcodecs';
-  checkAgreement(await exportAndCheck('whole-job', withoutCard, [wholeJobPath]), helper, 179);
+  const hasWholeJob = availableParallelism() > 4;
+  checkAgreement(
+    await exportAndCheck('whole-job', withoutCard, [hasWholeJob ? 'whole job' : 'worker-webcodecs']),
+    helper,
+    179,
+  );
   // The main thread blurs motion in a way of its own.
   checkAgreement(await exportAndCheck('main-thread', scene, ['main-thread-webcodecs']), helper, FIRST_ZOOMED_FRAME - 1);
 
@@ -204,6 +240,35 @@ await scenario('export-paths', async (machine) => {
   const decoded = await exportBy('decoder', cropped, ['worker-webcodecs with decoder']);
   const croppedPlace = { x: 90 / 1920, y: 50.625 / 1080, width: 1740 / 1920, height: 978.75 / 1080 };
   assert.deepEqual(await readFrameNumbers(decoded, croppedPlace), firstSecond);
+
+  const otherEncodings = {
+    'b-frames.mov': ['-c:v', 'libx264', '-bf', '3', '-x264-params', 'b-adapt=0:scenecut=0', '-c:a', 'aac'],
+    // As a page records it.
+    'vp9.mp4': [
+      '-c:v',
+      'libvpx-vp9',
+      '-deadline',
+      'realtime',
+      '-c:a',
+      'libopus',
+      '-movflags',
+      'frag_keyframe+empty_moov',
+    ],
+  };
+  for (const [name, encoding] of Object.entries(otherEncodings)) {
+    const videoSrc = path.join(path.dirname(scene.videoSrc), name);
+    await runMediaTool('ffmpeg', '-i', scene.videoSrc, '-t', '6.5', '-g', '60', ...encoding, videoSrc);
+    const paths = [hasWholeJob ? 'whole job' : 'worker-webcodecs with decoder'];
+    const file = await exportBy(
+      `from-${path.parse(name).name}`,
+      { ...short, videoSrc, videoSources: [videoSrc] },
+      paths,
+    );
+    assert.deepEqual(await readFrameNumbers(file, VIDEO_PLACE), firstSecond, name);
+    const sound = await readSound(file);
+    const heard = [-FRAME_SECONDS, FRAME_SECONDS].map((offset) => toneAt(sound, 0.5 + offset, 0)?.sourceSeconds);
+    assert.deepEqual(heard, [5, 5.5], name);
+  }
 
   const band = { ...short, canvasCropRegion: { x: 0, y: 0.3, width: 1, height: 0.4 }, includeAudioTrack: false };
   const banded = await exportBy('canvas-crop', band, ['main-thread-webcodecs']);

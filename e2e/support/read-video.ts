@@ -25,5 +25,8 @@ export async function readFrames(file: string, width: number, height: number): P
 }
 
 /** The largest difference between two lists of levels. */
-export const distance = (one: ArrayLike<number>, other: ArrayLike<number>) =>
-  Array.from(one, (level, index) => Math.abs(level - other[index]!)).reduce((most, gap) => Math.max(most, gap));
+export function distance(one: ArrayLike<number>, other: ArrayLike<number>): number {
+  let most = 0;
+  for (let index = 0; index < one.length; index++) most = Math.max(most, Math.abs(one[index]! - other[index]!));
+  return most;
+}

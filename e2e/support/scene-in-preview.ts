@@ -1,0 +1,54 @@
+import { copyFileSync } from 'node:fs';
+import path from 'node:path';
+import type { OutputTime, VideoTime } from '../../src/contracts/base/time-axes';
+import type { ExportScene } from '../../src/contracts/export/export-scene';
+import { EDITOR_ROOT } from './editor-handle';
+import type { Lumarek, Machine } from './machine';
+import { openEditor, recordingPath } from './open-editor';
+import { previewPicture } from './preview';
+import { writeProject } from './write-project';
+
+const toUrl = (file: string) => `lumarek-file://${encodeURI(file)}`;
+
+/** Opens an editor whose project is this scene, but for its sound and its captions, which come from a transcript. */
+export async function showSceneInPreview(machine: Machine, lumarek: Lumarek, scene: ExportScene) {
+  function copy(file: string, index: number): string {
+    const copied = recordingPath(machine, `copy-${index}.mp4`);
+    copyFileSync(file, copied);
+    return copied;
+  }
+  const sources = scene.videoSources.map(copy);
+  const camera = copy(scene.cameraSegments[0]!.videoUrl, sources.length);
+  const { videoSegments, cameraSettingsById } = scene;
+  const cameraSegments = scene.cameraSegments.map((clip) => ({ ...clip, videoUrl: path.basename(camera) }));
+  const projectDir = writeProject(
+    path.join(machine.home, 'Scene.lumarek'),
+    { sources, camera },
+    { videoSegments, cameraSegments, cameraSettingsById },
+  );
+  const editor = await openEditor(lumarek, { projectDir });
+
+  const { settings, fillerBlocks, zoomPoints, cursorData, cursorSettings, annotationData } = scene;
+  const background = { ...settings.background, wallpaperUploadUrl: toUrl(settings.background.wallpaperUploadUrl!) };
+  const pieces = {
+    ...{ fillerBlocks, zoomPoints, cursorData, cursorSettings, annotationData },
+    settings: { ...settings, background },
+    imageOverlays: scene.imageOverlays.map((overlay) => ({ ...overlay, src: toUrl(overlay.src) })),
+    textOverlays: scene.textOverlays,
+    blurOverlays: scene.blurOverlays,
+  };
+  await editor.evaluate(`{
+    const { editor } = ${EDITOR_ROOT};
+    editor.restoreDocument({ ...editor.getDocument(), ...${JSON.stringify(pieces)} });
+  }`);
+  return {
+    picture: () => previewPicture(editor),
+    seek: (time: VideoTime, outputTime: OutputTime) =>
+      editor.evaluate(`{
+        const { editor } = ${EDITOR_ROOT};
+        const isInFillerPeriod = editor.getTimeMaps().isInFillerPeriod(${outputTime});
+        editor.store.patch({ overlayTime: ${time}, seekTimelinePos: ${outputTime}, isInFillerPeriod });
+        editor.store.seekCurrentTime(${time});
+      }`),
+  };
+}
