@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { ExportSettings } from '#contracts/export/export-scene';
+import { hasPageBridge } from '#page-services/page-bridge';
 import { useStore } from '#page-services/store';
 import { ExportSuccessDialog } from '#shared/export/export-success-dialog.tsx';
 import { useAutoSaveProjectPrompt } from '#shared/export/use-auto-save-project-prompt.tsx';
@@ -24,8 +25,10 @@ interface ExportControlProps {
 /** The Export button of the top bar, with its settings and the dialogs of an export. */
 export function ExportControl({ editor, session }: ExportControlProps) {
   const { resolveAutoSaveAfterExport, autoSaveProjectPrompt } = useAutoSaveProjectPrompt();
+  // Only the application can save a project.
+  const shouldSave = async () => hasPageBridge() && resolveAutoSaveAfterExport();
   const [controller] = useState(() =>
-    createExportController(editor, (filePath) => session.resolveAfterExport(filePath, resolveAutoSaveAfterExport)),
+    createExportController(editor, (filePath) => session.resolveAfterExport(filePath, shouldSave)),
   );
   useEffect(() => controller.connect(), [controller]);
   useEffect(() => prepareInBackground(editor, controller.store), [editor, controller]);
@@ -67,7 +70,9 @@ export function ExportControl({ editor, session }: ExportControlProps) {
         <ExportSuccessDialog
           filePath={phase.filePath}
           metaParts={describeExportSettings(phase.settings)}
-          onSaveProject={phase.projectSaved ? undefined : () => session.saveFromExportDialog(phase.filePath)}
+          onSaveProject={
+            phase.projectSaved || !hasPageBridge() ? undefined : () => session.saveFromExportDialog(phase.filePath)
+          }
           onClose={controller.dismiss}
         />
       )}

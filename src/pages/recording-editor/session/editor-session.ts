@@ -1,5 +1,5 @@
 import { createSerialQueue } from '#contracts/base/serial-queue';
-import { getPageBridge } from '#page-services/page-bridge';
+import { offeredBridge } from '#page-services/page-bridge';
 import type { Editor } from '../editor/editor';
 import { launchEditor, type NewRecordingSetup } from './launch/launch-editor';
 import { createOpenMetrics } from './launch/open-metrics';
@@ -18,7 +18,7 @@ export type EditorSession = ReturnType<typeof createEditorSession>;
 
 function followRecoveryNotices({ overlays }: Workspace): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  getPageBridge().onEditorRecoveryFallbackNotice((recoveryNotice) => {
+  offeredBridge().onEditorRecoveryFallbackNotice?.((recoveryNotice) => {
     overlays.update({ recoveryNotice });
     clearTimeout(timer);
     timer = setTimeout(() => overlays.update({ recoveryNotice: null }), RECOVERY_NOTICE_MS);
@@ -46,7 +46,7 @@ export function createEditorSession(editor: Editor) {
   followWaveforms(editor);
   followRecoveryNotices(workspace);
 
-  getPageBridge().onEditorCloseRequest(async () => {
+  offeredBridge().onEditorCloseRequest?.(async () => {
     // A yes would have the recording and its checkpoints deleted. Without an answer they stay recoverable.
     if (!hasLoadedItsLaunch && editor.getDocument().videoSrc === null) {
       throw new Error('The editor has not loaded what it was opened with.');
@@ -56,7 +56,7 @@ export function createEditorSession(editor: Editor) {
     void checkpoints.flush();
     const answer = workspace.confirmDiscard();
     // A quit asks a covered or minimised window too, and would seem to hang on a question that nobody sees.
-    if (workspace.overlays.getState().answerDiscard) void getPageBridge().showEditorWindow();
+    if (workspace.overlays.getState().answerDiscard) void offeredBridge().showEditorWindow?.();
     return answer;
   });
 

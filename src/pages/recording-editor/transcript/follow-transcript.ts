@@ -1,4 +1,4 @@
-import { getPageBridge } from '#page-services/page-bridge';
+import { offeredBridge } from '#page-services/page-bridge';
 import type { Editor } from '../editor/editor';
 import type { EditorSession } from '../session/editor-session';
 import { getSubtitleCaptions } from './text/derived-text';
@@ -34,8 +34,8 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
     actions.abandonWork,
   ];
   followEditor();
-  void getPageBridge()
-    .transcriptInstalled()
+  void offeredBridge()
+    .transcriptInstalled?.()
     .then((transcriptInstalled) => editor.setView({ transcriptInstalled }));
 
   return () => {

@@ -1,5 +1,5 @@
 import type { RecordingEditorLaunchPayload, RecordingLaunchData } from '#contracts/editing/editor-launch';
-import { getPageBridge } from '#page-services/page-bridge';
+import { offeredBridge } from '#page-services/page-bridge';
 import { loadAppPreferences } from '#page-services/preferences/preferences-store';
 import { openRecordingProject } from '../project/open-commands';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
@@ -30,7 +30,7 @@ async function revealWindow(): Promise<void> {
     requestAnimationFrame(resolve);
     setTimeout(resolve, REVEAL_TIMEOUT_MS);
   });
-  await getPageBridge().showEditorWindow();
+  await offeredBridge().showEditorWindow?.();
 }
 
 async function openNewRecording({ workspace, metrics, setup }: Launch, data: RecordingLaunchData): Promise<void> {
@@ -74,7 +74,7 @@ export async function launchEditor(launch: Launch): Promise<boolean> {
   let revealing: Promise<void> | undefined;
   launch.metrics.start();
   try {
-    const text = await getPageBridge().consumePendingEditorData();
+    const text = await offeredBridge().consumePendingEditorData?.();
     const payload: RecordingEditorLaunchPayload | null = text ? JSON.parse(text) : null;
     if (!payload || !('projectDir' in payload)) revealing = revealWindow();
     editor.setView({ recoveryMode: payload?.recoveryMode === true });

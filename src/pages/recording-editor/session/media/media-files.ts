@@ -1,5 +1,5 @@
 import { streamMediaBlobToDisk } from '#page-services/media/stream-media-to-disk';
-import { getPageBridge } from '#page-services/page-bridge';
+import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { changeEach, merge } from '../../document/pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
 import type { Editor } from '../../editor/editor';
@@ -43,6 +43,7 @@ export function createMediaFiles(editor: Editor) {
   return {
     /** A video that the user has picked is copied where it lies, if the main process can do that. */
     adoptVideo(url: string, file: File): void {
+      if (!hasPageBridge()) return;
       const bridge = getPageBridge();
       const filePath = bridge.getPathForFile(file);
       const stream = () => streamToDisk(url, 'screen');

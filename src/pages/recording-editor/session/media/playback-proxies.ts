@@ -1,5 +1,5 @@
 import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
-import { getPageBridge } from '#page-services/page-bridge';
+import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { getReferenceVideoDimensions } from '../../document/derived';
 import type { EditorState } from '../../editor/editor-state';
 import type { Workspace } from '../workspace';
@@ -115,7 +115,7 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
     ],
     evaluate,
   );
-  getPageBridge().onDerivedMediaProgress(({ requestId, phase, progress }) => {
+  offeredBridge().onDerivedMediaProgress?.(({ requestId, phase, progress }) => {
     if ([...load.jobs.values()].includes(requestId)) overlays.update({ proxyProgress: { phase, progress } });
   });
 
