@@ -4,7 +4,7 @@ import sharp from 'sharp';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { EDITOR_ROOT } from '../support/editor-handle';
-import { chooseFromMenu, makeRecording, readProjectFile, save, saveAs } from '../support/editor-projects';
+import { chooseFromMenu, choosingPath, makeRecording, readProjectFile, save, saveAs } from '../support/editor-projects';
 import type { Lumarek, Machine } from '../support/machine';
 import { expectEditor, openEditor } from '../support/open-editor';
 import { DEFAULT_VIDEO_PLACE, previewPicture, shownFrame, untilFrameShows } from '../support/preview';
@@ -91,6 +91,14 @@ const readDocument = async (editor: RemoteWindow) =>
     /Waveform|source(Video)?Dimensions|sourceDurations/.test(key) ? undefined : value,
   );
 
+async function colorAt(editor: RemoteWindow, x: number, y: number): Promise<[number, number, number]> {
+  const { data, info } = await sharp(await previewPicture(editor))
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  const at = (Math.floor(y * info.height) * info.width + Math.floor(x * info.width)) * info.channels;
+  return [data[at]!, data[at + 1]!, data[at + 2]!];
+}
+
 async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   const { desktop } = lumarek;
   const editor = await openEditor(lumarek, await makeRecording(machine, SECONDS));
@@ -107,6 +115,10 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   await timeline.untilPlayheadIsAt(14);
   await timeline.untilSourceShows(0);
 
+  await until(
+    "the desktop's wallpaper",
+    async () => (await readDocument(editor)).settings.background.wallpaperUploadUrl,
+  );
   const documents = [await readDocument(editor)];
   /** Each is one step of Undo. */
   async function step(name: string, edit: () => Promise<unknown>) {
@@ -154,10 +166,9 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   await untilFrameShows(editor, { frame: 5 * FPS });
   assert.ok(Math.abs((await timeline.getLength()) - 15) < 0.001);
 
-  async function stepThatShows(name: string, edit: () => Promise<unknown>, showing?: () => Promise<unknown>) {
+  async function stepThatShows(name: string, edit: () => Promise<unknown>) {
     const before = await previewPicture(editor);
     await step(name, edit);
-    await showing?.();
     await until(`the ${name} to show`, async () => !(await previewPicture(editor)).equals(before) || undefined);
   }
 
@@ -167,11 +178,8 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   assert.ok(zoomPoints[0].startTime >= 5 && zoomPoints[0].endTime <= 12, 'The zoom lies on the footage that showed.');
   await timeline.clickRuler((zoomPoints[0].startTime + zoomPoints[0].endTime) / 2 + 3);
   await until('the zoom to push the background out of the picture', async () => {
-    const [red, , blue] = await sharp(await previewPicture(editor))
-      .extract({ left: 2, top: 2, width: 1, height: 1 })
-      .raw()
-      .toBuffer();
-    return blue! - red! > 100 || undefined;
+    const [red, , blue] = await colorAt(editor, 0, 0);
+    return blue - red > 100 || undefined;
   });
 
   await timeline.clickRuler(5);
@@ -191,6 +199,13 @@ async function editAndUndo(machine: Machine, lumarek: Lumarek): Promise<void> {
   }
   await timeline.clickRuler(3.5);
   await step('image', () => timeline.addAsset('Image Overlay'));
+  const imagePath = path.join(machine.home, 'Green.png');
+  await sharp({ create: { width: 200, height: 200, channels: 3, background: '#00FF00' } }).toFile(imagePath);
+  await step('its file', () => choosingPath(lumarek, imagePath, () => editor.click({ text: 'Upload Image...' })));
+  await until('the image in the middle', async () => {
+    const [red, green, blue] = await colorAt(editor, 0.5, 0.5);
+    return (green > 240 && red + blue < 30) || undefined;
+  });
 
   await timeline.clickRuler(2.5);
   const { cropRegion } = await step('crop', async () => {

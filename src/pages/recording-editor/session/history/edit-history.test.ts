@@ -86,3 +86,24 @@ test('the last 49 steps can be undone, and the name is no part of them', () => {
   expect(undoAll()).toEqual(Array.from({ length: 49 }, (_, index) => 54 - index));
   expect(editor.getDocument().projectName).toBe('Walk');
 });
+
+test('Undo takes back a background that the user chose, but not one that the editor filled in', () => {
+  const paint = (color: string, mode: HistoryMode) =>
+    editor.edit(
+      (document) => ({
+        ...document,
+        settings: { ...document.settings, background: { ...document.settings.background, color } },
+      }),
+      { history: mode },
+    );
+  const colorAfter = (step: () => void) => {
+    step();
+    return editor.getDocument().settings.background.color;
+  };
+  cropAt(0.1);
+  history.recordPendingStep();
+  paint('filled in', 'none');
+  paint('chosen', 'debounced');
+  const steps = [history.undo, history.undo, history.redo, history.redo];
+  expect(steps.map(colorAfter)).toEqual(['filled in', 'filled in', 'filled in', 'chosen']);
+});

@@ -1,3 +1,4 @@
+import type { BackgroundSettings } from '#contracts/project/background-settings';
 import type { Editor } from '../../editor/editor';
 import { type EditorHistorySnapshot, HISTORY_PIECES, haveSamePieces, pickPieces } from './history-snapshot';
 
@@ -11,6 +12,7 @@ export type EditHistory = ReturnType<typeof createEditHistory>;
 export function createEditHistory(editor: Editor) {
   let entries: readonly EditorHistorySnapshot[] = [];
   let index = -1;
+  let isStepping = false;
   let pending: { timer: ReturnType<typeof setTimeout>; isImmediate: boolean } | null = null;
 
   const interceptors = new Set<() => boolean>();
@@ -41,12 +43,23 @@ export function createEditHistory(editor: Editor) {
     const entry = entries[index + direction];
     if (!entry) return;
     index += direction;
+    isStepping = true;
     editor.restoreDocument({ ...editor.getDocument(), ...entry });
+    isStepping = false;
     editor.setView({ backgroundStateRevision: editor.getView().backgroundStateRevision + 1 });
     publish();
   }
 
+  /** A background that the editor has filled in by itself was always there: Undo doesn't bring its placeholder back. */
+  function completeBackground(placeholder: BackgroundSettings, background: BackgroundSettings): void {
+    entries = entries.map((entry) =>
+      entry.settings.background === placeholder ? { ...entry, settings: { ...entry.settings, background } } : entry,
+    );
+  }
+
   editor.onEdit(({ previous, next, history }) => {
+    const [before, after] = [previous.settings.background, next.settings.background];
+    if (history === 'none' && before !== after && !isStepping) completeBackground(before, after);
     if (history === 'none' || index < 0 || pending?.isImmediate) return;
     if (HISTORY_PIECES.every((key) => previous[key] === next[key])) return;
     cancelPendingStep();
