@@ -64,6 +64,8 @@ export default defineConfig({
       input: readdirSync(pagesFolder)
         .filter((name) => name.endsWith('.html'))
         .map((name) => path.join(pagesFolder, name)),
+      // Cannot be had with joined files that import each other, and would only warn about that.
+      experimental: { chunkOptimization: { avoidRedundantChunkLoads: false } },
       output: {
         // Joined files can import each other, and a module would then run before one that it needs.
         strictExecutionOrder: true,
