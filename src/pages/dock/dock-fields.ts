@@ -52,7 +52,7 @@ interface SequenceFields {
 
 interface StartFields {
   pendingCountdownRequest: RecordingStartRequest | null;
-  /** Null inside when it has failed. */
+  /** Resolves with null when the preparation failed. */
   preflight: Promise<RecordingPreflight | null> | null;
   /** Settles when the recorder and everything around it runs, or the start has failed. */
   startUnderWay: Promise<unknown> | null;
