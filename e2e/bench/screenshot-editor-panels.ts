@@ -67,7 +67,6 @@ for (let round = 0; round < COPIES; round++) {
   // An unchanged document would be copied without being drawn.
   await editor.setNumber('Radius', 10 + round);
   const [bareMs, copyMs] = [Number(await window.evaluate(BARE_PICTURE_MS)), Number(await window.evaluate(COPY_MS))];
-  console.error(`bare ${bareMs.toFixed(0)} ms, copy ${copyMs.toFixed(0)} ms`);
   copyRatios.push(copyMs / bareMs);
 }
 
@@ -97,7 +96,6 @@ async function longestStepMs(name: string): Promise<number> {
   await desktop.call('sendPointer', { ...at(STEPS), type: 'up', button: 'left', buttons: 0, clickCount: 1 });
   if ((await readValue()) === firstValue) throw new Error(`The drag has not changed "${name}".`);
   const steps = times.slice(1).map((time, index) => time - times[index]!);
-  console.error(name, steps.map(Math.round).join(' '));
   return Math.max(...steps);
 }
 

@@ -174,3 +174,45 @@ test('undo works right after a slider was dragged', async () => {
   await userEvent.keyboard('{Meta>}z{/Meta}');
   expect(store.getDocument()).toBe(before);
 });
+
+test('a preset is edited as a copy, applied while it is active, renamed and deleted', async () => {
+  const { store } = await openEditor();
+  const openSettings = async () => {
+    await button('Preset settings').click();
+    await button('Global Color').click();
+    await button('Use color #0090FF').click();
+  };
+  await button('Presets').click();
+  await expect.element(button('Default')).toBeDisabled();
+  await button('Register Current Preset').click();
+  await openSettings();
+  await button('Close preset settings').click();
+  expect(store.getDocument().globalColor).toBe('#FF0000');
+
+  await openSettings();
+  await page.getByRole('textbox', { name: 'Preset Name' }).fill('  ');
+  await button('Save Preset').click();
+  expect(store.getDocument().globalColor).toBe('#0090FF');
+  await button('Default').click();
+  expect(store.getDocument().globalColor).toBe('#FF0000');
+
+  await button('Custom Preset #1').dblClick();
+  await userEvent.keyboard(' Blue {Enter}');
+  await button('Preset settings').click();
+  await button('Delete preset').click();
+  await expect
+    .element(page.getByText('This will permanently delete “Blue”. This action cannot be undone.'))
+    .toBeVisible();
+  await button('Delete').click();
+  await expect.element(button('Default')).toBeDisabled();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+});
+
+test('a typed crop width pulls the crop back inside the screenshot', async () => {
+  const { store, setCropRegion } = await openEditor();
+  setCropRegion({ x: 0.6, y: 0, width: 0.25, height: 1 });
+  await button(/Crop Image$/).click();
+  await page.getByRole('spinbutton', { name: 'W', exact: true }).fill(String(SAMPLE_SIZE.width / 2));
+  await button('Apply').click();
+  expect(store.getDocument().cropRegion).toEqual({ x: 0.5, y: 0, width: 0.5, height: 1 });
+});

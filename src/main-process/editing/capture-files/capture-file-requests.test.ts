@@ -8,7 +8,10 @@ import { makePicture } from '../../testing/pictures';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { createCaptureEditorWindow, getOpenCapture } from '../capture-editor';
+import { rebaseSessionOfPage } from '../recovery/page-sessions';
 import { registerCaptureFileRequests } from './capture-file-requests';
+
+vi.mock('../recovery/page-sessions', { spy: true });
 
 let folder: string;
 let pngPath: string;
@@ -145,4 +148,14 @@ test('an export starts in the preferred folder, whatever name the page suggests'
   expect(dialog.shown.at(-1)).toMatchObject({ defaultPath: '/exports/a.jpg', filters: [{ extensions: ['jpg'] }] });
   expect(read(filePath)).toBe('bytes');
   expect(shell.revealed).toEqual([filePath]);
+});
+
+test('recovery follows a saved project, and goes back to the screenshot once that is flattened', async () => {
+  await createCaptureEditorWindow(pngPath);
+  const projectDir = path.join(folder, 'Desktop/a.lumarek');
+  const recovered = () => vi.mocked(rebaseSessionOfPage).mock.lastCall?.[1];
+  await ask('save-project', { manifestJson: '{}', projectDir });
+  expect(recovered()).toMatchObject({ pngPath: path.join(projectDir, 'screenshot.png') });
+  await ask('save-image', { pngData: png });
+  expect(recovered()).toMatchObject({ pngPath });
 });

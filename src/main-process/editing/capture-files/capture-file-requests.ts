@@ -60,15 +60,30 @@ const replaceManagedFile = (filePath: string, label: string, content: string | U
     await writeFileAtomic(filePath, content);
   });
 
+/** Names the picture over which recovery lays the page's edits after a crash. */
+function recoverFrom(pngPath: string, { data }: OpenCapture, sender: WebContents): Promise<void> {
+  const { captureTimestamp, captureMode, defaultSource } = data;
+  return logFailure('Failed to rebase recovery after save:', () =>
+    rebaseSessionOfPage(sender.id, { pngPath, captureTimestamp, captureMode, defaultSource }),
+  );
+}
+
+/** The page's edits are flattened now. Recovered over a project that was saved earlier, they would replace its edits. */
+async function leaveProjectOutOfRecovery(capture: OpenCapture, sender: WebContents): Promise<void> {
+  if (capture.projectDir) await recoverFrom(capture.data.pngPath, capture, sender);
+}
+
 async function saveManifest({ manifestPath }: OpenCapture, payload: Payload) {
   await replaceManagedFile(manifestPath, 'manifestPath', readManifestJson(payload));
   return { ok: true, path: manifestPath } as const;
 }
 
-async function saveImage({ data: { pngPath } }: OpenCapture, payload: Payload) {
+async function saveImage(capture: OpenCapture, payload: Payload, sender: WebContents) {
+  const { pngPath } = capture.data;
   const pngData = assertUint8ArrayLike(payload.pngData, 'pngData');
   if (!hasPngSignature(pngData)) throw new Error('Save data is not a PNG image.');
   await replaceManagedFile(pngPath, 'capturePath', pngData);
+  await leaveProjectOutOfRecovery(capture, sender);
   await announceNewPixels(pngPath);
   return { ok: true } as const;
 }
@@ -93,13 +108,11 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
   const manifestJson = compactManifest(readManifestJson(payload));
   const projectDir = await chooseProjectDir(capture, payload);
   if (projectDir === null) return CANCELLED;
-  const { pngPath, captureTimestamp, captureMode, defaultSource } = capture.data;
   await registerProjectRoots(projectDir);
-  await enqueueWrite(() => writeCaptureBundle(projectDir, pngPath, manifestJson));
+  await enqueueWrite(() => writeCaptureBundle(projectDir, capture.data.pngPath, manifestJson));
   capture.projectDir = projectDir;
   await logFailure('Failed to list the saved project:', () => services.savedProjects.record(projectDir));
-  const launchData = { pngPath: path.join(projectDir, BUNDLE_PNG_NAME), captureTimestamp, captureMode, defaultSource };
-  await logFailure('Failed to rebase recovery after save:', () => rebaseSessionOfPage(sender.id, launchData));
+  await recoverFrom(path.join(projectDir, BUNDLE_PNG_NAME), capture, sender);
   return { ok: true, projectDir } as const;
 }
 
@@ -115,7 +128,8 @@ async function openProject(sender: WebContents) {
   return { ok: true, projectDir } as const;
 }
 
-async function exportImage({ data: { pngPath } }: OpenCapture, payload: Payload) {
+async function exportImage(capture: OpenCapture, payload: Payload, sender: WebContents) {
+  const { pngPath } = capture.data;
   const imageData = assertUint8ArrayLike(payload.imageData, 'imageData');
   const format = payload.format === 'jpg' ? 'jpg' : 'png';
   const suggested = typeof payload.suggestedName === 'string' ? payload.suggestedName : '';
@@ -128,6 +142,7 @@ async function exportImage({ data: { pngPath } }: OpenCapture, payload: Payload)
   });
   if (canceled || !filePath) return CANCELLED;
   await enqueueWrite(() => writeFileAtomic(filePath, imageData));
+  if (filePath === pngPath) await leaveProjectOutOfRecovery(capture, sender);
   await announceNewPixels(filePath);
   if (appState.preferences.revealExportsAfterSave) shell.showItemInFolder(filePath);
   return { ok: true, path: filePath } as const;
