@@ -29,6 +29,8 @@ export interface AppDialogProps {
   backdropClassName?: string | undefined;
   /** What has the focus at first, in place of the first control. */
   initialFocus?: RefObject<HTMLElement | null>;
+  /** Asked at the end: whether the focus goes back to where it was. */
+  returnsFocus?: () => boolean;
   zIndex?: number | undefined;
   /** The positioned element that the dialog covers, in place of the window; nothing shows while it is null. */
   container?: HTMLElement | null | undefined;
@@ -50,6 +52,7 @@ export function AppDialog({
   hasBackdrop = true,
   backdropClassName,
   initialFocus,
+  returnsFocus,
   zIndex = stacking.dialogOverPicker,
   container,
   children,
@@ -67,6 +70,7 @@ export function AppDialog({
             role={isAlert ? 'alertdialog' : 'dialog'}
             style={{ width }}
             initialFocus={initialFocus}
+            finalFocus={returnsFocus}
             {...(label && { 'aria-label': label, 'aria-labelledby': undefined })}
           >
             <Dialog.Title className={styles.title}>{title}</Dialog.Title>

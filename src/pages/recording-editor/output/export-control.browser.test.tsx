@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import type { ExportJobSnapshot } from '#contracts/export/export-job';
 import type { BridgeAnswers } from '#page-services/testing/fake-page-bridge';
 import { FEEDBACK_URL } from '#page-services/window/external-links';
+import { TooltipLayer } from '#ui-kit/menus/tooltip.tsx';
 import { createRecordingProject } from '../document/recording-project';
 import { createEditor } from '../editor/editor';
 import { ExportControl } from './export-control';
@@ -42,7 +43,12 @@ async function open(answers: BridgeAnswers = {}, width = 1920) {
     resolveAfterExport: vi.fn(async () => ({ projectSaved: false })),
     saveFromExportDialog: async () => null,
   };
-  await render(<ExportControl editor={editor} session={session} />);
+  await render(
+    <>
+      <ExportControl editor={editor} session={session} />
+      <TooltipLayer />
+    </>,
+  );
   const update = (changes: Partial<ExportJobSnapshot>) => bridge.push('export:job-update', snapshot(changes));
   const untilStarted = () => expect.poll(() => bridge.callsOf('exportStart')).toHaveLength(1);
   return { bridge, editor, session, update, untilStarted };
@@ -156,4 +162,19 @@ test('a page that opens while an export runs shows it, but not that of a share, 
   update({ status: 'completed' });
   await expect.element(page.getByText('Exported successfully.')).toBeVisible();
   expect(session.resolveAfterExport).not.toHaveBeenCalled();
+});
+
+test('Escape closes the success dialog from its first moment, before it has the focus', async () => {
+  const { update, untilStarted } = await open();
+  await button('Export settings').click();
+  await button('Export File').click();
+  await untilStarted();
+  update({ status: 'completed' });
+  const focused = await vi.waitUntil(
+    () => document.body.textContent.includes('successfully') && document.activeElement,
+    { interval: 1, timeout: 10_000 },
+  );
+  expect(focused.closest('[data-export-trigger]')).toBeNull();
+  focused.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
+  await expect.element(page.getByText('Exported successfully.')).not.toBeInTheDocument();
 });

@@ -20,6 +20,12 @@ interface ExportProgressDialogProps {
 /** Only its cross cancels, and that doesn't start with the focus: no stray key throws a long export away. */
 export function ExportProgressDialog({ settings, progress, secondsLeft, onCancel }: ExportProgressDialogProps) {
   const body = useRef<HTMLDivElement>(null);
+  // Any other end opens a dialog. The focus would pass over the settings button, whose tooltip takes an Escape.
+  const isCancelled = useRef(false);
+  const cancel = () => {
+    isCancelled.current = true;
+    onCancel();
+  };
   const details = describeExportSettings(settings).map((part) => ` • ${part}`);
   return (
     <AppDialog
@@ -32,12 +38,13 @@ export function ExportProgressDialog({ settings, progress, secondsLeft, onCancel
       zIndex={stacking.exportProgress}
       backdropClassName={styles.blurred}
       initialFocus={body}
+      returnsFocus={() => isCancelled.current}
     >
       <div ref={body} className={styles.progressBody} tabIndex={-1}>
         <Divider tone="soft" className={styles.divider} />
         <ExportProgressBar progress={progress} estimatedSeconds={secondsLeft} />
       </div>
-      <IconButton aria-label="Cancel export" className={styles.cancel} size={28} chromeOpacity={0.6} onClick={onCancel}>
+      <IconButton aria-label="Cancel export" className={styles.cancel} size={28} chromeOpacity={0.6} onClick={cancel}>
         <X size={16} />
       </IconButton>
     </AppDialog>
