@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import sharp from 'sharp';
 import { report } from '../support/bench';
@@ -46,7 +46,8 @@ const manifest = {
     return { data: { version: 1, strokes: [{ id: 'stroke', color: '#0090FF', points, completedAt: 100 }] } };
   }),
 };
-writeFileSync(path.join(bundle, 'manifest.json'), JSON.stringify(manifest));
+const manifestPath = path.join(bundle, 'manifest.json');
+writeFileSync(manifestPath, JSON.stringify(manifest));
 
 const lumarek = await machine.start({ arguments: [bundle] });
 const { desktop } = lumarek;
@@ -77,6 +78,9 @@ async function dragMs(from: Place): Promise<number> {
   const moves = times.slice(1).map((time, index) => time - times[index]!);
   return moves.sort((one, other) => one - other)[Math.floor(MOVES * 0.95)]!;
 }
+
+// Opening ends with the first autosave, which gives the layers their render scale.
+await desktop.until('the first autosave', () => readFileSync(manifestPath, 'utf8').includes('renderScale'), 30_000);
 
 // The shape's path is drawn from the document, so it changes as often as that does.
 await window.evaluate(`

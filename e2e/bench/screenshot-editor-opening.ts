@@ -1,15 +1,11 @@
-import { writeFileSync } from 'node:fs';
-import path from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type { Rectangle } from '../../src/contracts/base/geometry';
-import { Browser } from '../../stand-ins/desktop/chromium/browser';
-import { until } from '../../stand-ins/desktop/remote/deadline';
-import { arrangeDisplays } from '../../stand-ins/desktop/run-options';
+import { endSamples, startSample } from '../../stand-ins/desktop/testing/sample-application';
 import { median, report } from '../support/bench';
 import { Machine } from '../support/machine';
+import { killAll } from '../support/processes-of';
 import { takeScreenshot } from '../support/screenshot-editor';
 
-const RUNS = 7;
+const RUNS = 5;
 const displays = ['2560x1440@2'];
 
 /** When the page first had the screenshot on the screen, by the machine's clock. */
@@ -20,7 +16,11 @@ const PAINTED_AT = `new Promise((resolve) =>
 const machine = await Machine.open('bench-screenshot-editor-opening', { displays, withWindows: true });
 const lumarek = await machine.start();
 await (await lumarek.window('/dock')).waitUntilShown();
-const browser = new Browser(arrangeDisplays(displays));
+const bareApplication = await startSample({ runtimeOptions: [`--display=${displays[0]}`] });
+await bareApplication.run(async ({ electron, openWindow }) => {
+  await electron.app.whenReady();
+  await openWindow({ width: 400, height: 100 });
+});
 
 async function openEditor() {
   const { card, file } = await takeScreenshot(lumarek);
@@ -33,28 +33,30 @@ async function openEditor() {
   const editor = await lumarek.window('/capture-editor');
   const ms = Math.max(shownAt, Number(await editor.evaluate(PAINTED_AT))) - pressedAt;
   const { bounds } = editor.record;
-  // Recognition would otherwise still run while the bare window is timed.
-  await until(
-    'the text',
-    async () => (await editor.count({ role: 'button', name: 'Select text' })) || undefined,
-    60_000,
-  );
   await editor.close();
   await editor.waitUntilClosed();
+  // Recognition would go on while the bare window is timed.
+  killAll(machine.processes().filter(({ command }) => /ocr-helper|tesseract/.test(command)));
   return { ms, file, bounds };
 }
 
-/** The same browser, already running, with a window of the same size that shows nothing but the file. */
-async function openBareWindowMs(file: string, bounds: Rectangle): Promise<number> {
-  const page = path.join(machine.folder, 'bare.html');
-  writeFileSync(page, `<img elementtiming="screenshot" style="width: 90%" src="${pathToFileURL(file)}">`);
-  const start = Date.now();
-  const { session } = await browser.createWindow(bounds);
-  await session.send('Page.navigate', { url: pathToFileURL(page).href });
-  const { result } = await session.send('Runtime.evaluate', { expression: PAINTED_AT, awaitPromise: true });
-  await session.send('Page.close');
-  return result.value - start;
-}
+/** Another application on the same runtime opens a window of the same size that shows nothing but the file. */
+const openBareWindowMs = (file: string, bounds: Rectangle) =>
+  bareApplication.run(
+    async ({ openWindow }, url, place, paintedAt) => {
+      const start = Date.now();
+      const window = await openWindow(place);
+      const end = await window.webContents.executeJavaScript(`
+        const image = Object.assign(new Image(), { src: '${url}', style: 'width: 90%', elementTiming: 'screenshot' });
+        document.body.append(image);
+        ${paintedAt}`);
+      window.destroy();
+      return end - start;
+    },
+    `sample-file://${encodeURI(file)}`,
+    bounds,
+    PAINTED_AT,
+  );
 
 const editorMs: number[] = [];
 const bareMs: number[] = [];
@@ -63,9 +65,9 @@ for (let run = 0; run < RUNS; run++) {
   editorMs.push(ms);
   bareMs.push(await openBareWindowMs(file, bounds));
 }
-browser.end();
+await endSamples();
 await machine.close();
-console.log({ editorMs: editorMs.map(Math.round), bareMs: bareMs.map(Math.round) });
+console.error({ editorMs: editorMs.map(Math.round), bareMs: bareMs.map(Math.round) });
 report([
   {
     name: 'from Edit to the framed 5K screenshot, in bare windows that show it',

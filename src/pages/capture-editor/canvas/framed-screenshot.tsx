@@ -57,6 +57,7 @@ export const FramedScreenshot = memo(function FramedScreenshot(props: FramedScre
             className={styles.placed}
             src={url}
             alt="Screenshot"
+            fetchPriority="high"
             crossOrigin="anonymous"
             draggable={false}
             {...PAINT_TIMING}

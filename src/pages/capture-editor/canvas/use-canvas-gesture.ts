@@ -93,6 +93,8 @@ export function useCanvasGesture() {
   return useCallback((press: ReactPointerEvent, gesture: CanvasGesture): (() => void) => {
     press.preventDefault();
     press.stopPropagation();
+    // The cursor stays that of the press, and the browser needn't search all layers for the one under each move.
+    (press.target as Element).setPointerCapture(press.pointerId);
     cancel.current?.();
     cancel.current = followGesture(press, gesture);
     return cancel.current;

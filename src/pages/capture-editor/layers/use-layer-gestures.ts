@@ -29,13 +29,13 @@ function createLayerShift({ metrics, preview }: LayerScope, frame: Element, laye
     ids.has(dataset.layerId!),
   );
   const blurs = layers.flatMap(({ kind, data }) => (kind === 'blur' ? [data] : []));
-  const setStyle = (translate: string, willChange: string) => {
-    for (const { style } of elements) Object.assign(style, { translate, willChange });
+  const setStyle = (transform: string, willChange: string) => {
+    for (const { style } of elements) Object.assign(style, { transform, willChange });
   };
   return {
     show(by: Point) {
       const { x, y } = toPixels(by, metrics);
-      setStyle(`${x}px ${y}px`, 'translate');
+      setStyle(`translate(${x}px, ${y}px)`, 'transform');
       if (blurs.length === 0) return;
       preview.update({ blurDrafts: new Map(blurs.map((blur) => [blur.id, { ...blur, ...moveRectWithin(blur, by) }])) });
     },
