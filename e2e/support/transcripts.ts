@@ -23,6 +23,7 @@ export const untilShown = (editor: RemoteWindow, query: ElementQuery) =>
   until(JSON.stringify(query), async () => (await editor.count(query)) || undefined, LONG_WORK_MS);
 
 export async function showTranscriptPanel(editor: RemoteWindow): Promise<void> {
+  await editor.click(button('Transcript'));
   await editor.waitFor({ css: 'section[aria-label=Transcript]' });
 }
 

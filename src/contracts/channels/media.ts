@@ -7,7 +7,7 @@ import type {
   Waveform,
   WaveformRequest,
 } from '../editing/derived-media';
-import type { TranscriptProgress, TranscriptResult } from '../project/transcript';
+import type { TranscriptProgress } from '../project/transcript';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
 export const mediaIncoming = defineIncoming({
@@ -30,10 +30,11 @@ export const mediaIncoming = defineIncoming({
     ...everyRole,
     call: signature<(inputPath: string) => string>(1),
   },
+  /** Gives a `TranscriptResult` as JSON, which the main process passes on unread. */
   'transcript:generate': {
     member: 'transcriptGenerate',
     ...everyRole,
-    call: signature<(wavPaths: string[]) => TranscriptResult>(1),
+    call: signature<(wavPaths: string[]) => string>(1),
   },
   'transcript:cancel': { member: 'transcriptCancel', call: signature<() => void>() },
   'transcript:installed': { member: 'transcriptInstalled', call: signature<() => boolean>() },

@@ -16,7 +16,7 @@ class Worker extends EventEmitter {
   }
 }
 
-const RESULT: WorkerMessage = { type: 'result', data: { language: 'auto', duration: 1, segments: [] } };
+const RESULT: WorkerMessage = { type: 'result', data: '{}' };
 
 function setUp(queueIsFree = Promise.resolve()) {
   const workers: Worker[] = [];

@@ -1,5 +1,4 @@
 import type { UtilityProcess } from 'electron';
-import type { TranscriptResult } from '#contracts/project/transcript';
 import { CANCELLED } from '../../programs/media-runner';
 import {
   ALREADY_IN_PROGRESS,
@@ -52,7 +51,8 @@ export class TranscriptJobs {
 
   constructor(private readonly options: TranscriptJobsOptions) {}
 
-  async generate(request: TranscriptRequest): Promise<TranscriptResult> {
+  /** Gives the transcript as JSON. */
+  async generate(request: TranscriptRequest): Promise<string> {
     if (this.active) throw new Error(ALREADY_IN_PROGRESS);
     const controller = new AbortController();
     const signal = AbortSignal.any([controller.signal, request.signal]);
@@ -73,7 +73,7 @@ export class TranscriptJobs {
     this.takeIdleTranscriptWorker()?.kill();
   }
 
-  private async run({ getWavPaths, onProgress, signal }: TranscriptRequest): Promise<TranscriptResult> {
+  private async run({ getWavPaths, onProgress, signal }: TranscriptRequest): Promise<string> {
     const { derivedMedia, startWorker } = this.options;
     const wavPaths = await getWavPaths();
     try {
@@ -86,7 +86,7 @@ export class TranscriptJobs {
   }
 
   private runInWorker(worker: UtilityProcess, wavPaths: string[], onProgress: ReportProgress, signal: AbortSignal) {
-    return new Promise<TranscriptResult>((resolve, reject) => {
+    return new Promise<string>((resolve, reject) => {
       let isLoading = false;
       let forceTimer: NodeJS.Timeout | undefined;
       const fail = (message: string) => reject(new Error(signal.aborted ? CANCELLED : message));

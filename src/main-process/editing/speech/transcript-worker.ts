@@ -21,8 +21,8 @@ async function run(wavPaths: readonly string[]): Promise<void> {
   const { signal } = running;
   post({ type: 'progress', progress: { phase: 'starting' } });
   try {
-    const data = await transcribeWavPaths(wavPaths, (progress) => post({ type: 'progress', progress }), signal);
-    post({ type: 'result', data });
+    const transcript = await transcribeWavPaths(wavPaths, (progress) => post({ type: 'progress', progress }), signal);
+    post({ type: 'result', data: JSON.stringify(transcript) });
   } catch (error) {
     post({ type: 'error', error: messageOf(error), cancelled: signal.aborted });
   } finally {

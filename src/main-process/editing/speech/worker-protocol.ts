@@ -1,5 +1,5 @@
 /* What the main process and the transcript worker say to each other. The worker has no access to the runtime's modules. */
-import type { TranscriptProgress, TranscriptResult } from '#contracts/project/transcript';
+import type { TranscriptProgress } from '#contracts/project/transcript';
 
 export interface ModelArchive {
   url: string;
@@ -21,7 +21,8 @@ export type WorkerMessage =
   | { type: 'progress'; progress: TranscriptProgress }
   /** A damaged model can end the process. Between these two messages, that is what its end means. */
   | { type: 'loading'; isLoading: boolean }
-  | { type: 'result'; data: TranscriptResult }
+  /** A `TranscriptResult` as JSON: taking an hour's words apart and together again would stall the main process. */
+  | { type: 'result'; data: string }
   | { type: 'error'; error: string; cancelled?: boolean };
 
 export type ReportProgress = (progress: TranscriptProgress) => void;

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { TranscriptResult } from '#contracts/project/transcript';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { addCard } from '../document/card-edits';
 import type { RecordingProjectState as Project } from '../document/recording-project';
@@ -180,7 +179,7 @@ describe('generation', () => {
       };
     const bridge = {
       extractTranscriptAudio: held<string>('extract'),
-      transcriptGenerate: held<TranscriptResult>('generate'),
+      transcriptGenerate: held<string>('generate'),
       transcriptCancel: held<void>('cancel'),
       deleteFilePath: (file: string) => void calls.push(`delete ${file}`),
     };
@@ -190,7 +189,7 @@ describe('generation', () => {
     };
     return { ...setUp({}, bridge), calls, answer };
   }
-  const OTHER = transcriptOf(say('other', 1));
+  const OTHER = JSON.stringify(transcriptOf(say('other', 1)));
 
   test('a cancel during extraction leaves the main process alone, which may work for another window', async () => {
     const { editor, actions, calls, answer } = setUpGeneration();
@@ -209,7 +208,7 @@ describe('generation', () => {
     await answer('extract', 'a.wav');
     void actions.generate();
     await answer('extract', 'b.wav');
-    await answer('generate', transcriptOf());
+    await answer('generate', JSON.stringify(transcriptOf()));
     expect(calls.slice(1)).toEqual(['generate a.wav', 'cancel', 'extract /video.mp4', 'delete a.wav']);
     await answer('cancel');
     await answer('generate', OTHER);

@@ -71,7 +71,12 @@ const deletedParagraph = record(each(text, 'id paragraphId'), {
   wordIds: ids,
   anchors: v.array(anchor),
   recoverySnapshot: v.nullish(
-    record({ videoSegments: v.array(videoSegment), cameraSegments: listOrEmpty(cameraSegment) }),
+    record(
+      { videoSegments: v.array(videoSegment), cameraSegments: listOrEmpty(cameraSegment) },
+      { fillerPlacements: listOrEmpty(record({ id: text, sequenceIndex: number })) },
+      each(listOrEmpty(text), 'removedVideoAudioSegmentIds deletedVideoAudioSegmentIds'),
+      each(listOrEmpty(text), 'hiddenCursorSegmentIds hiddenCameraSegmentIds'),
+    ),
   ),
 });
 

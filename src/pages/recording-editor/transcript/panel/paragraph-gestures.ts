@@ -26,6 +26,7 @@ export function createParagraphGestures(editor: Editor, setFocus: SetFocus): Par
     getActions(editor).transport.seekOverlay(timelineStart, {});
 
   function toggleParagraph(row: Row): void {
+    clearPageSelection();
     setFocus((focus) =>
       focus?.kind === 'paragraph' && focus.rowId === row.id ? null : { kind: 'paragraph', rowId: row.id },
     );
@@ -58,7 +59,7 @@ export function createParagraphGestures(editor: Editor, setFocus: SetFocus): Par
       const word = findWord(row, getWordIdAt(event.target));
       const mutedIds = getMutedWordIds(editor.getDocument());
       if (event.metaKey || event.ctrlKey) word && correct(word);
-      else if (hasSelectedText()) return;
+      else if (row.kind === 'text' && hasSelectedText()) return;
       else if (row.kind === 'text' && word && mutedIds.has(word.id)) selectMutedRun(row, word, mutedIds);
       else toggleParagraph(row);
     },
@@ -77,7 +78,6 @@ export function createParagraphGestures(editor: Editor, setFocus: SetFocus): Par
       else if (key === 'Enter') {
         const [wordId, ...others] = readSelectedWordIds(paragraph);
         const word = others.length === 0 && findWord(row, wordId);
-        clearPageSelection();
         if (word) correct(word);
         else toggleParagraph(row);
       } else return;

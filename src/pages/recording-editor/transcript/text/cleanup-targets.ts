@@ -2,7 +2,13 @@ import type { VideoSegment } from '#contracts/project/video-segment';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
 import type { ById } from '../../document/recording-project';
 import { EPSILON_SECONDS, sourceRangeToTimelineRanges, type VideoRange } from './source-to-timeline';
-import { getRowWords, getTextRows, type TranscriptView, type TranscriptWordPart } from './transcript-view';
+import {
+  getRowWords,
+  getTextRows,
+  getViewWords,
+  type TranscriptView,
+  type TranscriptWordPart,
+} from './transcript-view';
 
 const MIN_SILENCE_SECONDS = 0.42;
 /** Of a silence, this much stays at each side. */
@@ -50,12 +56,13 @@ function findSilences(view: TranscriptView, segments: readonly VideoSegment[]): 
 }
 
 function findFillers(view: TranscriptView, segments: readonly VideoSegment[], wordEdits: ById<string>): CleanupTarget {
-  const words = getTextRows(view).flatMap(getRowWords);
+  const words = getViewWords(view);
   const isFiller = ({ id, text }: TranscriptWordPart) => isFillerWord(wordEdits[id] ?? text);
   const ranges: VideoRange[] = [];
   const wordIds: string[] = [];
   let runStart: number | null = null;
-  for (const [index, word] of words.entries()) {
+  for (let index = 0; index < words.length; index++) {
+    const word = words[index]!;
     if (!isFiller(word)) continue;
     const { sourceIndex } = word.anchor;
     wordIds.push(word.id);

@@ -19,7 +19,8 @@ const endsSentence = ({ text }: SubtitleWord) => text.endsWith('.') || text.ends
 /** Fills one caption with the words from an index on. */
 function takeCaption(words: readonly SubtitleWord[], from: number, grouping: CaptionGrouping) {
   const lines: SubtitleWord[][] = [];
-  let [lineLength, count] = [0, 0];
+  let lineLength = 0;
+  let count = 0;
   let last: SubtitleWord | undefined;
   for (let word = words[from]; word; word = words[from + count]) {
     if (last && word.timelineStart - last.timelineEnd > grouping.pauseBreakGap) return { lines, count, isPause: true };
@@ -41,6 +42,7 @@ function takeCaption(words: readonly SubtitleWord[], from: number, grouping: Cap
 }
 
 function isMuted({ timelineStart, timelineEnd }: VideoRange, mutedRanges: readonly VideoRange[]): boolean {
+  if (mutedRanges.length === 0) return false;
   const middle = (timelineStart + timelineEnd) / 2;
   const range = mutedRanges[firstIndexWhere(mutedRanges, (each) => each.timelineEnd >= middle)];
   return range !== undefined && range.timelineStart <= middle;

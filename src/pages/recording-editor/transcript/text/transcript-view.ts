@@ -71,6 +71,11 @@ export const getRowWords = rememberFor((row: TextRow) => row.textParts.filter(is
 
 export const getTextRows = (view: TranscriptView): TextRow[] => view.rows.filter((row) => row.kind === 'text');
 
+/** Every word that is in the video, in reading order. */
+export const getViewWords = rememberFor((view: TranscriptView) =>
+  ([] as TranscriptWordPart[]).concat(...getTextRows(view).map(getRowWords)),
+);
+
 const getParagraphs = rememberFor((transcript: TranscriptResult) => {
   const groups: { gap: number | undefined; segments: TranscriptSegment[] }[] = [];
   for (const [index, segment] of transcript.segments.entries()) {

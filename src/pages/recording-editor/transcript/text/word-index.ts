@@ -5,7 +5,7 @@ import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
 import type { ById } from '../../document/recording-project';
 import { WORD_TAIL_SECONDS } from './cleanup-targets';
 import { isRangeCovered, type VideoRange } from './source-to-timeline';
-import { getRowWords, getTextRows, type TranscriptView, type TranscriptWordPart } from './transcript-view';
+import { getViewWords, type TranscriptView, type TranscriptWordPart } from './transcript-view';
 
 /** Words that the user has picked, in reading order. A whole paragraph can be recovered after its deletion. */
 export interface TranscriptSelection {
@@ -16,9 +16,11 @@ export interface TranscriptSelection {
 }
 
 const getWordsByTime = rememberFor((view: TranscriptView) =>
-  getTextRows(view)
-    .flatMap(getRowWords)
-    .sort((a, b) => a.timelineStart - b.timelineStart),
+  getViewWords(view).toSorted((a, b) => a.timelineStart - b.timelineStart),
+);
+
+const getIndexesById = rememberFor(
+  (view: TranscriptView) => new Map(getWordsByTime(view).map(({ id }, index) => [id, index])),
 );
 
 /** When the latest word began that has begun at a time. It changes only when a word has to be drawn differently. */
@@ -32,15 +34,18 @@ export function getLatestWordStart(view: TranscriptView, time: VideoTime): Video
  * @param withTail lets the last word of each sound out, but never into the next word, which would vanish with it.
  */
 export function getWordRanges(view: TranscriptView, wordIds: readonly string[], withTail = false): VideoRange[] {
-  const picked = new Set(wordIds);
-  const words = getWordsByTime(view);
+  const [words, indexesById] = [getWordsByTime(view), getIndexesById(view)];
+  const picked = Int32Array.from(wordIds, (id) => indexesById.get(id) ?? -1)
+    .filter((index) => index >= 0)
+    .sort();
   const ranges: VideoRange[] = [];
   let start: VideoTime | null = null;
-  for (const [index, { id, timelineStart, timelineEnd }] of words.entries()) {
-    if (!picked.has(id)) continue;
+  for (let position = 0; position < picked.length; position++) {
+    const index = picked[position]!;
+    const { timelineStart, timelineEnd } = words[index]!;
     start ??= timelineStart;
+    if (picked[position + 1] === index + 1) continue;
     const next = words[index + 1];
-    if (next && picked.has(next.id)) continue;
     const end = timelineEnd + (withTail ? WORD_TAIL_SECONDS : 0);
     ranges.push({ timelineStart: start, timelineEnd: Math.min(end, next?.timelineStart ?? end) });
     start = null;
