@@ -21,6 +21,8 @@ const FPS = 30;
 const CAMERA_PLACE: Rectangle = { x: 1408 / 1920, y: 778 / 1080, width: 480 / 1920, height: 270 / 1080 };
 /** On a busy machine either decoder is late with a frame now and then, whatever the player does. */
 const LEAST_CLOSE_SHARE = 0.85;
+/** An animation frame that comes later than this was held up by the machine. */
+const STALL_MS = 100;
 const LISTENING_STEP_SECONDS = 0.05;
 
 /** In the order in which they play, with a title card before the second source. */
@@ -69,16 +71,18 @@ const watchFrames = (editor: RemoteWindow) =>
         cells.drawImage(canvas, x * w, (y + 0.4 * height) * h, width * w, 0.2 * height * h, 0, 2 * index, 16, 2);
       }
       cells.drawImage(canvas, 4, 4, 1, 1, 0, 4, 1, 1);
-      watched.push([...cells.getImageData(0, 0, 16, 5).data.filter((_, at) => at % 4 === 1)]);
+      const greens = [...cells.getImageData(0, 0, 16, 5).data.filter((_, at) => at % 4 === 1)];
+      watched.push({ greens, atMs: performance.now() });
       requestAnimationFrame(watch);
     })();
   }`);
 
 async function readWatchedFrames(editor: RemoteWindow) {
   const twoRows = { x: 0, y: -2, width: 1, height: 5 };
-  return ((await editor.evaluate('watched')) as number[][]).map((greens) => {
+  const watched = (await editor.evaluate('watched')) as { greens: number[]; atMs: number }[];
+  return watched.map(({ greens, atMs }, index) => {
     const [screen, camera] = [0, 32].map((at) => readCells(Uint8Array.from(greens.slice(at, at + 32)), 16, 2, twoRows));
-    return { screen, camera, isCard: greens[64]! > 200 };
+    return { screen, camera, isCard: greens[64]! > 200, waitedMs: atMs - (watched[index - 1]?.atMs ?? atMs) };
   });
 }
 
@@ -155,19 +159,25 @@ await scenario('preview-playback', async (machine) => {
   );
   assert.deepEqual(withoutRepeats(seen), [0, 1, 2, 'card', 3, 4, 5]);
 
-  assert.deepEqual(withoutRepeats(heard), [0, 1, 2, 3, 5]);
+  assert.deepEqual(withoutRepeats(heard.filter((part) => part >= 0)), [0, 1, 2, 3, 5]);
+  // The page makes each cut, so the sound runs on for as long as a busy machine keeps the page waiting.
+  const stalledMs = frames.reduce((sum, { waitedMs }) => sum + (waitedMs > STALL_MS ? waitedMs : 0), 0);
+  const cutAwayMs = 1000 * LISTENING_STEP_SECONDS * heard.filter((part) => part < 0).length;
+  assert.ok(cutAwayMs <= Math.min(stalledMs, 1000), `${cutAwayMs} ms of sound that was cut away`);
 
-  const gaps = frames.flatMap(({ screen, camera }) =>
-    screen && camera ? Math.abs(screen.frame - camera.frame) / (PARTS[partOf(screen)]!.speed ?? 1) : [],
+  assert.ok(frames.filter(({ screen, camera }) => screen && camera).length > screens.length / 2, 'no camera bubble');
+  const gaps = frames.flatMap(({ screen, camera, waitedMs }) =>
+    screen && camera && waitedMs <= STALL_MS
+      ? Math.abs(screen.frame - camera.frame) / (PARTS[partOf(screen)]!.speed ?? 1)
+      : [],
   );
-  assert.ok(gaps.length > screens.length / 2, 'the camera bubble was missing');
   const closeShare = gaps.filter((gap) => gap <= 2).length / gaps.length;
   assert.ok(closeShare >= LEAST_CLOSE_SHARE, `the camera was this many frames off: ${gaps}`);
 
   await editor.press('Space');
-  await until('the second part', async () => {
+  await until('the first cut', async () => {
     const shown = await shownFrame(editor);
-    return (shown && [1, 2].includes(partOf(shown))) || undefined;
+    return (shown && partOf(shown) > 0) || undefined;
   });
   await editor.press('Space');
   await editor.waitFor({ role: 'button', name: 'Play' });

@@ -327,6 +327,16 @@ describe('sound', () => {
     expect(sound.element.volume).toBeCloseTo(volume, 2);
   });
 
+  test('that has run ahead of the picture stops at the cut', () => {
+    const { store, sound, run } = setUp({ videoSegments });
+    store.setIsPlaying(true);
+    run(9000);
+    sound.element.slip(0.15);
+    const times = run(1500).flatMap((frame) => frame.sound?.time ?? []);
+    expect(times.filter((time) => time >= 10 && time < 20)).toEqual([]);
+    expect(times.at(-1)).toBeCloseTo(20.5, 1);
+  });
+
   test('is silent in a muted segment, and on time in the one after it', () => {
     const { playToEnd } = setUp({ videoSegments, removedVideoAudioSegmentIds: ['segment 0'] });
     const heard = playToEnd().filter(({ sound }) => sound);

@@ -1,9 +1,15 @@
+import type { SourceTime } from '#contracts/base/time-axes';
+import type { VideoSegment } from '#contracts/project/video-segment';
 import { clamp, lerp } from '#render-model/base/numbers';
-import { getSegmentSourceIndex, getSegmentSourceStartTime } from '#render-model/timeline/segment-sources';
+import {
+  getSegmentSourceEndTime,
+  getSegmentSourceIndex,
+  getSegmentSourceStartTime,
+} from '#render-model/timeline/segment-sources';
 import { getSegmentSpanOutputSeconds, getSegmentSpeed } from '#render-model/timeline/timeline-time';
 import type { PreviewInputs } from '../preview-inputs';
 import { type MediaPair, type MediaTarget, NEAR_SECONDS } from './media-pair';
-import type { PreviewPosition } from './preview-position';
+import { continuesSource, getFillerSlotInfo, type PreviewPosition } from './preview-position';
 
 /** A seek can be heard, so the sound is left alone until it is this far off. */
 const MAX_DRIFT_SECONDS = 0.2;
@@ -35,6 +41,14 @@ function getSoundTarget({ document, playbackAudio }: PreviewInputs, position: Pr
     isWaiting: elapsed < delay,
     delay,
   };
+}
+
+function isPastCut({ document, maps }: PreviewInputs, segment: VideoSegment, time: SourceTime): boolean {
+  if (time < getSegmentSourceEndTime(segment)) return false;
+  const index = maps.sortedSegments.indexOf(segment) + 1;
+  const next = maps.sortedSegments[index];
+  if (!next || getFillerSlotInfo(maps, index)) return true;
+  return !continuesSource(segment, next) || document.removedVideoAudioSegmentIds.includes(next.id);
 }
 
 /** Keeps the recording's own sound with the picture. */
@@ -71,6 +85,8 @@ export class SoundSync {
     if (media.url !== target.url || isOff) media.jump(target);
     this.#lastDelay = target.delay;
     if (media.element.volume !== target.volume) media.element.volume = target.volume;
-    media.play(speed);
+    // Sound that is ahead of the picture gets to a cut first.
+    if (isPastCut(inputs, position.segment, media.element.currentTime)) media.pause();
+    else media.play(speed);
   }
 }
