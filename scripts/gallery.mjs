@@ -52,6 +52,11 @@ async function take(
     if (focus) await page.locator(focus).first().focus({ timeout: 5000 });
     if (hover) await page.locator(hover).first().hover({ timeout: 5000 });
     if (waitMs) await page.waitForTimeout(waitMs);
+    await page.evaluate(() =>
+      Promise.allSettled(
+        [...document.images].filter(({ loading }) => loading !== 'lazy').map((image) => image.decode()),
+      ),
+    );
     const folder = path.join(root, '.output/gallery', path.basename(file).split('.')[0]);
     mkdirSync(folder, { recursive: true });
     await page.screenshot({ path: path.join(folder, `${name}.png`), omitBackground: true });

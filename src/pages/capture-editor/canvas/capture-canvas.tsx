@@ -67,7 +67,7 @@ export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
         {metrics && (
           <div className={styles.content} style={{ translate: `0 ${-lift}px` }}>
             <CaptureFrame editor={editor} url={captureUrlOf(source)} pngSize={pngSize} metrics={metrics} kept={kept}>
-              {text && <TextSelectionOverlay selection={text} metrics={metrics} />}
+              {text && <TextSelectionOverlay editor={editor} selection={text} metrics={metrics} />}
               <DrawingInput
                 key={tool}
                 editor={editor}

@@ -1,10 +1,12 @@
 import { memo, type PointerEvent, useId, useState } from 'react';
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import { useStore } from '#page-services/store';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { placeStyle } from '#shared/boxes/place-style.ts';
 import { clampPoint, mapPointBetweenRects, rectBetween, rectToPixels } from '#shared/boxes/unit-geometry.ts';
 import { locatePress, useCanvasGesture } from '../canvas/use-canvas-gesture';
-import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
+import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import { type CaptureCanvasMetrics, displayScaleOf } from '../geometry/canvas-metrics';
 import { type MappedTextRegion, pickRegions } from './text-regions';
 import styles from './text-selection.module.css';
 import type { TextSelection } from './use-text-selection';
@@ -55,14 +57,15 @@ const Word = memo(function Word({ region, isSelected }: { region: MappedTextRegi
   );
 });
 
-/** Over the screenshot: a press or drag picks lines, with Cmd or Ctrl single words; Shift adds to the selection. */
-export function TextSelectionOverlay({
-  selection,
-  metrics,
-}: {
+interface TextSelectionOverlayProps {
+  editor: CaptureEditorHandle;
   selection: TextSelection;
   metrics: CaptureCanvasMetrics;
-}) {
+}
+
+/** Over the screenshot: a press or drag picks lines, with Cmd or Ctrl single words; Shift adds to the selection. */
+export function TextSelectionOverlay({ editor, selection, metrics }: TextSelectionOverlayProps) {
+  const borderRadius = useStore(editor.store, ({ data }) => data.settings.video.borderRadius) * displayScaleOf(metrics);
   const { regions, selected, select, highlight } = selection;
   const [dragged, setDragged] = useState<Rectangle | null>(null);
   const startGesture = useCanvasGesture();
@@ -90,7 +93,12 @@ export function TextSelectionOverlay({
 
   const chosen = new Set(selected);
   return (
-    <div className={styles.area} data-text-selection style={placeStyle(metrics.imageRect)} onPointerDown={startPicking}>
+    <div
+      className={styles.area}
+      data-text-selection
+      style={{ ...placeStyle(metrics.imageRect), borderRadius }}
+      onPointerDown={startPicking}
+    >
       <TextDimMask
         key={`dim-${highlight?.id}`}
         regions={regions}
