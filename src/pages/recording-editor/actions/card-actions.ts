@@ -29,11 +29,6 @@ export function createCardActions(editor: Editor, segments: ReturnType<typeof cr
     return card ? getFillerLayers(card).find(({ type }) => type === 'text')?.id : undefined;
   }
 
-  function updateText(id: string, layerId: string | null, patch: LayerPatch): void {
-    const target = layerId ?? findTextLayerId(id);
-    if (target !== undefined) updateLayer(id, target, patch);
-  }
-
   function add(slot: number): void {
     const id = crypto.randomUUID();
     editor.edit((document) => addCard(document, { id, slot }));
@@ -66,11 +61,10 @@ export function createCardActions(editor: Editor, segments: ReturnType<typeof cr
     selectLayer: selectFillerLayer,
     selectText: (id: string) => selectFillerLayer(id, findTextLayerId(id) ?? WHOLE_CARD),
     clearLayerSelection,
-    setText: (id: string, layerId: string | null, text: string) => updateText(id, layerId, { text }),
-    moveText: (id: string, positionX: number, positionY: number) => updateText(id, null, { positionX, positionY }),
-    moveLayer: (id: string, layerId: string, positionX: number, positionY: number) =>
-      updateLayer(id, layerId, { positionX, positionY }),
-    resizeTextLayer: (id: string, layerId: string, width: number, positionX: number) =>
-      updateLayer(id, layerId, { width, positionX }),
+    /** Without a layer, of the card's first text. */
+    setText(id: string, layerId: string | null, text: string): void {
+      const target = layerId ?? findTextLayerId(id);
+      if (target !== undefined) updateLayer(id, target, { text });
+    },
   };
 }

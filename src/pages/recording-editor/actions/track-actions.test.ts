@@ -133,7 +133,7 @@ describe('title cards', () => {
     const { addCard, cards, project, editor } = createSampleEditor();
     const id = addCard(0, 'Hello');
     const readLayers = () => getFillerLayers(project().fillerBlocks[0]!);
-    cards.moveText(id, 0.2, 0.3);
+    cards.updateLayer(id, readLayers()[0]!.id, { positionX: 0.2 });
     cards.addLayer(id, 'image');
     expect(readLayers()).toMatchObject([
       { text: 'Hello', positionX: 0.2 },

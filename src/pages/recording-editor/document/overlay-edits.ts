@@ -80,7 +80,7 @@ const changeOverlay = (document: Project, kind: OverlayKind, id: string, change:
   withOverlays(document, kind, changeById(getOverlays(document, kind), id, change));
 
 /** The frame, in pixels, that an overlay's box is a fraction of. Text is laid out on the cropped video. */
-export function getOverlayFrameSize(document: Project, kind: OverlayKind): Size {
+function getOverlayFrameSize(document: Project, kind: OverlayKind): Size {
   const { customCanvasWidth, customCanvasHeight } = document.settings.video;
   const size = getReferenceVideoDimensions(document);
   const crop = kind === 'text' ? document.cropRegion : null;

@@ -41,7 +41,7 @@ export interface ConnectableCut {
   cameraPair: Pair<CameraSegment> | null;
 }
 
-export const getCutKey = (leftId: string, rightId: string): string => `${leftId}::${rightId}`;
+const getCutKey = (leftId: string, rightId: string): string => `${leftId}::${rightId}`;
 
 /** The neighbours that were made by one split. */
 const findSplitPairs = <Item extends VideoSegment | CameraSegment>(items: readonly Item[]): Pair<Item>[] =>

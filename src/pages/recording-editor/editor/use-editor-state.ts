@@ -3,8 +3,6 @@
  * of the state, a primitive or a remembered value, never an object that it has just built.
  */
 import { useRef, useSyncExternalStore } from 'react';
-import type { TimeMaps } from '#render-model/timeline/time-maps';
-import { getTimeMaps } from '../document/derived';
 import { merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
 import type { Editor } from './editor';
@@ -36,5 +34,3 @@ export const useView = <Value>(editor: Editor, select: (view: EditorViewState) =
 
 export const useSelection = (editor: Editor): EditorSelectionState =>
   useEditorState(editor, ({ selection }) => selection);
-
-export const useTimeMaps = (editor: Editor): TimeMaps => useDocument(editor, getTimeMaps);

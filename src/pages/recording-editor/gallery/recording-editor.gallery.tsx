@@ -17,7 +17,7 @@ const page = (
 ): Picture => ({
   width: 1800,
   height: 1125,
-  waitMs: 1500,
+  waitMs: 3000,
   ...picture,
   async show() {
     installFakePageBridge({ getAppPreferences: () => DEFAULT_APP_PREFERENCES, transcriptInstalled: () => false });
