@@ -66,7 +66,7 @@ const untilShown = (editor: RemoteWindow, query: { text: string }) =>
 async function exportTo(...[lumarek, editor, ...rest]: Parameters<typeof startExport>) {
   await startExport(lumarek, editor, ...rest);
   await untilShown(editor, SUCCESS);
-  await editor.press('Escape');
+  await editor.click(button('Close'));
   await editor.waitUntilGone(SUCCESS);
 }
 
