@@ -149,7 +149,6 @@ await scenario(
         'the placed clip to be in a checkpoint',
         () => Math.abs(readCheckpoint(machine).voiceoverSegments[0].startTime - wantedStart) < 0.3 || undefined,
       );
-      machine.keep('placed.png', await editor.picture());
 
       const prompt = lumarek.desktop.expectDialog(60_000);
       await editor.crash();
@@ -174,6 +173,7 @@ await scenario(
       const sinceOnset = heard.samples.length / heard.sampleRate - findOnsets(heard)[0]!;
       assert.ok(Math.abs(lateness - sinceOnset) < 0.5, `The preview speaks ${lateness - sinceOnset} s late.`);
       await editor.click(button('Pause'));
+      machine.keep('playing.png', await editor.picture());
 
       const file = path.join(machine.home, 'Walk.mp4');
       await exportSmallVideo(lumarek, editor, file);
