@@ -116,6 +116,16 @@ const requests: Record<
 const HEAR = `(file, own) => Promise.all([${Object.keys(requests).map((call) => `() => pageBridge.${call}`)}]
   .map((ask) => ask().then((answer) => (answer?.ok === false ? answer.error : 'done'), ({ message }) => message)))`;
 
+function holdsTheSecret(file: string): boolean {
+  try {
+    return readFileSync(file).includes(MARK);
+  } catch (error) {
+    // The browser renames its temporary files while they are being listed.
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
+    throw error;
+  }
+}
+
 /** Every request is refused because of where the file lies, and not for another reason. */
 async function assertClosed(page: RemoteWindow, way: string, file: string, own: string): Promise<void> {
   const refusals = {
@@ -212,8 +222,6 @@ await scenario('untrusted', async (machine) => {
   assert.deepEqual(site.visits, []);
   assert.deepEqual(readdirSync(folder), ['secret.png']);
   assert.ok(readFileSync(path.join(folder, 'secret.png')).includes(MARK));
-  const copies = [machine.temporaryFolder, machine.home]
-    .flatMap(filesIn)
-    .filter((file) => readFileSync(file).includes(MARK));
+  const copies = [machine.temporaryFolder, machine.home].flatMap(filesIn).filter(holdsTheSecret);
   assert.deepEqual(copies, []);
 });
