@@ -5,7 +5,7 @@
 // dist/stand-ins                 the desktop runtime, the system tools and the local cloud
 // dist/node_modules              the desktop runtime, under the name of the real one
 // dist/desktop-page              the page that shows the desktop in a browser
-import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
 import { build as bundle, stop as stopBundler } from 'esbuild';
 import { buildRuntime } from './build-runtime.mjs';
@@ -15,7 +15,6 @@ import { writeLegalNotices } from './legal-notices.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const inRoot = (relativePath) => path.join(root, relativePath);
-const present = (entries) => entries.map(inRoot).filter(existsSync);
 
 const shared = { absWorkingDir: root, bundle: true, sourcemap: true, logLevel: 'warning' };
 const forNode = {
@@ -50,24 +49,22 @@ const forDesktopPage = {
   loader: { '.html': 'copy', '.jpg': 'file', '.woff2': 'file' },
 };
 
+/** The main process, the speech process and the page-bridge scripts. */
+export const buildMainProcess = (outdir, options = {}) =>
+  Promise.all(
+    [
+      { ...forNode, entryPoints: ['src/main-process/main.ts'] },
+      { ...forNode, splitting: false, entryPoints: ['src/main-process/editing/speech/transcript-worker.ts'] },
+      {
+        ...forBridges,
+        entryPoints: ['main', 'auth', 'permissions', 'export'].map((name) => `src/bridges/${name}-bridge.ts`),
+      },
+    ].map((program) => bundle({ ...program, ...options, outdir })),
+  );
+
 const buildApplicationPrograms = () =>
   Promise.all([
-    bundle({
-      ...forNode,
-      entryPoints: present(['src/main-process/main.ts']),
-      outdir: inRoot('dist/application/main-process'),
-    }),
-    bundle({
-      ...forNode,
-      splitting: false,
-      entryPoints: [inRoot('src/main-process/editing/speech/transcript-worker.ts')],
-      outdir: inRoot('dist/application/main-process'),
-    }),
-    bundle({
-      ...forBridges,
-      entryPoints: present(['main', 'auth', 'permissions', 'export'].map((name) => `src/bridges/${name}-bridge.ts`)),
-      outdir: inRoot('dist/application/main-process'),
-    }),
+    buildMainProcess(inRoot('dist/application/main-process')),
     bundle({
       ...forNode,
       entryPoints: [inRoot('e2e/support/sign-in.ts')],
@@ -99,18 +96,25 @@ function linkRuntime() {
   symlinkSync('../stand-ins/desktop', link);
 }
 
-export async function buildPages() {
+/** `variables` are the `VITE_` settings that are compiled into the pages. */
+export async function buildPagesWith(variables, outDir) {
   // Takes a while to load, which most builds can do without.
   const vite = await import('vite');
-  const localCloud = JSON.parse(readFileSync(inRoot('stand-ins/cloud/build-settings.json'), 'utf8'));
   const environment = process.env;
-  process.env = { ...localCloud, ...environment };
+  const others = Object.entries(environment).filter(([name]) => !name.startsWith('VITE_'));
+  process.env = { ...Object.fromEntries(others), ...variables };
   try {
-    await vite.build({ configFile: inRoot('vite.config.ts'), logLevel: 'warn' });
+    await vite.build({ configFile: inRoot('vite.config.ts'), logLevel: 'warn', build: { outDir } });
   } finally {
     // An application that is started next would take them for its own, and miss the cloud of its run.
     process.env = environment;
   }
+}
+
+/** For the local cloud, unless the environment names other services. */
+export function buildPages() {
+  const localCloud = JSON.parse(readFileSync(inRoot('stand-ins/cloud/build-settings.json'), 'utf8'));
+  return buildPagesWith({ ...localCloud, ...process.env }, inRoot('dist/application/out'));
 }
 
 const sharedSources = ['src/contracts', 'src/render-model', 'scripts', 'package.json', 'package-lock.json'];

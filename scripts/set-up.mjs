@@ -23,6 +23,7 @@ const SYSTEM_PROGRAMS = {
   pocketsphinx_batch: 'pocketsphinx',
   '/usr/share/pocketsphinx/model/en-us/en-us.lm.bin': 'pocketsphinx-en-us',
   bzip2: 'bzip2',
+  openssl: 'openssl',
   pulseaudio: 'pulseaudio',
   parec: 'pulseaudio-utils',
   setfattr: 'attr',

@@ -32,6 +32,8 @@ export interface LaunchOptions {
   isSignedOut?: boolean;
   /** Of the runtime, such as "--packaged". */
   runtimeOptions?: string[];
+  /** The files of a packaged application, in place of this project's build. */
+  applicationFolder?: string;
   /** A WAV file that the microphone hears, from the moment that it is opened. Without one it beeps. */
   microphoneFile?: string;
   environment?: NodeJS.ProcessEnv;

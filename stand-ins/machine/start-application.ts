@@ -11,6 +11,8 @@ export interface ApplicationOptions {
   displays: string[];
   /** Serves the page that shows the desktop; port 0 lets the system choose. Null for a launch that only hands over. */
   page: { port: number; token: string } | null;
+  /** The files of a packaged application, in place of this project's build. */
+  applicationFolder?: string;
   runtimeOptions?: string[];
   arguments?: string[];
   environment?: NodeJS.ProcessEnv;
@@ -41,7 +43,7 @@ export function startApplication(options: ApplicationOptions): RunningApplicatio
       '--lifeline=4',
       `--require=${path.join(dist, 'e2e/sign-in.cjs')}`,
       ...(options.runtimeOptions ?? []),
-      projectFolder(),
+      options.applicationFolder ?? projectFolder(),
       ...(options.arguments ?? []),
     ],
     {
