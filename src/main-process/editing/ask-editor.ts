@@ -3,7 +3,7 @@ import type { BrowserWindow, WebContents } from 'electron';
 import { onPageEnd } from '../shell/ipc/on-page-end';
 import { registerIpcEvent, sendToPage } from '../shell/ipc/register-ipc';
 
-const ACKNOWLEDGE_TIMEOUT_MS = 3000;
+const EDITOR_CLOSE_CONFIRMATION_ACK_TIMEOUT_MS = 3000;
 const FLUSH_TIMEOUT_MS = 1000;
 
 /** What became of a question to an editor's page. Only `close` says that its work may be forgotten. */
@@ -42,7 +42,10 @@ export function requestEditorCloseConfirmation(window: BrowserWindow): Promise<C
       resolve(decision);
     };
     const handleGone = () => settle('unanswered');
-    const silence = setTimeout(handleGone, ACKNOWLEDGE_TIMEOUT_MS);
+    const silence = setTimeout(() => {
+      console.warn('[editor] timed out waiting for close confirmation listener.');
+      handleGone();
+    }, EDITOR_CLOSE_CONFIRMATION_ACK_TIMEOUT_MS);
     const stopHearingReceipt = hearAnswer(page, token, 'editor:close-request-received', () => clearTimeout(silence));
     const stopHearingDecision = hearAnswer(page, token, 'editor:close-decision', ({ confirmed, error }) => {
       if (error !== undefined) settle('unanswered');

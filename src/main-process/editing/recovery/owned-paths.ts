@@ -1,11 +1,13 @@
 import { realpathSync } from 'node:fs';
 import path from 'node:path';
+import { fileURLToPath } from 'node:url';
 import {
   getCaptureManifestStore,
   getMediaTempRoot,
   getRecordingsTempDir,
   getTempAssetRoot,
 } from '../../shell/files/managed-folders';
+import { collectTexts } from '../projects/asset-names';
 
 const MAX_VISITED_ENTRIES = 200;
 
@@ -41,3 +43,16 @@ function collectTemporaryPaths(value: unknown): string[] {
 export const recoveryOwnedPathsFromPayload = (payload: unknown): string[] => [
   ...new Set(collectTemporaryPaths(payload)),
 ];
+
+function toFilePath(address: string): string[] {
+  try {
+    return address.startsWith('lumarek-file:') ? [fileURLToPath(address.slice('lumarek-'.length))] : [];
+  } catch {
+    // A caption may begin like an address.
+    return [];
+  }
+}
+
+/** The temporary files that a document shows by their addresses, such as an imported desktop wallpaper. */
+export const listTemporaryPictures = (document: unknown): string[] =>
+  [...collectTexts(document)].flatMap(toFilePath).flatMap(collectTemporaryPaths);

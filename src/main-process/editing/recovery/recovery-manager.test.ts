@@ -1,6 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getLocalFileUrl } from '../../local-file-url';
+import { getTempAssetRoot } from '../../shell/files/managed-folders';
 import { deleteStaleEntries } from '../../stale-files';
 import { app } from '../../testing/electron-double';
 import { providePartialServices } from '../../testing/provide-partial-services';
@@ -183,4 +185,17 @@ test('writes that are under way at a clean close bring no false crash back', asy
 test('a folder that cannot be written does not keep the application from starting', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await expect(new EditorRecoveryManager(path.join(layFile('file'), 'sessions')).initialize()).resolves.toBeUndefined();
+});
+
+test('a temporary picture that a checkpoint shows outlasts the sweep, and the session too', async () => {
+  const [shown, unused] = ['a #1.png', 'b.png'].map((name) => layFile(path.relative(folder, getTempAssetRoot()), name));
+  vi.setSystemTime(Date.now() + 30 * HOUR_MS);
+  const id = await begin();
+  const state = { background: { wallpaperUploadUrl: getLocalFileUrl(shown!) }, text: 'lumarek-file://no/%' };
+  await manager.writeCheckpoint(id, checkpoint(1, { state }));
+  await restart();
+  providePartialServices({ editorRecovery: { getLeasedPaths: () => manager.getLeasedPaths() } });
+  await deleteStaleEntries(getTempAssetRoot());
+  await manager.discard(id);
+  expect([existsSync(shown!), existsSync(unused!)]).toEqual([true, false]);
 });

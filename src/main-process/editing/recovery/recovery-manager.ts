@@ -101,6 +101,7 @@ export class EditorRecoveryManager {
       checkpointHash: null,
       failedGenerations: [],
       ownedPaths: keepTemporaryPaths(ownedPaths),
+      borrowedPaths: [],
     });
     await mkdir(folder, { recursive: true });
     await session.update();
@@ -157,7 +158,7 @@ export class EditorRecoveryManager {
 
   getLeasedPaths(): Set<string> {
     const sessions = [...this.withStatus('active'), ...this.withStatus('recoverable')];
-    return new Set(sessions.flatMap(({ manifest }) => manifest.ownedPaths));
+    return new Set(sessions.flatMap(({ manifest }) => [...manifest.ownedPaths, ...manifest.borrowedPaths]));
   }
 
   getLatestSummary(nowMs = Date.now()): RecoverySummary | null {

@@ -7,7 +7,7 @@ import { createSerialQueue } from '#contracts/base/serial-queue';
 import type { RecoveryGeneration } from '#contracts/editing/editor-launch';
 import { directoryBytes } from '../directory-bytes';
 import { isFile } from '../project-paths';
-import { recoveryOwnedPathsFromPayload } from './owned-paths';
+import { listTemporaryPictures, recoveryOwnedPathsFromPayload } from './owned-paths';
 import { RECOVERY_SCHEMA_VERSION, type RecoverySessionManifest, toIso } from './session-manifest';
 
 const MIB = 1024 * 1024;
@@ -76,6 +76,7 @@ export class RecoverySession {
         updatedAtIso: toIso(Date.now()),
         // Media that came into the editor after its launch is as much a part of the work as the recording.
         ownedPaths: [...new Set([...manifest.ownedPaths, ...recoveryOwnedPathsFromPayload(mediaPaths)])],
+        borrowedPaths: [...new Set([...manifest.borrowedPaths, ...listTemporaryPictures(checkpoint)])],
       });
       await this.writeManifest().catch((error) => {
         // The next attempt must not pass for a repetition.

@@ -27,6 +27,8 @@ const manifestSchema = v.pipe(
     checkpointHash: textOrNull,
     failedGenerations: textsOf,
     ownedPaths: textsOf,
+    /** Kept from sweeps like the owned ones, but not deleted with the session: other editors may show them too. */
+    borrowedPaths: v.fallback(textsOf, () => []),
   }),
   v.transform((manifest) => ({
     ...manifest,

@@ -94,6 +94,13 @@ test('Escape goes from a layer to its card, and then to nothing', () => {
   expect([press('Escape'), editor.getSelection().selectedFillerBlockId, press('Escape')]).toEqual([true, null, false]);
 });
 
+test('Escape in a field leaves an overlay that was opened from the layers selected', () => {
+  const { overlays, project } = listen();
+  overlays.text.addAtPlayhead();
+  overlays.text.openFromLayers(project().textOverlays[0]!.id);
+  expect([press('Escape', '<textarea id="target">'), press('Escape')]).toEqual([false, true]);
+});
+
 test('the arrows move the playhead, the selected zoom where it fits, or the crop by pixels', () => {
   const { zooms, crop, project, playback, editor } = listen();
   press('Shift+ArrowRight');

@@ -82,6 +82,14 @@ const goBack: KeyCommand = (editor, { cards, closePanel }) => {
   return true;
 };
 
+/** Escape in a field of an overlay's settings leaves them open, unless its segment is selected as well. */
+function isTypingIntoOverlay(editor: Editor, target: EventTarget | null): boolean {
+  const { selectedBlurOverlayId, selectedImageOverlayId, selectedTextOverlayId, selectedSegmentId } =
+    editor.getSelection();
+  const overlayId = selectedBlurOverlayId ?? selectedImageOverlayId ?? selectedTextOverlayId;
+  return isEditableElement(target) && overlayId !== null && selectedSegmentId === null;
+}
+
 /** By the letter that is pressed with Command or Control. */
 const LETTER_COMMANDS: Partial<Record<string, KeyCommand>> = {
   x: (_editor, { clipboard }) => clipboard.cut(),
@@ -148,7 +156,7 @@ function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent)
   const { key, target, altKey, shiftKey } = event;
   const actions = getActions(editor);
   if (event.defaultPrevented || event.isComposing || isInPopup(target)) return false;
-  if (key === 'Escape') return goBack(editor, actions);
+  if (key === 'Escape') return !isTypingIntoOverlay(editor, target) && goBack(editor, actions);
   if (isPlayKey(event)) {
     if (!event.repeat) actions.transport.togglePlay();
     return true;

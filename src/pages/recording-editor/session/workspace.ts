@@ -1,10 +1,12 @@
+import { revokeManagedObjectUrls } from '#page-services/media/managed-object-urls';
 import { createStore } from '#page-services/store';
 import { keepConsistent } from '../document/keep-consistent';
 import { createRecordingProject, type RecordingProjectState } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
 import type { EditorViewState } from '../editor/view-state';
 import { createEditHistory } from './history/edit-history';
-import { haveSamePieces, WORK_PIECES } from './history/history-snapshot';
+import { type EditorHistorySnapshot, haveSamePieces, WORK_PIECES } from './history/history-snapshot';
+import { followPieces } from './media/follow-pieces';
 import { createMediaFiles } from './media/media-files';
 import { listMediaUrls, mapMediaUrls } from './media/media-urls';
 
@@ -21,13 +23,9 @@ export type Workspace = ReturnType<typeof createWorkspace>;
 const getClipboards = (view: EditorViewState): Partial<EditorViewState> =>
   Object.fromEntries(Object.entries(view).filter(([field]) => field.startsWith('copied')));
 
-function revokeObjectUrls(urls: Iterable<string>): void {
-  for (const url of urls) if (url.startsWith('blob:')) URL.revokeObjectURL(url);
-}
-
 /** The project that is open, with all that goes with it: its history, its files, and whether it is saved. */
 export function createWorkspace(editor: Editor) {
-  const history = createEditHistory(editor);
+  const history = createEditHistory(editor, releaseDroppedTakes);
   const overlays = createStore<SessionOverlays>({ answerDiscard: null, recoveryNotice: null, proxyProgress: null });
   /** The document as it was last opened, saved or exported. */
   let secured: RecordingProjectState | null = null;
@@ -41,8 +39,27 @@ export function createWorkspace(editor: Editor) {
 
   function releaseUnheld(urls: Iterable<string>): void {
     const held = new Set(listHeldUrls());
-    revokeObjectUrls([...urls].filter((url) => !held.has(url)));
+    const unheld = [...urls].filter((url) => !held.has(url));
+    revokeManagedObjectUrls(unheld);
+    for (const url of unheld) takeUrls.delete(url);
   }
+
+  /** The sound and the camera video of voiceovers that are in the page's memory. */
+  const takeUrls = new Set<string>();
+  const listClipUrls = ({ voiceoverSegments, cameraSegments }: EditorHistorySnapshot) => [
+    ...voiceoverSegments.map(({ audioUrl }) => audioUrl),
+    ...cameraSegments.map(({ videoUrl }) => videoUrl),
+  ];
+
+  /** Searching all that is held is slow in a long project, so it waits until no step has the clip on a track. */
+  function releaseDroppedTakes(): void {
+    for (const url of listClipUrls(editor.getDocument())) if (url.startsWith('blob:')) takeUrls.add(url);
+    if (takeUrls.size === 0) return;
+    const onTracks = new Set([editor.getDocument(), ...history.getEntries()].flatMap(listClipUrls));
+    const dropped = [...takeUrls].filter((url) => !onTracks.has(url));
+    if (dropped.length > 0) releaseUnheld(dropped);
+  }
+  followPieces(editor, ({ view }) => [view.copiedTimelineItem], releaseDroppedTakes);
 
   function hasUnsavedWork(): boolean {
     const document = editor.getDocument();

@@ -9,7 +9,7 @@ export const HISTORY_DELAY_MS = 300;
 export type EditHistory = ReturnType<typeof createEditHistory>;
 
 /** The undo steps of an editor. It records nothing until `restart` has been called for a loaded document. */
-export function createEditHistory(editor: Editor) {
+export function createEditHistory(editor: Editor, onStepRecorded?: () => void) {
   let entries: readonly EditorHistorySnapshot[] = [];
   let index = -1;
   let isStepping = false;
@@ -33,6 +33,7 @@ export function createEditHistory(editor: Editor) {
     if (!haveSamePieces(snapshot, entries[index]!, HISTORY_PIECES)) {
       entries = [...entries.slice(0, index + 1), snapshot].slice(-MAX_ENTRIES);
       index = entries.length - 1;
+      onStepRecorded?.();
     }
     publish();
   }
