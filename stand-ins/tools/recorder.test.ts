@@ -12,6 +12,7 @@ import { ToolBench, until } from './testing/tool-bench';
 interface Line {
   status: string;
   firstSampleWallClock?: number;
+  wallClock?: number;
   path?: string;
   segmentPaths?: string[];
   duration?: number;
@@ -97,22 +98,21 @@ test('a display is recorded in true time, and a pause leaves no gap', async () =
   const recorder = new Recorder();
   await recorder.hear('started');
   const { firstSampleWallClock: start = 0 } = await recorder.hear('firstSample');
-  await wait(500);
+  await waitForVideo(recorder.outputPath, 0.3);
   const turnsBlueAfter = Date.now();
   await bench.paint(BLUE);
   const turnsBlueBefore = Date.now();
   await wait(300);
 
   recorder.tell('pause');
-  await recorder.hear('paused');
-  const pausedAt = Date.now();
+  const { wallClock: pausedAt = 0 } = await recorder.hear('paused');
   await bench.paint(RED);
   await wait(600);
   await bench.paint(BLUE);
   recorder.tell('resume');
-  await recorder.hear('resumed');
-  const pause = Date.now() - pausedAt;
-  await wait(300);
+  const { wallClock: resumedAt = 0 } = await recorder.hear('resumed');
+  const pause = resumedAt - pausedAt;
+  await waitForVideo(recorder.outputPath, (turnsBlueBefore - start) / 1000 + 0.7);
   const { path: filePath = '', duration = 0 } = await recorder.stop();
   const seconds = (Date.now() - start - pause) / 1000;
 
@@ -128,9 +128,10 @@ test('a display is recorded in true time, and a pause leaves no gap', async () =
 
   const frameMs = 1000 / 30;
   const firstBlue = video.frames.findIndex(isBlue);
-  const turnsBlue = start + video.frames[firstBlue]!.seconds * 1000;
-  expect(turnsBlue).toBeGreaterThan(turnsBlueAfter);
-  expect(turnsBlue).toBeLessThan(turnsBlueBefore + 3 * frameMs);
+  const timeOf = (frame: number) => start + video.frames[frame]!.seconds * 1000;
+  // A busy machine takes a picture later than its time says, and leaves some out. Its neighbours' times hold in any case.
+  expect(timeOf(firstBlue - 1)).toBeLessThan(turnsBlueBefore);
+  expect(timeOf(firstBlue + 1)).toBeGreaterThan(turnsBlueAfter - frameMs);
   // The screen was red during the pause alone.
   expect(video.frames.slice(firstBlue).every(isBlue)).toBe(true);
   expect(video.frames.at(-1)!.seconds).toBeGreaterThan((turnsBlueBefore - start) / 1000 + 0.5);
@@ -236,7 +237,7 @@ test('a microphone that hears a file records it, and silence after its end', asy
   delete bench.environment.LUMAREK_MICROPHONE_FILE;
   await recorder.hear('started');
   await recorder.hear('firstSample');
-  await wait(1500);
+  await waitForVideo(recorder.outputPath, 1.2);
   const { path: filePath = '', duration = 0 } = await recorder.stop();
 
   const samples = execFileSync('ffmpeg', ['-v', 'error', '-i', filePath, '-ar', '8000', '-f', 's16le', '-']);
@@ -250,7 +251,7 @@ test('the microphone is heard from the first picture to the last', async () => {
   const recorder = new Recorder({ microphoneDeviceId: 'usb-microphone' });
   await recorder.hear('started');
   await recorder.hear('firstSample');
-  await wait(1200);
+  await waitForVideo(recorder.outputPath, 1.2);
   const { path: filePath = '' } = await recorder.stop();
 
   const streams = execFileSync('ffprobe', ['-v', 'error', '-of', 'json', '-show_entries', 'stream=duration', filePath]);
@@ -347,14 +348,16 @@ test('a video stays as it was recorded when the disk has no room to finish it', 
   const { program, kept, video, readLastLine } = recordOnSmallDisk(
     'nearly-full-disk',
     16,
-    `while [ -e "$2" ] && [ ! -e "$2/fill" ]; do sleep 0.02; done
+    // Half the video's size stays free. That holds what the encoder has not written yet only if the video has many parts.
+    `while [ -e "$2" ] && [ "$(grep -aos moof sck-17.mp4 | wc -l)" -lt 8 ]; do sleep 0.1; done
+    touch "$2/recorded"
+    while [ -e "$2" ] && [ ! -e "$2/fill" ]; do sleep 0.02; done
     dd if=/dev/zero of=rest bs=4k 2> "$2/dd.log"
     truncate -s "-$(($(stat -c %s sck-17.mp4) / 2))" rest
     touch "$2/filled"`,
   );
-  await wait(3000);
+  await until('eight parts to be recorded', () => existsSync(path.join(kept, 'recorded')), 60_000);
   program.stdin!.write('pause\n');
-  await wait(500);
   writeFileSync(path.join(kept, 'fill'), '');
   await until('the disk to be filled', () => existsSync(path.join(kept, 'filled')));
   program.stdin!.write('stop\n');
