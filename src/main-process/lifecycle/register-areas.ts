@@ -5,7 +5,6 @@ import { registerExport } from '../export/register-export';
 import { registerLibrary } from '../library/register-library';
 import { provideServices } from '../services';
 import { registerSharing } from '../sharing/register-sharing';
-import { refuseUnansweredRequests } from '../shell/ipc/register-ipc';
 import { registerShell } from '../shell/register-shell';
 import { bootAuthenticatedApp } from './boot';
 import { cancelQuit, continueQuit } from './quit';
@@ -20,5 +19,4 @@ export function registerAreas(): void {
   registerLibrary();
   registerAccount();
   registerSharing();
-  refuseUnansweredRequests();
 }

@@ -7,7 +7,6 @@ import { InfoDialog } from '../dialogs/info-dialog';
 import { ModalShell } from '../dialogs/modal-shell';
 import { UnsavedChangesDialog } from '../dialogs/unsaved-changes-dialog';
 import { TextField } from '../fields/text-field';
-import { EmptyPage } from '../layout/empty-page';
 import { PanelSurface } from '../layout/panel-surface';
 import { InputSlider } from '../number-fields/input-slider';
 import { NumberInput } from '../number-fields/number-input';
@@ -19,10 +18,7 @@ const over = (dialog: ReactNode): Picture => ({
   width: 640,
   height: 420,
   show: () => (
-    <>
-      <EmptyPage title="Recording editor" />
-      {dialog}
-    </>
+    <div style={{ height: '100vh', background: 'var(--surface-shell)' }}>{dialog}</div>
   ),
 });
 

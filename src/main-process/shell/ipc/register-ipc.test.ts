@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TrustedWindowRole } from '#contracts/channels/define';
 import { BrowserWindow, ipcMain } from '../../testing/electron-double';
-import { refuseUnansweredRequests, registerIpc, registerIpcEvent, sendToOtherWindows } from './register-ipc';
+import { registerIpc, registerIpcEvent, sendToOtherWindows } from './register-ipc';
 import { markTrustedWindow } from './trusted-senders';
 
 const openPage = (role?: TrustedWindowRole) => {
@@ -58,12 +58,6 @@ test('whatever a handler throws, its page gets the message alone', async () => {
   });
   const failure = await ipcMain.request(openPage('app'), 'minimize-dock').catch(String);
   expect(failure).toBe('Error: width must be a number.');
-});
-
-test('a request that nothing answers names its member', async () => {
-  refuseUnansweredRequests();
-  await expect(ipcMain.request(openPage('app'), 'share:start')).rejects.toThrow('"shareStart" is not available yet');
-  await expect(ipcMain.request(openPage('app'), 'show-dock')).resolves.toBe(0);
 });
 
 test('an event of a page goes to every window but its own', () => {

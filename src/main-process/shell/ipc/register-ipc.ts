@@ -3,14 +3,11 @@ import { messageOf } from '#contracts/base/message-of';
 import {
   type AnswerOf,
   type EventChannelName,
-  incomingChannels,
-  isOneWay,
   type PayloadOf,
   type PushChannelName,
   type RequestChannelName,
   rolesOf,
 } from '#contracts/channels';
-import type { IncomingChannel } from '#contracts/channels/define';
 import { assertTrustedSender } from './trusted-senders';
 
 /** The arguments are whatever the page sent: a handler checks each before it uses it. */
@@ -18,8 +15,6 @@ type RequestHandler<Name extends RequestChannelName> = (
   event: IpcMainInvokeEvent,
   ...args: unknown[]
 ) => AnswerOf<Name> | Promise<AnswerOf<Name>>;
-
-const answeredRequests = new Set<string>();
 
 /** Installs the one handler of a request. It runs only for a window whose role the channel table admits. */
 export function registerIpc<Name extends RequestChannelName>(channel: Name, handler: RequestHandler<Name>): void {
@@ -32,7 +27,6 @@ export function registerIpc<Name extends RequestChannelName>(channel: Name, hand
       throw new Error(messageOf(error), { cause: error });
     }
   });
-  answeredRequests.add(channel);
 }
 
 /** Listens to a one-way message, under the same check. Returns the function that stops listening. */
@@ -46,17 +40,6 @@ export function registerIpcEvent(
   };
   ipcMain.on(channel, checked);
   return () => ipcMain.off(channel, checked);
-}
-
-/** Makes each request that nothing answers yet fail with a message that names it. To be called after all others. */
-export function refuseUnansweredRequests(): void {
-  for (const channel of Object.keys(incomingChannels) as (keyof typeof incomingChannels)[]) {
-    if (isOneWay(channel) || answeredRequests.has(channel)) continue;
-    const { member = channel } = incomingChannels[channel] as IncomingChannel;
-    registerIpc(channel, () => {
-      throw new Error(`"${member}" is not available yet: nothing answers "${channel}".`);
-    });
-  }
 }
 
 /** Pushes to one page; a page that has gone away is passed over. */

@@ -3,7 +3,6 @@ import type { ExportSettings } from '#contracts/export/export-scene';
 import { EXPORT_RESOLUTIONS } from '#render-model/frame/export-resolutions';
 import { ExportSuccessDialog } from '#shared/export/export-success-dialog.tsx';
 import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
-import { EmptyPage } from '#ui-kit/layout/empty-page.tsx';
 import { DEFAULT_EXPORT_SETTINGS, GIF_SETTINGS } from '../export-settings';
 import { ExportErrorDialog } from './export-error-dialog';
 import { ExportProgressDialog } from './export-progress-dialog';
@@ -48,10 +47,7 @@ const over = (dialog: ReactNode, height = 300): Picture => ({
   width: 560,
   height,
   show: () => (
-    <>
-      <EmptyPage title="Recording editor" />
-      {dialog}
-    </>
+    <div style={{ height: '100vh', background: 'var(--surface-shell)' }}>{dialog}</div>
   ),
 });
 
