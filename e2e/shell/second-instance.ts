@@ -1,7 +1,15 @@
 import assert from 'node:assert/strict';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import type { Lumarek } from '../support/machine';
 import { scenario } from '../support/scenario';
+
+/** A dock in view would take the key from the editor's dialogs. */
+async function untilEditorHasEscape(lumarek: Lumarek): Promise<void> {
+  const { desktop } = lumarek;
+  const dock = await lumarek.window('/dock');
+  await desktop.until('the dock to make way', () => !dock.record.isShown && !desktop.state.shortcuts.includes('Escape'));
+}
 
 /** Whatever starts the program again reaches the application that runs, and leaves nothing of its own. */
 await scenario('second-instance', async (machine) => {
@@ -16,6 +24,7 @@ await scenario('second-instance', async (machine) => {
   await editor.waitUntilShown();
   const opened = await editor.request('consumePendingCaptureData');
   assert.equal(opened?.pngPath, path.join(project, 'screenshot.png'));
+  await untilEditorHasEscape(lumarek);
 
   await lumarek.desktop.call('minimizeWindow', editor.id);
   assert.equal(editor.record.isMinimized, true);
@@ -32,5 +41,6 @@ await scenario('second-instance', async (machine) => {
   await lumarek.kill();
   const next = await machine.start({ arguments: ['Walk.lumarek', 'lumarek://open'] });
   await (await next.window('/capture-editor')).waitUntilShown();
+  await untilEditorHasEscape(next);
   assert.equal((await (await next.window('/dock')).request('getCrashReportStatus')).available, true);
 });

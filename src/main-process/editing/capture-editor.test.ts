@@ -19,6 +19,7 @@ let pngPath: string;
 
 registerCaptureEditor();
 providePartialServices({
+  captureDock: { makeWayForEditor: () => {} },
   editorRecovery: { endSession: () => false },
   lifecycle: { cancelQuit: () => {} },
   shell: { ensureDockIcon: () => {} },

@@ -9,6 +9,7 @@ const cancelQuit = vi.fn();
 const endSession = vi.fn(() => false);
 const open = (kind: EditorKind) => openEditorWindow(kind, { isShownByPage: false, handleClosed: () => {} });
 providePartialServices({
+  captureDock: { makeWayForEditor: () => {} },
   lifecycle: { cancelQuit },
   shell: { ensureDockIcon: () => {} },
   editorRecovery: { endSession },

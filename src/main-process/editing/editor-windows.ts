@@ -115,6 +115,7 @@ export function openEditorWindow(kind: EditorKind, { isShownByPage, handleClosed
   };
   openEditors.set(window, kind);
   remember();
+  services.captureDock.makeWayForEditor();
 
   if (!isShownByPage) window.once('ready-to-show', () => showEditorWindow(window));
   window.on('focus', remember);

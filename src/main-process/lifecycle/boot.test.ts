@@ -41,6 +41,7 @@ providePartialServices({
   },
   capturePreview: { warmCapturePreviewPool: note('warm the card') },
   captureDock: {
+    makeWayForEditor: () => {},
     startDockActivationTrace: () => {},
     createDockWindow: ({ showOnReady } = {}) => {
       events.push(showOnReady ? 'open the dock' : 'open the dock out of sight');

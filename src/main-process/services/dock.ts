@@ -13,6 +13,8 @@ export interface CaptureDockService {
   /** Brings the dock back as it was, without making the application active. */
   revealDockWindow(): void;
   hideDockWindow(): void;
+  /** Hides the dock, unless a selection or a recording is under way. */
+  makeWayForEditor(): void;
   moveDockToDisplay(display: Display): void;
   handleDisplayRemoved(display: Display): void;
   applyDockCaptureProtection(): void;

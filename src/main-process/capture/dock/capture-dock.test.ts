@@ -265,6 +265,22 @@ test('a capture that follows at once keeps the dock out of view', async () => {
   expect(commands().at(-1)).toEqual(['capture-display', { reveal: false }]);
 });
 
+test('a slow page does not bring the dock back over an editor that has opened meanwhile', async () => {
+  await request('minimize-dock');
+  captureDock.showDefaultDockViewForActivation();
+  vi.advanceTimersByTime(500);
+  expect(isInView()).toBe(true);
+  captureDock.makeWayForEditor();
+  await request('dock:shortcut-rendered');
+  expect(dock().isVisible()).toBe(false);
+});
+
+test('the bar of a running recording stays when an editor opens', () => {
+  tell('dock:shortcut-surface', 'bar');
+  captureDock.makeWayForEditor();
+  expect(isInView()).toBe(true);
+});
+
 test('a bouncing key gives one command, two keys give two', () => {
   send('capture-display');
   captureDock.sendDockShortcutCommand('capture-display');

@@ -13,7 +13,7 @@ import { isDockWindowSender } from '../../shell/ipc/sender-windows';
 import { setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
 import { capturePreview } from '../screenshot/preview-card';
 import { watchEscape } from '../selection/escape-watch';
-import { sendDockShortcutCommand, showDefaultDockViewForActivation } from './dock-commands';
+import { makeWayForEditor, sendDockShortcutCommand, showDefaultDockViewForActivation } from './dock-commands';
 import { applyDockMouseInteractive, evaluateDockMouseInteractive, setDockInteractiveHold } from './dock-mouse';
 import {
   getCurrentDockDisplay,
@@ -96,6 +96,7 @@ export const captureDock: CaptureDockService = {
   sendDockShortcutCommand,
   revealDockWindow,
   hideDockWindow,
+  makeWayForEditor,
   moveDockToDisplay,
   handleDisplayRemoved,
   applyDockCaptureProtection,

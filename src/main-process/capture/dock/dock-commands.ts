@@ -81,3 +81,12 @@ export function showDefaultDockViewForActivation(): void {
   traceDock('activation-renderer-command', { command, reveal });
   sendCommandToPage(dock, command, reveal);
 }
+
+/**
+ * A dock in view takes Escape from every window, so it leaves when an editor opens. In the middle of a selection or a
+ * recording it stays: nothing else could end them.
+ */
+export function makeWayForEditor(): void {
+  const isSelecting = areaSelection.isAreaSelectionShown || pickers.isWindowPickerShown || pickers.isDisplayPickerShown;
+  if (!isSelecting && dockState.surface !== 'bar') hideDockWindow();
+}

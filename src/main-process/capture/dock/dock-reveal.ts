@@ -12,7 +12,7 @@ const SHORTCUT_FALLBACK_MS = 700;
 const ACTIVATION_FALLBACK_MS = 500;
 
 let revealTimer: NodeJS.Timeout | undefined;
-/** The window is shown without a picture, and its page has not said that the view is drawn. */
+/** The page was asked for a view, and has not said that it is drawn. */
 let isRevealDue = false;
 
 /** Makes the dock visible as it is, without making the application active. */
@@ -65,6 +65,8 @@ function showTransparently(fallbackDelayMs: number): boolean {
   revealTimer = setTimeout(() => {
     traceDock('activation-reveal-fallback-fired', { fallbackDelayMs });
     revealDockWindow();
+    // The page's answer is still to come, and must not bring back a dock that is hidden by then.
+    isRevealDue = true;
   }, fallbackDelayMs);
   return true;
 }

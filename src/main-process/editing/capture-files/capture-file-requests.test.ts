@@ -20,6 +20,7 @@ const touchThumbnail = vi.fn(() => null);
 
 registerCaptureFileRequests();
 providePartialServices({
+  captureDock: { makeWayForEditor: () => {} },
   editorRecovery: { endSession: () => false },
   lifecycle: { cancelQuit: () => {} },
   shell: { ensureDockIcon: () => {} },
