@@ -8,7 +8,10 @@ import { scenario } from '../support/scenario';
 async function untilEditorHasEscape(lumarek: Lumarek): Promise<void> {
   const { desktop } = lumarek;
   const dock = await lumarek.window('/dock');
-  await desktop.until('the dock to make way', () => !dock.record.isShown && !desktop.state.shortcuts.includes('Escape'));
+  await desktop.until(
+    'the dock to make way',
+    () => !dock.record.isShown && !desktop.state.shortcuts.includes('Escape'),
+  );
 }
 
 /** Whatever starts the program again reaches the application that runs, and leaves nothing of its own. */

@@ -356,7 +356,7 @@ test('a video stays as it was recorded when the disk has no room to finish it', 
     truncate -s "-$(($(stat -c %s sck-17.mp4) / 2))" rest
     touch "$2/filled"`,
   );
-  await until('eight parts to be recorded', () => existsSync(path.join(kept, 'recorded')), 60_000);
+  await until('eight parts to be recorded', () => existsSync(path.join(kept, 'recorded')));
   program.stdin!.write('pause\n');
   writeFileSync(path.join(kept, 'fill'), '');
   await until('the disk to be filled', () => existsSync(path.join(kept, 'filled')));

@@ -18,7 +18,11 @@ providePartialServices({
   account: { hasVerifiedActiveSession: () => true },
   areaSelection: { destroyAreaSelectionWindow: note('close area') },
   cameraPreview: { closeCameraPreviewWindow: note('close camera') },
-  captureDock: { makeWayForEditor: () => {}, hideDockWindow: note('hide dock'), showDefaultDockViewForActivation: note('show dock') },
+  captureDock: {
+    makeWayForEditor: () => {},
+    hideDockWindow: note('hide dock'),
+    showDefaultDockViewForActivation: note('show dock'),
+  },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery: { endSession: () => false },
   pickers: {

@@ -7,11 +7,16 @@ import { maintenance } from './sweeps';
 
 const hoursAgo = (hours: number) => new Date(Date.now() - hours * 60 * 60 * 1000);
 
-test('what an export has left behind goes after a day', async () => {
+test('what an export has left behind goes after a day, unless a share can still go on with it', async () => {
   const folder = temporaryFolder();
   const at = (...names: string[]) => path.join(folder, ...names);
   vi.stubEnv('TMPDIR', folder);
-  providePartialServices({ editorRecovery: { getLeasedPaths: () => new Set() } });
+  providePartialServices({
+    editorRecovery: { getLeasedPaths: () => new Set() },
+    sharing: { listShareFoldersInUse: () => [at('lumarek-share-exports/waiting')] },
+  });
+  mkdirSync(at('lumarek-share-exports/waiting'), { recursive: true });
+  utimesSync(at('lumarek-share-exports/waiting'), hoursAgo(25), hoursAgo(25));
   mkdirSync(at('lumarek-share-exports/job'), { recursive: true });
   mkdirSync(at('lumarek-export-manifests'));
   writeFileSync(at('lumarek-share-exports/job/export.mp4'), 'video');
@@ -24,6 +29,7 @@ test('what an export has left behind goes after a day', async () => {
 
   await maintenance.sweepStaleExportTempRoots();
   expect(existsSync(at('lumarek-share-exports/job'))).toBe(false);
+  expect(existsSync(at('lumarek-share-exports/waiting'))).toBe(true);
   expect(existsSync(at('lumarek-export-manifests/video.json'))).toBe(true);
   expect(readFileSync(at('lumarek-export-manifests/new-link'), 'utf8')).toBe('not a temporary file');
 });

@@ -17,9 +17,7 @@ const nothing = () => {};
 const over = (dialog: ReactNode): Picture => ({
   width: 640,
   height: 420,
-  show: () => (
-    <div style={{ height: '100vh', background: 'var(--surface-shell)' }}>{dialog}</div>
-  ),
+  show: () => <div style={{ height: '100vh', background: 'var(--surface-shell)' }}>{dialog}</div>,
 });
 
 function PanelWithQuestion() {

@@ -46,9 +46,7 @@ const popover = (settings: ExportSettings, disabled = false): Picture => ({
 const over = (dialog: ReactNode, height = 300): Picture => ({
   width: 560,
   height,
-  show: () => (
-    <div style={{ height: '100vh', background: 'var(--surface-shell)' }}>{dialog}</div>
-  ),
+  show: () => <div style={{ height: '100vh', background: 'var(--surface-shell)' }}>{dialog}</div>,
 });
 
 const progress = (percent: number, secondsLeft: number) =>
