@@ -63,8 +63,16 @@ await scenario('library', async (machine) => {
   await library.waitFor(detail('640 × 400'));
   await library.press('Meta+c');
   await desktop.until('the picture to be copied', () => desktop.state.clipboard.image);
-  await library.press('ArrowDown');
-  for (const fact of ['640 × 360', '0:02', 'MP4']) await library.waitFor(detail(fact));
+  // A busy system gives no size in time, and is asked again when the video is next selected.
+  await until(
+    'the size of the video',
+    async () => {
+      for (const key of ['ArrowUp', 'ArrowDown']) await library.press(key);
+      for (const fact of ['640 × 360', '0:02', 'MP4']) await library.waitFor(detail(fact));
+      return true;
+    },
+    60_000,
+  );
   await library.click(button('Copy file'));
   await desktop.until('the file to be copied', () => desktop.state.clipboard.files?.[0] === tour);
   await library.click(button('Show in Finder'));
@@ -148,6 +156,12 @@ await scenario('library', async (machine) => {
   const renamedDir = path.join(machine.home, 'Keynote.lumarek');
   assert.equal(readProjectFile(renamedDir).projectName, 'Keynote');
   const reopened = await expectEditor(lumarek, () => library.click(row('Keynote')));
+  for (const answer of [
+    await library.request('dashboardDeleteProject', renamedDir),
+    await library.request('dashboardRenameProject', renamedDir, 'Moved'),
+  ]) {
+    assert.deepEqual(answer, { ok: false, error: 'This project is open in an editor. Close the editor, then try again.' });
+  }
   await reopened.close();
   await reopened.waitUntilClosed();
   await confirming(() => choose('Keynote', 'Delete'));

@@ -44,6 +44,8 @@ export interface EditorRecoveryService {
   getLatestSummary(): RecoverySummary | null;
   /** Paths that no sweep may delete. */
   getLeasedPaths(): Set<string>;
+  /** Whether an open editor, or work that waits to be recovered, needs this file or something in this folder. */
+  findUseOfPath(entryPath: string): Promise<'open' | 'recoverable' | null>;
   closeAllActiveCleanlySync(): void;
   /** Forgets what an editor held if its user has agreed, and else keeps it. False when the page had no session. */
   endSession(pageId: number, end: EditorEnd): boolean;

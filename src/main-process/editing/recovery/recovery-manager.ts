@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdir, readdir, readFile, realpath, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { EditorKind, RecoveryGeneration, RecoverySummary } from '#contracts/editing/editor-launch';
 import { getEditorRecoveryRoot } from '../../shell/files/managed-folders';
@@ -159,6 +159,18 @@ export class EditorRecoveryManager {
   getLeasedPaths(): Set<string> {
     const sessions = [...this.withStatus('active'), ...this.withStatus('recoverable')];
     return new Set(sessions.flatMap(({ manifest }) => [...manifest.ownedPaths, ...manifest.borrowedPaths]));
+  }
+
+  /** Goes by the texts of launch data and checkpoints, which name every file that their editor plays. */
+  async findUseOfPath(entryPath: string): Promise<'open' | 'recoverable' | null> {
+    const spellings = [entryPath, await realpath(entryPath).catch(() => entryPath)];
+    const mentions = spellings.flatMap((each) => [JSON.stringify(each), JSON.stringify(each + path.sep).slice(0, -1)]);
+    for (const { manifest } of [...this.withStatus('active'), ...this.withStatus('recoverable')]) {
+      const launch = await this.readLaunch(manifest.sessionId);
+      const text = `${launch?.launchPayload} ${launch?.checkpointJson}`;
+      if (mentions.some((mention) => text.includes(mention))) return manifest.status === 'active' ? 'open' : 'recoverable';
+    }
+    return null;
   }
 
   getLatestSummary(nowMs = Date.now()): RecoverySummary | null {

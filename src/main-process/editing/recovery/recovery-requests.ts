@@ -110,6 +110,7 @@ export const editorRecovery: EditorRecoveryService = {
   subscribe: (listener) => manager.subscribe(listener),
   getLatestSummary: () => manager.getLatestSummary(),
   getLeasedPaths: () => manager.getLeasedPaths(),
+  findUseOfPath: (entryPath) => manager.findUseOfPath(entryPath),
   markAllActiveRecoverable: () => manager.markAllActiveRecoverable(),
   closeAllActiveCleanlySync: () => manager.closeAllActiveCleanlySync(),
   endSession,

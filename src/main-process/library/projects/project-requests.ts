@@ -10,6 +10,7 @@ import { writeFileAtomic } from '../../shell/files/write-file-atomic';
 import { assertAbsolutePath, assertProjectFileTitle } from '../../shell/ipc/argument-validators';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { answerAction } from '../answer-action';
+import { assertNotInUse } from '../assert-not-in-use';
 import { renameWithoutReplacing } from '../rename-without-replacing';
 import { savedProjects } from '../saved-projects';
 import { findKnownProject, listDashboardProjects } from './project-list';
@@ -53,6 +54,7 @@ async function storeProjectName(projectDir: string, projectName: string): Promis
 }
 
 async function renameProject({ path: oldDir, kind }: DashboardProjectEntry, title: string) {
+  await assertNotInUse(oldDir, 'project');
   const newDir = path.join(path.dirname(oldDir), title + LUMAREK_PROJECT_EXTENSION);
   if (!(await renameWithoutReplacing(oldDir, newDir))) throw new Error('A project with that name already exists.');
   if (kind === 'recording') await storeProjectName(newDir, title);
@@ -83,6 +85,7 @@ export function registerProjectRequests(): void {
   registerIpc('dashboard:delete-project', (_event, payload) =>
     answerAction('delete project', async () => {
       const { path: projectDir } = await requireProject(payload);
+      await assertNotInUse(projectDir, 'project');
       await rm(projectDir, { recursive: true });
       savedProjects.remove(projectDir);
       return { ok: true } as const;

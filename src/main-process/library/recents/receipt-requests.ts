@@ -7,6 +7,7 @@ import { assertDashboardReceiptReadPath } from '../../shell/files/readable-files
 import { assertNonEmptyString, assertReceiptFileTitle } from '../../shell/ipc/argument-validators';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { answerAction } from '../answer-action';
+import { assertNotInUse } from '../assert-not-in-use';
 import { pinnedItems } from '../pinned-items';
 import { receipts } from '../receipts';
 import { renameWithoutReplacing } from '../rename-without-replacing';
@@ -32,6 +33,7 @@ async function deleteFile(filePath: string): Promise<void> {
 }
 
 async function deleteReceipt({ id, filePath, thumbnailPath }: DashboardReceipt): Promise<void> {
+  await assertNotInUse(filePath, 'file');
   await deleteFile(filePath);
   if (thumbnailPath !== null && thumbnailPath !== filePath) await deleteFile(thumbnailPath);
   receipts.remove(id);
@@ -40,6 +42,7 @@ async function deleteReceipt({ id, filePath, thumbnailPath }: DashboardReceipt):
 
 /** A recent's title is its file's name, so the file is renamed too. */
 async function renameReceipt(receipt: DashboardReceipt, title: string): Promise<DashboardReceipt> {
+  await assertNotInUse(receipt.filePath, 'file');
   const { dir, ext } = path.parse(receipt.filePath);
   const filePath = path.join(dir, title + ext);
   if (!(await renameWithoutReplacing(receipt.filePath, filePath))) {

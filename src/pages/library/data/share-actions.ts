@@ -1,5 +1,5 @@
 import type { ShareExpiryDays, ShareVisibility } from '#contracts/sharing/share-job';
-import type { LibraryResult } from '#contracts/sharing/share-library';
+import type { LibraryResult, ShareSummary } from '#contracts/sharing/share-library';
 import { getPageBridge } from '#page-services/page-bridge';
 import { libraryErrorMessage, settleLibraryRequest } from '#shared/sharing/share-messages.ts';
 import type { LibraryActionResult, LibraryStore } from './library-state';
@@ -47,25 +47,29 @@ export function createShareActions(store: LibraryStore) {
     return result;
   }
 
-  const showTitle = (shareId: string, title: string) =>
-    store.update({ shares: currentShares().map((share) => (share.id === shareId ? { ...share, title } : share)) });
+  const showChange = (shareId: string, fields: Partial<ShareSummary>) =>
+    store.update({ shares: currentShares().map((share) => (share.id === shareId ? { ...share, ...fields } : share)) });
 
   return {
     reload,
     loadMore,
     async rename(shareId: string, title: string): Promise<LibraryActionResult> {
       const oldTitle = currentShares().find(({ id }) => id === shareId)?.title;
-      showTitle(shareId, title);
+      showChange(shareId, { title });
       const result = await change(bridge.libraryRename(shareId, title));
-      if (!result.ok && oldTitle !== undefined) showTitle(shareId, oldTitle);
+      if (!result.ok && oldTitle !== undefined) showChange(shareId, { title: oldTitle });
       return result;
     },
     revoke: (shareId: string) => change(bridge.libraryRevoke(shareId)),
     restore: (shareId: string, days: ShareExpiryDays) => change(bridge.libraryRestore(shareId, days)),
     renew: (shareId: string, days: ShareExpiryDays) => change(bridge.libraryRenew(shareId, days)),
     deletePermanently: (shareId: string) => change(bridge.libraryDeletePermanently(shareId)),
-    setVisibility: (shareId: string, visibility: ShareVisibility) =>
-      change(bridge.librarySetVisibility(shareId, visibility)),
+    /** A reload would drop the row of a share beyond the first page, and with it the dialog that is still in use. */
+    async setVisibility(shareId: string, visibility: ShareVisibility): Promise<LibraryActionResult> {
+      const result = await toLibraryActionResult(bridge.librarySetVisibility(shareId, visibility));
+      if (result.ok) showChange(shareId, result.data);
+      return result;
+    },
     listViewers: (shareId: string) => toLibraryActionResult(bridge.libraryListViewers(shareId)),
     addViewer: (shareId: string, email: string) => toLibraryActionResult(bridge.libraryAddViewer(shareId, email)),
     removeViewer: (shareId: string, email: string) => toLibraryActionResult(bridge.libraryRemoveViewer(shareId, email)),

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useReducer, useState } from 'react';
 import type { DashboardReceipt, DashboardReceiptMetadata } from '#contracts/library/dashboard';
 import { getPageBridge } from '#page-services/page-bridge';
 import { copyTextToClipboard } from '#page-services/window/copy-text-to-clipboard';
@@ -11,6 +11,7 @@ import { CaptureCopyIcon, CaptureCopySuccessIcon } from '#ui-kit/icons/copy-icon
 import { formatShareDate, formatShareDurationMs, formatShareSizeBytes, shareStateLabel } from '../data/labels';
 import { useLibrary } from '../data/library-context';
 import { type LibraryEntry, type LibraryItem, libraryItemActions, titleOf } from '../data/library-items';
+import { ThumbnailPicture } from '../frame/thumbnail-picture';
 import { revealInFinder } from '../reveal-in-finder';
 import styles from './library-detail-panel.module.css';
 import { pictureUrlOf } from './receipt-row';
@@ -35,7 +36,10 @@ function Details({ src, placeholder = NO_PREVIEW, title, date, actions, facts }:
       {src ? (
         <img key={src} className={styles.preview} src={src} alt={title.value} draggable={false} />
       ) : (
-        <div className={styles.emptyBox}>{placeholder}</div>
+        <div className={styles.emptyBox}>
+          <ThumbnailPicture src={null} kind="recording" iconSize={36} />
+          <span className={styles.emptyText}>{placeholder}</span>
+        </div>
       )}
       <div className={styles.head}>
         <div className={styles.names}>
@@ -78,15 +82,17 @@ function ReceiptDetails({ receipt, known }: { receipt: DashboardReceipt; known: 
   const { receipts } = useLibrary();
   const { filePath, kind, thumbnailRevision } = receipt;
   const key = `${thumbnailRevision} ${filePath}`;
-  const [, setLoadedKey] = useState('');
+  const [, countAnswer] = useReducer((count) => count + 1, 0);
   useEffect(() => {
-    if (known.has(key)) return;
+    // The system knows the size of a new video only some time later, so an answer without one is not final.
+    const { width, durationMs } = known.get(key) ?? {};
+    if (width && (kind === 'capture' || durationMs)) return;
     void getPageBridge()
       .dashboardReceiptMetadata(filePath, kind)
       .then((answer) => {
         if (!answer.ok) return;
         known.set(key, answer.metadata);
-        setLoadedKey(key);
+        countAnswer();
       });
   }, [known, key, filePath, kind]);
 
@@ -117,8 +123,8 @@ function ReceiptDetails({ receipt, known }: { receipt: DashboardReceipt; known: 
 
 function ShareDetails({ item }: { item: LibraryItem }) {
   const { shares } = useLibrary();
-  const { share, job } = item;
-  const { canOpen, canRename } = libraryItemActions(item);
+  const { share } = item;
+  const { canCancel, canOpen, canRename } = libraryItemActions(item);
   const actions = share && {
     openLabel: 'Open in browser',
     open: () => openShareInBrowser(share.publicUrl),
@@ -135,7 +141,7 @@ function ShareDetails({ item }: { item: LibraryItem }) {
   return (
     <Details
       src={useShareThumbnail(share)}
-      placeholder={job && libraryItemActions(item).canCancel ? 'Preparing…' : NO_PREVIEW}
+      placeholder={canCancel ? 'Preparing…' : NO_PREVIEW}
       title={{ value: titleOf(item), editable: canRename, onSave: (title) => shares.rename(share!.id, title) }}
       date={share?.createdAt}
       actions={canOpen ? actions : null}

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import { Fragment, type KeyboardEvent, type MouseEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
+import type { EditorKind } from '#contracts/editing/editor-launch';
 import { EditableTitle, type EditableTitleProps } from '#ui-kit/fields/editable-title.tsx';
 import {
   groupMenuItems,
@@ -9,6 +10,7 @@ import {
 } from '#ui-kit/menus/library-action-menu.tsx';
 import { useLibrary } from '../data/library-context';
 import { PinnedIcon } from '../frame/section-icons';
+import { ThumbnailPicture } from '../frame/thumbnail-picture';
 import styles from './library-list-row.module.css';
 
 /** How a row stands in its list. All plain values, so that a row is drawn again only when its own have changed. */
@@ -34,7 +36,7 @@ interface LibraryListRowProps {
   place: RowPlace;
   title: EditableTitleProps;
   facts: ReactNode[];
-  thumbnail: { src: string | null; tightCrop?: boolean; ref?: Ref<HTMLDivElement> };
+  thumbnail: { src: string | null; kind: EditorKind; tightCrop?: boolean; ref?: Ref<HTMLDivElement> };
   /** The entries around Pin, Select and Rename, which every row has. */
   menu: { before: MenuGroup; rename: LibraryMenuItem | null; after: MenuGroup[] };
 }
@@ -100,7 +102,7 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
         {onCheck && <SelectionCheckbox checked={checked} onChange={() => onCheck(entryKey, 'toggle')} />}
       </div>
       <div ref={thumbnail.ref} className={styles.thumbnail} data-tight={thumbnail.tightCrop || undefined}>
-        {thumbnail.src && <img src={thumbnail.src} alt="" loading="lazy" decoding="async" draggable={false} />}
+        <ThumbnailPicture src={thumbnail.src} kind={thumbnail.kind} />
       </div>
       <div className={styles.text}>
         <div className={styles.title}>

@@ -23,7 +23,7 @@ export const ReceiptRow = memo(function ReceiptRow({ receipt, ...place }: RowPla
       <LibraryListRow
         place={place}
         title={{ value: title, onSave: rename }}
-        thumbnail={{ src: pictureUrlOf(receipt) }}
+        thumbnail={{ src: pictureUrlOf(receipt), kind }}
         facts={[
           formatShareDate(receipt.createdAtIso),
           'Local',

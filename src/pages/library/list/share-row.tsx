@@ -85,7 +85,7 @@ export const ShareRow = memo(function ShareRow({ share, job, ...place }: RowPlac
           editable: actions.canRename,
           onSave: (title) => shares.rename(share!.id, title),
         }}
-        thumbnail={{ src, ref, tightCrop: true }}
+        thumbnail={{ src, ref, kind: 'recording', tightCrop: true }}
         facts={[
           formatShareDate(share?.createdAt ?? job?.updatedAt ?? ''),
           share ? <AccessFact key="access" share={share} /> : 'Local',

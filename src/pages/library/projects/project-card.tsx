@@ -6,6 +6,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { groupMenuItems, LibraryActionMenu, type LibraryActionMenuHandle } from '#ui-kit/menus/library-action-menu.tsx';
 import { formatProjectEditedLabel } from '../data/labels';
 import { MAX_TITLE_LENGTH, RenameDialog } from '../dialogs/rename-dialog';
+import { ThumbnailPicture } from '../frame/thumbnail-picture';
 import { useNearViewport } from '../frame/use-near-viewport';
 import { revealInFinder } from '../reveal-in-finder';
 import styles from './project-card.module.css';
@@ -61,7 +62,7 @@ export const ProjectCard = memo(function ProjectCard({ project, opening, actions
         }}
       >
         <span ref={ref} className={styles.thumbnail}>
-          {src && <img src={src} alt="" decoding="async" draggable={false} />}
+          <ThumbnailPicture src={src} kind={kind} iconSize={32} />
           {opening && (
             <span className={styles.veil}>
               <LoaderCircle size={22} />

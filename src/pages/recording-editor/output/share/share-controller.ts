@@ -52,6 +52,7 @@ export function createShareController(sourceProjectId: string, getInput: () => E
     existingLink: null,
   });
   let submission: AbortController | null = null;
+  let linkCheckCount = 0;
 
   /** What has been pushed meanwhile is newer than any answer. */
   const withPushedJobs = (jobs: ShareJobSnapshot[]) => store.getState().jobs.reduce(upsertShareJob, jobs);
@@ -71,25 +72,31 @@ export function createShareController(sourceProjectId: string, getInput: () => E
     store.update({ error: createAppUiError('Sharing unavailable', message) });
   }
 
-  async function findExistingLink(): Promise<void> {
+  async function findExistingLink(reportsFailure = false): Promise<void> {
+    const turn = ++linkCheckCount;
     const result = await bridge
       .libraryList({ cursor: null, limit: 1, sourceProjectId, state: 'ready' })
       .catch(() => null);
+    if (turn !== linkCheckCount) return;
     if (result?.ok) {
       const [share] = result.data.shares;
       return store.update({ existingLink: share ? { shareId: share.id, visibility: share.visibility } : null });
     }
+    if (!reportsFailure) return;
     const message = 'Update existing is unavailable, but you can still create a new link.';
     store.update({
       error: createAppUiError("Couldn't check existing links", message, result ? { detail: result.error.message } : {}),
     });
   }
 
-  /** An editor that opened offline would otherwise never share. */
+  /**
+   * An editor that opened offline would otherwise never share. And the library may have deleted the link, or made it
+   * public, which the form must show before a new video goes there.
+   */
   function checkService(): void {
-    if (store.getState().isPublishingAvailable) return;
+    if (store.getState().isPublishingAvailable) return void findExistingLink();
     store.update({ error: null });
-    void Promise.allSettled([checkPublishing(), findExistingLink()]);
+    void Promise.allSettled([checkPublishing(), findExistingLink(true)]);
   }
 
   return {
@@ -138,11 +145,17 @@ export function createShareController(sourceProjectId: string, getInput: () => E
       }
     },
 
-    startOver: () => store.update({ trackedJobId: null }),
+    startOver(): void {
+      store.update({ trackedJobId: null });
+      // An update may have failed because its link is gone.
+      void findExistingLink();
+    },
 
     /** Brings the form back, for a new video behind the same link. */
-    prepareUpdate: (shareId: string, visibility: ShareVisibility) =>
-      store.update({ existingLink: { shareId, visibility }, trackedJobId: null, error: null }),
+    prepareUpdate(shareId: string, visibility: ShareVisibility): void {
+      store.update({ existingLink: { shareId, visibility }, trackedJobId: null, error: null });
+      void findExistingLink();
+    },
 
     /** Gives what went wrong, in words for the user; null when the link is gone. */
     async endLink(action: LinkAction, shareId: string): Promise<string | null> {
@@ -159,6 +172,7 @@ export function createShareController(sourceProjectId: string, getInput: () => E
         return messageOf(error) || 'Something went wrong. Please try again.';
       }
       trackEvent('share_updated', { action: action === 'disable' ? 'disabled' : 'deleted' });
+      linkCheckCount++;
       store.update({ existingLink: null, trackedJobId: null });
       return null;
     },

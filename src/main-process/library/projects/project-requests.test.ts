@@ -1,0 +1,115 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import type { DashboardProjectEntry } from '#contracts/library/dashboard';
+import { appState } from '../../app-state';
+import { EditorRecoveryManager } from '../../editing/recovery/recovery-manager';
+import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
+import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
+import { provideHelper } from '../../testing/provide-helper';
+import { providePartialServices } from '../../testing/provide-partial-services';
+import { temporaryFolder } from '../../testing/temporary-folder';
+import { savedProjects } from '../saved-projects';
+import { registerProjectRequests } from './project-requests';
+
+let home: string;
+let recovery: EditorRecoveryManager;
+const page = new BrowserWindow();
+markTrustedWindow(page as never, 'app');
+providePartialServices({ savedProjects, editorRecovery: { findUseOfPath: (entry) => recovery.findUseOfPath(entry) } });
+registerProjectRequests();
+
+const request = (name: string, payload: unknown) => ipcMain.request(page.webContents, `dashboard:${name}`, [payload]);
+const listTitles = async (force = true) =>
+  ((await request('projects-list', force)) as DashboardProjectEntry[]).map(({ title }) => title);
+const rename = (projectPath: string, title: string) => request('rename-project', { projectPath, title });
+
+function layBundle(name: string, files: Record<string, string> = { 'project.json': '{}' }, changedAtSeconds = 1) {
+  const projectDir = path.join(home, name);
+  mkdirSync(path.join(projectDir, 'assets'), { recursive: true });
+  for (const [fileName, text] of Object.entries(files)) {
+    writeFileSync(path.join(projectDir, fileName), text);
+    utimesSync(path.join(projectDir, fileName), changedAtSeconds, changedAtSeconds);
+  }
+  return projectDir;
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  home = temporaryFolder();
+  app.paths = { home, userData: path.join(home, 'data'), documents: path.join(home, 'Documents') };
+  appState.preferences = createDefaultAppPreferences(false);
+  recovery = new EditorRecoveryManager(path.join(home, 'sessions'));
+  return () => vi.restoreAllMocks();
+});
+
+test('projects are found two levels deep or by having been saved, each once and the newest first', async () => {
+  layBundle('Lumarek/Client/a.lumarek', { 'project.json': '{"projectName":" Named "}' }, 4);
+  layBundle('Documents/Damaged.LUMAREK', { 'project.json': '{' }, 3);
+  const shot = layBundle('Documents/Shot.lumarek', { 'screenshot.png': '', 'manifest.json': '{}' }, 2);
+  layBundle('Documents/Empty.lumarek', {});
+  const deep = layBundle('Lumarek/Client/2024/Deep.lumarek', undefined, 5);
+  expect(await listTitles()).toEqual(['Named', 'Damaged', 'Shot']);
+
+  symlinkSync(shot, path.join(home, 'Link.lumarek'));
+  for (const saved of [deep, path.join(home, 'Link.lumarek')]) savedProjects.record(saved);
+  expect(await listTitles(false)).toEqual(['Deep', 'Named', 'Damaged', 'Shot']);
+
+  layBundle('Lumarek/Client/a.lumarek', { 'project.json': '{"projectName":" Newer "}' }, 6);
+  expect(await listTitles(false)).toContain('Named');
+  expect(await listTitles()).toEqual(['Newer', 'Deep', 'Damaged', 'Shot']);
+});
+
+test('a rename moves the bundle and names the project, and never replaces another', async () => {
+  const projectDir = layBundle('Far/Pitch.lumarek', { 'project.json': '{"projectName":"Pitch","version":1}' });
+  layBundle('Far/Taken.lumarek', {});
+  savedProjects.record(projectDir);
+  for (const [title, error] of [
+    ['Taken', 'A project with that name already exists.'],
+    ['../Out', 'title must not contain "/" or "\\".'],
+    ['x'.repeat(41), 'title must be at most 40 characters.'],
+  ]) {
+    expect(await rename(projectDir, title!)).toEqual({ ok: false, error });
+  }
+  expect(await rename(projectDir, ' Keynote ')).toMatchObject({ ok: true, project: { title: 'Keynote' } });
+  expect(readdirSync(path.join(home, 'Far'))).toEqual(['Keynote.lumarek', 'Taken.lumarek']);
+  const stored = readFileSync(path.join(home, 'Far/Keynote.lumarek/project.json'), 'utf8');
+  expect(JSON.parse(stored)).toEqual({ projectName: 'Keynote', version: 1 });
+  expect(await listTitles(false)).toEqual(['Keynote']);
+});
+
+test('a project stays as it is while an editor, or work that can be recovered, needs its files', async () => {
+  const [opened, clip, free] = ['Pitch', 'Clip', 'Pitch.lumarek 2'].map((name) => layBundle(`Lumarek/${name}.lumarek`));
+  const launchPayload = JSON.stringify({ projectDir: opened });
+  const sessionId = await recovery.createSession({ kind: 'recording', title: '', launchPayload });
+  const mediaPaths = [path.join(clip!, 'assets', 'screen.mp4')];
+  await recovery.writeCheckpoint(sessionId, JSON.stringify({ schemaVersion: 1, kind: 'recording', mediaPaths }));
+  const remove = (projectPath: string | undefined) => request('delete-project', { projectPath });
+  const refusal = (words: string) => ({ ok: false, error: expect.stringContaining(words) });
+
+  expect(await rename(opened!, 'Keynote')).toEqual(refusal('open in an editor'));
+  expect(await remove(clip)).toEqual(refusal('open in an editor'));
+  expect(await remove(free)).toEqual({ ok: true });
+  await recovery.markRecoverable(sessionId);
+  expect(await remove(opened)).toEqual(refusal('unsaved changes'));
+  await recovery.discard(sessionId);
+  expect(await remove(opened)).toEqual({ ok: true });
+  expect([opened!, clip!, free!].filter(existsSync)).toEqual([clip]);
+});
+
+test('a thumbnail is made once for each save, and only of a video inside the bundle', async () => {
+  provideHelper(home, 'lumarek-export-helper', 'cat "$3" >> "$5"');
+  writeFileSync(path.join(home, 'secret.mp4'), 'secret');
+  async function readThumbnail(videoName: string, savedAtSeconds: number) {
+    const project = JSON.stringify({ videoSourceFilenames: [videoName] });
+    const files = { 'project.json': project, 'assets/screen.mp4': 'frame;' };
+    const projectPath = layBundle('Lumarek/Pitch.lumarek', files, savedAtSeconds);
+    const answer = (await request('project-thumbnail', { projectPath })) as { path: string | null };
+    return answer.path && readFileSync(answer.path, 'utf8');
+  }
+  symlinkSync(path.join(home, 'secret.mp4'), path.join(layBundle('Lumarek/Pitch.lumarek'), 'assets', 'link.mp4'));
+  for (const name of ['../../../secret.mp4', '..%2Fsecret.mp4', 'link.mp4']) expect(await readThumbnail(name, 1)).toBeNull();
+  expect([await readThumbnail('screen.mp4', 1), await readThumbnail('screen.mp4', 1)]).toEqual(['frame;', 'frame;']);
+  expect(await readThumbnail('screen.mp4', Date.now() / 1000 + 60)).toBe('frame;frame;');
+});

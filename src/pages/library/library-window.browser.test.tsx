@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { failed, inDays, sampleShare, sampleShareJob, succeeded } from '#shared/sharing/testing/sample-shares.ts';
+import { createLibrary } from './data/library';
+import { LibraryWindow } from './library-window';
+import { sampleReceipt } from './testing/sample-receipt';
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const details = page.getByRole('complementary', { name: 'Details' });
+
+async function choose(title: string, action: string): Promise<void> {
+  await button(title).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: action, exact: true }).click();
+}
+
+async function open(answers: BridgeAnswers) {
+  const pins = new Set<string>();
+  const bridge = installFakePageBridge({
+    getAppPreferences: () => createDefaultAppPreferences(false),
+    libraryList: () => succeeded({ shares: [sampleShare('Demo')], nextCursor: null }),
+    shareList: () => [],
+    dashboardReceiptsList: () => [],
+    dashboardReceiptMetadata: () => ({ ok: false, error: 'Unknown.' }),
+    dashboardPinnedList: () => [],
+    dashboardSetPinned(id, pinned) {
+      pins[pinned ? 'add' : 'delete'](id);
+      return [...pins];
+    },
+    ...answers,
+  });
+  await render(<LibraryWindow library={createLibrary()} />);
+  return { bridge, pins };
+}
+
+beforeEach(() => page.viewport(1280, 720));
+afterEach(() => vi.restoreAllMocks());
+
+test('a pinned job keeps its pin when it becomes a share', async () => {
+  const { bridge, pins } = await open({
+    libraryList: () => succeeded({ shares: [], nextCursor: null }),
+    shareList: () => [sampleShareJob('Tour')],
+  });
+  await choose('Tour', 'Pin');
+  bridge.answers.libraryList = () => succeeded({ shares: [sampleShare('share', { title: 'Tour' })], nextCursor: null });
+  bridge.push('share:job-update', sampleShareJob('Tour', { shareId: 'share', stage: 'uploading' }));
+  await expect.poll(() => [...pins]).toEqual(['share']);
+  await button('Pinned').click();
+  await expect.element(button('Tour')).toHaveTextContent('Public');
+});
+
+test('a share beyond the first page is made private and given a viewer in one dialog', async () => {
+  await open({
+    libraryList: ({ cursor }) =>
+      succeeded(cursor ? { shares: [sampleShare('Old')], nextCursor: null } : { shares: [sampleShare('New')], nextCursor: '2' }),
+    libraryListViewers: () => succeeded({ emails: [] }),
+    librarySetVisibility: (id, visibility) => succeeded(sampleShare(id, { visibility })),
+    libraryAddViewer: (_id, email) => succeeded({ emails: [email] }),
+  });
+  await choose('Old', 'Manage access');
+  await button('Private').click();
+  await page.getByRole('textbox').fill('Grace@example.org');
+  await button('Add viewer').click();
+  await expect.element(button('Remove grace@example.org')).toBeVisible();
+  await button('Done').click();
+  await expect.element(button('Old')).toHaveTextContent('Private');
+});
+
+test('a refused rename says why and puts the title back', async () => {
+  await open({ libraryRename: () => failed('VALIDATION_FAILED', 'That title is not allowed.') });
+  await choose('Demo', 'Rename');
+  await page.getByRole('textbox').fill('Other');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('That title is not allowed.');
+  await button('Cancel').click();
+  await expect.element(button('Demo')).toBeVisible();
+});
+
+test('what could not be deleted of several items is told once, and stays selected', async () => {
+  const alert = vi.spyOn(window, 'alert').mockImplementation(() => {});
+  await open({
+    dashboardReceiptsList: () => [sampleReceipt('Shot')],
+    dashboardDeleteReceipt: () => ({ ok: true }),
+    libraryDeletePermanently: () => failed('NETWORK_ERROR'),
+  });
+  await choose('Shot', 'Select');
+  await page.getByRole('checkbox', { name: 'Select item', exact: true }).click();
+  await button('Delete').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect.element(page.getByText('1 selected')).toBeVisible();
+  await expect.element(button('Shot')).not.toBeInTheDocument();
+  await expect
+    .poll(() => alert.mock.calls)
+    .toEqual([["Deleted 1 item(s). 1 couldn't be deleted: Couldn't reach the network. Check your connection and try again."]]);
+});
+
+test('a video whose size the system did not know yet is asked about again', async () => {
+  const metadata = { sizeBytes: 1024, format: 'MP4' };
+  const { bridge } = await open({
+    dashboardReceiptsList: () => [sampleReceipt('Tour', { kind: 'recording', createdAtIso: inDays(0) })],
+    dashboardReceiptMetadata: () => ({ ok: true, metadata }),
+  });
+  await expect.element(details).toHaveTextContent('FormatMP4');
+  Object.assign(metadata, { width: 640, height: 360, durationMs: 2000 });
+  await userEvent.keyboard('{ArrowDown}{ArrowUp}');
+  await expect.element(details).toHaveTextContent('Resolution640 × 360Duration0:02');
+  await userEvent.keyboard('{ArrowDown}{ArrowUp}');
+  expect(bridge.callsOf('dashboardReceiptMetadata')).toHaveLength(2);
+});

@@ -1,0 +1,108 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { ShareSummary } from '#contracts/sharing/share-library';
+import type { BridgeAnswers } from '#page-services/testing/fake-page-bridge';
+import { failed, sampleShare, sampleShareJob, succeeded } from '#shared/sharing/testing/sample-shares.ts';
+import { createRecordingProject } from '../../document/recording-project';
+import { createEditor } from '../../editor/editor';
+import { CAPABLE_HELPER, installExportBridge } from '../testing/export-bridge';
+import { ShareControl } from './share-control';
+
+const sheet = page.getByRole('dialog', { name: 'Share video' });
+const button = (name: string) => sheet.getByRole('button', { name, exact: true });
+const trigger = page.getByRole('banner').getByRole('button', { name: 'Share' });
+const listing = (shares: ShareSummary[]) => () => succeeded({ shares, nextCursor: null });
+
+async function open(answers: BridgeAnswers = {}, seconds = 60) {
+  const bridge = installExportBridge({
+    shareList: () => [],
+    shareCapabilities: () => succeeded({ publishingEnabled: true }),
+    libraryList: listing([]),
+    shareStart: () => sampleShareJob('job'),
+    ...answers,
+  });
+  const editor = createEditor({
+    ...createRecordingProject(),
+    projectId: 'project',
+    projectName: 'Demo',
+    videoSrc: 'blob:video',
+    videoSources: ['blob:video'],
+    videoSourcePaths: ['/tmp/a.mp4'],
+    sourceVideoDimensions: { width: 3840, height: 2160 },
+    videoSegments: [{ id: 'whole', startTime: 0, endTime: seconds }],
+  });
+  await render(
+    <header style={{ marginLeft: 400 }}>
+      <ShareControl editor={editor} />
+      <span data-export-trigger />
+    </header>,
+  );
+  async function submit() {
+    const count = bridge.callsOf('shareStart').length;
+    await button('Share').click();
+    await expect.poll(() => bridge.callsOf('shareStart')).toHaveLength(count + 1);
+    return bridge.callsOf('shareStart').at(-1)![0];
+  }
+  return { bridge, submit };
+}
+
+beforeEach(() => page.viewport(900, 800));
+
+test.each([
+  [900, 1080],
+  [901, 720],
+])('a 4K recording of %i seconds is shared at %ip', async (seconds, height) => {
+  const { submit } = await open({}, seconds);
+  await trigger.click();
+  expect(await submit()).toMatchObject({ intent: 'create', title: 'Demo', output: { durationMs: seconds * 1000, height } });
+});
+
+test('the form follows what the library has done to the link meanwhile', async () => {
+  const { bridge, submit } = await open({ libraryList: listing([sampleShare('link', { visibility: 'private' })]) });
+  await trigger.click();
+  await expect.element(button('Private')).toHaveAttribute('aria-pressed', 'true');
+  bridge.answers.libraryList = listing([sampleShare('link')]);
+  dispatchEvent(new Event('focus'));
+  await expect.element(button('Public')).toHaveAttribute('aria-pressed', 'true');
+  expect(await submit()).toMatchObject({ intent: 'update', targetShareId: 'link', visibility: 'public' });
+
+  bridge.answers.libraryList = listing([]);
+  bridge.push('share:job-update', sampleShareJob('job', { stage: 'failed', error: { code: 'NOT_FOUND', message: '' } }));
+  await expect.element(sheet).toHaveTextContent('This share no longer exists');
+  await button('Start over').click();
+  await button('Private').click();
+  expect(await submit()).toMatchObject({ intent: 'create', targetShareId: null, visibility: 'private' });
+});
+
+test('an editor that opened offline shares once the network is back, and says why it can’t without the helper', async () => {
+  const { bridge } = await open({
+    shareCapabilities: () => failed('NETWORK_ERROR'),
+    exportGetCapabilities: () => ({ ...CAPABLE_HELPER, available: false, reason: 'helper_missing' }),
+  });
+  await expect.element(trigger).toBeDisabled();
+  bridge.answers.shareCapabilities = () => succeeded({ publishingEnabled: true });
+  dispatchEvent(new Event('online'));
+  await trigger.click();
+  await button('Share').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('requires the native export helper (helper_missing).');
+  expect(bridge.callsOf('exportWriteManifest')).toEqual([]);
+});
+
+test('a running job of the project is followed to its link, which a failed Disable leaves in place', async () => {
+  const { bridge } = await open({
+    shareList: () => [sampleShareJob('other', { sourceProjectId: 'other' }), sampleShareJob('job')],
+    libraryRevoke: () => failed('NETWORK_ERROR'),
+  });
+  await trigger.click();
+  await expect.element(sheet).toHaveTextContent('Sharing...');
+  const link = { shareId: 'link', publicUrl: 'https://share.example/v/abc' };
+  bridge.push('share:job-update', sampleShareJob('job', { stage: 'ready', ...link }));
+  await expect.element(sheet).toHaveTextContent('share.example/v/abc');
+  await button('More actions').click();
+  await page.getByRole('menuitem', { name: 'Disable' }).click();
+  await page.getByRole('button', { name: 'Disable' }).click();
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent("Couldn't reach the network.");
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect.element(button('Open shared video')).toBeVisible();
+});
