@@ -148,9 +148,10 @@ await scenario('library', async (machine) => {
 
   // Projects. One that the library does not know is out of a page's reach.
   await library.click(button('Projects'));
-  await library.waitFor({ css: `${row('Pitch').css} img` });
+  const { projectName } = readProjectFile(projectDir);
+  await library.waitFor({ css: `${row(projectName).css} img` });
   machine.keep('projects.png', await library.picture());
-  await choose('Pitch', 'Rename');
+  await choose(projectName, 'Rename');
   await library.fill(NAME_FIELD, 'Keynote\n');
   await library.waitFor(row('Keynote'));
   const renamedDir = path.join(machine.home, 'Keynote.lumarek');
@@ -160,7 +161,10 @@ await scenario('library', async (machine) => {
     await library.request('dashboardDeleteProject', renamedDir),
     await library.request('dashboardRenameProject', renamedDir, 'Moved'),
   ]) {
-    assert.deepEqual(answer, { ok: false, error: 'This project is open in an editor. Close the editor, then try again.' });
+    assert.deepEqual(answer, {
+      ok: false,
+      error: 'This project is open in an editor. Close the editor, then try again.',
+    });
   }
   await reopened.close();
   await reopened.waitUntilClosed();

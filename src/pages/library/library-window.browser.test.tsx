@@ -54,7 +54,9 @@ test('a pinned job keeps its pin when it becomes a share', async () => {
 test('a share beyond the first page is made private and given a viewer in one dialog', async () => {
   await open({
     libraryList: ({ cursor }) =>
-      succeeded(cursor ? { shares: [sampleShare('Old')], nextCursor: null } : { shares: [sampleShare('New')], nextCursor: '2' }),
+      succeeded(
+        cursor ? { shares: [sampleShare('Old')], nextCursor: null } : { shares: [sampleShare('New')], nextCursor: '2' },
+      ),
     libraryListViewers: () => succeeded({ emails: [] }),
     librarySetVisibility: (id, visibility) => succeeded(sampleShare(id, { visibility })),
     libraryAddViewer: (_id, email) => succeeded({ emails: [email] }),
@@ -93,7 +95,9 @@ test('what could not be deleted of several items is told once, and stays selecte
   await expect.element(button('Shot')).not.toBeInTheDocument();
   await expect
     .poll(() => alert.mock.calls)
-    .toEqual([["Deleted 1 item(s). 1 couldn't be deleted: Couldn't reach the network. Check your connection and try again."]]);
+    .toEqual([
+      ["Deleted 1 item(s). 1 couldn't be deleted: Couldn't reach the network. Check your connection and try again."],
+    ]);
 });
 
 test('a video whose size the system did not know yet is asked about again', async () => {

@@ -168,7 +168,8 @@ export class EditorRecoveryManager {
     for (const { manifest } of [...this.withStatus('active'), ...this.withStatus('recoverable')]) {
       const launch = await this.readLaunch(manifest.sessionId);
       const text = `${launch?.launchPayload} ${launch?.checkpointJson}`;
-      if (mentions.some((mention) => text.includes(mention))) return manifest.status === 'active' ? 'open' : 'recoverable';
+      if (mentions.some((mention) => text.includes(mention)))
+        return manifest.status === 'active' ? 'open' : 'recoverable';
     }
     return null;
   }

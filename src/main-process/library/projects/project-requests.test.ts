@@ -109,7 +109,8 @@ test('a thumbnail is made once for each save, and only of a video inside the bun
     return answer.path && readFileSync(answer.path, 'utf8');
   }
   symlinkSync(path.join(home, 'secret.mp4'), path.join(layBundle('Lumarek/Pitch.lumarek'), 'assets', 'link.mp4'));
-  for (const name of ['../../../secret.mp4', '..%2Fsecret.mp4', 'link.mp4']) expect(await readThumbnail(name, 1)).toBeNull();
+  for (const name of ['../../../secret.mp4', '..%2Fsecret.mp4', 'link.mp4'])
+    expect(await readThumbnail(name, 1)).toBeNull();
   expect([await readThumbnail('screen.mp4', 1), await readThumbnail('screen.mp4', 1)]).toEqual(['frame;', 'frame;']);
   expect(await readThumbnail('screen.mp4', Date.now() / 1000 + 60)).toBe('frame;frame;');
 });

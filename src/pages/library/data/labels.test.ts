@@ -5,7 +5,12 @@ afterEach(() => vi.useRealTimers());
 
 test('lengths, sizes and dates at their edges', () => {
   expect([-5, 59_500, 3_725_000].map(formatShareDurationMs)).toEqual(['0:00', '1:00', '62:05']);
-  expect([1023, 1536, 1_048_575, 2 ** 41].map(formatShareSizeBytes)).toEqual(['1023 B', '1.5 KB', '1024.0 KB', '2048.0 GB']);
+  expect([1023, 1536, 1_048_575, 2 ** 41].map(formatShareSizeBytes)).toEqual([
+    '1023 B',
+    '1.5 KB',
+    '1024.0 KB',
+    '2048.0 GB',
+  ]);
   expect(formatShareDate('soon')).toBe('');
 });
 

@@ -46,7 +46,10 @@ test.each([
   [{ state: 'revoked', recoveryDeadline: inDays(1) }, 'restore', false],
   [{ state: 'revoked', recoveryDeadline: inDays(-1) }, false, false],
 ] as const)('what can be done about the end of share %#', (changes, canChangeExpiry, canRevoke) => {
-  expect(libraryItemActions({ share: sampleShare('a', changes), job: null })).toMatchObject({ canChangeExpiry, canRevoke });
+  expect(libraryItemActions({ share: sampleShare('a', changes), job: null })).toMatchObject({
+    canChangeExpiry,
+    canRevoke,
+  });
 });
 
 test('a job that waits for a sign-in can be cancelled, and only one that has failed can be retried', () => {

@@ -55,7 +55,11 @@ test.each([
 ])('a 4K recording of %i seconds is shared at %ip', async (seconds, height) => {
   const { submit } = await open({}, seconds);
   await trigger.click();
-  expect(await submit()).toMatchObject({ intent: 'create', title: 'Demo', output: { durationMs: seconds * 1000, height } });
+  expect(await submit()).toMatchObject({
+    intent: 'create',
+    title: 'Demo',
+    output: { durationMs: seconds * 1000, height },
+  });
 });
 
 test('the form follows what the library has done to the link meanwhile', async () => {
@@ -68,7 +72,10 @@ test('the form follows what the library has done to the link meanwhile', async (
   expect(await submit()).toMatchObject({ intent: 'update', targetShareId: 'link', visibility: 'public' });
 
   bridge.answers.libraryList = listing([]);
-  bridge.push('share:job-update', sampleShareJob('job', { stage: 'failed', error: { code: 'NOT_FOUND', message: '' } }));
+  bridge.push(
+    'share:job-update',
+    sampleShareJob('job', { stage: 'failed', error: { code: 'NOT_FOUND', message: '' } }),
+  );
   await expect.element(sheet).toHaveTextContent('This share no longer exists');
   await button('Start over').click();
   await button('Private').click();
@@ -85,7 +92,9 @@ test('an editor that opened offline shares once the network is back, and says wh
   dispatchEvent(new Event('online'));
   await trigger.click();
   await button('Share').click();
-  await expect.element(page.getByRole('alert')).toHaveTextContent('requires the native export helper (helper_missing).');
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent('requires the native export helper (helper_missing).');
   expect(bridge.callsOf('exportWriteManifest')).toEqual([]);
 });
 

@@ -5,6 +5,7 @@ import { ErrorLine, ViewerList, VisibilitySwitch } from '#shared/sharing/access-
 import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import { TextField } from '#ui-kit/fields/text-field.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import type { ShareFormValues } from './share-controller';
@@ -44,6 +45,7 @@ export function ShareForm({ defaultTitle, linkVisibility, submitting, error, onS
           disabled={linkVisibility !== undefined}
           onChange={setVisibility}
         />
+        {linkVisibility && <FieldLabel tone="subtle">Updates the existing link.</FieldLabel>}
         {!linkVisibility && visibility === 'private' && (
           <ViewerList
             emails={allowedEmails}
