@@ -1,7 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import {
   applySegmentBoundsPreservingSource,
-  getPooledVideoSourceIndexes,
   getSegmentSourceIndex,
   splitSegmentPreservingSource,
 } from './segment-sources';
@@ -37,16 +36,4 @@ test('moving the bounds moves the media, and never turns its range around', () =
   });
   const turned = applySegmentBoundsPreservingSource(clip, { startTime: 20, endTime: 12 });
   expect([turned.sourceStartTime, turned.sourceEndTime]).toEqual([4, 12]);
-});
-
-test('a preview keeps the next source loaded once its cut is near', () => {
-  const segments = [0, 1, 2].map((sourceIndex) => ({
-    id: `${sourceIndex}`,
-    startTime: 10 * sourceIndex,
-    endTime: 10 * sourceIndex + 10,
-    sourceIndex,
-  }));
-  const pooledAt = (time: number, count = 3) => getPooledVideoSourceIndexes(segments, time, count);
-  expect([pooledAt(8.4), pooledAt(8.5), pooledAt(19.9)]).toEqual([[0], [0, 1], [1, 2]]);
-  expect([pooledAt(99), pooledAt(8.5, 1), pooledAt(8.5, 0)]).toEqual([[0], [0], []]);
 });

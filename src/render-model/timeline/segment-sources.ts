@@ -2,10 +2,6 @@ import type { RecordingTime, SourceTime, VideoTime } from '#contracts/base/time-
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { clamp, isFiniteNumber } from '../base/numbers';
 
-/** Segments may touch with a rounding error between them. */
-const TOUCH_TOLERANCE_SECONDS = 0.002;
-const MAX_POOLED_SOURCES = 2;
-
 export const isSourceBound = (segment: VideoSegment): boolean =>
   isFiniteNumber(segment.sourceIndex) ||
   isFiniteNumber(segment.sourceStartTime) ||
@@ -94,27 +90,4 @@ export const applySegmentBoundsPreservingSource = (
     sourceEndTime: Math.max(sourceStart, sourceEnd),
     sourceTimelineStartTime: getSegmentSourceTimelineStartTime(segment) + shift,
   };
-};
-
-/** The sources that a preview keeps loaded: the one that plays, and the next when its cut is near. */
-export const getPooledVideoSourceIndexes = (
-  segments: readonly VideoSegment[],
-  time: VideoTime,
-  sourceCount: number,
-  lookAheadSeconds = 1.5,
-): number[] => {
-  if (!(sourceCount > 0)) return [];
-  if (sourceCount === 1) return [0];
-  const ordered = sortByStartTime(segments);
-  const containing = ordered.findIndex(
-    ({ startTime, endTime }) =>
-      time >= startTime - TOUCH_TOLERANCE_SECONDS && time <= endTime + TOUCH_TOLERANCE_SECONDS,
-  );
-  const current = ordered[Math.max(0, containing)];
-  if (!current) return [0];
-
-  const indexes = new Set([getSegmentSourceIndex(current, sourceCount)]);
-  const next = containing < 0 ? undefined : ordered[containing + 1];
-  if (next && current.endTime - time <= lookAheadSeconds) indexes.add(getSegmentSourceIndex(next, sourceCount));
-  return [...indexes].slice(0, MAX_POOLED_SOURCES);
 };
