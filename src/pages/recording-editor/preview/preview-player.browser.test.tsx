@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Point } from '#contracts/base/geometry';
+import { afterTwoFrames } from '#page-services/window/animation-frames';
 import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { centreOf, createPointer, type Modifier } from '#ui-kit/testing/pointer.ts';
@@ -179,6 +180,30 @@ test("a card's image grows from its edge in units of the composition", async () 
   await drag(handle('e'), { x: 50, y: 0 });
   const [layer] = getFillerLayers(editor.getDocument().fillerBlocks[0]!);
   expect(layer).toMatchObject({ width: 300, height: 300, positionX: near(0.5 + 50 / 1920), positionY: near(0.5) });
+});
+
+test("the box of a card's layer follows its entrance, and both stand still while it is held", async () => {
+  const animationSettings = { duration: 2, offsetY: 200, scaleFrom: 0.5 };
+  const layers = [
+    { ...DEFAULT_FILLER_IMAGE_LAYER, id: 'logo', src: RED, animation: 'scale' as const, animationSettings },
+  ];
+  const editor = await show({ fillerBlocks: [{ ...card, animationStyle: 'none', layers }] }, onCard);
+  const shown = () => button('Title card image').element().getBoundingClientRect();
+  const goTo = (offset: number) => editor.store.patch({ seekTimelinePos: 4 + offset });
+  await expect.poll(() => shown().width).toBeCloseTo(100, 0);
+  const { bottom } = shown();
+
+  // Half way, an eighth of the way in is left.
+  goTo(1);
+  await expect.poll(() => shown().width).toBeCloseTo(93.75, 0);
+  expect(shown().bottom).toBeCloseTo(bottom + 12.5 - 3.125, 0);
+
+  const release = await grab(button('Title card image').element(), { x: 0, y: 0 });
+  goTo(2.5);
+  await new Promise<void>((resolve) => afterTwoFrames(resolve));
+  expect([shown().width, colorAt(0.5, 0.602)]).toEqual([expect.closeTo(93.75, 0), 'other']);
+  await release();
+  await expect.poll(() => [shown().bottom, colorAt(0.5, 0.602)]).toEqual([expect.closeTo(bottom, 0), 'blue']);
 });
 
 test.each(['screenshot', 'canvas'] as const)(

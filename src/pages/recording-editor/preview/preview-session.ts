@@ -14,6 +14,8 @@ import type { StageStore } from './stage-state';
 
 /** A covered window gets no animation frames, and its sound must still follow the cuts. */
 const UNSEEN_STEP_MS = 50;
+/** What the layers over the picture change in it. */
+const DRAWN_EDITS = ['draft', 'typedLayerId', 'frozenOffsetSeconds'] as const;
 
 export interface PreviewReports {
   /** Playing has reached the end of the timeline, and the store has stopped. */
@@ -214,7 +216,7 @@ export function startPreviewSession(
     stage.subscribe(() => {
       const before = edited;
       edited = stage.getState();
-      if (edited.draft !== before.draft || edited.typedLayerId !== before.typedLayerId) requestFrame();
+      if (DRAWN_EDITS.some((key) => edited[key] !== before[key])) requestFrame();
     }),
   ];
   preloadSmoothCursorAssets();

@@ -25,6 +25,8 @@ export interface StageState {
   cardShift: number;
   /** What a drag has done so far. It is drawn, and goes into the project at the release. */
   draft: Edit | null;
+  /** While a layer of a title card is dragged, the layers' animations stand still at this offset into the card. */
+  frozenOffsetSeconds: number | null;
   /** The layer of a title card that is being typed into. */
   typedLayerId: string | null;
 }
@@ -39,5 +41,6 @@ export const createStageStore = (): StageStore =>
     card: null,
     cardShift: 0,
     draft: null,
+    frozenOffsetSeconds: null,
     typedLayerId: null,
   });

@@ -85,7 +85,7 @@ export class PreviewCompositor {
 
     const segmentCount = maps.sortedSegments.length;
     const transition = card && getFillerTransitionState(card, segmentCount, size.width);
-    const { geometry, frame, typedLayerId } = this.stage.getState();
+    const { geometry, frame, typedLayerId, frozenOffsetSeconds } = this.stage.getState();
     this.stage.update({
       geometry: keepIfSame(geometry, {
         ...toStage.size,
@@ -123,7 +123,10 @@ export class PreviewCompositor {
     const isCovered = transition?.opacity === 1 && transition.translateX === 0;
     if (!isCovered) this.#drawVideo(scene, moment, staged, sourceRect);
     context.imageSmoothingQuality = 'high';
-    if (card && transition) drawTitleCard(context, card, transition, size, typedLayerId, this.requestFrame);
+    if (card && transition) {
+      const offsetSeconds = frozenOffsetSeconds ?? card.offsetSeconds;
+      drawTitleCard(context, { ...card, offsetSeconds }, transition, size, typedLayerId, this.requestFrame);
+    }
     if (previous) drawMotionBlur(context, scene, { ...staged, previousView: previous.view }, time);
     const cursorOpacity = card ? getCursorOpacityOnCard(card, segmentCount) : 1;
     const cursor = drawCursorWithTrail(context, scene, staged, previous?.cursor ?? null, cursorOpacity);

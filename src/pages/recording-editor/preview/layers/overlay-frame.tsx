@@ -1,4 +1,4 @@
-import type { PointerEvent, ReactNode } from 'react';
+import type { CSSProperties, PointerEvent, ReactNode } from 'react';
 import type { Rectangle } from '#contracts/base/geometry';
 import type { BoxHandle } from '#shared/boxes/box-resize.ts';
 import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
@@ -9,7 +9,9 @@ const TEXT_OVERLAY_HANDLES = { corners: [], edges: ['w', 'e'] } as const;
 
 interface OverlayFrameProps {
   label: string;
+  /** At rest, where an animation moves it. */
   box: Rectangle;
+  transform?: CSSProperties['transform'];
   isSelected: boolean;
   /** It shows its handles, unless it is being typed into. */
   isEditable: boolean;
@@ -35,7 +37,7 @@ export function OverlayFrame(props: OverlayFrameProps) {
       className={styles.box}
       data-selected={isSelected || undefined}
       data-text={isText || undefined}
-      style={boxStyle(box)}
+      style={{ ...boxStyle(box), transform: props.transform }}
     >
       <button
         type="button"

@@ -1,7 +1,9 @@
-import { type PointerEvent, useEffect } from 'react';
+import { type PointerEvent, useEffect, useMemo } from 'react';
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import type { FillerBlock, FillerLayer } from '#contracts/project/filler-block';
 import { useStore } from '#page-services/store';
+import { getFillerImageAnimationRenderState } from '#render-model/overlays/image-animation';
+import { getFillerTextAnimationRenderState } from '#render-model/text/text-animation';
 import { getFillerLayers, TITLE_CARD_DEFAULTS } from '#render-model/title-cards/title-card-layers';
 import {
   getTitleCardArea,
@@ -43,6 +45,24 @@ function layOut(layer: FillerLayer, area: TitleCardArea, scale: number) {
   return { layer, text, box: scaled({ x: center.x - width / 2, y, width, height: lines.length * lineHeight }) };
 }
 
+/** How the canvas has moved a layer from its place at rest. A text that comes piece by piece goes by its first one. */
+function getTransform({ layer, text }: ReturnType<typeof layOut>, elapsed: number, duration: number, scale: number) {
+  const remaining = Math.max(0, duration - elapsed);
+  const { animation, animationDuration } = layer;
+  const state =
+    layer.type === 'image'
+      ? getFillerImageAnimationRenderState(animation, layer.animationSettings, elapsed, remaining, animationDuration)
+      : getFillerTextAnimationRenderState(
+          animation,
+          layer.animationSettings,
+          elapsed,
+          remaining,
+          text?.tokens.length ?? 1,
+          animationDuration,
+        );
+  return `translate(${state.translateX * scale}px, ${state.translateY * scale}px) scale(${state.scale})`;
+}
+
 export function TitleCardLayers(props: LayerProps) {
   const card = useStore(props.stage, (state) => state.card?.filler);
   return card && <CardLayers key={card.id} {...props} card={card} />;
@@ -53,16 +73,17 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
   const { selectedFillerBlockId, selectedFillerLayer } = useSelection(editor);
   const typedLayerId = useStore(stage, (state) => state.typedLayerId);
   const shift = useStore(stage, (state) => state.cardShift);
+  const elapsed = useStore(stage, (state) => state.frozenOffsetSeconds ?? state.card?.offsetSeconds ?? 0);
   const startDrag = useLayerDrag();
   const [guides, startSnapDrag] = useSnapDrag();
   // A field that goes away with its card reports no loss of focus.
-  useEffect(() => () => stage.update({ typedLayerId: null }), [stage]);
+  useEffect(() => () => stage.update({ typedLayerId: null, frozenOffsetSeconds: null }), [stage]);
 
   const { cards } = getActions(editor);
   const size = { width: geometry.canvas.width, height: geometry.canvas.height };
   const scale = size.width / geometry.logicalSize.width;
-  const area = getTitleCardArea(card, geometry.logicalSize);
-  const placed = getFillerLayers(card).map((layer) => layOut(layer, area, scale));
+  const area = useMemo(() => getTitleCardArea(card, geometry.logicalSize), [card, geometry.logicalSize]);
+  const placed = useMemo(() => getFillerLayers(card).map((layer) => layOut(layer, area, scale)), [card, area, scale]);
   const mainText = placed.find(({ text }) => text)?.layer;
 
   function startMove(layer: FillerLayer, box: Rectangle, press: PointerEvent): void {
@@ -79,10 +100,21 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
       bounds: size,
       padding: area.inset * scale,
       targets: placed.filter((other) => other.layer !== layer).map((other) => ({ id: other.layer.id, ...other.box })),
-      ...(layer === mainText
-        ? { onMove: draftMove, onRelease: move, onEnd: () => stage.update({ draft: null }) }
-        : { onMove: move }),
+      ...(layer === mainText ? { onMove: draftMove, onRelease: move } : { onMove: move }),
+      onEnd: () => stage.update({ draft: null }),
     });
+  }
+
+  /** A layer that is held must not move on under the pointer, as it would while the card plays. */
+  function freezeUntilRelease({ button }: PointerEvent): void {
+    if (button !== 0) return;
+    const held = new AbortController();
+    const thaw = () => {
+      held.abort();
+      stage.update({ frozenOffsetSeconds: null });
+    };
+    for (const type of ['pointerup', 'pointercancel', 'blur']) addEventListener(type, thaw, { signal: held.signal });
+    stage.update({ frozenOffsetSeconds: elapsed });
   }
 
   const startTextResize = (layer: FillerLayer, box: Rectangle, handle: BoxHandle, press: PointerEvent) =>
@@ -94,13 +126,15 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
     });
 
   return (
-    <div className={styles.layer}>
+    <div className={styles.layer} onPointerDownCapture={freezeUntilRelease}>
       <div className={styles.canvas} style={boxStyle({ ...geometry.canvas, x: geometry.canvas.x + shift * scale })}>
-        {placed.map(({ layer, box, text }) => {
+        {placed.map((item) => {
+          const { layer, box, text } = item;
           const isSelected = card.id === selectedFillerBlockId && layer.id === selectedFillerLayer;
           const isTyping = layer.id === typedLayerId;
           const frame = {
             box,
+            transform: isTyping ? undefined : getTransform(item, elapsed, card.duration, scale),
             isSelected,
             isEditable: isSelected,
             isTyping,
