@@ -60,11 +60,10 @@ export function createTransport(editor: Editor) {
     store.patch({ overlayTime });
   }
 
-  function setTimelinePosition(seekTimelinePos: OutputTime): boolean {
-    const isInFillerPeriod = editor.getTimeMaps().isInFillerPeriod(seekTimelinePos);
+  function setTimelinePosition(seekTimelinePos: OutputTime, mayBeOnCard = true): void {
+    const isInFillerPeriod = mayBeOnCard && editor.getTimeMaps().isInFillerPeriod(seekTimelinePos);
     store.fillerTimelineBaseRef.current = isInFillerPeriod ? seekTimelinePos : null;
     store.patch({ isInFillerPeriod, seekTimelinePos });
-    return isInFillerPeriod;
   }
 
   function seek(time: VideoTime, options: SeekOptions = {}): VideoTime | undefined {
@@ -150,7 +149,8 @@ export function createTransport(editor: Editor) {
       const position = options.timelineTime ?? editor.getTimeMaps().videoToTimelineTime(time);
       // A pause reports where playback stood, which must not land on top of the new place.
       if (!autoplay && !preservePlayback) store.setIsPlaying(false);
-      setTimelinePosition(position);
+      // The end of the last segment, and what was trimmed from it, map into a closing card but are still video.
+      setTimelinePosition(position, options.timelineTime !== undefined);
       const target = seek(time, { allowSegmentTrimRange, preserveFillerState: true, preservePlayback: true });
       setOverlayTime(target ?? time);
       if (autoplay) playOnNextFrame();

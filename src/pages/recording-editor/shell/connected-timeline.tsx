@@ -15,7 +15,7 @@ import type { BlockKind, BlockMenuActions, OverlayBinding, TimelineProps } from 
 
 interface ConnectedTimelineProps {
   editor: Editor;
-  session: EditorSession;
+  session: Pick<EditorSession, 'listMediaDevices' | 'importProjectAsClip'>;
   onStartVoiceover: (time: OutputTime) => void;
 }
 

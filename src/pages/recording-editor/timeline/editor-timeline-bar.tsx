@@ -5,6 +5,7 @@ import type { Span } from '#render-model/timeline/timeline-spans';
 import { useMainEditorPlaybackController, useMainEditorPlaybackSelector } from '../preview/playback-context';
 import { floorToFrameWhilePlaying } from '../preview/playback-store';
 import { EditorTimeline } from './editor-timeline';
+import { holdAtStart } from './playhead/playhead-clock';
 import type { TimelineProps } from './timeline-props';
 
 const FRAMES_PER_SECOND = 30;
@@ -17,7 +18,6 @@ interface EditorTimelineBarProps {
   getVoiceoverTimelineEndLimit: (startTime: OutputTime) => OutputTime;
 }
 
-/** While playing, the time never falls below where playback began or was last sought to: first reports often lie before it. */
 function useTimelineTime({ effectiveDuration, videoToTimelineTime }: TimelineProps, isPlaying: boolean): OutputTime {
   const store = useMainEditorPlaybackController();
   const liveTime = useMainEditorPlaybackSelector(({ currentTime, isInFillerPeriod, seekTimelinePos, isPlaying }) => {
@@ -28,7 +28,7 @@ function useTimelineTime({ effectiveDuration, videoToTimelineTime }: TimelinePro
   const [startTime, setStartTime] = useState(liveTime);
   if (!isPlaying && startTime !== liveTime) setStartTime(liveTime);
   useEffect(() => (isPlaying ? store.registerSeek(() => setStartTime(0)) : undefined), [store, isPlaying]);
-  return isPlaying ? clamp(liveTime, Math.min(startTime, effectiveDuration), effectiveDuration) : liveTime;
+  return isPlaying ? Math.min(holdAtStart(liveTime, startTime), effectiveDuration) : liveTime;
 }
 
 /** Hands the timeline the times of the playback store, at most 30 times a second. */

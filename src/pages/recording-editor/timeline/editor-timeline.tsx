@@ -52,7 +52,7 @@ export const EditorTimeline = memo(function EditorTimeline(inputs: TimelineTimes
   const { timeline, ...times } = inputs;
   const props = { ...timeline, ...times };
   const root = useRef<HTMLElement>(null);
-  const { zoom, contentWidth, offsetPx, wasJustZoomed } = useTimelineViewport(root, props);
+  const { zoom, contentWidth, offsetPx, showFocused, wasJustZoomed } = useTimelineViewport(root, props);
   const { content, scale, voiceoverClips, gestures, gestureState, interactions, menuRequest, closeMenu } =
     useTimelineScene(props, contentWidth);
   const { gesture } = gestureState;
@@ -87,8 +87,10 @@ export const EditorTimeline = memo(function EditorTimeline(inputs: TimelineTimes
             onPreview={setPreviewed}
           />
         </div>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: it only watches over the controls inside it */}
         <div
           className={styles.viewport}
+          onFocus={showFocused}
           onPointerDownCapture={gestures.notePress}
           onClickCapture={swallowEndOfDrag}
           onPointerMove={(event) => (gesture ? hover.cancel() : hover.move(event))}

@@ -1,4 +1,5 @@
 import { type MouseEvent, useEffect, useMemo, useRef } from 'react';
+import { fractionToTimelineTime } from './geometry/timeline-scale';
 import type { TimelineScene } from './gestures/gesture';
 import { clientXToFraction } from './gestures/pointer-times';
 
@@ -13,8 +14,8 @@ export function useTimelineHover(getScene: () => TimelineScene) {
     let timer: number | undefined;
     const report = (fraction: number) => {
       reportedAtMs = performance.now();
-      const { props } = getScene();
-      props.onHoverTimelineTime(fraction * props.effectiveDuration);
+      const { props, scale } = getScene();
+      props.onHoverTimelineTime(fractionToTimelineTime(scale, fraction));
     };
     const cancel = () => {
       clearTimeout(timer);

@@ -1,7 +1,7 @@
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
+import { type FocusEvent, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { clamp } from '#render-model/base/numbers';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
-import { follow, getInset, getTimelineMaxZoom, scrollTo, UNZOOMED, zoomTo } from './geometry/timeline-viewport';
+import { follow, getTimelineMaxZoom, placeContent, scrollTo, UNZOOMED, zoomTo } from './geometry/timeline-viewport';
 import type { EditorTimelineProps } from './timeline-props';
 
 const KEY_ZOOM_STEPS: Record<string, number> = { '+': 0.25, '=': 0.25, '-': -0.25 };
@@ -35,16 +35,13 @@ export function useTimelineViewport(root: RefObject<HTMLElement | null>, playbac
   // A shorter project or a narrower window may have put the wanted view out of range.
   const maxZoom = getTimelineMaxZoom(effectiveDuration);
   const zoom = Math.min(wanted.zoom, maxZoom);
-  const viewportPx = Math.max(0, width - 2 * getInset(zoom));
   const inRange = (view = wanted) =>
-    scrollTo(view.zoom > maxZoom ? { ...view, zoom: maxZoom } : view, viewportPx, view.scrollPx);
+    scrollTo(view.zoom > maxZoom ? { ...view, zoom: maxZoom } : view, width, view.scrollPx);
   const playheadFraction = effectiveDuration > 0 ? timelineTime / effectiveDuration : 0;
 
   const zoomBy = (step: number) => {
-    if (viewportPx === 0 || clamp(zoom + step, 1, maxZoom) === zoom) return;
-    setView((view) =>
-      zoomTo(inRange(view), viewportPx, clamp(inRange(view).zoom + step, 1, maxZoom), playheadFraction),
-    );
+    if (width === 0 || clamp(zoom + step, 1, maxZoom) === zoom) return;
+    setView((view) => zoomTo(inRange(view), width, clamp(inRange(view).zoom + step, 1, maxZoom), playheadFraction));
     setZoomedAtMs(performance.now());
   };
 
@@ -60,7 +57,7 @@ export function useTimelineViewport(root: RefObject<HTMLElement | null>, playbac
     const { deltaX, deltaY } = event;
     if (event.metaKey || event.ctrlKey) return zoomBy(ZOOM_PER_WHEEL_PIXEL * deltaY);
     const deltaPx = Math.abs(deltaX) > Math.abs(deltaY) ? deltaX : deltaY;
-    setView((view) => scrollTo(inRange(view), viewportPx, inRange(view).scrollPx + deltaPx));
+    setView((view) => scrollTo(inRange(view), width, inRange(view).scrollPx + deltaPx));
   });
 
   useEffect(() => {
@@ -71,7 +68,7 @@ export function useTimelineViewport(root: RefObject<HTMLElement | null>, playbac
     return () => listening.abort();
   }, [root]);
 
-  const followPlayhead = useEffectEvent((fraction: number) => setView(follow(inRange(), viewportPx, fraction)));
+  const followPlayhead = useEffectEvent((fraction: number) => setView(follow(inRange(), width, fraction)));
   useEffect(() => {
     if (isPlaying) followPlayhead(playheadFraction);
   }, [isPlaying, playheadFraction]);
@@ -82,11 +79,15 @@ export function useTimelineViewport(root: RefObject<HTMLElement | null>, playbac
     return () => clearTimeout(timer);
   }, [zoomedAtMs]);
 
-  return {
-    zoom,
-    contentWidth: viewportPx * zoom,
-    /** Of the content's left edge from the timeline's. */
-    offsetPx: getInset(zoom) - inRange().scrollPx,
-    wasJustZoomed: zoomedAtMs !== null,
+  const { contentWidth, offsetPx } = placeContent(inRange(), width);
+
+  /** The viewport is clipped, so the browser doesn't scroll to what the keyboard has reached. */
+  const showFocused = ({ target }: FocusEvent<HTMLElement>) => {
+    const { left, right } = target.getBoundingClientRect();
+    const visible = root.current!.getBoundingClientRect();
+    if (right > visible.left && left < visible.right) return;
+    setView(follow(inRange(), width, (left - visible.left - offsetPx) / contentWidth));
   };
+
+  return { zoom, contentWidth, offsetPx, showFocused, wasJustZoomed: zoomedAtMs !== null };
 }

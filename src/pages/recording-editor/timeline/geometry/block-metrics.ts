@@ -1,10 +1,12 @@
 import { clamp } from '#render-model/base/numbers';
+import type { Box } from './timeline-scale';
 
 /** A block that has to be grabbed is drawn at least this wide. */
 export const MIN_BLOCK_PERCENT = 2;
 
 const BAR_WIDTH_PX = 4;
 const GRIP_WIDTH_PX = 28;
+const LABEL_WIDTH_PX = { full: 110, time: 52 };
 
 export type LabelMode = 'full' | 'time' | 'hidden';
 
@@ -15,6 +17,14 @@ export const percentToPixels = (percent: number, contentWidth: number): number =
 export function getLabelMode(widthPx: number, fullPx: number, timePx: number): LabelMode {
   if (widthPx >= fullPx) return 'full';
   return widthPx >= timePx ? 'time' : 'hidden';
+}
+
+/** Whether any of the other boxes lies over the label in the middle of a block. */
+export function isLabelCovered(block: Box, mode: LabelMode, contentWidth: number, others: readonly Box[]): boolean {
+  if (mode === 'hidden') return false;
+  const centre = block.left + block.width / 2;
+  const reach = Math.min(block.width, (LABEL_WIDTH_PX[mode] / contentWidth) * 100) / 2 - 0.01;
+  return others.some(({ left, width }) => centre + reach > left && centre - reach < left + width);
 }
 
 /** The handles of a zoom block grow with it between 16 and 88 pixels. */

@@ -100,6 +100,9 @@ export function buildTimelineLayout(
 
 export const hasCards = (layout: TimelineLayout, slot: number): boolean => Boolean(layout.slots[slot]?.length);
 
+export const isOnCard = ({ cards }: TimelineLayout, time: OutputTime): boolean =>
+  cards.some(({ start, end }) => time > start + EPSILON && time < end);
+
 /** The segment that shows a moment of the recording. Reordered segments may meet in it and still lie far apart. */
 export function findSegmentAtRecordingTime({ segments }: TimelineLayout, time: RecordingTime, tie: Tie) {
   const holds = ({ recording }: PlacedSegment, at: number, slack: number) =>

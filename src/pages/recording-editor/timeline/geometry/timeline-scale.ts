@@ -147,15 +147,26 @@ type VideoAxis = Pick<TimelineProps, 'duration' | 'timelineToSourceTime'>;
 export const timelineTimeToVideoTime = (axis: VideoAxis, time: OutputTime): VideoTime =>
   clamp(axis.timelineToSourceTime(time), 0, axis.duration);
 
+/** Over a revealed part, that is the time of the trimmed edge. */
+export const fractionToTimelineTime = (scale: TimelineScale, fraction: number): OutputTime =>
+  unshiftTime(scale.reveal, fraction * getVisualDuration(scale));
+
 /** The video time at a fraction of the content. Over a revealed part that is the trimmed-away video itself. */
 export function fractionToSeekTime(scale: TimelineScale, axis: VideoAxis, fraction: number): VideoTime {
   const ghost = getTrimGhostGeometry(scale);
   const ghostTime = ghost?.timeAt(fraction * 100);
   if (ghostTime !== undefined && ghost?.covers(ghostTime, EPSILON)) return clamp(ghostTime, 0, axis.duration);
-  return timelineTimeToVideoTime(axis, unshiftTime(scale.reveal, fraction * getVisualDuration(scale)));
+  return timelineTimeToVideoTime(axis, fractionToTimelineTime(scale, fraction));
 }
 
-export const buildSeekOptions = ({ trim }: TimelineScale, timelineTime?: OutputTime): TimelineSeekOptions => ({
-  ...(timelineTime !== undefined && { timelineTime }),
-  ...(trim && { allowSegmentTrimRange: trim.placed.baseline }),
-});
+/** Trimmed-away video has no output time: that of its edge may belong to a title card. */
+export function buildSeekOptions(
+  { trim }: TimelineScale,
+  time: VideoTime,
+  timelineTime: OutputTime,
+): TimelineSeekOptions {
+  if (!trim) return { timelineTime };
+  const { segment, baseline } = trim.placed;
+  const holds = ({ startTime, endTime }: Span<VideoTime>) => time >= startTime && time <= endTime;
+  return { allowSegmentTrimRange: baseline, ...((holds(segment) || !holds(baseline)) && { timelineTime }) };
+}

@@ -14,23 +14,29 @@ export const UNZOOMED: TimelineView = { zoom: 1, scrollPx: 0 };
 
 export const getTimelineMaxZoom = (duration: number): number => lerp(3, 6, clamp((duration - 60) / 1740, 0, 1));
 
-export const getInset = (zoom: number): number => (zoom > 1 ? 0 : INSET_PX);
+const getInset = (zoom: number): number => (zoom > 1 ? 0 : INSET_PX);
+
+/** Where the content lies in a timeline of this width. Only an unzoomed one has margins. */
+export function placeContent({ zoom, scrollPx }: TimelineView, widthPx: number) {
+  return { contentWidth: Math.max(0, widthPx - 2 * getInset(zoom)) * zoom, offsetPx: getInset(zoom) - scrollPx };
+}
 
 /** The same view when nothing changes. */
-export function scrollTo(view: TimelineView, viewportPx: number, wantedPx: number): TimelineView {
-  const scrollPx = view.zoom > 1 ? clamp(wantedPx, -INSET_PX, viewportPx * (view.zoom - 1) + INSET_PX) : 0;
+export function scrollTo(view: TimelineView, widthPx: number, wantedPx: number): TimelineView {
+  const scrollPx = view.zoom > 1 ? clamp(wantedPx, -INSET_PX, widthPx * (view.zoom - 1) + INSET_PX) : 0;
   return scrollPx === view.scrollPx ? view : { ...view, scrollPx };
 }
 
-/** Keeps the point at a fraction of the content where it is on the screen. */
-export function zoomTo(view: TimelineView, viewportPx: number, zoom: number, fraction: number): TimelineView {
+/** Keeps the point at a fraction of the content where it is on the screen, also when the margins go. */
+export function zoomTo(view: TimelineView, widthPx: number, zoom: number, fraction: number): TimelineView {
   if (zoom === view.zoom) return view;
-  return scrollTo({ ...view, zoom }, viewportPx, view.scrollPx + fraction * viewportPx * (zoom - view.zoom));
+  const { contentWidth, offsetPx } = placeContent(view, widthPx);
+  return scrollTo({ ...view, zoom }, widthPx, fraction * (widthPx * zoom - contentWidth) - offsetPx);
 }
 
 /** Scrolls just far enough to keep a fraction of the content away from the viewport's edges. */
-export function follow(view: TimelineView, viewportPx: number, fraction: number): TimelineView {
-  const pointPx = fraction * viewportPx * view.zoom;
-  const marginPx = FOLLOW_MARGIN * viewportPx;
-  return scrollTo(view, viewportPx, clamp(view.scrollPx, pointPx - viewportPx + marginPx, pointPx - marginPx));
+export function follow(view: TimelineView, widthPx: number, fraction: number): TimelineView {
+  const pointPx = fraction * widthPx * view.zoom;
+  const marginPx = FOLLOW_MARGIN * widthPx;
+  return scrollTo(view, widthPx, clamp(view.scrollPx, pointPx - widthPx + marginPx, pointPx - marginPx));
 }

@@ -1,6 +1,6 @@
 import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
-import { buildSeekOptions, fractionToSeekTime } from '../geometry/timeline-scale';
+import { buildSeekOptions, fractionToSeekTime, fractionToTimelineTime } from '../geometry/timeline-scale';
 import type { TimelineScene } from './gesture';
 
 /** How far a point of the window lies right of the content's left edge. */
@@ -14,7 +14,7 @@ export function clientXToFraction(scene: TimelineScene, clientX: number): number
 
 export function clientXToTimelineTime(scene: TimelineScene, clientX: number): OutputTime | null {
   const fraction = clientXToFraction(scene, clientX);
-  return fraction === null ? null : fraction * scene.props.effectiveDuration;
+  return fraction === null ? null : fractionToTimelineTime(scene.scale, fraction);
 }
 
 export function clientXToSeekTime(scene: TimelineScene, clientX: number): VideoTime | null {
@@ -31,6 +31,6 @@ export function seekToPointer(
   const time = clientXToSeekTime(scene, clientX);
   const timelineTime = clientXToTimelineTime(scene, clientX);
   if (time === null || timelineTime === null) return null;
-  scene.props.onSeek(time, { ...buildSeekOptions(scene.scale, timelineTime), ...options });
+  scene.props.onSeek(time, { ...buildSeekOptions(scene.scale, time, timelineTime), ...options });
   return time;
 }

@@ -20,6 +20,13 @@ const isSameMoment = (a: Moment, b: Moment) =>
 const getRate = (behindSeconds: number) =>
   behindSeconds >= 0 ? Math.min(1.75, 1 + behindSeconds / 0.12) : Math.max(0, 1 + behindSeconds / 0.05);
 
+/**
+ * First reports often lie a little before where playback began, and must not pull the playhead back. One that lies far
+ * before it is true: a title card at the playhead plays from its start, or an edit has shortened what came before.
+ */
+export const holdAtStart = (time: OutputTime, startTime: OutputTime): OutputTime =>
+  startTime - time <= JUMP_SECONDS ? Math.max(time, startTime) : time;
+
 /** Turns position reports that come late and unevenly into a time that advances smoothly at the display's rate. */
 export class PlayheadClock {
   #anchor: Moment = { timelineTime: 0, videoTime: 0 };
@@ -53,7 +60,7 @@ export class PlayheadClock {
       this.#isSeeking = false;
     }
     const reported = isInFillerPeriod ? seekTimelinePos : Math.max(toTimelineTime(currentTime), seekTimelinePos);
-    const moment = { timelineTime: Math.max(reported, this.#startTime), videoTime: currentTime };
+    const moment = { timelineTime: holdAtStart(reported, this.#startTime), videoTime: currentTime };
     if (this.#anchoredAtMs === null && isSameMoment(moment, this.#anchor)) return;
     this.#anchor = moment;
     this.#anchoredAtMs = nowMs;

@@ -1,4 +1,11 @@
-import { getSegmentBox, type TimelineScale, toPercent, videoTimeToTimelinePercent } from '../geometry/timeline-scale';
+import { isOnCard } from '../geometry/timeline-layout';
+import {
+  getSegmentBox,
+  type TimelineScale,
+  timeToPercent,
+  toPercent,
+  videoTimeToTimelinePercent,
+} from '../geometry/timeline-scale';
 import type { GestureState } from '../gestures/gesture-controller';
 import type { TimelineTimes } from '../timeline-props';
 
@@ -23,6 +30,10 @@ export function getPlayheadPosition(
     heldTrim.side === trim.side &&
     Math.abs(sourceCurrentTime - heldTrim.sourceTime) <= HELD_SLACK_SECONDS;
   if (isHeld) return { percent: edgePercent, ghostPercent: null };
-  const percent = reveal ? videoTimeToTimelinePercent(scale, sourceCurrentTime) : toPercent(scale, timelineTime);
+  // On a card only the output time tells the place. Video trimmed from the very end maps into a closing card, too.
+  const isVideo =
+    !isOnCard(scale.layout, timelineTime) || sourceCurrentTime > scale.layout.segments.at(-1)!.segment.endTime;
+  const percent =
+    reveal && isVideo ? videoTimeToTimelinePercent(scale, sourceCurrentTime) : timeToPercent(scale, timelineTime);
   return { percent, ghostPercent: null };
 }

@@ -3,7 +3,7 @@ import type { SubtitleCaption } from '#contracts/project/subtitles';
 import { applySegmentBoundsPreservingSource, getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import { AudioSegmentBlock } from '../blocks/audio-segment-block';
 import { boxStyle, CutMarkers, RowBars } from '../blocks/block-parts';
-import { getLabelMode, percentToPixels } from '../geometry/block-metrics';
+import { getLabelMode, isLabelCovered, percentToPixels } from '../geometry/block-metrics';
 import { hasCards, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import { getSegmentBox, type TimelineScale, timeToPercent, videoRangeToBox } from '../geometry/timeline-scale';
 import type { TrimGhostReveal } from '../geometry/trim-reveal';
@@ -87,9 +87,7 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
         if (deletedIds.has(segment.id)) return null;
         const { left, width } = getSegmentBox(scale, placed);
         const labelMode = getLabelMode(percentToPixels(width, contentWidth), 86, 30);
-        const centre = left + width / 2;
-        const isCovered =
-          labelMode !== 'hidden' && captions.boxes.some((box) => box.left <= centre && centre <= box.left + box.width);
+        const isCovered = isLabelCovered({ left, width }, labelMode, contentWidth, captions.boxes);
         return (
           <AudioSegmentBlock
             key={segment.id}

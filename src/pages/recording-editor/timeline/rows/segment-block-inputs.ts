@@ -1,6 +1,6 @@
 import { BLOCK_RADIUS, JOINED_RADIUS } from '../blocks/block-parts';
 import { getSegmentLabelMode, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
-import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
+import { isLabelCovered, MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
 import { getGapInsets, type RowGap } from '../geometry/block-spacing';
 import { EPSILON, hasCards, type PlacedSegment } from '../geometry/timeline-layout';
 import { type Box, getSegmentBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
@@ -9,7 +9,6 @@ import type { Gesture } from '../gestures/gesture';
 import type { TimelineProps } from '../timeline-props';
 
 const SPLIT_GAP_PX = 2;
-const LABEL_WIDTH_PX = { full: 110, time: 52 };
 
 interface RowState
   extends Pick<TimelineProps, 'selectedSegmentId' | 'pendingSegmentTrim' | 'connectableSegmentPairKeys'> {
@@ -25,11 +24,6 @@ export const getPairKey = (left: PlacedSegment, right: PlacedSegment): string =>
 function getEdgeRadius({ connectableSegmentPairKeys }: RowState, left?: PlacedSegment, right?: PlacedSegment): string {
   if (!left || !right) return BLOCK_RADIUS;
   return connectableSegmentPairKeys.has(getPairKey(left, right)) ? JOINED_RADIUS : '12px';
-}
-
-function isLabelCovered({ left, width }: Box, labelPercent: number, overlays: readonly Box[]): boolean {
-  const [centre, reach] = [left + width / 2, Math.min(width, labelPercent) / 2 - 0.01];
-  return overlays.some((overlay) => centre + reach > overlay.left && centre - reach < overlay.left + overlay.width);
 }
 
 export function describeSegmentBlock(
@@ -59,8 +53,6 @@ export function describeSegmentBlock(
   const isRightTrimmed = getTrimmedSeconds(range, baseline, 'end') > EPSILON;
   const trimmedSeconds = trim ? getTrimmedSeconds(trim, baseline, trim.side) / placed.speed : 0;
   const labelMode = getSegmentLabelMode(widthPx, isLeftTrimmed, isRightTrimmed);
-  const isCovered =
-    labelMode !== 'hidden' && isLabelCovered(box, (LABEL_WIDTH_PX[labelMode] / contentWidth) * 100, overlays);
   const wouldSplit = splitTime !== null && splitTime > start && splitTime < end;
 
   return {
@@ -79,7 +71,7 @@ export function describeSegmentBlock(
     isLeftTrimmed,
     isRightTrimmed,
     hideTrimHandles: isBeingDragged || (pendingSegmentTrim !== null && pendingSegmentTrim.segmentId !== id),
-    hideLabel: isBeingDragged || isCovered,
+    hideLabel: isBeingDragged || isLabelCovered(box, labelMode, contentWidth, overlays),
     trimSide: trim?.side ?? null,
     trimmedPercent: trimmedSeconds > EPSILON ? toPercent(scale, trimmedSeconds) : 0,
     splitFraction: wouldSplit ? (splitTime - start) / (end - start) : null,

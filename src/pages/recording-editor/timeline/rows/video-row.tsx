@@ -4,6 +4,7 @@ import { TitleCardBlock } from '../blocks/title-card-block';
 import { VideoSegmentBlock } from '../blocks/video-segment-block';
 import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
 import { getGapInsets, getMoveGap, getSlotGap, type RowGap } from '../geometry/block-spacing';
+import type { TimelineLayout } from '../geometry/timeline-layout';
 import { positionToBox, type TimelineScale, timeToPercent } from '../geometry/timeline-scale';
 import type { Gesture } from '../gestures/gesture';
 import type { TimelineProps } from '../timeline-props';
@@ -38,9 +39,15 @@ interface VideoRowProps
   isSplitHovered: boolean;
 }
 
-/** A gap that the pointer rests on opens after a moment. Any gesture closes it. */
-function useGapHover(isBusy: boolean) {
+/** A gap that the pointer rests on opens after a moment. Any gesture or edit closes it. */
+function useGapHover(layout: TimelineLayout, isBusy: boolean) {
   const [hover, setHover] = useState<GapHover | null>(null);
+  // A gap that an edit takes away never hears the pointer leave.
+  const [hoveredLayout, setHoveredLayout] = useState(layout);
+  if (hoveredLayout !== layout) {
+    setHoveredLayout(layout);
+    setHover(null);
+  }
   if (isBusy && hover) setHover(null);
   useEffect(() => {
     if (!hover || hover.isExpanded) return;
@@ -53,7 +60,7 @@ function useGapHover(isBusy: boolean) {
 export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
   const { scale, gesture, pendingSegmentTrim } = props;
   const { layout, contentWidth } = scale;
-  const [hover, setHover] = useGapHover(props.isBusy);
+  const [hover, setHover] = useGapHover(layout, props.isBusy);
   const overlayBlocks = useOverlayBlocks(scale, props, gesture);
 
   const dropSlot = gesture?.kind === 'card-drag' ? gesture.slot : null;

@@ -1,0 +1,380 @@
+import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { Point } from '#contracts/base/geometry';
+import { collectEditorPerformanceSamples } from '#page-services/diagnostics/editor-performance';
+import {
+  cancelEditorPerformanceCapture,
+  startEditorPerformanceCapture,
+} from '#page-services/diagnostics/performance-capture';
+import { centreOf, createPointer } from '#ui-kit/testing/pointer.ts';
+import { hasSelection } from '../editor/selection';
+import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
+import { item, span } from './testing/sample-scale';
+import { SampleTimeline } from './testing/sample-timeline';
+
+type Sample = ReturnType<typeof createSampleEditor>;
+
+const HALVES: Range[] = [
+  [0, 10],
+  [10, 20],
+];
+const AT_ONCE = { steps: 1, durationMs: 0 };
+
+const pointer = createPointer();
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const menuItem = (name: string) => page.getByRole('menuitem', { name, exact: true });
+const block = (name: string) => button(name).element();
+const handle = (name: string, side: string) => block(name).parentElement!.querySelector(`[data-handle="${side}"]`)!;
+const part = (name: string) => document.querySelector(`[data-part="${name}"]`)!;
+const row = (name: string) => page.getByRole('region', { name: `${name} track` }).element();
+const widthOf = (element: Element) => element.getBoundingClientRect().width;
+const near = (value: number) => expect.closeTo(value, 1);
+/** So many pixels into the content. Twenty seconds lie 50 px apart. */
+const at = (offsetPx: number, element: Element): Point => ({ x: 20 + offsetPx, y: centreOf(element).y });
+
+beforeEach(async () => {
+  await page.viewport(1040, 720);
+  await pointer.moveTo({ x: 1, y: 1 }, AT_ONCE);
+});
+
+/** The playhead is put where its grip covers no handle. */
+async function show(sample: Sample) {
+  sample.transport.seek(3.3);
+  await render(<SampleTimeline editor={sample.editor} />);
+  await expect.poll(() => widthOf(part('content'))).toBe(1000);
+  return { ...sample, playback: sample.editor.store.getSnapshot, selection: sample.editor.getSelection };
+}
+
+/** Blocks slide to their places, and a press must find them there. */
+const untilStill = () => expect.poll(() => document.getAnimations().length).toBe(0);
+
+async function pressAt(target: Point | Element) {
+  await untilStill();
+  const start = target instanceof Element ? centreOf(target) : target;
+  await pointer.moveTo(start, AT_ONCE);
+  await pointer.press();
+  return (byPx: number) => pointer.moveTo({ x: start.x + byPx, y: start.y }, { steps: 2, durationMs: 0 });
+}
+
+async function drag(target: Point | Element, byPx: number) {
+  await (await pressAt(target))(byPx);
+  await pointer.release();
+}
+
+const click = (target: Point | Element) => drag(target, 0);
+
+describe('segments', () => {
+  test('a trim shows its edge while it is dragged, and changes the project only at the release', async () => {
+    const { project, playback, selection } = await show(createSampleEditor(HALVES));
+    const before = project();
+    await (await pressAt(handle('Video segment 1', 'end')))(-150);
+    await expect.poll(() => playback().currentTime).toEqual(near(7));
+    await expect.poll(() => widthOf(block('Audio 1'))).toEqual(near(350));
+    expect(project()).toBe(before);
+
+    await pointer.release();
+    expect(rangesOf(project().videoSegments)).toEqual([[0, 7], HALVES[1]]);
+    expect([playback().currentTime, selection().selectedSegmentId]).toEqual([near(7), 'a']);
+  });
+
+  test.each([
+    [1, 'a', 5],
+    [2, 'b', 15],
+  ])('the end of segment %d, dragged back out towards a title card, shows the video', async (slot, id, endTime) => {
+    const sample = createSampleEditor(HALVES);
+    sample.segments.update(id, { endTime });
+    sample.addCard(slot);
+    const { project, playback } = await show(sample);
+    await (await pressAt(handle(`Video segment ${slot}`, 'end')))(100);
+    await expect.poll(playback).toMatchObject({ currentTime: near(endTime + 2), isInFillerPeriod: false });
+    await pointer.release();
+    expect(project().videoSegments[slot - 1]!.endTime).toEqual(near(endTime + 2));
+  });
+
+  test('while a trim waits, the ruler reaches the trimmed-away video and the title card behind it', async () => {
+    const sample = createSampleEditor([[0, 15]]);
+    sample.segments.update('a', { endTime: 10 });
+    sample.addCard(1);
+    const times = { draftStartTime: 0, draftEndTime: 11, baselineStartTime: 0, baselineEndTime: 15 };
+    sample.segments.requestTrim({ segmentId: 'a', side: 'end', ...times });
+    const { playback } = await show(sample);
+    await click(at(700, part('ruler')));
+    expect(playback()).toMatchObject({ currentTime: near(14), isInFillerPeriod: false });
+    await click(at(900, part('ruler')));
+    expect(playback()).toMatchObject({ seekTimelinePos: near(13), isInFillerPeriod: true });
+    await expect.poll(() => centreOf(part('grip')).x).toEqual(near(920));
+  });
+
+  test("a second trim at the content's edge waits to be applied, and meanwhile nothing else responds", async () => {
+    const sample = createSampleEditor(HALVES, { duration: 22 });
+    sample.segments.update('a', { startTime: 4 });
+    const { editor, project, selection } = await show(sample);
+    await drag(handle('Video segment 1', 'start'), 125);
+    const pending = { segmentId: 'a', side: 'start', draftStartTime: near(6), baselineStartTime: 0 };
+    expect(editor.getView().pendingSegmentTrim).toMatchObject(pending);
+    expect(rangesOf(project().videoSegments)[0]).toEqual([4, 10]);
+    await expect.element(button('Add Zoom')).toBeDisabled();
+
+    for (const name of ['Video segment 2', 'Audio 2']) await click(block(name));
+    await click(at(900, part('ruler')));
+    expect([selection().selectedSegmentId, editor.getView().pendingSegmentTrim]).toMatchObject(['a', pending]);
+
+    await drag(handle('Video segment 1', 'start'), -250);
+    expect(editor.getView().pendingSegmentTrim?.draftStartTime).toEqual(near(2));
+  });
+
+  test('a double click on the end of the only segment restores it', async () => {
+    const sample = createSampleEditor();
+    sample.segments.update('a', { startTime: 2, endTime: 12 });
+    const { project } = await show(sample);
+    const { x: clientX } = centreOf(handle('Video segment 1', 'end'));
+    // Sent directly: a busy machine can't promise two real presses within the time of a double click.
+    handle('Video segment 1', 'end').dispatchEvent(new MouseEvent('mousedown', { bubbles: true, detail: 2, clientX }));
+    dispatchEvent(new PointerEvent('pointerup'));
+    expect(rangesOf(project().videoSegments)).toEqual([[0, 20]]);
+  });
+
+  test('a held segment is carried, also outside the timeline, and stays selected where it is dropped', async () => {
+    const { segmentIds, selection, playback } = await show(createSampleEditor(HALVES));
+    await pressAt(block('Video segment 1'));
+    await expect.poll(() => document.querySelector('[data-dragged]')).not.toBeNull();
+    await pointer.moveTo({ x: 900, y: 100 }, { steps: 3, durationMs: 0 });
+    expect(segmentIds()).toEqual(['a', 'b']);
+    await pointer.release();
+    expect([segmentIds(), selection().selectedSegmentId]).toEqual([['b', 'a'], 'a']);
+
+    await click(at(300, row('Video')));
+    expect([selection().selectedSegmentId, playback().currentTime]).toEqual(['b', near(6)]);
+  });
+
+  test('a cut opens under a resting pointer, to be joined or to take a title card', async () => {
+    const sample = createSampleEditor();
+    sample.segments.split(8);
+    sample.segments.split(14);
+    const { project, readCards } = await show(sample);
+    const open = async (offsetPx: number) => {
+      await pointer.moveTo(at(offsetPx, row('Video')), AT_ONCE);
+      await expect.poll(() => document.querySelector('[data-state="expanded"]')).not.toBeNull();
+      await untilStill();
+    };
+    await open(400);
+    await click(block('Connect segments 1 and 2'));
+    expect(rangesOf(project().videoSegments)[0]).toEqual([0, 14]);
+    await open(700);
+    await click(block('Add title card after segment 1'));
+    expect(readCards()).toEqual([expect.stringMatching(/^1:/)]);
+  });
+
+  test('an open cut closes when it is taken away from under the pointer', async () => {
+    const { segments } = await show(createSampleEditor(HALVES));
+    await pointer.moveTo(at(500, row('Video')), AT_ONCE);
+    await expect.poll(() => document.querySelector('[data-state="expanded"]')).not.toBeNull();
+    segments.remove('b');
+    await expect.poll(() => widthOf(block('Video segment 1'))).toBe(1000);
+  });
+});
+
+describe('title cards', () => {
+  test('a press that moves less than 8 px is a click, and one that moves more carries the card', async () => {
+    const sample = createSampleEditor([
+      [0, 10],
+      [10, 15],
+    ]);
+    sample.addCard(1, 'card');
+    const { readCards, playback } = await show(sample);
+    await drag(at(593, row('Video')), 7);
+    expect([readCards(), playback().isInFillerPeriod, playback().seekTimelinePos]).toEqual([
+      ['1:card'],
+      true,
+      near(12),
+    ]);
+    await drag(at(650, row('Video')), -400);
+    expect(readCards()).toEqual(['1:card']);
+    await drag(at(650, row('Video')), 300);
+    expect(readCards()).toEqual(['2:card']);
+  });
+
+  test('the length changes in whole seconds, down to one', async () => {
+    const sample = createSampleEditor([[0, 15]]);
+    sample.addCard(0);
+    const { project } = await show(sample);
+    const moveBy = await pressAt(handle('Title card 1', 'end'));
+    for (const [byPx, seconds] of [
+      [74, 6],
+      [76, 7],
+      [-240, 1],
+    ] as const) {
+      await moveBy(byPx);
+      await expect.poll(() => project().fillerBlocks[0]!.duration).toBe(seconds);
+    }
+    await pointer.release();
+  });
+});
+
+describe('the other blocks', () => {
+  test('a zoom is added at the pointer or the playhead, moved and trimmed', async () => {
+    const { project, playback, selection } = await show(createSampleEditor());
+    await click(at(600, row('Zoom')));
+    await button('Add Zoom').click();
+    expect(rangesOf(project().zoomPoints)).toEqual([
+      [3.3, 8.3],
+      [12, 17],
+    ]);
+
+    await drag(at(720, row('Zoom')), -400);
+    const moved = project().zoomPoints.find(({ id }) => id === selection().selectedZoomId)!;
+    expect([rangesOf([moved]), playback().currentTime]).toEqual([[[8.3, 13.3]], 3.3]);
+    await drag(at(655, row('Zoom')), 100);
+    expect([rangesOf(project().zoomPoints)[1], playback().currentTime]).toEqual([[8.3, 15.3], near(15.3)]);
+
+    await click(at(900, row('Zoom')));
+    expect([hasSelection(selection()), playback().currentTime]).toEqual([false, near(18)]);
+  });
+
+  test('the end of a drag of an overlay does not seek; its handles come with its settings', async () => {
+    const sample = createSampleEditor();
+    sample.overlays.blur.addAtPlayhead();
+    const { id } = sample.project().blurOverlays[0]!;
+    sample.overlays.blur.update(id, span(6, 10));
+    sample.overlays.blur.select(null);
+    const { project, playback, selection } = await show(sample);
+    await drag(block('blur overlay'), 100);
+    expect([rangesOf(project().blurOverlays), playback().currentTime]).toEqual([[[8, 12]], 3.3]);
+    expect(selection().selectedBlurOverlayId).toBe(id);
+    await expect.element(button('Trim end of blur overlay')).not.toBeInTheDocument();
+
+    (block('blur overlay') as HTMLElement).focus();
+    await userEvent.keyboard('{Enter}');
+    await drag(block('Trim end of blur overlay'), 150);
+    expect(rangesOf(project().blurOverlays)).toEqual([[8, 15]]);
+  });
+
+  test('a voiceover that was trimmed and moved opens again only as far as it was recorded', async () => {
+    const voiceoverSegments = [{ ...item('clip', 6, 12), audioUrl: 'voice.webm' }];
+    const { project } = await show(createSampleEditor(undefined, { voiceoverSegments }));
+    await drag(handle('Voiceover 1', 'start'), 100);
+    await drag(block('Voiceover 1'), 200);
+    expect(project().voiceoverSegments).toMatchObject([{ ...span(near(12), near(16)), sourceOffset: near(2) }]);
+    await drag(handle('Voiceover 1', 'start'), -300);
+    expect(project().voiceoverSegments).toMatchObject([span(near(10), near(16))]);
+  });
+});
+
+describe('the playhead', () => {
+  test('scrubbing follows the pointer beyond the timeline, and ends with the release', async () => {
+    const { playback, selection } = await show(createSampleEditor(HALVES));
+    await (await pressAt(part('grip')))(435);
+    await expect.poll(() => playback().currentTime).toEqual(near(12));
+    await pointer.moveTo({ x: 1035, y: 50 }, AT_ONCE);
+    await pointer.release();
+    await pointer.moveTo(at(100, part('ruler')), AT_ONCE);
+    expect([playback().currentTime, hasSelection(selection())]).toEqual([20, false]);
+  });
+
+  test('hovering previews a time without rendering the timeline; a click on the ruler goes there', async () => {
+    const { editor, playback, segments, selection } = await show(createSampleEditor(HALVES));
+    await expect.element(button('Add zoom at cursor')).toBeVisible();
+    await pointer.moveTo(at(600, part('ruler')), AT_ONCE);
+    await untilStill();
+    const metrics: string[] = [];
+    onTestFinished(cancelEditorPerformanceCapture);
+    startEditorPerformanceCapture({ durationMs: null });
+    onTestFinished(collectEditorPerformanceSamples(({ metric }) => metrics.push(metric)));
+    await pointer.moveTo(at(750, part('ruler')), { steps: 6, durationMs: 0 });
+    await expect.poll(() => editor.getView().hoverPreview?.timelinePos).toEqual(near(15));
+    expect([playback().currentTime, metrics.includes('timeline-render')]).toEqual([3.3, false]);
+
+    segments.select('a');
+    await click(at(750, part('ruler')));
+    expect([playback().currentTime, hasSelection(selection())]).toEqual([near(15), false]);
+    expect(metrics).toContain('timeline-render');
+  });
+
+  test('keys and wheel zoom around it, the wheel scrolls, and playback brings it back into view', async () => {
+    const { editor, playback } = await show(createSampleEditor());
+    const wheel = (init: WheelEventInit) =>
+      part('content').dispatchEvent(new WheelEvent('wheel', { bubbles: true, cancelable: true, ...init }));
+    const playheadX = () => centreOf(part('grip')).x;
+    await userEvent.keyboard('-++==');
+    await expect.poll(() => [widthOf(part('content')), playheadX()]).toEqual([2080, near(185)]);
+    wheel({ ctrlKey: true, deltaY: -5000 });
+    await expect.poll(() => [widthOf(part('content')), playheadX()]).toEqual([3120, near(185)]);
+
+    wheel({ deltaX: 9000 });
+    await expect.poll(() => part('content').getBoundingClientRect().right).toEqual(near(1020));
+    await click({ x: 1020 - 156, y: centreOf(part('ruler')).y });
+    expect(playback().currentTime).toEqual(near(19));
+
+    editor.store.patch({ currentTime: 10, seekTimelinePos: 10, isPlaying: true });
+    await expect.poll(() => part('content').getBoundingClientRect().left).toEqual(near(0.12 * 1040 - 1560));
+  });
+
+  test('it goes back with a title card that plays from its start', async () => {
+    const { editor, cards } = await show(createSampleEditor([[0, 15]]));
+    cards.addAtPlayhead();
+    await expect.poll(() => centreOf(part('grip')).x).toEqual(near(20 + 8.3 * 50));
+    editor.store.patch({ isPlaying: true, isInFillerPeriod: true, seekTimelinePos: 4 });
+    await expect.element(page.getByRole('slider')).toHaveAttribute('aria-valuenow', '4');
+    await expect.poll(() => centreOf(part('grip')).x).toBeLessThan(20 + 4.3 * 50);
+  });
+
+  test('a block that the keyboard reaches is scrolled into view', async () => {
+    await show(createSampleEditor(HALVES));
+    await userEvent.keyboard('++++++++');
+    await expect.poll(() => block('Audio 2').getBoundingClientRect().left).toBeGreaterThan(1040);
+    (block('Audio 1') as HTMLElement).focus();
+    await userEvent.keyboard('{Tab}');
+    await expect.poll(() => block('Audio 2').getBoundingClientRect().left).toBeLessThan(1000);
+  });
+});
+
+describe('menus', () => {
+  const openMenu = (name: string, x = 250) => button(name).click({ button: 'right', position: { x, y: 20 } });
+
+  test("a segment's menu splits at the pointer, and offers only what can be done", async () => {
+    const { project } = await show(createSampleEditor());
+    await openMenu('Video segment 1', 400);
+    for (const name of ['Delete Block', 'Reset Trim', 'Paste Properties', 'Reset Properties']) {
+      await expect.element(menuItem(name)).toHaveAttribute('aria-disabled', 'true');
+    }
+    await menuItem('Split').click();
+    expect(project().videoSegments[0]!.endTime).toEqual(near(8));
+    await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+  });
+
+  test("the keys work the open menu, and don't reach the editor behind it", async () => {
+    const { project, playback, selection } = await show(createSampleEditor(HALVES, { cameraOffset: 0 }));
+    await openMenu('Audio 2');
+    await expect.element(page.getByRole('menu')).toHaveFocus();
+    await userEvent.keyboard('{ArrowRight}{Backspace}{Escape}');
+    await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+    expect([playback().currentTime, selection().selectedAudioSegmentId]).toEqual([3.3, 'b']);
+
+    await openMenu('Audio 2');
+    await expect.element(page.getByRole('menu')).toHaveFocus();
+    await userEvent.keyboard('{End}{Enter}');
+    expect(project().removedVideoAudioSegmentIds).toEqual(['b']);
+    await openMenu('Audio 2, muted');
+    await expect.element(menuItem('Unmute Audio Block')).toBeVisible();
+
+    await click(at(100, row('Zoom')));
+    await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+    await openMenu('Camera 1');
+    await menuItem('Hide Camera').click();
+    await expect.element(button('Camera 1, hidden')).toBeVisible();
+  });
+
+  test('the asset menu adds at the playhead and chooses the devices of a voiceover', async () => {
+    const { editor, project } = await show(createSampleEditor());
+    editor.setView({ microphones: ['Built-in', 'Headset'].map((label) => ({ deviceId: label, label })) });
+    await button('Add new asset').click();
+    await expect.element(button('Voiceover')).toBeDisabled();
+    await button('Microphone settings').click();
+    await expect.element(button('Built-in')).toHaveAttribute('aria-pressed', 'true');
+    await button('Headset').click();
+    await button('Text Overlay').click();
+    expect([editor.getView().selectedMicrophoneId, project().textOverlays[0]?.startTime]).toEqual(['Headset', 3.3]);
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  });
+});

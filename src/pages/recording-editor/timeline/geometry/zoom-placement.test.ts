@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { item, scaleOf, span } from '../testing/sample-scale';
+import { findZoomCandidate, placeNewZoomBlock } from './zoom-placement';
+
+// In fifty seconds a new zoom is 2.5 to 6 seconds long.
+test.each([
+  ['takes its full length where there is room', 10, [], [span(0, 50)], span(10, 16)],
+  ['begins after the zoom under the playhead', 5, [span(4, 9)], [span(0, 50)], span(9, 15)],
+  ['ends at the next zoom', 10, [span(13, 20)], [span(0, 50)], span(10, 13)],
+  ['skips gaps that are too short', 10, [span(21, 25), span(12, 20)], [span(0, 50)], span(25, 31)],
+  ['ends at a title card', 17, [], [span(0, 20), span(20, 50)], span(17, 20)],
+  ['moves on behind a cut that is too near', 19, [], [span(0, 20), span(30, 50)], span(30, 36)],
+  ['has no place at the very end', 48, [], [span(0, 50)], null],
+])('a new zoom %s', (_name, time, zoomPoints, spans, expected) => {
+  expect(placeNewZoomBlock({ zoomDuration: 50, zoomPoints }, spans, time)).toEqual(expected);
+});
+
+test('a zoom that would be too narrow to grab is offered only once the timeline is zoomed in', () => {
+  const scale = scaleOf([item('a', 0, 3000)]);
+  const track = { zoomDuration: 3000, zoomPoints: [] };
+  expect(findZoomCandidate(scale, track, 100)).toBeNull();
+  expect(findZoomCandidate({ ...scale, contentWidth: 2000 }, track, 100)).toEqual(span(100, 124));
+});
