@@ -49,3 +49,15 @@ describe('while an edge that was trimmed before is dragged', () => {
     );
   });
 });
+
+test('during such a drag, what begins where the trimmed segment ends stays behind the title card between them', () => {
+  const scale = scaleOf([item('a', 5, 10), item('b', 10, 15)], {
+    cards: [card(1, 5)],
+    baselines: { a: span(0, 10) },
+    trim: { id: 'a', side: 'start', ...span(3, 10) },
+  });
+  expect([videoRangeToBox(scale, span(5, 10)), videoRangeToBox(scale, span(10, 15))]).toEqual([
+    box(25, 25),
+    box(75, 25),
+  ]);
+});

@@ -110,9 +110,6 @@ function bisect(segments: readonly PlacedSegment[], test: (placed: PlacedSegment
 }
 
 export function videoTimeToTimelinePercent(scale: TimelineScale, time: VideoTime, tie: Tie = 'later'): number {
-  const ghost = getTrimGhostGeometry(scale);
-  if (ghost?.covers(time, NEAR_SECONDS)) return ghost.percentAt(time);
-
   const { segments } = scale.layout;
   const index =
     tie === 'later'
@@ -120,6 +117,11 @@ export function videoTimeToTimelinePercent(scale: TimelineScale, time: VideoTime
       : bisect(segments, ({ segment }) => segment.endTime + NEAR_SECONDS >= time);
   const placed = segments[clamp(index, 0, segments.length - 1)];
   if (!placed) return timeToPercent(scale, time);
+  // Where a neighbour meets the trimmed segment, a title card may lie between the two.
+  const isInNeighbour =
+    placed !== scale.trim?.placed && time >= placed.segment.startTime && time <= placed.segment.endTime;
+  const ghost = isInNeighbour ? null : getTrimGhostGeometry(scale);
+  if (ghost?.covers(time, NEAR_SECONDS)) return ghost.percentAt(time);
   // A time that was cut away lies on the cut.
   const offset = clamp((time - placed.segment.startTime) / placed.speed, 0, placed.end - placed.start);
   return toPercent(scale, shiftRange(scale.reveal, placed).start + offset);

@@ -8,7 +8,7 @@ function start() {
   const report = (currentTime: number, atMs: number) =>
     clock.report(
       { currentTime, overlayTime: currentTime, isPlaying: true, isInFillerPeriod: false, seekTimelinePos: 0 },
-      (time) => time,
+      (time: number) => time,
       atMs,
     );
   return { clock, report, at: (ms: number) => clock.tick(ms, 60) };
