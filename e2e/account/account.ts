@@ -4,6 +4,10 @@ import path from 'node:path';
 import sharp from 'sharp';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { LOCAL_ACCOUNT } from '../../stand-ins/machine/prepare-sign-in';
+import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import { makeRecording } from '../support/editor-projects';
+import { openEditor } from '../support/open-editor';
+import { ScreenshotEditor } from '../support/screenshot-editor';
 import { withOwnBrowser } from '../support/own-browser';
 import { scenario } from '../support/scenario';
 
@@ -48,20 +52,34 @@ await scenario('account', async (machine) => {
   machine.keep('account.png', await lumarek.picture());
   await dock.click(button('Close account'));
 
-  // Sign out from an editor.
-  const shot = await dock.request('captureTake', { mode: 'area', rect: { x: 100, y: 100, width: 640, height: 480 } });
-  assert.ok(shot.ok);
-  const card = await lumarek.window('/capture-preview');
-  await card.waitUntilShown();
-  await card.hover({ css: 'article' });
-  await card.click(button('Edit'));
-  const editor = await lumarek.window('/capture-editor');
-  await editor.click(button('Lumarek Capture menu'));
-  await editor.click({ role: 'menuitem', name: 'Account' });
+  const openFromMenu = async (editor: RemoteWindow, name: 'Settings' | 'Account') => {
+    await editor.click({ css: 'button[aria-label^=Lumarek][aria-label$=menu]' });
+    await editor.click({ role: 'menuitem', name });
+    await editor.waitFor({ role: 'dialog', name });
+  };
+  const visitSettingsThenAccount = async (editor: RemoteWindow) => {
+    await openFromMenu(editor, 'Settings');
+    await editor.press('Escape');
+    await editor.waitUntilGone({ role: 'dialog' });
+    await openFromMenu(editor, 'Account');
+    await editor.waitFor({ text: 'Ada Morgan' });
+  };
+  const screenshotEditor = (await ScreenshotEditor.take(lumarek, { x: 100, y: 100, width: 640, height: 480 })).editor;
+  await visitSettingsThenAccount(screenshotEditor.window);
+  const editor = await openEditor(lumarek, await makeRecording(machine, 1));
+  await visitSettingsThenAccount(editor);
+
+  // Signing out closes every window, but an unsaved recording is asked about, over the account dialog.
   await editor.click(button('Sign out'));
   const signIn = await lumarek.window('/auth');
-  await desktop.until('everything else to close', () => desktop.state.windows.length === 1);
+  await signIn.waitUntilShown();
+  await editor.waitFor({ text: 'Discard unsaved changes?' });
+  machine.keep('question.png', await editor.picture());
+  await desktop.call('focusWindow', editor.id);
+  await editor.click(button('Keep Editing'));
+  await desktop.until('everything else to close', () => desktop.state.windows.length === 2);
 
+  await desktop.call('focusWindow', signIn.id);
   await signIn.click(button('Continue with Google'));
   await withOwnBrowser(async (browser) => {
     const consent = await browser.newPage();
@@ -70,6 +88,11 @@ await scenario('account', async (machine) => {
     await consent.keyboard.press('Enter');
     await signIn.waitUntilClosed();
   });
+  await assert.rejects(editor.request('replacePresetCache', 'recording', 0, [], null), /presets of another account/);
+  await desktop.call('focusWindow', editor.id);
+  await editor.close();
+  await editor.click(button('Discard'));
+  await editor.waitUntilClosed();
   dock = await openAccount(OTHER_EMAIL);
   await dock.waitFor({ text: 'GR' });
   assert.equal(await dock.count(AVATAR), 0);

@@ -39,6 +39,9 @@ await scenario('email-sign-in', async (machine) => {
 
   await signIn.fill(FIELD, 'ada@gmail');
   await expectRefusal("That doesn't look like a valid email address.");
+  await signIn.fill(FIELD, 'ada@nowhere.invalid');
+  await signIn.press('Tab');
+  await signIn.waitFor({ text: "This domain doesn't appear to accept email — check for typos." });
   await signIn.fill(FIELD, 'ada@gmial.com\n');
   await signIn.waitFor(button('Send anyway'));
   machine.keep('mistyped.png', await lumarek.picture());

@@ -53,6 +53,17 @@ await scenario('settings', async (machine) => {
   await dock.waitUntilShown();
   await desktop.statusMenu('Settings');
   await dock.waitFor({ text: 'Version 1.0.0' });
+  await dock.click(button('Close settings'));
+  await dock.click(button('Capture'));
+  const openFromDock = async (name: string) => {
+    await dock.click(button('Options'));
+    await dock.click({ role: 'menuitem', name });
+    await dock.waitFor({ role: 'dialog', name });
+  };
+  await openFromDock('Account');
+  await dock.press('Escape');
+  await dock.waitUntilGone({ role: 'dialog' });
+  await openFromDock('Settings');
   machine.keep('general.png', await lumarek.picture());
 
   const expected = await dock.request('getAppPreferences');
@@ -100,7 +111,7 @@ await scenario('settings', async (machine) => {
   await desktop.until('the status menu to go', () => desktop.state.trays.length === 0);
 
   await dock.click(button('View notices'));
-  await dock.waitFor({ text: 'https://spdx.org/licenses/MPL-2.0.html' });
+  await dock.waitFor({ css: 'article:first-of-type h3' });
   machine.keep('notices.png', await lumarek.picture());
   await dock.click(button('General'));
 
@@ -112,8 +123,16 @@ await scenario('settings', async (machine) => {
   await desktop.call('turnOffScreenshotShortcuts');
   await dock.click(button('Recheck'));
   await dock.waitFor({ text: 'Capture full screen' });
-  await dock.click(button('Close settings'));
-  await dock.waitUntilGone({ role: 'dialog' });
+
+  // A change in another window shows in the open dialog.
+  await openTab('Export');
+  await dock.request('openLibraryWindow');
+  const library = await lumarek.window('/library');
+  await library.click(button('Settings'));
+  await library.waitFor({ css: '[aria-label="Start at login"][aria-checked=true]' });
+  await library.request('updateAppPreferences', { revealExportsAfterSave: false });
+  await expectChange({ revealExportsAfterSave: false });
+  await dock.waitFor({ css: '[aria-label="Reveal exported file"][aria-checked=false]' });
   await lumarek.quit();
 
   const again = await machine.start();

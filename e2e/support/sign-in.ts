@@ -9,6 +9,7 @@ import { AUTH_STORAGE_KEY, AuthStore } from '../../src/main-process/account/auth
 import { protectedStorage } from '../../src/main-process/account/protected-storage';
 import { tellOfDamagedPreferences } from '../../src/main-process/shell/preferences/damaged-preferences-message';
 import { loadPreferencesState, savePreferencesFile } from '../../src/main-process/shell/preferences/preferences-store';
+import { standInForMailDomains } from '../../stand-ins/cloud/mail-domains';
 import type { Session } from '../../stand-ins/cloud/accounts';
 
 function storeSession(session: Session): void {
@@ -39,6 +40,8 @@ function settleOnboarding(): void {
   } as const;
   savePreferencesFile(filePath, { ...values, ...settled }, legacyImports);
 }
+
+standInForMailDomains();
 
 const sessionFile = process.env.LUMAREK_SIGN_IN;
 if (sessionFile && existsSync(sessionFile)) {

@@ -10,11 +10,12 @@ export const stacking = {
   exportError: 1280,
   editorError: 1300,
   recordingError: 2000,
-  unsavedChanges: 10_000,
   picker: 10_001,
   dialogOverPicker: 10_002,
   /** A menu shows above the panel or dialog that its button stands in. */
   libraryMenu: 10_003,
   settings: 20_000,
+  /** A window can be asked to close while anything is open in it, and signing out does so from the account dialog. */
+  unsavedChanges: 25_000,
   tooltip: 30_000,
 } as const;

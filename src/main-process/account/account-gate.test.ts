@@ -168,6 +168,17 @@ test.each(['locked', 'invalid'])('"%s" signs out and closes every window, but ke
   expect(readdirSync(folder)).toEqual([]);
 });
 
+test('a name that was changed during a verification stays, until a later verification knows better', async () => {
+  await start();
+  gate.setNames('Augusta', 'King');
+  await verifications[0]?.answer(verified({ first_name: 'Ada' }));
+  expect(gate.loadFreshestSession()).toMatchObject({ first_name: 'Augusta', last_name: 'King' });
+
+  rotateTokens();
+  await verifications[1]?.answer(verified({ refresh_token: 'refresh-2', first_name: 'Countess' }));
+  expect(gate.session?.first_name).toBe('Countess');
+});
+
 test('an answer that comes after the sign-out is dropped', async () => {
   await start();
   gate.tearDownToAuthGate();

@@ -29,6 +29,8 @@ export class AccountGate implements AccountService {
   private deferredRevalidationTimer: NodeJS.Timeout | null = null;
   /** A backend that refuses the new tokens too would otherwise have them exchanged without end. */
   private hasAskedForRefresh = false;
+  /** Names that were changed since the last verification began: its answer may still hold the old ones. */
+  private newestNames: Pick<StoredSession, 'first_name' | 'last_name'> | null = null;
 
   constructor(
     private readonly store: AuthStore,
@@ -68,7 +70,9 @@ export class AccountGate implements AccountService {
 
   /** Changes the session as it is now: its tokens may have been rotated while the backend stored the names. */
   setNames(first_name: string, last_name: string): void {
-    if (this.verifiedAuthSession) this.persistVerifiedSession({ ...this.verifiedAuthSession, first_name, last_name });
+    if (!this.verifiedAuthSession) return;
+    this.newestNames = { first_name, last_name };
+    this.persistVerifiedSession({ ...this.verifiedAuthSession, ...this.newestNames });
   }
 
   /** Verifies and adopts the session of a finished sign-in, unless another has begun or nobody waits any more. */
@@ -147,6 +151,7 @@ export class AccountGate implements AccountService {
 
   private async revalidate(session: StoredSession): Promise<void> {
     const generation = this.authGeneration;
+    this.newestNames = null;
     try {
       const result = await this.verify(session);
       if (generation !== this.authGeneration) return;
@@ -171,7 +176,7 @@ export class AccountGate implements AccountService {
   private adoptVerification(verified: StoredSession): void {
     if (this.findVerifiedUserId() !== verified.user_id) return;
     const { access_token, refresh_token, expires_at } = this.findNewerTokens(verified) ?? verified;
-    this.persistVerifiedSession({ ...verified, access_token, refresh_token, expires_at });
+    this.persistVerifiedSession({ ...verified, ...this.newestNames, access_token, refresh_token, expires_at });
   }
 
   /** The session with the tokens that a page has stored while these were checked; null when it has stored none. */

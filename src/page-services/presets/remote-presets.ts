@@ -21,6 +21,9 @@ export type RemoteResult<Value = void> =
 
 const SCHEMA_VERSION = 1;
 
+/** Whose presets this page holds. An editor with unsaved work can stay open while somebody else signs in. */
+let ownerId: string | null = null;
+
 /** The backend's client is large: a page loads it once it has something to ask. */
 async function ask<Value>(
   question: (
@@ -31,7 +34,8 @@ async function ask<Value>(
   try {
     const client = await import('../account/supabase-client');
     const userId = await client.getCurrentUserId();
-    if (!userId) return { ok: false, reason: 'unauthenticated' };
+    ownerId ??= userId;
+    if (!userId || userId !== ownerId) return { ok: false, reason: 'unauthenticated' };
     const { data, error } = await question(client, userId);
     return error ? { ok: false, reason: 'error' } : { ok: true, value: data };
   } catch {

@@ -2,6 +2,7 @@ import type { GlobalShortcutStyle } from '#contracts/application/preferences';
 import type { PermissionKey, PermissionStatuses } from '#contracts/capture/permissions';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
+import { createStore } from '#page-services/store';
 import { type MediaKind, probeMediaAccess } from './probe-media-access';
 
 const POLL_MS = 1000;
@@ -34,25 +35,23 @@ const ignoreFailure = (work: Promise<unknown>) => void work.catch(() => {});
 
 /** The state of the onboarding window, and everything that the user can do in it. */
 export class Onboarding {
-  private state: OnboardingState = {
+  readonly store = createStore<OnboardingState>({
     step: 'permissions',
     statuses: DEFAULT_PERMISSION_STATUSES,
     restartPending: false,
     busy: false,
     blocked: null,
     shortcutStyle: 'option',
-  };
+  });
   /** What the page's own probes have found. It counts over what the main process reads, in both directions. */
   private readonly pageVerifiedMedia: Partial<Record<MediaKind, 'granted' | 'denied'>> = {};
-  private readonly listeners = new Set<() => void>();
   private readonly bridge = getPageBridge();
 
-  readonly getState = (): OnboardingState => this.state;
+  private readonly update = this.store.update;
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
+  private get state(): OnboardingState {
+    return this.store.getState();
+  }
 
   /** Keeps the state current until the returned function is called. */
   start(): () => void {
@@ -72,11 +71,6 @@ export class Onboarding {
       unsubscribe();
       removeEventListener('focus', checkConflicts);
     };
-  }
-
-  private update(changes: Partial<OnboardingState>): void {
-    this.state = { ...this.state, ...changes };
-    for (const listener of this.listeners) listener();
   }
 
   /** Runs one action at a time. One that ends the window returns "closing", and the buttons stay disabled. */

@@ -1,4 +1,5 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState } from 'react';
+import { useStore } from '#page-services/store';
 import { Onboarding } from './onboarding';
 import { PermissionsScreen } from './permissions-screen';
 import { FreeShortcutsStep, OpenKeyboardSettingsStep, ShortcutChoiceStep } from './shortcut-steps';
@@ -6,7 +7,7 @@ import { ShortcutSummaryStep } from './shortcut-summary-step';
 
 export function PermissionsPanel() {
   const [onboarding] = useState(() => new Onboarding());
-  const state = useSyncExternalStore(onboarding.subscribe, onboarding.getState);
+  const state = useStore(onboarding.store, (all) => all);
   useEffect(() => onboarding.start(), [onboarding]);
   const { busy } = state;
 

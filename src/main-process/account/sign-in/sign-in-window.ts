@@ -56,8 +56,14 @@ function setPendingAuthNotice(message: string | null): void {
 }
 
 function forwardAuthCode(code: string): void {
-  if (!bringGateForward(appWindows.auth) || !appWindows.auth) pendingAuthCode = code;
-  else sendToPage(appWindows.auth.webContents, 'auth:callback-code', code);
+  const window = appWindows.auth;
+  if (!isLiveWindow(window)) {
+    pendingAuthCode = code;
+    return;
+  }
+  sendToPage(window.webContents, 'auth:callback-code', code);
+  if (!window.isVisible()) window.show();
+  window.focus();
 }
 
 export const signIn: SignInService = {

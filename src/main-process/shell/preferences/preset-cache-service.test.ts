@@ -117,7 +117,8 @@ test('presets are imported once', async () => {
 test('each account has presets of its own, until they are deleted', async () => {
   await request('replace', 'area', 0, [a], null);
   userId = 'bob';
-  expect((await get()).records).toEqual([]);
+  await expect(request('replace', 'area', 0, [a], null)).rejects.toThrow('presets of another account');
+  expect(await ipcMain.request(openPage(), 'preset-cache:get', ['area'])).toEqual(empty);
   userId = 'ada';
   expect((await get()).records).toEqual([a]);
 

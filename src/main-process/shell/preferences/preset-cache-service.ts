@@ -7,10 +7,14 @@ import { registerIpc, sendToOtherWindows } from '../ipc/register-ipc';
 import { isRevision, PresetCacheStore } from './preset-cache-store';
 
 let activePresetCacheStore: PresetCacheStore | null = null;
+/** An editor with unsaved work can outlive its sign-in. Its list must not replace that of whoever signs in next. */
+const userIdOfPage = new WeakMap<WebContents, string>();
 
 /** The store of the signed-in account: it follows a change of account. */
-function getActivePresetCacheStore(): PresetCacheStore {
+function getActivePresetCacheStore(page: WebContents): PresetCacheStore {
   const userId = services.account.getVerifiedUserId();
+  if ((userIdOfPage.get(page) ?? userId) !== userId) throw new Error('This window holds the presets of another account.');
+  userIdOfPage.set(page, userId);
   if (activePresetCacheStore?.userId !== userId) {
     activePresetCacheStore = new PresetCacheStore(app.getPath('userData'), userId);
   }
@@ -28,7 +32,7 @@ function broadcastPresetCacheChanged(snapshot: PresetCacheSnapshot, writer: WebC
 }
 
 export function registerPresetCacheService(): void {
-  registerIpc('preset-cache:get', (_event, kind) => getActivePresetCacheStore().get(assertPresetKind(kind)));
+  registerIpc('preset-cache:get', (event, kind) => getActivePresetCacheStore(event.sender).get(assertPresetKind(kind)));
 
   registerIpc(
     'preset-cache:replace',
@@ -36,7 +40,7 @@ export function registerPresetCacheService(): void {
       const kind = assertPresetKind(kindArgument);
       if (!isRevision(baseRevision)) throw new Error('Preset cache base revision must be a non-negative integer.');
       if (!Array.isArray(records)) throw new Error('Preset cache records must be an array.');
-      const result = getActivePresetCacheStore().replace(
+      const result = getActivePresetCacheStore(event.sender).replace(
         kind,
         baseRevision,
         records,
@@ -54,7 +58,7 @@ export function registerPresetCacheService(): void {
     if (typeof importId !== 'string' || !importId.trim())
       throw new Error('Legacy preset import requires an import id.');
     const kind = assertPresetKind(entry.kind);
-    const result = getActivePresetCacheStore().importLegacy({
+    const result = getActivePresetCacheStore(event.sender).importLegacy({
       importId,
       kind,
       records: Array.isArray(records) ? records : undefined,

@@ -87,8 +87,8 @@ export const SettingsHeader = ({ closeLabel, onClose, children }: SettingsHeader
   </header>
 );
 
-/** What takes Escape for itself: an open list, a field that is edited, or a dialog within the dialog. */
-const INNER_ESCAPE = 'select:open, input:focus, [role="dialog"] :is([role="dialog"], [role="alertdialog"])';
+/** What takes Escape for itself: an open list, a field that is edited, a dialog within the dialog, or a question. */
+const INNER_ESCAPE = 'select:open, input:focus, [role="dialog"] [role="dialog"], [role="alertdialog"]';
 
 /** Calls back for Escape anywhere in the document, before the page's own shortcuts. */
 export function useEscape(onEscape: (() => void) | undefined): void {

@@ -10,7 +10,6 @@ export function useAppModals() {
   const close = () => setOpen(null);
   return {
     hasShortcutConflict,
-    isOpen: open !== null,
     openSettings: () => setOpen('settings'),
     openAccount: () => setOpen('account'),
     modal: (

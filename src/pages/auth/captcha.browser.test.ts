@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Captcha, type TurnstileOptions } from './captcha';
+
+let widget: TurnstileOptions;
+let calls: string[];
+let captcha: Captcha;
+let unmount: () => void;
+
+const record = (name: string) => () => void calls.push(name);
+const untilRendered = () => vi.advanceTimersByTimeAsync(0);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  calls = [];
+  globalThis.turnstile = {
+    render(_container, options) {
+      widget = options;
+      calls.push('render');
+      return 'widget';
+    },
+    execute: record('execute'),
+    reset: record('reset'),
+    remove: record('remove'),
+  };
+  captcha = new Captcha('site key');
+});
+afterEach(() => {
+  unmount();
+  vi.useRealTimers();
+});
+
+test('a request that comes before the widget is served once it is there, and the next needs a new challenge', async () => {
+  unmount = captcha.mount();
+  const early = [captcha.getToken(), captcha.getToken()];
+  await untilRendered();
+  expect(calls).toEqual(['render', 'reset', 'execute']);
+  widget.callback('first');
+  expect(await Promise.all(early)).toEqual(['first', 'first']);
+
+  const later = captcha.getToken();
+  expect(calls.slice(3)).toEqual(['reset', 'execute']);
+  widget['expired-callback']();
+  widget.callback('second');
+  expect(await later).toBe('second');
+});
+
+test.each<[string, () => unknown]>([
+  ['Verification failed (600010). Please try again.', () => widget['error-callback']('600010')],
+  ['Verification failed. Please try again.', () => widget['error-callback']()],
+  ['Verification is not supported in this browser environment.', () => widget['unsupported-callback']()],
+  ['Verification is taking longer than expected. Please try again.', () => vi.advanceTimersByTime(8000)],
+  ['Verification was cancelled.', () => unmount()],
+])('%s', async (message, happen) => {
+  unmount = captcha.mount();
+  await untilRendered();
+  const token = captcha.getToken();
+  happen();
+  await expect(token).rejects.toThrow(message);
+});
+
+test('a panel that closes before the script has loaded gets no widget', async () => {
+  unmount = captcha.mount();
+  unmount();
+  await untilRendered();
+  expect(calls).toEqual([]);
+});
