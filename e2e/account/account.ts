@@ -3,13 +3,13 @@ import { readdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import sharp from 'sharp';
 import { until } from '../../stand-ins/desktop/remote/deadline';
-import { LOCAL_ACCOUNT } from '../../stand-ins/machine/prepare-sign-in';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import { LOCAL_ACCOUNT } from '../../stand-ins/machine/prepare-sign-in';
 import { makeRecording } from '../support/editor-projects';
 import { openEditor } from '../support/open-editor';
-import { ScreenshotEditor } from '../support/screenshot-editor';
 import { withOwnBrowser } from '../support/own-browser';
 import { scenario } from '../support/scenario';
+import { ScreenshotEditor } from '../support/screenshot-editor';
 
 const button = (name: string) => ({ role: 'button', name });
 const AVATAR = { css: '[role=dialog] img' };

@@ -53,7 +53,12 @@ await scenario('settings', async (machine) => {
   await dock.waitUntilShown();
   await desktop.statusMenu('Settings');
   await dock.waitFor({ text: 'Version 1.0.0' });
-  await dock.click(button('Close settings'));
+  // Here Escape puts the whole dock away. It comes back without the dialog.
+  await dock.press('Escape');
+  await desktop.until('the dock to hide', () => !dock.record.isShown);
+  await desktop.call('activate');
+  await dock.waitUntilShown();
+  await dock.waitUntilGone({ role: 'dialog' });
   await dock.click(button('Capture'));
   const openFromDock = async (name: string) => {
     await dock.click(button('Options'));

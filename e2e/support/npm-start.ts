@@ -40,4 +40,3 @@ export function npmStart(machine: Machine) {
   const succeeded = async () => assert.deepEqual(await exit, [0, null], output);
   return { address, succeeded };
 }
-

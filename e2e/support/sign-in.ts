@@ -9,8 +9,8 @@ import { AUTH_STORAGE_KEY, AuthStore } from '../../src/main-process/account/auth
 import { protectedStorage } from '../../src/main-process/account/protected-storage';
 import { tellOfDamagedPreferences } from '../../src/main-process/shell/preferences/damaged-preferences-message';
 import { loadPreferencesState, savePreferencesFile } from '../../src/main-process/shell/preferences/preferences-store';
-import { standInForMailDomains } from '../../stand-ins/cloud/mail-domains';
 import type { Session } from '../../stand-ins/cloud/accounts';
+import { standInForMailDomains } from '../../stand-ins/cloud/mail-domains';
 
 function storeSession(session: Session): void {
   const { access_token, refresh_token, expires_at, user } = session;

@@ -13,7 +13,8 @@ const userIdOfPage = new WeakMap<WebContents, string>();
 /** The store of the signed-in account: it follows a change of account. */
 function getActivePresetCacheStore(page: WebContents): PresetCacheStore {
   const userId = services.account.getVerifiedUserId();
-  if ((userIdOfPage.get(page) ?? userId) !== userId) throw new Error('This window holds the presets of another account.');
+  if ((userIdOfPage.get(page) ?? userId) !== userId)
+    throw new Error('This window holds the presets of another account.');
   userIdOfPage.set(page, userId);
   if (activePresetCacheStore?.userId !== userId) {
     activePresetCacheStore = new PresetCacheStore(app.getPath('userData'), userId);

@@ -36,6 +36,7 @@ export async function closeDock(dock: Dock): Promise<void> {
     await quietly(bridge.minimizeDock());
   }
   if (!isCurrent()) return;
+  dock.update({ settingsOpen: false, accountOpen: false, modalFromDockMenu: false });
   dock.update({ instant: true, dissolving: false, intent: 'record', captureMode: 'full-screen', view: 'picker' });
 }
 
