@@ -98,7 +98,7 @@ await scenario('export-survives-faults', async (machine) => {
   await step('The helper is killed', async () => {
     const jobId = await startUpTo('native-helper', 0.12);
     killAll(helpers());
-    await expectEnd(jobId, 'cancelled', /^Export cancelled\.$/);
+    await expectEnd(jobId, 'failed', /^Native export helper exited unexpectedly \(SIGKILL\)\./);
   });
 
   await step('The runner crashes', async () => {

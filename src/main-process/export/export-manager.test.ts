@@ -126,6 +126,7 @@ test.each([
   ['reports a failure', `echo '{"type":"failed","errorMessage":"No codec."}'; exec sleep 60`, 'No codec.'],
   ['prints an unknown event', `echo '{"type":"other"}'`, 'Native export failed.'],
   ['ends within a line', `printf '{"type":"completed"}'`, 'Native export helper exited unexpectedly (0).'],
+  ['is killed by the system', 'kill -KILL $$', 'Native export helper exited unexpectedly (SIGKILL).'],
   ['complains at length', 'seq 100 >&2; exit 2', `Native export helper exited unexpectedly (2).\n\n${lastErrorLines}`],
 ])('a helper that %s fails its job and leaves no file', async (_, script, errorMessage) => {
   startHelper(script);

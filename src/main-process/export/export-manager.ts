@@ -113,7 +113,10 @@ export class ExportManager {
 
   /** For the quit, which waits for nothing. The next start deletes the files that are left. */
   stopEveryEngine(): void {
-    for (const job of this.jobs.values()) job.run?.forceStop();
+    for (const job of this.jobs.values()) {
+      job.cancelRequested = true;
+      job.run?.forceStop();
+    }
   }
 
   private findRunningJob(jobId: string): ExportJobRuntime | undefined {

@@ -62,7 +62,8 @@ function followEnd(helper: Helper, job: ExportJobHandle, telemetry: TelemetryWin
   });
   helper.on('close', (code, signal) => {
     if (job.snapshot.status !== 'running') return;
-    const cancelled = job.cancelRequested || signal === 'SIGTERM' || signal === 'SIGKILL';
+    // A kill that nobody here has asked for is the system's, as when memory runs out, and must not pass in silence.
+    const cancelled = job.cancelRequested || signal === 'SIGTERM';
     const stderrSummary = errorLines.join('\n');
     telemetry?.log(cancelled ? 'warn' : 'error', 'process_close', { code, signal, cancelled, stderrSummary });
     const message = `Native export helper exited unexpectedly (${signal ?? code ?? 'unknown'}).`;

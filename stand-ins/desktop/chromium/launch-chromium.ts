@@ -57,7 +57,7 @@ export interface Chromium {
 /** Scale factors are set page by page: the browser misplaces windows on screens of different ones. */
 const describeScreen = ({ bounds }: DesktopDisplay) => `{${bounds.x},${bounds.y} ${bounds.width}x${bounds.height}}`;
 
-export function launchChromium(displays: readonly DesktopDisplay[] = []): Chromium {
+export function launchChromium(displays: readonly DesktopDisplay[] = [], switches: readonly string[] = []): Chromium {
   const program = findChromium();
   const profile = createProfileFolder();
   const isRoot = process.getuid?.() === 0;
@@ -67,6 +67,7 @@ export function launchChromium(displays: readonly DesktopDisplay[] = []): Chromi
     program,
     [
       ...SWITCHES,
+      ...switches,
       `--host-resolver-rules=${[PAGE_HOST, process.env.LUMAREK_BROWSER_HOSTS].filter(Boolean).join(', ')}`,
       ...(microphoneFile ? [`--use-file-for-fake-audio-capture=${microphoneFile}%noloop`] : []),
       ...(isRoot ? ['--no-sandbox'] : []),

@@ -59,7 +59,7 @@ export interface MediaFacts {
   channels: number;
 }
 
-export async function probeMedia(source: string): Promise<MediaFacts> {
+async function runProbe(source: string): Promise<MediaFacts> {
   const entries = 'stream=width,height,channels:format=duration';
   const { output, ended } = start('ffprobe', ['-of', 'json', '-show_entries', entries, asFile(source)]);
   const [answer] = await Promise.all([text(output), ended]);
@@ -71,4 +71,13 @@ export async function probeMedia(source: string): Promise<MediaFacts> {
     height: read('height'),
     channels: read('channels'),
   };
+}
+
+const probes = new Map<string, Promise<MediaFacts>>();
+
+/** Each source is looked at once: the program takes longer to start than a second of video takes to export. */
+export function probeMedia(source: string): Promise<MediaFacts> {
+  const probe = probes.get(source) ?? runProbe(source);
+  probes.set(source, probe);
+  return probe;
 }

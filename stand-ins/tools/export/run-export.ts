@@ -12,6 +12,14 @@ import { renderFrames, splitIntoRanges } from './render-frames';
 import { countFrames, planJob } from './render-job';
 import { VideoPart } from './video-parts';
 
+/** This browser shows nothing and talks only to the helper. Each process that it does without is a quicker start. */
+const FEWER_PROCESSES = [
+  '--disable-gpu',
+  '--disable-software-rasterizer',
+  '--in-process-gpu',
+  '--enable-features=NetworkServiceInProcess2',
+];
+
 export interface ExportPaths {
   manifestPath: string;
   tempPath: string;
@@ -93,7 +101,7 @@ export async function runExport(paths: ExportPaths): Promise<never> {
   printEvent('started');
   let status = 0;
   try {
-    chromium = launchChromium();
+    chromium = launchChromium([], FEWER_PROCESSES);
     await writeVideo(chromium, paths);
     const fileSizeBytes = await moveIntoPlace(paths);
     cleanUp();

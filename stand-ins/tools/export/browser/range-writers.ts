@@ -9,18 +9,18 @@ const LEAD_IN_FRAMES = 10;
 const MOST_QUEUED_FRAMES = 3;
 const FRAMES_PER_UPLOAD = 10;
 
-/** Takes the frames of one range to the helper. */
+/** Takes frames to the helper, one range after the other. */
 export interface RangeWriter {
   /** Takes what the canvas shows now as the picture of the next frames. */
   read(canvas: OffscreenCanvas): Promise<void>;
-  addFrame(): Promise<void>;
-  finish(): Promise<void>;
+  addFrame(range: FrameRange, frameIndex: number): Promise<void>;
+  finish(range: FrameRange): Promise<void>;
 }
 
 const upload = ({ index }: FrameRange, frameCount: number, body: Blob) =>
   askHelper(`frames?range=${index}&count=${frameCount}`, body);
 
-export function createPixelWriter(range: FrameRange, { width, height }: Size): RangeWriter {
+export function createPixelWriter({ width, height }: Size): RangeWriter {
   const pixels = new Uint32Array(width * height);
   return {
     async read(canvas) {
@@ -28,12 +28,12 @@ export function createPixelWriter(range: FrameRange, { width, height }: Size): R
       await frame.copyTo(pixels, { format: 'RGBX' });
       frame.close();
     },
-    addFrame: async () => void (await upload(range, 1, new Blob([pixels]))),
+    addFrame: async (range) => void (await upload(range, 1, new Blob([pixels]))),
     finish: async () => {},
   };
 }
 
-/** Sends a stream that begins with a key frame and can be appended to that of the range before. */
+/** Sends for each range a stream that begins with a key frame and can be appended to that of the range before. */
 export class H264Writer implements RangeWriter {
   private readonly encoder: VideoEncoder;
   private readonly frames: CanvasFrames;
@@ -44,7 +44,6 @@ export class H264Writer implements RangeWriter {
   private wake = () => {};
 
   constructor(
-    private readonly range: FrameRange,
     { width, height }: Size,
     fps: number,
     private readonly encoding: H264Encoding,
@@ -74,17 +73,16 @@ export class H264Writer implements RangeWriter {
     return this.frames.read(canvas);
   }
 
-  async addFrame(): Promise<void> {
+  async addFrame(range: FrameRange, frameIndex: number): Promise<void> {
     while (this.encodedCount < LEAD_IN_FRAMES) await this.encode(false);
-    await this.encode((this.encodedCount - LEAD_IN_FRAMES) % this.encoding.keyFrameInterval === 0);
-    if (this.packets.length >= FRAMES_PER_UPLOAD) await this.send();
+    await this.encode((frameIndex - range.start) % this.encoding.keyFrameInterval === 0);
+    if (this.packets.length >= FRAMES_PER_UPLOAD) await this.send(range);
   }
 
-  async finish(): Promise<void> {
+  async finish(range: FrameRange): Promise<void> {
     if (this.failure) throw this.failure;
     await this.encoder.flush();
-    this.encoder.close();
-    await this.send();
+    await this.send(range);
   }
 
   private async encode(keyFrame: boolean): Promise<void> {
@@ -106,9 +104,9 @@ export class H264Writer implements RangeWriter {
     this.packets.push(packet);
   }
 
-  private async send(): Promise<void> {
+  private async send(range: FrameRange): Promise<void> {
     const { packets } = this;
     this.packets = [];
-    await upload(this.range, packets.length, new Blob(packets));
+    await upload(range, packets.length, new Blob(packets));
   }
 }

@@ -22,18 +22,16 @@ async function render(): Promise<void> {
   const { encodedSize, fps } = plan;
   const renderer = new FrameRenderer(job, plan, await loadSceneMedia(job));
   const cropCanvas = createCropper(renderer.canvas, plan.canvasCrop);
+  const writer = job.encoding ? new H264Writer(encodedSize, fps, job.encoding) : createPixelWriter(encodedSize);
   for (;;) {
     const range: FrameRange | null = await (await askHelper('next-range')).json();
     if (!range) return;
-    const writer = job.encoding
-      ? new H264Writer(range, encodedSize, fps, job.encoding)
-      : createPixelWriter(range, encodedSize);
     for (let frameIndex = range.start; frameIndex < range.end; frameIndex++) {
       const isChanged = await renderer.draw(frameIndex);
       if (isChanged || frameIndex === range.start) await writer.read(cropCanvas());
-      await writer.addFrame();
+      await writer.addFrame(range, frameIndex);
     }
-    await writer.finish();
+    await writer.finish(range);
     await askHelper(`range-done?range=${range.index}`);
   }
 }

@@ -1,0 +1,116 @@
+import type { Size } from '#contracts/base/geometry';
+import { type Code, compile, createMemory, doWhile, get, i16x8, i32, i32x4, set, v128 } from './wasm-code';
+
+type Weights = [number, number, number];
+
+/** Of red, green and blue for limited-range BT.709, with 15 bits after the point. */
+const LUMA: Weights = [5983, 20127, 2032];
+const BLUE_DIFFERENCE: Weights = [-3298, -11094, 14392];
+const RED_DIFFERENCE: Weights = [14392, -13072, -1320];
+const WEIGHT_BITS = 15;
+/** Pixels of a row that are converted at once. Rows are padded to it. */
+const STEP = 8;
+
+/** The locals of the function: where it is in the luma and the chroma planes, where it ends, and the pixels there. */
+const [PIXEL, BLOCK, END] = [0, 1, 2];
+const [TOP_LEFT, TOP_RIGHT, BOTTOM_LEFT, BOTTOM_RIGHT] = [3, 4, 5, 6];
+
+/** Four colours in lanes of 16 bits: the first and third channels, and the second and the unused fourth. */
+interface Colors {
+  outer: Code;
+  inner: Code;
+}
+
+const pairs = (first: number, second: number) =>
+  v128.of(Int16Array.from({ length: 8 }, (_, lane) => (lane % 2 ? second : first)));
+
+const colorsOf = (pixels: Code): Colors => ({
+  outer: v128.and(pixels, pairs(255, 255)),
+  inner: i16x8.shiftRight(pixels, 8),
+});
+
+const addColors = (one: Colors, other: Colors): Colors => ({
+  outer: i16x8.add(one.outer, other.outer),
+  inner: i16x8.add(one.inner, other.inner),
+});
+
+/** Four rounded levels. */
+function weigh({ outer, inner }: Colors, [first, second, third]: Weights, zeroLevel: number, bits: number): Code {
+  const sum = i32x4.add(i32x4.dot(outer, pairs(first, third)), i32x4.dot(inner, pairs(second, 0)));
+  return i32x4.shiftRight(i32x4.add(sum, v128.of(new Int32Array(4).fill((zeroLevel + 0.5) * 2 ** bits))), bits);
+}
+
+const toBytes = (left: Code, right = left) => v128.pick(left, right, (byte) => (4 * byte) % 32);
+
+/** The sums of neighbouring pixels in a row. */
+function addNeighbours(left: number, right: number): Colors {
+  const everyOther = (first: number) =>
+    colorsOf(v128.pick(get(left), get(right), (byte) => 8 * (byte >> 2) + 4 * first + (byte % 4)));
+  return addColors(everyOther(0), everyOther(1));
+}
+
+/** The code that converts two rows. */
+function writeRowPair([luma, blue, red]: PlaneLayout[], isBlueFirst: boolean): Code {
+  const { stride } = luma!;
+  const inByteOrder = (weights: Weights) => (isBlueFirst ? (weights.toReversed() as Weights) : weights);
+  const load = (local: number, pixels: number) =>
+    set(local, v128.load(i32.multiply(get(PIXEL), i32.of(4)), 4 * pixels));
+  const lumaOf = (local: number) => weigh(colorsOf(get(local)), inByteOrder(LUMA), 16, WEIGHT_BITS);
+  const blocks = addColors(addNeighbours(TOP_LEFT, TOP_RIGHT), addNeighbours(BOTTOM_LEFT, BOTTOM_RIGHT));
+  // Two more bits make the mean of a block's four pixels.
+  const chromaOf = (weights: Weights) => toBytes(weigh(blocks, inByteOrder(weights), 128, WEIGHT_BITS + 2));
+  return doWhile(
+    [
+      load(TOP_LEFT, 0),
+      load(TOP_RIGHT, STEP / 2),
+      load(BOTTOM_LEFT, stride),
+      load(BOTTOM_RIGHT, stride + STEP / 2),
+      v128.store(8, get(PIXEL), luma!.offset, toBytes(lumaOf(TOP_LEFT), lumaOf(TOP_RIGHT))),
+      v128.store(8, get(PIXEL), luma!.offset + stride, toBytes(lumaOf(BOTTOM_LEFT), lumaOf(BOTTOM_RIGHT))),
+      v128.store(4, get(BLOCK), blue!.offset, chromaOf(BLUE_DIFFERENCE)),
+      v128.store(4, get(BLOCK), red!.offset, chromaOf(RED_DIFFERENCE)),
+      set(PIXEL, i32.add(get(PIXEL), i32.of(STEP))),
+      set(BLOCK, i32.add(get(BLOCK), i32.of(STEP / 2))),
+    ],
+    i32.isLess(get(PIXEL), get(END)),
+  );
+}
+
+/**
+ * Converts opaque pixels of four bytes into the planes of limited-range BT.709 I420. Both sides must be even. It uses
+ * vector instructions: the same loop in JavaScript takes longer than drawing the frame.
+ */
+export class I420Converter {
+  /** Holds the pixels and the planes, where the two layouts say. */
+  readonly bytes: Uint8Array;
+  readonly pixelLayout: [PlaneLayout];
+  readonly planeLayout: PlaneLayout[];
+  private readonly stride: number;
+  private readonly convertRowPair: (pixel: number, block: number, end: number) => void;
+
+  constructor(
+    private readonly size: Size,
+    isBlueFirst: boolean,
+  ) {
+    const stride = STEP * Math.ceil(size.width / STEP);
+    const area = stride * size.height;
+    const memory = createMemory(5.5 * area);
+    this.stride = stride;
+    this.bytes = new Uint8Array(memory.buffer);
+    this.pixelLayout = [{ offset: 0, stride: 4 * stride }];
+    this.planeLayout = [
+      { offset: 4 * area, stride },
+      { offset: 5 * area, stride: stride / 2 },
+      { offset: 5.25 * area, stride: stride / 2 },
+    ];
+    const code = writeRowPair(this.planeLayout, isBlueFirst);
+    this.convertRowPair = compile(memory, { parameterCount: 3, vectorCount: 4 }, code);
+  }
+
+  convert(): void {
+    const { stride } = this;
+    for (let pixel = 0; pixel < stride * this.size.height; pixel += 2 * stride) {
+      this.convertRowPair(pixel, pixel / 4, pixel + stride);
+    }
+  }
+}
