@@ -64,7 +64,7 @@ providePartialServices({
       throw new Error('A share is damaged.');
     },
   },
-  lifecycle: { continueQuit },
+  lifecycle: { cancelQuit, continueQuit },
   shell: {
     isFullyAuthorized: () => true,
     createStatusMenu: () => {
@@ -179,6 +179,31 @@ test.each([
   ipcMain.message(page, 'editor:close-decision', { token, confirmed: true });
   await vi.waitFor(() => expect(editor.isDestroyed()).toBe(true));
   expect(library.isDestroyed()).toBe(isQuitting);
+});
+
+test('the window of an export outlives a quit until the last editor has agreed', async () => {
+  const open = () => openEditorWindow('recording', { isShownByPage: false, handleClosed: () => {} });
+  const [first, second] = [open(), open()] as unknown as [BrowserWindow, BrowserWindow];
+  const runner = new BrowserWindow();
+  function quit(): void {
+    app.emit('before-quit');
+    for (const window of BrowserWindow.getAllWindows()) window.close();
+  }
+  function answer({ webContents: page }: BrowserWindow, confirmed: boolean): void {
+    const token = page.sent.findLast(([channel]) => channel === 'editor:close-request')?.[1];
+    ipcMain.message(page, 'editor:close-decision', { token, confirmed });
+  }
+
+  quit();
+  answer(first, true);
+  await vi.waitFor(() => expect(first.isDestroyed()).toBe(true));
+  answer(second, false);
+  await vi.waitFor(() => expect(appState.isAppQuitting).toBe(false));
+  expect(runner.isDestroyed()).toBe(false);
+
+  quit();
+  answer(second, true);
+  await vi.waitFor(() => expect(runner.isDestroyed()).toBe(true));
 });
 
 test('a restart for an update counts as a quit while the windows close, and is left to the updater', () => {

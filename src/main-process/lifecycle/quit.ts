@@ -1,4 +1,4 @@
-import { app, autoUpdater, BrowserWindow, globalShortcut } from 'electron';
+import { app, autoUpdater, BrowserWindow, type Event, globalShortcut } from 'electron';
 import { appState } from '../app-state';
 import { isMac } from '../platform';
 import { services } from '../services';
@@ -27,8 +27,24 @@ function stopTranscripts(): void {
   services.transcripts.terminateIdleTranscriptWorker();
 }
 
+function stayWhileAnEditorIsAsked(event: Event): void {
+  if (appState.isAppQuitting && getPreferredEditorWindow()) event.preventDefault();
+}
+
+/**
+ * A quit closes all windows at once, and an export or a recording would end with its window although the user may still
+ * call the quit off in an editor. They close after the last editor, in `continueQuit`.
+ */
+function letWindowsWaitForEditors(): void {
+  for (const window of BrowserWindow.getAllWindows()) {
+    window.off('close', stayWhileAnEditorIsAsked);
+    window.once('close', stayWhileAnEditorIsAsked);
+  }
+}
+
 /** What runs here may still be called off by an editor: `cancelQuit` takes it up again. */
 function prepareToQuit(): void {
+  letWindowsWaitForEditors();
   // The quit goes on by itself once an editor that had to be asked has closed.
   if (appState.isAppQuitting) return;
   appState.isAppQuitting = true;
@@ -64,10 +80,11 @@ export function cancelQuit(): void {
 }
 
 /**
- * The quit goes on when the last window has closed. One that was opened while an editor asked the user would hold it
- * up for good, and leave an application without shortcuts.
+ * The quit goes on when the last window has closed. One that has waited for the editors, or was opened meanwhile, would
+ * hold it up for good, and leave an application without shortcuts.
  */
 export function continueQuit(): void {
+  letWindowsWaitForEditors();
   for (const window of BrowserWindow.getAllWindows()) if (!window.isDestroyed()) window.close();
 }
 
