@@ -7,6 +7,7 @@ import path from 'node:path';
 import { mediaUrlOf } from '../../src/contracts/application/media-server';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { projectFolder } from '../../stand-ins/project-folder';
+import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { Lumarek, Machine } from '../support/machine';
 import { scenario } from '../support/scenario';
 import { ScreenshotEditor } from '../support/screenshot-editor';
@@ -68,6 +69,13 @@ function laySecret(machine: Machine, root: string, png: Buffer): { folder: strin
   };
 }
 
+const SHARE =
+  '{ intent: "create", sourceProjectId: "1", title: "A", expiryDays: 30, commentsMode: "enabled", exportFingerprint: "1", output: {} }';
+const EXPORT =
+  '{ engine: "renderer", scene: { architectureVersion: "" }, outputTarget: { kind: "file", tempPath: own, finalPath: own } }';
+/** A job deletes these at its end. */
+const ASSETS = '{ entries: [{ isTemporary: true, durableSource: file }] }';
+
 /** Every request in which a page names a file or a folder for the main process to work on, by what it does there. */
 const requests: Record<
   string,
@@ -77,7 +85,7 @@ const requests: Record<
   | 'takes projects'
   | 'serves the screenshot editor'
   | 'takes known projects'
-  | 'takes manifests'
+  | 'takes its own temporary files'
 > = {
   'captureRecognizeText(file)': 'reads',
   'writeBinaryFile(file, new ArrayBuffer(8))': 'writes',
@@ -97,6 +105,8 @@ const requests: Record<
   'saveProject({ projectDir: file + "/a.lumarek", projectJson: \'{"version":1}\', videoSourceOps: [] })': 'writes',
   'saveProject({ projectDir: own + ".lumarek", projectJson: \'{"version":1}\', videoSourceOps: [{ src: file, dest: "a.png" }] })':
     'reads',
+  'saveProject({ projectDir: own + ".lumarek", projectJson: \'{"version":1}\', assetFileOps: [{ src: file, dest: "a.png" }] })':
+    'reads',
   'saveProjectAsset({ projectDir: file + "/a.lumarek", filename: "a.png", data: new ArrayBuffer(8) })': 'writes',
   'abortProjectSave(file + "/a.lumarek")': 'writes',
   'openProject(file)': 'takes projects',
@@ -109,7 +119,11 @@ const requests: Record<
   'dashboardDeleteProject(file)': 'takes known projects',
   'dashboardProjectThumbnail(file).then(({ path }) => ({ ok: path !== null, error: "unavailable" }))':
     'takes known projects',
-  'shareStart({ intent: "create", manifestPath: file })': 'takes manifests',
+  'shareStart({ intent: "create", manifestPath: file })': 'takes its own temporary files',
+  [`shareStart({ ...${SHARE}, manifestPath: own.replace("recordings", "export-manifests"), assetManifest: ${ASSETS} })`]:
+    'takes its own temporary files',
+  [`exportStart({ ...${EXPORT}, manifestPath: file })`]: 'takes its own temporary files',
+  [`exportStart({ ...${EXPORT}, assetManifest: ${ASSETS} })`]: 'takes its own temporary files',
 };
 
 /** What a page hears of each request, in their order, when it names this file beside one of its own. */
@@ -135,7 +149,7 @@ async function assertClosed(page: RemoteWindow, way: string, file: string, own: 
     'takes projects': /path must end in \.lumarek/,
     'serves the screenshot editor': /No active capture editor session/,
     'takes known projects': /unavailable/,
-    'takes manifests': /manifestPath is outside its required root|is a link to something that does not exist/,
+    'takes its own temporary files': /(manifestPath|durableSource) is outside its required root|is a link to something that does not exist/,
   };
   const heard = (await page.evaluate(`(${HEAR})(${JSON.stringify(file)}, ${JSON.stringify(own)})`)) as string[];
   for (const [index, [call, kind]] of Object.entries(requests).entries()) {
@@ -158,6 +172,48 @@ async function workOnOwnFile(page: RemoteWindow, own: string): Promise<void> {
   assert.equal(existsSync(final), false);
 }
 
+/** Where a page suggests only a name, or a file that it wants kept, a path in its place leads nowhere. */
+async function assertNamesStayInPlace(page: RemoteWindow, own: string, secret: string): Promise<void> {
+  const name = '../../private/new.png';
+  const data = 'new ArrayBuffer(8)';
+  const project = JSON.stringify(`${own}.lumarek`);
+  const save = `projectDir: ${project}, projectJson: '{"version":1}'`;
+  for (const [call, refusal] of [
+    [`saveProjectAsset({ projectDir: ${project}, filename: '${name}', data: ${data} })`, /single workdir-relative/],
+    [`saveProject({ ${save}, videoSourceOps: [{ src: '${own}', dest: '${name}' }] })`, /single workdir-relative/],
+    [`getDefaultExportPath('mp4/${name}')`, /is no file extension/],
+  ] as const) {
+    await assert.rejects(page.evaluate(`pageBridge.${call}`), refusal, call);
+  }
+  for (const [call, folder] of [
+    [`persistTempAsset('${name}', ${data})`, 'lumarek-export-assets'],
+    [`exportWriteManifest({ jobIdHint: '/${name}', manifestJson: '{}' }).then((file) => file.manifestPath)`, 'lumarek-export-manifests'],
+    [`getDefaultProjectPath('Recording', '${secret}')`, 'Lumarek'],
+  ]) {
+    assert.equal(path.basename(path.dirname(String(await page.evaluate(`pageBridge.${call}`)))), folder, call);
+  }
+  const kept = `pageBridge.saveProject({ ${save}, retainedPaths: ['${secret}'] }).then((saved) => saved.movedPaths)`;
+  assert.deepEqual(await page.evaluate(kept), {});
+}
+
+/** An editor that is to be opened with such a file gets nothing to open. */
+async function assertLaunchIsRefused(lumarek: Lumarek, dock: RemoteWindow, root: string): Promise<void> {
+  const videoPath = path.join(root, 'own.mp4');
+  writeFileSync(videoPath, '');
+  const link = path.join(root, 'video.mov');
+  const launches: [payload: object, refusal: string][] = [
+    [{ videoPath: link }, 'videoPath[0] must be a video file'],
+    [{ videoPath, cameraPath: link }, 'cameraPath must be a video file'],
+    [{ videoPath, cursorPath: link }, 'cursorPath is outside managed readable roots'],
+    [{ videoPath, annotationPath: link }, 'annotationPath is outside managed readable roots'],
+    [{ projectDir: path.join(root, 'folder') }, 'ignored open request for an invalid Lumarek project path'],
+  ];
+  for (const [payload, refusal] of launches) {
+    await dock.request('openEditorWindow', JSON.stringify(payload));
+    await until(`the refusal "${refusal}"`, () => lumarek.output.includes(refusal));
+  }
+}
+
 /** The screenshot editor's own page is heard, but can't have a project written, and so opened to it, just anywhere. */
 async function assertEditorIsConfined(lumarek: Lumarek, root: string, folder: string): Promise<void> {
   const { window } = (await ScreenshotEditor.take(lumarek, { x: 0, y: 0, width: 200, height: 100 })).editor;
@@ -174,6 +230,11 @@ async function assertEditorIsConfined(lumarek: Lumarek, root: string, folder: st
     symlinkSync(path.join(folder, 'secret.png'), path.join(projectDir, name));
   }
   assert.ok((await window.request('saveCaptureProject', { projectDir, manifestJson: '{}' })).ok);
+
+  const { sessionId } = await window.request('beginEditorRecovery', 'capture');
+  const sidecar = `{ sessionId: '${sessionId}', data: new ArrayBuffer(8), extension: '/../../../new.png' }`;
+  const written = await window.evaluate(`pageBridge.writeEditorRecoverySidecar(${sidecar}).then((file) => file.filePath)`);
+  assert.ok(path.resolve(String(written)).includes(`/${sessionId}/`), `The sidecar has left its session: ${written}`);
 }
 
 const filesIn = (folder: string): string[] =>
@@ -214,10 +275,9 @@ await scenario('untrusted', async (machine) => {
     await assertClosed(dock, way, file, own);
   }
   assert.equal(readFileSync(own, 'utf8'), 'still mine');
-  await dock.request('openEditorWindow', JSON.stringify({ videoPath: path.join(root, 'video.mov') }));
-  await (await lumarek.window('/')).waitUntilShown();
-
+  await assertNamesStayInPlace(dock, own, path.join(folder, 'secret.png'));
   await assertEditorIsConfined(lumarek, root, folder);
+  await assertLaunchIsRefused(lumarek, dock, root);
 
   assert.deepEqual(site.visits, []);
   assert.deepEqual(readdirSync(folder), ['secret.png']);
