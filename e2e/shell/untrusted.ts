@@ -5,9 +5,9 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { mediaUrlOf } from '../../src/contracts/application/media-server';
+import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { projectFolder } from '../../stand-ins/project-folder';
-import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { Lumarek, Machine } from '../support/machine';
 import { scenario } from '../support/scenario';
 import { ScreenshotEditor } from '../support/screenshot-editor';
@@ -149,7 +149,8 @@ async function assertClosed(page: RemoteWindow, way: string, file: string, own: 
     'takes projects': /path must end in \.lumarek/,
     'serves the screenshot editor': /No active capture editor session/,
     'takes known projects': /unavailable/,
-    'takes its own temporary files': /(manifestPath|durableSource) is outside its required root|is a link to something that does not exist/,
+    'takes its own temporary files':
+      /(manifestPath|durableSource) is outside its required root|is a link to something that does not exist/,
   };
   const heard = (await page.evaluate(`(${HEAR})(${JSON.stringify(file)}, ${JSON.stringify(own)})`)) as string[];
   for (const [index, [call, kind]] of Object.entries(requests).entries()) {
@@ -187,7 +188,10 @@ async function assertNamesStayInPlace(page: RemoteWindow, own: string, secret: s
   }
   for (const [call, folder] of [
     [`persistTempAsset('${name}', ${data})`, 'lumarek-export-assets'],
-    [`exportWriteManifest({ jobIdHint: '/${name}', manifestJson: '{}' }).then((file) => file.manifestPath)`, 'lumarek-export-manifests'],
+    [
+      `exportWriteManifest({ jobIdHint: '/${name}', manifestJson: '{}' }).then((file) => file.manifestPath)`,
+      'lumarek-export-manifests',
+    ],
     [`getDefaultProjectPath('Recording', '${secret}')`, 'Lumarek'],
   ]) {
     assert.equal(path.basename(path.dirname(String(await page.evaluate(`pageBridge.${call}`)))), folder, call);
@@ -233,7 +237,9 @@ async function assertEditorIsConfined(lumarek: Lumarek, root: string, folder: st
 
   const { sessionId } = await window.request('beginEditorRecovery', 'capture');
   const sidecar = `{ sessionId: '${sessionId}', data: new ArrayBuffer(8), extension: '/../../../new.png' }`;
-  const written = await window.evaluate(`pageBridge.writeEditorRecoverySidecar(${sidecar}).then((file) => file.filePath)`);
+  const written = await window.evaluate(
+    `pageBridge.writeEditorRecoverySidecar(${sidecar}).then((file) => file.filePath)`,
+  );
   assert.ok(path.resolve(String(written)).includes(`/${sessionId}/`), `The sidecar has left its session: ${written}`);
 }
 

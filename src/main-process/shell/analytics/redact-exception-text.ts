@@ -1,4 +1,4 @@
-import { replaceEmailAddresses } from '../menus/email-addresses';
+import { replaceEmailAddresses } from '../diagnostics/email-addresses';
 
 /** The name of a field that holds a secret, also as the end of a longer one: `client_secret`. */
 const secretName =

@@ -5,8 +5,8 @@ import { app } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import type { EditorKind } from '#contracts/editing/editor-launch';
 import { platform } from '../../platform';
-import { replaceEmailAddresses } from '../menus/email-addresses';
 import type { CrashDump } from './crash-dump';
+import { replaceEmailAddresses } from './email-addresses';
 
 export const MAX_CRASH_REPORT_BYTES = 8 * 1024 * 1024;
 

@@ -1,11 +1,11 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { BrowserWindow, clipboard, dialog, ipcMain, shell } from '../../testing/electron-double';
-import { temporaryFolder } from '../../testing/temporary-folder';
-import { registerFileDialogHandlers } from '../files/file-dialogs';
-import { isManagedReadPath, isManagedWritePath } from '../files/managed-paths';
-import { markTrustedWindow } from '../ipc/trusted-senders';
+import { BrowserWindow, clipboard, dialog, ipcMain, shell } from '../testing/electron-double';
+import { temporaryFolder } from '../testing/temporary-folder';
+import { registerFileDialogHandlers } from './files/file-dialogs';
+import { isManagedReadPath, isManagedWritePath } from './files/managed-paths';
+import { markTrustedWindow } from './ipc/trusted-senders';
 import { registerShellUtilityHandlers } from './shell-utilities';
 
 registerFileDialogHandlers();

@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { app, clipboard, shell } from 'electron';
-import { registerIpc } from '../ipc/register-ipc';
+import { registerIpc } from './ipc/register-ipc';
 
 const MAX_CLIPBOARD_CHARACTERS = 4 * 1024 * 1024;
 
