@@ -3,10 +3,9 @@ import { mkdirSync, readdirSync, readFileSync, watch } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import sharp from 'sharp';
-import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { Lumarek, Machine } from '../support/machine';
 import { scenario } from '../support/scenario';
-import { ScreenshotEditor } from '../support/screenshot-editor';
+import { ScreenshotEditor, untilCheckpointHas } from '../support/screenshot-editor';
 import { fillDisk, onSmallDisk, takeOwnMounts } from '../support/small-disk';
 
 const button = (name: string) => ({ role: 'button', name });
@@ -18,17 +17,6 @@ const LONGEST_SAVING_MS = 40;
 /** Fails for a file that is cut short. */
 async function readWidth(png: Buffer): Promise<number> {
   return (await sharp(png, { failOn: 'warning' }).raw().toBuffer({ resolveWithObject: true })).info.width;
-}
-
-function untilCheckpointHas(machine: Machine, shapeCount: number): Promise<unknown> {
-  const folder = path.join(machine.userData, 'editor-recovery');
-  const countShapes = (name: string) =>
-    JSON.parse(readFileSync(path.join(folder, name), 'utf8')).manifest.shapeOverlays.length;
-  return until(`a checkpoint with ${shapeCount} shapes`, () =>
-    readdirSync(folder, { recursive: true, encoding: 'utf8' })
-      .filter((name) => name.endsWith('current.json'))
-      .find((name) => countShapes(name) === shapeCount),
-  );
 }
 
 async function continueEditing(machine: Machine): Promise<{ lumarek: Lumarek; editor: ScreenshotEditor }> {

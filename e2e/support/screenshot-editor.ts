@@ -128,3 +128,14 @@ export function untilAutosaved(machine: Machine, what: string, isIt: (manifest: 
     return isIt(manifest) ? manifest : undefined;
   });
 }
+
+export function untilCheckpointHas(machine: Machine, shapeCount: number): Promise<unknown> {
+  const folder = path.join(machine.userData, 'editor-recovery');
+  const countShapes = (name: string) =>
+    JSON.parse(readFileSync(path.join(folder, name), 'utf8')).manifest.shapeOverlays.length;
+  return until(`a checkpoint with ${shapeCount} shapes`, () =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .filter((name) => name.endsWith('current.json'))
+      .find((name) => countShapes(name) === shapeCount),
+  );
+}

@@ -1,0 +1,35 @@
+import assert from 'node:assert/strict';
+import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
+import { scenario } from '../support/scenario';
+import { ScreenshotEditor, untilCheckpointHas } from '../support/screenshot-editor';
+
+/** The account is locked in the middle of an edit. Nobody asked for that, so the edit is offered again. */
+await scenario('revoked-session', async (machine) => {
+  const { accounts } = machine.cloud.backend;
+  // Old enough to be exchanged at each use.
+  accounts.accessTokenSeconds = 60;
+  const lumarek = await machine.start();
+  const { editor } = await ScreenshotEditor.take(lumarek, { x: 100, y: 100, width: 640, height: 480 });
+  await editor.draw('r', [0.2, 0.3], [0.5, 0.6]);
+  await untilCheckpointHas(machine, 1);
+
+  // Keys in a dialog are not for the selected layer behind it.
+  await editor.window.click({ role: 'button', name: 'Lumarek Capture menu' });
+  await editor.window.click({ role: 'menuitem', name: 'Settings' });
+  await editor.window.waitFor({ css: '[role=dialog]:focus-within' });
+  await editor.window.press('Backspace');
+  assert.equal(await editor.countLayers(), 1);
+
+  const { id } = accounts.list()[0]!;
+  accounts.setAccess(id, 'locked');
+  // A new window exchanges the tokens, and new tokens are verified.
+  (await lumarek.window('/dock')).request('openAreaOverlay').catch(() => {});
+  await (await lumarek.window('/auth')).waitUntilShown();
+  await editor.window.waitUntilClosed();
+  await lumarek.quit();
+
+  accounts.setAccess(id, 'active');
+  const next = await machine.start({ environment: prepareSignIn(machine.cloud, machine.folder) });
+  await (await next.window('/dock')).click({ role: 'button', name: 'Continue Editing' });
+  assert.equal(await (await ScreenshotEditor.find(next)).countLayers(), 1);
+});
