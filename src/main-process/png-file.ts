@@ -1,5 +1,6 @@
 import { open, readFile } from 'node:fs/promises';
 import type { Size } from '#contracts/base/geometry';
+import { fingerprintPng, PNG_FINGERPRINT_TAIL_BYTES } from '#contracts/editing/png-fingerprint';
 import { loadSharp } from './load-sharp';
 
 const PNG_SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex');
@@ -23,6 +24,21 @@ export async function probePngDimensions(pngPath: string): Promise<Size | null> 
   try {
     const { buffer, bytesRead } = await file!.read(Buffer.alloc(HEADER_LENGTH), 0, HEADER_LENGTH, 0);
     return readPngDimensions(buffer.subarray(0, bytesRead));
+  } catch {
+    return null;
+  } finally {
+    await file?.close();
+  }
+}
+
+/** Null for a file that can't be read. */
+export async function probePngFingerprint(pngPath: string): Promise<string | null> {
+  const file = await open(pngPath).catch(() => null);
+  try {
+    const { size } = await file!.stat();
+    const tail = Buffer.alloc(Math.min(size, PNG_FINGERPRINT_TAIL_BYTES));
+    await file!.read(tail, 0, tail.length, size - tail.length);
+    return fingerprintPng(tail, size);
   } catch {
     return null;
   } finally {

@@ -61,6 +61,8 @@ export type RecordingEditorLaunchPayload = ({ projectDir: string } | RecordingLa
 export interface CaptureEditorLaunchData {
   pngPath: string;
   pngDimensions: Size | null;
+  /** Of the file as it is now. Absent when it can't be read. */
+  pngFingerprint?: string;
   captureTimestamp?: number;
   manifest: CaptureManifest | null;
   /** The project's own manifest couldn't be read, so the screenshot opens without those edits. */

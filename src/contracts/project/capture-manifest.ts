@@ -74,6 +74,8 @@ export interface CaptureManifest {
   captureTimestamp: number;
   /** How often the PNG was rewritten under this document. */
   sourceRevision?: number;
+  /** In a stored copy only: the picture that was made of this document and was about to be written, maybe over its PNG. */
+  composedFingerprint?: string;
   settings: ProjectSettings;
   imageOverlays: readonly ImageOverlay[];
   blurOverlays: readonly BlurOverlay[];

@@ -1,7 +1,8 @@
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import { fingerprintPng } from '#contracts/editing/png-fingerprint';
 import { appState, appWindows } from '../app-state';
 import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
 import { makePicture } from '../testing/pictures';
@@ -13,6 +14,9 @@ import {
   getOpenCapture,
   registerCaptureEditor,
 } from './capture-editor';
+import { readSessionOfPage } from './recovery/page-sessions';
+
+vi.mock('./recovery/page-sessions', { spy: true });
 
 let folder: string;
 let pngPath: string;
@@ -56,6 +60,7 @@ test('the page gets the screenshot and how it was taken, as often as it asks', a
   const data = {
     pngPath,
     pngDimensions: { width: 80, height: 60 },
+    pngFingerprint: fingerprintPng(readFileSync(pngPath)),
     captureTimestamp: new Date(2026, 6, 29, 15, 17, 53).getTime(),
     manifest: null,
     ...facts,
@@ -65,6 +70,16 @@ test('the page gets the screenshot and how it was taken, as often as it asks', a
   expect(await collect()).toEqual(data);
   const other = new BrowserWindow();
   await expect(collect(other)).rejects.toThrow('untrusted');
+});
+
+test('a page that loads itself again after a Save gets its edits, and the size of the new picture', async () => {
+  await createCaptureEditorWindow(pngPath, undefined, { initialFrameStyle: { padding: 0 } });
+  writeFileSync(pngPath, await makePicture(100, 90));
+  const checkpointJson = JSON.stringify({ kind: 'capture', manifest: { sourceRevision: 1 } });
+  vi.mocked(readSessionOfPage).mockResolvedValueOnce({ kind: 'capture', checkpointJson } as never);
+  const data = await collect();
+  expect(data).toMatchObject({ pngDimensions: { width: 100, height: 90 }, manifest: { sourceRevision: 1 } });
+  expect(data).not.toHaveProperty('initialFrameStyle');
 });
 
 test('edits of an earlier time are opened with it, and stay with their project', async () => {

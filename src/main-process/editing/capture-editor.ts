@@ -4,7 +4,7 @@ import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { appState, appWindows, isLiveWindow } from '../app-state';
 import { parseLumarekFileStem } from '../library/file-stem';
-import { probePngDimensions } from '../png-file';
+import { probePngDimensions, probePngFingerprint } from '../png-file';
 import { getCaptureManifestStore } from '../shell/files/managed-folders';
 import { registerManagedRoot } from '../shell/files/managed-paths';
 import { registerIpc } from '../shell/ipc/register-ipc';
@@ -40,14 +40,19 @@ export function getCaptureTimestampFromPath(pngPath: string): number | null {
 const getCaptureTimestampFromManifest = (manifest: CaptureManifest | null): number | null =>
   Number.isFinite(manifest?.captureTimestamp) ? manifest!.captureTimestamp : null;
 
+async function probePng(pngPath: string): Promise<Pick<CaptureEditorLaunchData, 'pngDimensions' | 'pngFingerprint'>> {
+  const [pngDimensions, pngFingerprint] = await Promise.all([probePngDimensions(pngPath), probePngFingerprint(pngPath)]);
+  return { pngDimensions, ...(pngFingerprint && { pngFingerprint }) };
+}
+
 async function readCapture(
   pngPath: string,
   captureTimestamp: number | undefined,
   facts: CaptureFacts,
   recovery: RecoveredSession | null,
 ): Promise<OpenCapture> {
-  const [pngDimensions, { manifest: storedManifest, manifestPath, isDamaged }] = await Promise.all([
-    probePngDimensions(pngPath),
+  const [png, { manifest: storedManifest, manifestPath, isDamaged }] = await Promise.all([
+    probePng(pngPath),
     loadCaptureManifest(pngPath),
   ]);
   const timestamp =
@@ -56,7 +61,7 @@ async function readCapture(
   const initialFrameStyle = normalizeInitialFrameStyle(facts.initialFrameStyle);
   const data: CaptureEditorLaunchData = {
     pngPath,
-    pngDimensions,
+    ...png,
     ...(timestamp !== null && { captureTimestamp: timestamp }),
     manifest: (recovery?.checkpoint as CaptureManifest | null | undefined) ?? storedManifest,
     ...(isDamaged && { hasDamagedManifest: true }),
@@ -113,6 +118,9 @@ export function registerCaptureEditor(): void {
     // A page that has loaded itself again goes on with its edits.
     const session = await readSessionOfPage(sender.id);
     const manifest = session && (toRecoveredSession(session).checkpoint as CaptureManifest | null);
-    return manifest ? { ...data, manifest } : data;
+    if (!manifest) return data;
+    // The edits hold the first frame style already, and a Save may have replaced the picture since the window opened.
+    const { initialFrameStyle: _style, displayDimensions: _area, ...unchanged } = data;
+    return { ...unchanged, ...(await probePng(data.pngPath)), manifest };
   });
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
@@ -19,7 +19,7 @@ async function openEditor() {
   vi.mocked(composeCaptureExport).mockClear();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { bridge, session } = await openSample();
-  const events = { onProjectSafe: vi.fn(), onCopied: vi.fn(), onImageSaved: vi.fn() };
+  const events = { onProjectSafe: vi.fn(), onCopied: vi.fn(), beforeWriting: vi.fn(), onImageSaved: vi.fn() };
   await render(<CaptureEditor editor={session.editor} output={events} onKeepDrawingToolActiveChange={() => {}} />);
   return { bridge, events, ...session.editor };
 }
@@ -67,6 +67,7 @@ test('a refused Save keeps the layers; one that succeeds writes scale 1 and flat
   await chooseFromFileMenu('Save');
   await expect.poll(() => events.onImageSaved).toHaveBeenCalledOnce();
   expect(widthOfPng(bridge.callsOf('saveCaptureImage')[1]![0].pngData)).toBe(SAMPLE_SIZE.width);
+  expect(events.beforeWriting).toHaveBeenLastCalledWith(bridge.callsOf('saveCaptureImage')[1]![0].pngData);
   expect(store.getDocument()).toMatchObject({ shapeOverlays: [], sourceRevision: 1 });
 });
 
@@ -107,6 +108,14 @@ test('an export over the screenshot itself flattens like Save', async () => {
   await button('Export 1x PNG').click();
   await expect.poll(() => events.onImageSaved).toHaveBeenCalledOnce();
   expect(store.getDocument().shapeOverlays).toEqual([]);
+});
+
+test('an export that no canvas can hold asks for a smaller scale', async () => {
+  const { store, changeSettings } = await openEditor();
+  changeSettings({ video: { ...store.getDocument().settings.video, padding: 2200 } });
+  store.updateExportSettings({ scale: 3 });
+  await button('Export 3x PNG').click();
+  await expect.element(page.getByText('The image is too large at this scale.')).toBeVisible();
 });
 
 test('an edit made while the project is written still counts as unsaved', async () => {
@@ -173,6 +182,37 @@ test('undo works right after a slider was dragged', async () => {
   expect(store.getDocument().blurOverlays[0]?.pixelSize).toBeGreaterThan(30);
   await userEvent.keyboard('{Meta>}z{/Meta}');
   expect(store.getDocument()).toBe(before);
+});
+
+test('undo works in a sheet beside the panel, where the keys of tools and Delete do nothing', async () => {
+  const { store } = await openEditor();
+  store.addBlurOverlay(box);
+  await button('Wallpapers').click();
+  await button('Add Effects').click();
+  await button('Pixelate').click();
+  store.commitHistoryGroup();
+  const before = store.getDocument();
+  await page.getByRole('button', { name: 'Noise' }).click();
+  await userEvent.keyboard('r{Delete}{Meta>}z{/Meta}');
+  expect(store.getDocument()).toBe(before);
+  expect(store.getState().activeTool).toBe('pointer');
+});
+
+test('the eyedropper gives its colour in capitals, and nothing when it is left by Escape', async () => {
+  const open = vi.fn().mockRejectedValueOnce(new DOMException('', 'AbortError'));
+  vi.stubGlobal(
+    'EyeDropper',
+    class {
+      open = open.mockResolvedValue({ sRGBHex: '#a1b2c3' });
+    },
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { store } = await openEditor();
+  await button('Global color').click();
+  await button('Pick color from screen').click();
+  expect(store.getDocument().globalColor).toBe('#FF0000');
+  await button('Pick color from screen').click();
+  await expect.poll(() => store.getDocument().globalColor).toBe('#A1B2C3');
 });
 
 test('a preset is edited as a copy, applied while it is active, renamed and deleted', async () => {

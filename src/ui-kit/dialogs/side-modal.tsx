@@ -79,6 +79,7 @@ export function SideModal({
           className={styles.sheet}
           style={{ zIndex }}
           aria-label={label}
+          data-side-sheet
           initialFocus={() => sheet}
         >
           {children}

@@ -4,14 +4,23 @@ import type { CaptureEditorHandle } from './capture-editor-handle';
 import { findShortcut } from './shortcuts';
 
 const POPUPS = '[role="menu"], [role="listbox"], [role="dialog"], [role="alertdialog"]';
+/** A picker beside a panel edits the document as the panel does. */
+const SHEET = '[data-side-sheet]';
 /** These take no typing, so undo still works right after a slider was dragged. */
 const ARROW_KEY_INPUTS = '[type="range"], [type="checkbox"], [type="radio"], [role="spinbutton"][readonly]';
 
+const isUndoOrRedo = ({ key, metaKey, ctrlKey }: KeyboardEvent) => (metaKey || ctrlKey) && /^[yz]$/i.test(key);
+
+/** The pickers of the preset dialog edit a copy, which has no history. */
+const isInSheetOfPanel = (target: HTMLElement) =>
+  target.closest(SHEET) !== null && !document.querySelector(`[role="dialog"]:not(${SHEET})`);
+
 /** Keys that are typed into a field, or pressed in a menu or dialog, belong to that. */
-export function isKeyForEditor({ target, key, defaultPrevented }: KeyboardEvent): boolean {
+export function isKeyForEditor(event: KeyboardEvent): boolean {
+  const { target, key, defaultPrevented } = event;
   if (defaultPrevented) return false;
   if (!(target instanceof HTMLElement)) return true;
-  if (target.closest(POPUPS)) return false;
+  if (target.closest(POPUPS) && !(isUndoOrRedo(event) && isInSheetOfPanel(target))) return false;
   if (target.matches(ARROW_KEY_INPUTS)) return !key.startsWith('Arrow');
   return !isEditableElement(target);
 }

@@ -45,11 +45,8 @@ const createNewDocument = (launch: CaptureEditorLaunchData, captureTimestamp: nu
 
 const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
 
-/**
- * The PNG is rewritten first and its flattened manifest after it. When the application died between the two, the PNG
- * has the size of the stored document's output, and framing it again would show everything twice.
- */
-function wasComposedOverPng(stored: CaptureManifest, pngSize: Size): boolean {
+/** For a document that couldn't be stored with its picture's fingerprint: the PNG has taken the size of its output. */
+function hasSizeOfOutput(stored: CaptureManifest, pngSize: Size): boolean {
   if (!stored.pngDimensions || isSameSize(stored.pngDimensions, pngSize)) return false;
   return [1, stored.exportSettings.scale].some((scale) => {
     const frame = layoutCaptureFrame(stored.settings, resolveVisibleSource(stored), scale);
@@ -58,9 +55,15 @@ function wasComposedOverPng(stored: CaptureManifest, pngSize: Size): boolean {
 }
 
 function openStoredDocument(launch: CaptureEditorLaunchData, captureTimestamp: number): CaptureManifest {
-  const { pngPath, pngDimensions, displayDimensions } = launch;
-  const stored = { ...readStoredManifest(launch.manifest, captureTimestamp), pngPath };
-  if (pngDimensions && wasComposedOverPng(stored, pngDimensions)) return flattenCaptureManifest(stored, pngDimensions);
+  const { pngPath, pngDimensions, pngFingerprint, displayDimensions } = launch;
+  const { composedFingerprint, ...edits } = readStoredManifest(launch.manifest, captureTimestamp);
+  const stored = { ...edits, pngPath };
+  // The PNG is rewritten first and its flattened manifest after it. When the application died between the two, the
+  // edits are in the pixels, and drawing them again would show everything twice.
+  const isComposed = composedFingerprint !== undefined && composedFingerprint === pngFingerprint;
+  if (pngDimensions && (isComposed || hasSizeOfOutput(stored, pngDimensions))) {
+    return flattenCaptureManifest(stored, pngDimensions);
+  }
   return {
     ...stored,
     pngDimensions: pngDimensions ?? stored.pngDimensions,

@@ -55,6 +55,7 @@ export function alignLayer(
   const { kind, data } = layer;
   if (kind === 'annotation') return null;
   if (kind === 'text') {
+    // Without a position a text follows its alignment, also when its words or the canvas change.
     const partial =
       axis === 'horizontal'
         ? { horizontalAlignment: horizontalAlignments[position], positionX: undefined }

@@ -8,7 +8,6 @@ import {
   TextStyleFields,
   TextWidthRow,
 } from '#shared/overlays/text-style-fields.tsx';
-import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
@@ -103,15 +102,6 @@ export function CaptureShapePanel({ layer: shape, onUpdate, ...panel }: PanelPro
   );
 }
 
-const VERTICAL = { start: 'top', center: 'middle', end: 'bottom' } as const;
-const HORIZONTAL = { start: 'left', center: 'center', end: 'right' } as const;
-
-/** A text without a position follows its alignment, also when its words or the canvas change. */
-const placeText = (axis: AlignAxis, position: AlignPosition): LayerPatch<CaptureTextLayer> =>
-  axis === 'vertical'
-    ? { verticalAlignment: VERTICAL[position], positionY: undefined }
-    : { horizontalAlignment: HORIZONTAL[position], positionX: undefined };
-
 export function CaptureTextPanel({
   layer: text,
   onUpdate,
@@ -123,7 +113,6 @@ export function CaptureTextPanel({
       {...panel}
       title="Text Settings"
       selectionCount={selectionCount}
-      onAlign={(axis, position) => onUpdate(placeText(axis, position))}
     >
       <TextWidthRow width={text.width} onChange={(width) => onUpdate({ width: width ?? undefined })} />
       {selectionCount <= 1 && <TextContentField text={text.text} onChange={(typed) => onUpdate({ text: typed })} />}

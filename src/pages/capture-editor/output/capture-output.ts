@@ -9,7 +9,7 @@ import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { normalizeCaptureExportFormat } from '../document/capture-defaults';
 import type { CaptureOutputEvents } from '../session/capture-output-events';
 import { inlineBlobAssets } from '../source/embed-images';
-import { type ComposedImage, composeCaptureExport } from './compose-capture-export';
+import { CanvasTooLargeError, type ComposedImage, composeCaptureExport } from './compose-capture-export';
 import { OUTPUT_FAILURES } from './output-failures';
 
 type Format = CaptureExportSettings['format'];
@@ -96,6 +96,7 @@ export function createCaptureOutput(
     view.update({ isSaving: true });
     try {
       const image = await composeWith(store.getDocument(), { format: 'png', scale: 1 });
+      await events.beforeWriting(image.bytes);
       const answer = await getPageBridge().saveCaptureImage({ pngData: image.bytes });
       if (!answer.ok) throw new Error(answer.error);
       flatten(image);
@@ -135,6 +136,8 @@ export function createCaptureOutput(
     const format = normalizeCaptureExportFormat(document.exportSettings.format);
     const image = await composeOnce(document, format);
     const suggestedName = suggestName(document.pngPath, format);
+    // Stored while the user chooses the place, which may be the screenshot's own.
+    if (format === 'png' && isCurrent(document)) void events.beforeWriting(image.bytes);
     const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
     if ('cancelled' in answer) return;
     if (!answer.ok) return state.update({ error: OUTPUT_FAILURES.exportWrite });
@@ -155,7 +158,7 @@ export function createCaptureOutput(
       await writeExport();
     } catch (error) {
       console.error('[capture-editor] export failed:', error);
-      state.update({ error: OUTPUT_FAILURES.export });
+      state.update({ error: error instanceof CanvasTooLargeError ? OUTPUT_FAILURES.tooLarge : OUTPUT_FAILURES.export });
     } finally {
       state.update({ isExporting: false });
     }

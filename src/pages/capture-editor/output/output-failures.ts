@@ -12,6 +12,9 @@ export const OUTPUT_FAILURES = {
     TRY_EXPORTING,
   ),
   export: createAppUiError("Couldn't export image", "The image couldn't be exported.", TRY_EXPORTING),
+  tooLarge: createAppUiError("Couldn't export image", 'The image is too large at this scale.', {
+    detail: 'Choose a smaller output scale in the export settings, then try exporting again.',
+  }),
   save: createAppUiError("Couldn't save image", "The screenshot couldn't be updated.", {
     detail:
       'Your edits are still open in the editor. Check free disk space and folder permissions, then try saving again.',

@@ -1,3 +1,4 @@
+import { fingerprintPng } from '#contracts/editing/png-fingerprint';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { measureEditorPerformanceAsync } from '#page-services/diagnostics/editor-performance';
 import { getPageBridge } from '#page-services/page-bridge';
@@ -35,8 +36,7 @@ export function createCaptureAutosave({ getDocument, recoverySessionId, onTimedS
     await getPageBridge().writeEditorRecoveryCheckpoint({ sessionId, checkpointJson });
   }
 
-  async function saveManifestAndCheckpoint(): Promise<void> {
-    const document = getDocument();
+  async function saveManifestAndCheckpoint(document: CaptureManifest): Promise<void> {
     if (document === savedDocument) return;
     savedDocument = null;
     // When one of the two is refused, the other is the only copy of the edits.
@@ -45,12 +45,16 @@ export function createCaptureAutosave({ getDocument, recoverySessionId, onTimedS
     savedDocument = document;
   }
 
-  function saveNow(): Promise<void> {
+  function save(getStored: () => CaptureManifest): Promise<void> {
     clearTimeout(timer);
-    const save = lastSave.then(() => measureEditorPerformanceAsync('capture-manifest-save', saveManifestAndCheckpoint));
-    lastSave = save.catch(() => {});
-    return save;
+    const saving = lastSave.then(() =>
+      measureEditorPerformanceAsync('capture-manifest-save', () => saveManifestAndCheckpoint(getStored())),
+    );
+    lastSave = saving.catch(() => {});
+    return saving;
   }
+
+  const saveNow = () => save(getDocument);
 
   function saveAfter(delayMs: number): void {
     clearTimeout(timer);
@@ -59,6 +63,9 @@ export function createCaptureAutosave({ getDocument, recoverySessionId, onTimedS
 
   return {
     saveNow,
+    /** Never fails: a picture must not be held back because its edits can't be stored. */
+    saveBeforeWriting: (picture: Uint8Array): Promise<void> =>
+      save(() => ({ ...getDocument(), composedFingerprint: fingerprintPng(picture) })).catch(() => {}),
     saveSoon: () => saveAfter(0),
     saveAfterPause: () => saveAfter(CAPTURE_MANIFEST_SAVE_DELAY_MS),
     cancel: () => clearTimeout(timer),

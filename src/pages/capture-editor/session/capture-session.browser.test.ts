@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { AppPreferences } from '#contracts/application/preferences';
+import { fingerprintPng } from '#contracts/editing/png-fingerprint';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { buildInitialDocument } from '../document/initial-document';
 import { sampleLaunch } from '../testing/sample-launch';
 import { createCaptureSession } from './capture-session';
 
@@ -105,6 +107,27 @@ test('a copy replaces the file on closing, is tried again after a failure, and l
   expect(await bridge.requestClose()).toEqual([true]);
   expect(bridge.callsOf('saveCaptureImage').at(-1)).toEqual([{ pngData: COPIED_PNG }]);
   expect(getSaved().at(-1)).toMatchObject({ blurOverlays: [], pngDimensions: { width: 300, height: 200 } });
+});
+
+test('what is stored when the PNG is replaced opens with its layers over the old picture only, at any size', async () => {
+  const { bridge, session, edit, getSaved } = await open();
+  let stored: CaptureManifest[] = [];
+  bridge.answers.saveCaptureImage = () => {
+    const [{ checkpointJson }] = bridge.callsOf('writeEditorRecoveryCheckpoint').at(-1)!;
+    stored = [getSaved().at(-1), JSON.parse(checkpointJson).manifest];
+    return ACCEPTED;
+  };
+  edit();
+  session.output.onCopied(COPIED_PNG);
+  await bridge.requestClose();
+
+  const countLayersOver = (png: Uint8Array) =>
+    stored.map(
+      (manifest) =>
+        buildInitialDocument(sampleLaunch({ manifest, pngFingerprint: fingerprintPng(png) })).blurOverlays.length,
+    );
+  expect(countLayersOver(COPIED_PNG)).toEqual([0, 0]);
+  expect(countLayersOver(COPIED_PNG.with(-1, 0))).toEqual([1, 1]);
 });
 
 test.each([

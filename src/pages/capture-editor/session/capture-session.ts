@@ -58,6 +58,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   async function commitDeferredCopyReplace(): Promise<boolean> {
     const pngData = deferredCopyBytes;
     if (!pngData) return true;
+    await autosave.saveBeforeWriting(pngData);
     try {
       const answer = await getPageBridge().saveCaptureImage({ pngData });
       if (!answer.ok) throw new Error(answer.error);
@@ -97,6 +98,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       const replaces = preferences.get().replaceOriginalOnCopy && !isInBundle(launch.pngPath);
       deferredCopyBytes = replaces ? pngData.slice() : null;
     },
+    beforeWriting: autosave.saveBeforeWriting,
     onImageSaved() {
       isSafe = true;
       deferredCopyBytes = null;
