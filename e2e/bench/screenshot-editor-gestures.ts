@@ -1,14 +1,12 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import path from 'node:path';
-import sharp from 'sharp';
+import { readFileSync } from 'node:fs';
 import { report } from '../support/bench';
+import { openLargeScreenshot, readPhoto } from '../support/large-screenshot';
 import { Machine } from '../support/machine';
-import { type Place, ScreenshotEditor } from '../support/screenshot-editor';
+import { followPageWork, NEXT_FRAMES } from '../support/page-work';
+import type { Place } from '../support/screenshot-editor';
 
 const FRAME_MS = 1000 / 60;
 const MOVES = 60;
-const SIZE = { width: 5120, height: 2880 };
-const NEXT_FRAMES = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))';
 
 /** Fifty places in five rows, one row for each kind of layer. */
 const cell = (row: number, column: number) => ({
@@ -22,16 +20,9 @@ const tenOf = (row: number, describe: (box: ReturnType<typeof cell>, column: num
   Array.from({ length: 10 }, (_, column) => ({ id: `${row}-${column}`, ...describe(cell(row, column), column) }));
 
 const machine = await Machine.open('bench-screenshot-editor-gestures', { displays: ['1728x1080@2'] });
-const bundle = path.join(machine.home, 'Fifty layers.lumarek');
-const pngPath = path.join(bundle, 'screenshot.png');
-const photo = sharp(path.join(import.meta.dirname, '../../stand-ins/desktop/captured-screen/wallpaper.jpg'));
-const src = `data:image/png;base64,${(await photo.clone().resize(600, 560).png().toBuffer()).toString('base64')}`;
-mkdirSync(bundle);
-await photo.resize(SIZE).png().toFile(pngPath);
+const src = `data:image/png;base64,${(await readPhoto().resize(600, 560).png().toBuffer()).toString('base64')}`;
 const kinds = ['rectangle', 'circle', 'arrow', 'line', 'numbered'];
-const manifest = {
-  pngPath,
-  pngDimensions: SIZE,
+const { lumarek, editor, manifestPath } = await openLargeScreenshot(machine, {
   settings: { video: { padding: 200, shadow: { enabled: true } }, background: { wallpaperId: 'custom-1' } },
   shapeOverlays: tenOf(0, (box, column) => ({ ...box, kind: kinds[column % kinds.length], color: '#FF0000' })),
   textOverlays: tenOf(1, ({ x, y }) => ({ text: 'Look here', positionX: x + 0.03, positionY: y + 0.05 })),
@@ -45,23 +36,10 @@ const manifest = {
     }));
     return { data: { version: 1, strokes: [{ id: 'stroke', color: '#0090FF', points, completedAt: 100 }] } };
   }),
-};
-const manifestPath = path.join(bundle, 'manifest.json');
-writeFileSync(manifestPath, JSON.stringify(manifest));
-
-const lumarek = await machine.start({ arguments: [bundle] });
+});
 const { desktop } = lumarek;
-const editor = await ScreenshotEditor.find(lumarek);
 const { window } = editor;
-
-/** Processor time of the page itself: how busy the machine is doesn't count. */
-const inspect = (command: string, params?: object) => desktop.call('inspectWindow', window.id, command, params);
-await inspect('Performance.enable', { timeDomain: 'threadTicks' });
-async function workMs(): Promise<number> {
-  await window.evaluate(NEXT_FRAMES);
-  const { metrics } = (await inspect('Performance.getMetrics')) as { metrics: { name: string; value: number }[] };
-  return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
-}
+const workMs = await followPageWork(lumarek, window);
 
 /** What 95 % of the moves of one drag take at most. */
 async function dragMs(from: Place): Promise<number> {

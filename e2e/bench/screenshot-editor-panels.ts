@@ -1,52 +1,28 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import sharp from 'sharp';
 import { median, report } from '../support/bench';
+import { barePictureMs, LARGE_SIZE, openLargeScreenshot, readPhoto } from '../support/large-screenshot';
 import { Machine } from '../support/machine';
-import { ScreenshotEditor } from '../support/screenshot-editor';
+import { followPageWork } from '../support/page-work';
 
 const FRAME_MS = 1000 / 60;
 const STEPS = 30;
 const COPIES = 5;
-const SIZE = { width: 5120, height: 2880 };
 const PADDING = 160;
-const NEXT_FRAMES = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))';
 const button = (name: string) => ({ role: 'button', name });
 
 const machine = await Machine.open('bench-screenshot-editor-panels', { displays: ['1728x1080@2'] });
-const bundle = path.join(machine.home, 'Large.lumarek');
-const pngPath = path.join(bundle, 'screenshot.png');
-mkdirSync(bundle);
-await sharp(path.join(import.meta.dirname, '../../stand-ins/desktop/captured-screen/wallpaper.jpg'))
-  .resize(SIZE)
-  .png()
-  .toFile(pngPath);
 const box = { x: 0.2, y: 0.2, width: 0.2, height: 0.1 };
-const manifest = {
-  pngPath,
-  pngDimensions: SIZE,
+const { lumarek, editor, manifestPath } = await openLargeScreenshot(machine, {
   settings: { video: { padding: PADDING, shadow: { enabled: true } }, background: { wallpaperId: 'custom-1' } },
   shapeOverlays: [{ id: 'arrow', ...box, kind: 'arrow', color: '#FF0000' }],
   blurOverlays: [{ id: 'blur', ...box, y: 0.6 }],
   textOverlays: [{ id: 'text', text: 'Look here' }],
-};
-writeFileSync(path.join(bundle, 'manifest.json'), JSON.stringify(manifest));
-
-const lumarek = await machine.start({ arguments: [bundle] });
+});
 const { desktop } = lumarek;
-const editor = await ScreenshotEditor.find(lumarek);
 const { window } = editor;
 
-/** The screenshot from its file to the bytes of a PNG as large as the framed one, with nothing else drawn. */
-const BARE_PICTURE_MS = `(async () => {
-  const start = performance.now();
-  const picture = await createImageBitmap(await (await fetch(document.querySelector('img[alt="Screenshot"]').src)).blob());
-  const canvas = new OffscreenCanvas(${SIZE.width + 2 * PADDING}, ${SIZE.height + 2 * PADDING});
-  canvas.getContext('2d').drawImage(picture, 0, 0, canvas.width, canvas.height);
-  await (await canvas.convertToBlob()).arrayBuffer();
-  picture.close();
-  return performance.now() - start;
-})()`;
+const BARE_PICTURE_MS = barePictureMs({ width: LARGE_SIZE.width + 2 * PADDING, height: LARGE_SIZE.height + 2 * PADDING });
 
 /** From the press until the button says that the picture is on the clipboard. */
 const COPY_MS = `new Promise((resolve, reject) => {
@@ -70,14 +46,7 @@ for (let round = 0; round < COPIES; round++) {
   copyRatios.push(copyMs / bareMs);
 }
 
-/** Processor time of the page itself: how busy the machine is doesn't count. */
-const inspect = (command: string, params?: object) => desktop.call('inspectWindow', window.id, command, params);
-await inspect('Performance.enable', { timeDomain: 'threadTicks' });
-async function workMs(): Promise<number> {
-  await window.evaluate(NEXT_FRAMES);
-  const { metrics } = (await inspect('Performance.getMetrics')) as { metrics: { name: string; value: number }[] };
-  return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
-}
+const workMs = await followPageWork(lumarek, window);
 
 /** All the work of the costliest step of a drag, which none of its tasks can exceed. */
 async function longestStepMs(name: string): Promise<number> {
@@ -106,11 +75,26 @@ await window.click(button('Noise'));
 const effectMs = await longestStepMs('Blur amount');
 await window.click(button('Close'));
 const paddingWithEffectsMs = await longestStepMs('Padding');
+
+// The user's own picture is part of the document, as text of several megabytes.
+const ownPicture = path.join(machine.home, 'own.png');
+await readPhoto().resize(2560, 1440).png().toFile(ownPicture);
+await window.click(button('Custom'));
+await window.click({ css: '[aria-label^="Custom background"]' });
+await window.click(button('Image'));
+const chooser = desktop.expectDialog();
+await window.click(button('Upload Image'));
+await (await chooser).choosePaths(ownPicture);
+await window.waitFor({ css: 'img[alt="Wallpaper crop preview"]' });
+await window.click(button('Close'));
+await desktop.until('the autosave', () => readFileSync(manifestPath, 'utf8').includes('data:image'), 30_000);
+const paddingOverOwnMs = await longestStepMs('Padding');
 await machine.close();
 
 report([
   { name: 'Copy at 1x, to drawing and encoding the bare picture', ratio: median(copyRatios), limit: 1.5 },
   { name: 'the longest step of the padding slider, in frames', ratio: paddingMs / FRAME_MS, limit: 2 },
   { name: 'the same over a wallpaper with effects', ratio: paddingWithEffectsMs / FRAME_MS, limit: 2 },
+  { name: "the same over the user's own picture", ratio: paddingOverOwnMs / FRAME_MS, limit: 2 },
   { name: "the longest step of an effect's slider, in frames", ratio: effectMs / FRAME_MS, limit: 2 },
 ]);

@@ -27,8 +27,13 @@ export class BitmapCache {
     const bytes = bitmap.width * bitmap.height * 4;
     this.#entries.set(key, { bitmap, bytes });
     this.#bytes += bytes;
+    this.trim(1);
+  }
+
+  /** Drops the oldest until the rest fit, or only so many are left. */
+  trim(fewest = 0): void {
     for (const oldest of this.#entries.keys()) {
-      if (this.#bytes <= this.#mostBytes || this.#entries.size === 1) return;
+      if (this.#bytes <= this.#mostBytes || this.#entries.size === fewest) return;
       this.#drop(oldest);
     }
   }

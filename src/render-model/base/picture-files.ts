@@ -1,7 +1,17 @@
 /** A picture's file, as a page hands it to a worker. */
 export interface PictureFile {
-  url: string;
+  /** The same for the same picture. */
+  name: string;
   blob: Blob;
+}
+
+const dataUrlNames = new Map<string, string>();
+
+/** A short name for a picture. A data URL has megabytes, which every key and message made of it would copy. */
+export function nameOfPicture(url: string): string {
+  if (!url.startsWith('data:')) return url;
+  if (!dataUrlNames.has(url)) dataUrlNames.set(url, `embedded:${dataUrlNames.size}`);
+  return dataUrlNames.get(url)!;
 }
 
 const KEPT_MS = 10_000;
@@ -10,10 +20,11 @@ const KEPT_MS = 10_000;
 export function createLastFileReader(): (url: string) => Promise<PictureFile> {
   let last: PictureFile | null = null;
   return async (url) => {
-    if (last?.url === url) return last;
+    const name = nameOfPicture(url);
+    if (last?.name === name) return last;
     const response = await fetch(url);
     if (!response.ok) throw new Error(`Couldn't read image asset (${response.status}).`);
-    last = { url, blob: await response.blob() };
+    last = { name, blob: await response.blob() };
     return last;
   };
 }
@@ -23,17 +34,17 @@ export function createLastFileReader(): (url: string) => Promise<PictureFile> {
  * the decoder's: draw it before anything else is awaited.
  */
 export function createLastFileDecoder(): (file: PictureFile) => Promise<ImageBitmap> {
-  let last: { url: string; bitmap: ImageBitmap } | null = null;
+  let last: { name: string; bitmap: ImageBitmap } | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const release = () => {
     last?.bitmap.close();
     last = null;
   };
-  return async ({ url, blob }) => {
+  return async ({ name, blob }) => {
     clearTimeout(timer);
-    if (last?.url !== url) {
+    if (last?.name !== name) {
       release();
-      last = { url, bitmap: await createImageBitmap(blob) };
+      last = { name, bitmap: await createImageBitmap(blob) };
     }
     timer = setTimeout(release, KEPT_MS);
     return last.bitmap;

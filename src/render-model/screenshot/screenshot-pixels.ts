@@ -60,9 +60,8 @@ export class ScreenshotPixels {
 /** Reads a bitmap's colours, or gives null where a page has no canvas. */
 export const readScreenshotPixels = (bitmap: ImageBitmap): ScreenshotPixels | null => {
   const scale = Math.min(1, LONGEST_SIDE / Math.max(bitmap.width, bitmap.height));
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, Math.round(bitmap.width * scale));
-  canvas.height = Math.max(1, Math.round(bitmap.height * scale));
+  const shrink = (side: number) => Math.max(1, Math.round(side * scale));
+  const canvas = new OffscreenCanvas(shrink(bitmap.width), shrink(bitmap.height));
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) return null;
   // Thin lines would fall between the samples of the default quality.

@@ -1,6 +1,6 @@
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import { BitmapCache } from '../base/bitmap-cache';
-import { createLastFileReader } from '../base/picture-files';
+import { createLastFileReader, nameOfPicture } from '../base/picture-files';
 import type { RenderReply, RenderRequest } from './wallpaper-background.worker';
 import { wallpaperEffectsCacheKey } from './wallpaper-effects';
 import { reportWallpaperError } from './wallpaper-errors';
@@ -62,7 +62,7 @@ export const wallpaperBackgroundRasterKey = (
 ): string => {
   const { gradientStops, wallpaperTransform: transform } = background;
   return [
-    source ?? '',
+    nameOfPicture(source ?? ''),
     background.type,
     background.color,
     background.secondaryColor,
@@ -74,6 +74,15 @@ export const wallpaperBackgroundRasterKey = (
     Math.round(height),
   ].join('~');
 };
+
+/** For a worker, which gets the picture as a file and only needs to know that it is an upload. */
+export const withoutEmbeddedPicture = (background: BackgroundSettings): BackgroundSettings =>
+  background.wallpaperUploadUrl
+    ? { ...background, wallpaperUploadUrl: nameOfPicture(background.wallpaperUploadUrl) }
+    : background;
+
+/** After an export: its raster may be far larger than the cache, and would stay until another one is rendered. */
+export const trimWallpaperRasters = (): void => rasters.trim();
 
 const toPixels = (length: number): number => Math.max(1, Math.round(length));
 
@@ -135,7 +144,7 @@ const runJob = async (key: string, { request }: RenderJob): Promise<void> => {
       key,
       width: toPixels(request.width),
       height: toPixels(request.height),
-      background: request.background,
+      background: withoutEmbeddedPicture(request.background),
       wallpaper,
     };
     getWorker().postMessage(message);

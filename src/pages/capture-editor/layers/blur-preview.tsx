@@ -5,6 +5,7 @@ import { useStore } from '#page-services/store';
 import { layoutMosaic } from '#render-model/overlays/blur-overlay-render';
 import { placeStyle } from '#shared/boxes/place-style.ts';
 import { rectToPixels } from '#shared/boxes/unit-geometry.ts';
+import { averageIntoCells } from '../drawing/mosaic-cells';
 import { type CaptureCanvasMetrics, displayScaleOf, naturalSizeOf } from '../geometry/canvas-metrics';
 import { createFramedCopyRenderer, type FramedCopyInputs } from './framed-copy';
 import type { LayerScope } from './layer-scope';
@@ -16,11 +17,10 @@ const WARM_UP_DELAY_MS = 300;
  * The newest finished copy of the framed screenshot. Copies are made one at a time, and inputs that were replaced
  * while they waited are skipped. While nothing needs one, it is prepared once the inputs have come to rest.
  */
-function useFramedCopy({ url, settings, metrics }: FramedCopyInputs, isNeeded: boolean): ImageBitmap | null {
+function useFramedCopy({ url, settings, metrics }: FramedCopyInputs, isNeeded: boolean): ImageData | null {
   const [{ render, stop }] = useState(createFramedCopyRenderer);
-  const [copy, setCopy] = useState<ImageBitmap | null>(null);
+  const [copy, setCopy] = useState<ImageData | null>(null);
   useEffect(() => stop, [stop]);
-  useEffect(() => () => copy?.close(), [copy]);
   const queue = useRef<Promise<unknown>>(Promise.resolve());
 
   useEffect(() => {
@@ -50,16 +50,17 @@ interface CaptureBlurPreviewProps {
 }
 
 /** A canvas of one pixel for each cell, which the browser enlarges: a step of a drag or slider redraws next to nothing. */
-function Mosaic({ blur, copy, metrics }: { blur: BlurOverlay; copy: ImageBitmap; metrics: CaptureCanvasMetrics }) {
+function Mosaic({ blur, copy, metrics }: { blur: BlurOverlay; copy: ImageData; metrics: CaptureCanvasMetrics }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const { columns, rows, radius } = layoutMosaic(blur, rectToPixels(blur, naturalSizeOf(metrics)), true);
   const { x, y, width, height } = rectToPixels(blur, copy);
   useLayoutEffect(() => {
-    const context = canvas.current?.getContext('2d');
+    // In memory, and so painted with the page: on the graphics card each mosaic would be a surface of its own.
+    const context = canvas.current?.getContext('2d', { willReadFrequently: true });
     if (!context) return;
-    context.clearRect(0, 0, columns, rows);
-    context.imageSmoothingQuality = 'medium';
-    context.drawImage(copy, x, y, width, height, 0, 0, columns, rows);
+    const cells = context.createImageData(columns, rows);
+    averageIntoCells(copy, { x, y, width, height }, cells);
+    context.putImageData(cells, 0, 0);
   }, [copy, x, y, width, height, columns, rows]);
   const style = { ...placeStyle(blur), borderRadius: radius * displayScaleOf(metrics) };
   return <canvas ref={canvas} className={styles.mosaic} width={columns} height={rows} style={style} />;

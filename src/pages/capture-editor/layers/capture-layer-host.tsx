@@ -45,7 +45,7 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
     selected: selectedIds.has(layer.id),
   });
   return (
-    <div className={styles.host} data-interactive={interactive ? '' : undefined}>
+    <div className={styles.host} data-layer-host data-interactive={interactive ? '' : undefined}>
       <CaptureBlurPreview scope={scope} url={url} overlays={data.blurOverlays} />
       {data.blurOverlays.map((layer) => (
         <CaptureBlurLayer key={layer.id} {...propsOf(layer)} />

@@ -1,5 +1,6 @@
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { createLastFileReader } from '#render-model/base/picture-files';
+import { withoutEmbeddedPicture } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import type { FramedCopyRequest } from './framed-copy.worker';
@@ -24,8 +25,7 @@ export function createFramedCopyRenderer() {
     worker = null;
   }
 
-  /** The caller closes the bitmap. */
-  async function render({ url, settings, metrics }: FramedCopyInputs): Promise<ImageBitmap> {
+  async function render({ url, settings, metrics }: FramedCopyInputs): Promise<ImageData> {
     const wallpaperUrl = getBackgroundPictureUrl(settings.background);
     const [screenshot, wallpaper] = await Promise.all([
       readScreenshot(url).catch(() => null),
@@ -35,12 +35,13 @@ export function createFramedCopyRenderer() {
     const asked = worker;
     return new Promise((resolve, reject) => {
       const fail = () => reject(new Error("The blur preview couldn't be drawn."));
-      asked.onmessage = ({ data }: MessageEvent<ImageBitmap | null>) => (data ? resolve(data) : fail());
+      asked.onmessage = ({ data }: MessageEvent<ImageData | null>) => (data ? resolve(data) : fail());
       asked.onerror = () => {
         stop();
         fail();
       };
-      asked.postMessage({ settings, metrics, screenshot, wallpaper } satisfies FramedCopyRequest);
+      const framing = { ...settings, background: withoutEmbeddedPicture(settings.background) };
+      asked.postMessage({ settings: framing, metrics, screenshot, wallpaper } satisfies FramedCopyRequest);
     });
   }
 

@@ -22,8 +22,8 @@ const LONGEST_SCREENSHOT_SIDE_PX = 1600;
 const decodeWallpaper = createLastFileDecoder();
 let shrunk: { key: string; bitmap: ImageBitmap } | null = null;
 
-async function shrinkScreenshot({ url, blob }: PictureFile, { x, y, width, height }: Rectangle): Promise<ImageBitmap> {
-  const key = [url, x, y, width, height].join(' ');
+async function shrinkScreenshot({ name, blob }: PictureFile, { x, y, width, height }: Rectangle): Promise<ImageBitmap> {
+  const key = [name, x, y, width, height].join(' ');
   if (shrunk?.key === key) return shrunk.bitmap;
   const scale = Math.min(1, LONGEST_SCREENSHOT_SIDE_PX / Math.max(width, height));
   const bitmap = await createImageBitmap(blob, x, y, width, height, {
@@ -41,12 +41,12 @@ async function render({
   metrics,
   screenshot,
   wallpaper: wallpaperFile,
-}: FramedCopyRequest): Promise<ImageBitmap> {
+}: FramedCopyRequest): Promise<ImageData> {
   const picture = screenshot && (await shrinkScreenshot(screenshot, metrics.sourceCrop).catch(() => null));
   const wallpaper = wallpaperFile && (await decodeWallpaper(wallpaperFile).catch(() => null));
   const { background } = settings;
   const { width, height } = metrics;
-  const context = new OffscreenCanvas(width, height).getContext('2d')!;
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
   if (hasActiveWallpaperEffects(background.effects)) {
     drawWallpaperBackground(context, background, width, height, wallpaper);
     applyWallpaperEffects(context, width, height, background.effects);
@@ -59,10 +59,10 @@ async function render({
     imageRect: rectToPixels(metrics.imageRect, metrics),
     source: picture && { picture, crop: { x: 0, y: 0, width: picture.width, height: picture.height } },
   });
-  return context.canvas.transferToImageBitmap();
+  return context.getImageData(0, 0, width, height);
 }
 
 addEventListener('message', async ({ data }: MessageEvent<FramedCopyRequest>) => {
   const copy = await render(data).catch(() => null);
-  postMessage(copy, { transfer: copy ? [copy] : [] });
+  postMessage(copy, { transfer: copy ? [copy.data.buffer] : [] });
 });

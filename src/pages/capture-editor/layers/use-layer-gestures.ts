@@ -29,8 +29,11 @@ function createLayerShift({ metrics, preview }: LayerScope, frame: Element, laye
     ids.has(dataset.layerId!),
   );
   const blurs = layers.flatMap(({ kind, data }) => (kind === 'blur' ? [data] : []));
+  // A surface of its own spares one layer being painted again, but dozens of surfaces cost more than painting one.
+  const surfaces = layers.length === 1 ? elements : [frame.querySelector<HTMLElement>('[data-layer-host]')!];
   const setStyle = (transform: string, willChange: string) => {
-    for (const { style } of elements) Object.assign(style, { transform, willChange });
+    for (const { style } of elements) style.transform = transform;
+    for (const { style } of surfaces) style.willChange = willChange;
   };
   return {
     show(by: Point) {

@@ -9,7 +9,7 @@ import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
 import { applyBlurOverlaysToCanvas } from '#render-model/overlays/blur-overlay-render';
 import { applyImageOverlaysToCanvasWithBitmaps } from '#render-model/overlays/image-overlay-render';
 import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
-import { renderWallpaperBackgroundRaster } from '#render-model/wallpaper/wallpaper-rasters';
+import { renderWallpaperBackgroundRaster, trimWallpaperRasters } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import { drawAnnotation } from '../drawing/annotation-drawing';
 import { paintCaptureBackground } from '../drawing/background-drawing';
@@ -191,7 +191,7 @@ async function compose(document: CaptureManifest, releases: (() => void)[]): Pro
 /** The document as one encoded picture, by its export settings. Copy, Save and Export all come through here. */
 export const composeCaptureExport = (document: CaptureManifest): Promise<ComposedImage> =>
   measureEditorPerformanceAsync('capture-export-compose', async () => {
-    const releases: (() => void)[] = [];
+    const releases = [trimWallpaperRasters];
     try {
       return await compose(document, releases);
     } finally {

@@ -7,6 +7,7 @@ import { PresetsSettings } from '#shared/presets/presets-settings.tsx';
 import { CategorySidebar } from '#ui-kit/layout/category-sidebar.tsx';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import type { CaptureCategory } from '../document/capture-editor-reducer';
+import { layoutCaptureFrame } from '../geometry/frame-layout';
 import { captureUrlOf } from '../source/capture-bitmap';
 import { CapturePresetSettingsModal, FIT_SUBTITLE } from './capture-preset-settings-modal';
 import styles from './capture-settings-sidebar.module.css';
@@ -19,9 +20,9 @@ export function CaptureSettingsSidebar({ editor }: { editor: CaptureEditorHandle
   const { store, view } = editor;
   const category = useStore(store, (state) => state.activeCategory);
   const settings = useStore(store, ({ data }) => data.settings);
-  const canvasRatio = useStore(view, ({ metrics }) =>
-    metrics ? metrics.naturalWidth / metrics.naturalHeight : undefined,
-  );
+  // Not from the stage's metrics: they follow each edit a moment later, and the panel would be drawn twice for it.
+  const sourceCrop = useStore(view, ({ metrics }) => metrics?.sourceCrop);
+  const canvas = sourceCrop && layoutCaptureFrame(settings, sourceCrop);
   const capture = {
     captureSourcePath: useStore(store, ({ data }) => captureUrlOf(data)),
     showBalanceControl: useStore(store, ({ data }) => editor.offersBalance(data)),
@@ -51,7 +52,7 @@ export function CaptureSettingsSidebar({ editor }: { editor: CaptureEditorHandle
           <BackgroundSettingsPanel
             {...capture}
             settings={settings}
-            wallpaperPreviewAspectRatio={canvasRatio}
+            wallpaperPreviewAspectRatio={canvas && canvas.width / canvas.height}
             onSettingsChange={changeByHand}
             onAutomaticChange={(partial) => {
               presets.completeBuiltIn(partial);

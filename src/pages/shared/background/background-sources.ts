@@ -1,6 +1,7 @@
 import type { Patch } from '#contracts/base/patch';
 import type { BackgroundSettings, GradientStop } from '#contracts/project/background-settings';
 import type { ProjectSettings } from '#contracts/project/project-settings';
+import { nameOfPicture } from '#render-model/base/picture-files';
 import { CUSTOM_WALLPAPERS, isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers';
 import type { ColorSnapshot } from '../color/custom-color-button';
 import type { PickerTab } from '../color/custom-color-picker';
@@ -64,9 +65,11 @@ export const isPlaceholderBackground = (background: BackgroundSettings): boolean
 const catalogueOf = (wallpaperId: string) =>
   CUSTOM_WALLPAPERS.some(({ id }) => id === wallpaperId) ? 'library' : 'mac';
 
+export const getUploadSourceKey = (url: string): string => `upload:${nameOfPicture(url)}`;
+
 export function getBackgroundSourceKey(background: BackgroundSettings): string {
   const { wallpaperUploadUrl, wallpaperId, color, secondaryColor, gradientAngle, gradientStops } = background;
-  if (wallpaperUploadUrl) return `upload:${wallpaperUploadUrl}`;
+  if (wallpaperUploadUrl) return getUploadSourceKey(wallpaperUploadUrl);
   if (wallpaperId) return `${catalogueOf(wallpaperId)}:${wallpaperId}`;
   if (background.type !== 'gradient') return `color:${color}`;
   if (!gradientStops) return `gradient:${color}:${secondaryColor}:${gradientAngle}`;

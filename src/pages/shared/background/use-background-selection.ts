@@ -21,14 +21,18 @@ export function useBackgroundSelection(background: BackgroundSettings) {
     setState({ followed: inDocument, selection: { source: inDocument.source, category } });
   }
 
-  return {
-    category: selection.category,
-    /** A tile is ringed as soon as it is pressed, before its click has changed the document. */
-    ringedSource: pressedSource ?? selection.source,
-    setPressedSource,
-    select: (change: Partial<BackgroundSelection>) =>
-      setState((before) => ({ ...before, selection: { ...before.selection, ...change } })),
-  };
+  // A tile is ringed as soon as it is pressed, before its click has changed the document.
+  const ringedSource = pressedSource ?? selection.source;
+  return useMemo(
+    () => ({
+      category: selection.category,
+      ringedSource,
+      setPressedSource,
+      select: (change: Partial<BackgroundSelection>) =>
+        setState((before) => ({ ...before, selection: { ...before.selection, ...change } })),
+    }),
+    [selection.category, ringedSource],
+  );
 }
 
 export type BackgroundSelectionState = ReturnType<typeof useBackgroundSelection>;

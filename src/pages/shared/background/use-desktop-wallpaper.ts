@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { messageOf } from '#contracts/base/message-of';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import { offeredBridge } from '#page-services/page-bridge';
@@ -66,7 +66,10 @@ export function useDesktopWallpaper(
     if (lacksSource) writeAutomatically.background({ wallpaperUploadSource: 'desktop' });
   }, [lacksSource, writeAutomatically]);
 
-  return { state, choose: () => (url ? apply(write, url) : setClickedOver(getBackgroundSourceKey(background))) };
+  return useMemo(() => {
+    const choose = () => (url ? apply(write, url) : setClickedOver(getBackgroundSourceKey(write.latest().background)));
+    return { state, choose };
+  }, [state, url, write]);
 }
 
 export type DesktopWallpaper = ReturnType<typeof useDesktopWallpaper>;

@@ -1,21 +1,16 @@
 import { useEffect, useState } from 'react';
 import { toLocalFileUrl } from '#page-services/media/local-asset-url';
-import { getDominantEdgeColorFromBitmap } from '#render-model/screenshot/screenshot-pixels';
 
 export const FALLBACK_EDGE_COLOR = '#000000';
 
-async function readEdgeColor(pathOrUrl: string): Promise<string> {
-  let bitmap: ImageBitmap | undefined;
-  try {
-    bitmap = await createImageBitmap(
-      await (await fetch(pathOrUrl.startsWith('/') ? toLocalFileUrl(pathOrUrl) : pathOrUrl)).blob(),
-    );
-    return getDominantEdgeColorFromBitmap(bitmap);
-  } catch {
-    return FALLBACK_EDGE_COLOR;
-  } finally {
-    bitmap?.close();
-  }
+/** In a worker: a large screenshot would hold up the page for many frames, just when the user begins to edit. */
+function readEdgeColor(pathOrUrl: string): Promise<string> {
+  const worker = new Worker(new URL('./edge-color.worker.ts', import.meta.url), { type: 'module' });
+  return new Promise<string>((resolve) => {
+    worker.onmessage = ({ data }: MessageEvent<string | null>) => resolve(data ?? FALLBACK_EDGE_COLOR);
+    worker.onerror = () => resolve(FALLBACK_EDGE_COLOR);
+    worker.postMessage(pathOrUrl.startsWith('/') ? toLocalFileUrl(pathOrUrl) : pathOrUrl);
+  }).finally(() => worker.terminate());
 }
 
 /** Unless the colour is needed at once, decoding the screenshot once more waits until the editor has opened. */

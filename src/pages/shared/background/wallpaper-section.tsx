@@ -7,7 +7,7 @@ import { Divider } from '#ui-kit/layout/divider.tsx';
 import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
 import styles from './background.module.css';
-import { type BackgroundCategory, NO_PICTURE } from './background-sources';
+import { type BackgroundCategory, getUploadSourceKey, NO_PICTURE } from './background-sources';
 import { CustomBackgroundField, type CustomBackgroundFieldProps } from './custom-background-field';
 import type { BackgroundSelectionState } from './use-background-selection';
 import type { DesktopWallpaper } from './use-desktop-wallpaper';
@@ -53,7 +53,7 @@ export function WallpaperSection({ selection, desktop, ...field }: WallpaperSect
     const { color, wallpaperUploadUrl, wallpaperTransform } = custom.snapshot;
     selection.select({
       category: next,
-      source: wallpaperUploadUrl ? `upload:${wallpaperUploadUrl}` : `color:${color}`,
+      source: wallpaperUploadUrl ? getUploadSourceKey(wallpaperUploadUrl) : `color:${color}`,
     });
     write.background({
       ...NO_PICTURE,

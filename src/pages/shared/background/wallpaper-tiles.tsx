@@ -1,8 +1,9 @@
 import { LoaderCircle, Monitor } from 'lucide-react';
+import { memo } from 'react';
 import { CUSTOM_WALLPAPERS, MAC_WALLPAPERS } from '#render-model/wallpaper/wallpapers';
 import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
 import styles from './background.module.css';
-import { NO_PICTURE } from './background-sources';
+import { getUploadSourceKey, NO_PICTURE } from './background-sources';
 import type { BackgroundSelectionState } from './use-background-selection';
 import type { DesktopWallpaper } from './use-desktop-wallpaper';
 import type { SettingsWriter } from './use-settings-writer';
@@ -21,7 +22,7 @@ function DesktopTile({
         type="button"
         className={styles.tile}
         aria-label="Desktop wallpaper"
-        aria-pressed={state.phase === 'known' && ringedSource === `upload:${state.url}`}
+        aria-pressed={state.phase === 'known' && ringedSource === getUploadSourceKey(state.url)}
         aria-busy={state.phase === 'importing'}
         onClick={choose}
       >
@@ -40,8 +41,8 @@ export interface WallpaperTilesProps {
   write: SettingsWriter;
 }
 
-/** The pictures of one catalogue. */
-export function WallpaperTiles({ category, selection, desktop, write }: WallpaperTilesProps) {
+/** The pictures of one catalogue. A step of a slider below them leaves them alone. */
+export const WallpaperTiles = memo(function WallpaperTiles({ category, selection, desktop, write }: WallpaperTilesProps) {
   const { ringedSource, setPressedSource, select } = selection;
   const release = () => setPressedSource(null);
   return (
@@ -70,4 +71,4 @@ export function WallpaperTiles({ category, selection, desktop, write }: Wallpape
       })}
     </div>
   );
-}
+});

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { averageIntoCells } from './mosaic-cells';
+
+const greys = (levels: number[]) => Uint8ClampedArray.from(levels.flatMap((level) => [level, level, level, 255]));
+const picture = { width: 4, height: 2, data: greys([0, 20, 100, 200, 40, 60, 100, 200]) };
+
+test.each([
+  ['the whole picture', { x: 0, y: 0, width: 4, height: 2 }, [30, 150]],
+  ['less than a pixel for each cell', { x: 1, y: 1, width: 0.4, height: 0.4 }, [60, 60]],
+  ['a box that reaches beyond the picture', { x: 2, y: -2, width: 4, height: 8 }, [150, 200]],
+])('two cells over %s', (_, box, levels) => {
+  const cells = { width: 2, height: 1, data: new Uint8ClampedArray(8) };
+  averageIntoCells(picture, box, cells);
+  expect(cells.data).toEqual(greys(levels));
+});

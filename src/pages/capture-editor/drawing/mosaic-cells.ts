@@ -1,0 +1,39 @@
+import type { Rectangle } from '#contracts/base/geometry';
+import { clamp } from '#render-model/base/numbers';
+
+type Pixels = Pick<ImageData, 'data' | 'width' | 'height'>;
+
+/** The pixels that a cell covers on one axis: at least one, also for a cell that lies beside the picture. */
+function spanOfCell(index: number, count: number, start: number, length: number, limit: number) {
+  const from = clamp(Math.round(start + (index * length) / count), 0, limit - 1);
+  return [from, clamp(Math.round(start + ((index + 1) * length) / count), from + 1, limit)] as const;
+}
+
+/**
+ * Gives each pixel of `cells` the mean colour of its share of a box of an opaque picture. A canvas would do the same
+ * by first shrinking the whole picture, which takes more than a frame.
+ */
+export function averageIntoCells({ data, width, height }: Pixels, box: Rectangle, cells: Pixels): void {
+  const spans = Array.from({ length: cells.width }, (_, at) => spanOfCell(at, cells.width, box.x, box.width, width));
+  let cell = 0;
+  for (let row = 0; row < cells.height; row++) {
+    const [top, bottom] = spanOfCell(row, cells.height, box.y, box.height, height);
+    for (const [left, right] of spans) {
+      let red = 0;
+      let green = 0;
+      let blue = 0;
+      for (let y = top; y < bottom; y++) {
+        for (let at = 4 * (y * width + left), end = 4 * (y * width + right); at < end; at += 4) {
+          red += data[at]!;
+          green += data[at + 1]!;
+          blue += data[at + 2]!;
+        }
+      }
+      const count = (right - left) * (bottom - top);
+      cells.data[cell++] = red / count;
+      cells.data[cell++] = green / count;
+      cells.data[cell++] = blue / count;
+      cells.data[cell++] = 255;
+    }
+  }
+}
