@@ -56,7 +56,11 @@ for (const scale of [1, 2, 3]) {
   await (await asked).cancel();
   const bareMs = Number(await window.evaluate(barePictureMs(size)));
   rows.push(
-    { name: `an export at ${scale}x (${Math.round(exportMs)} ms), to the bare picture`, ratio: exportMs / bareMs, limit: 1.5 },
+    {
+      name: `an export at ${scale}x (${Math.round(exportMs)} ms), to the bare picture`,
+      ratio: exportMs / bareMs,
+      limit: 1.5,
+    },
     {
       name: `its peak of memory (${Math.round(peakBytes / 2 ** 20)} MiB), in its own pixels and the screenshot's`,
       ratio: peakBytes / (4 * (size.width * size.height + LARGE_SIZE.width * LARGE_SIZE.height)),

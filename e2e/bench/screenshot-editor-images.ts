@@ -56,7 +56,9 @@ const watcher = watch(path.dirname(manifestPath), (_, name) => {
   if (name === path.basename(manifestPath)) writes++;
 });
 // Each press adds a text, which is an undo step of its own.
-await window.evaluate(`for (let edit = 0; edit < ${EDITS}; edit++) dispatchEvent(new KeyboardEvent('keydown', { key: 't' }))`);
+await window.evaluate(
+  `for (let edit = 0; edit < ${EDITS}; edit++) dispatchEvent(new KeyboardEvent('keydown', { key: 't' }))`,
+);
 const workBeforeMs = await workMs();
 await untilSavedWith(1 + EDITS);
 const saveMs = (await workMs()) - workBeforeMs;
@@ -64,11 +66,27 @@ const heapGrowth = (await readHeapBytes()) - heapBefore;
 watcher.close();
 
 const rows = [
-  { name: `the memory of ${EDITS} undo steps with five images of 5 MB, in images`, ratio: heapGrowth / imageBytes, limit: 1 },
+  {
+    name: `the memory of ${EDITS} undo steps with five images of 5 MB, in images`,
+    ratio: heapGrowth / imageBytes,
+    limit: 1,
+  },
   { name: 'manifests written for those edits', ratio: writes, limit: 1 },
-  { name: `the page's work for that autosave (${Math.round(saveMs)} ms), to the pause before it`, ratio: saveMs / AUTOSAVE_DELAY_MS, limit: 0.5 },
-  { name: "the manifest's bytes, to those of its images", ratio: statSync(manifestPath).size / (IMAGES * imageBytes), limit: 1.01 },
-  { name: "the checkpoint's bytes, to the most that are taken", ratio: statSync(listRecovery('current.json')[0]!).size / LARGEST_CHECKPOINT_BYTES, limit: 0.01 },
+  {
+    name: `the page's work for that autosave (${Math.round(saveMs)} ms), to the pause before it`,
+    ratio: saveMs / AUTOSAVE_DELAY_MS,
+    limit: 0.5,
+  },
+  {
+    name: "the manifest's bytes, to those of its images",
+    ratio: statSync(manifestPath).size / (IMAGES * imageBytes),
+    limit: 1.01,
+  },
+  {
+    name: "the checkpoint's bytes, to the most that are taken",
+    ratio: statSync(listRecovery('current.json')[0]!).size / LARGEST_CHECKPOINT_BYTES,
+    limit: 0.01,
+  },
   { name: 'copies of each image in the recovery session', ratio: listRecovery('.png').length / IMAGES, limit: 1 },
 ];
 await machine.close();

@@ -22,7 +22,10 @@ const { lumarek, editor, manifestPath } = await openLargeScreenshot(machine, {
 const { desktop } = lumarek;
 const { window } = editor;
 
-const BARE_PICTURE_MS = barePictureMs({ width: LARGE_SIZE.width + 2 * PADDING, height: LARGE_SIZE.height + 2 * PADDING });
+const BARE_PICTURE_MS = barePictureMs({
+  width: LARGE_SIZE.width + 2 * PADDING,
+  height: LARGE_SIZE.height + 2 * PADDING,
+});
 
 /** From the press until the button says that the picture is on the clipboard. */
 const COPY_MS = `new Promise((resolve, reject) => {

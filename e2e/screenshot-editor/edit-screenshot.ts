@@ -164,6 +164,12 @@ function createSteps(machine: Machine, { desktop }: Lumarek, editor: ScreenshotE
     await setNumber('Stroke width', 6);
     await window.click({ role: 'switch', name: 'Balance' });
     await untilAutosaved(machine, 'the balance crop', ({ cropRegionSource }) => cropRegionSource === 'balance');
+    // Black stands in for a border that couldn't be read.
+    await untilAutosaved(
+      machine,
+      "the border's colour",
+      ({ settings }) => (settings.video.inset?.color ?? '#000000') !== '#000000',
+    );
     return copyAndCompare('framed');
   }
 

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, readdirSync, readFileSync, watch } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, watch } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import sharp from 'sharp';
@@ -13,6 +13,9 @@ const button = (name: string) => ({ role: 'button', name });
 const LONGEST_EDITING_MS = 2500;
 /** From the first written byte to after the flattened document is stored. */
 const LONGEST_SAVING_MS = 40;
+const AREA = { x: 100, y: 100, width: 400, height: 300 };
+const FALLBACK_NOTICE =
+  'The saved project was unavailable, so Lumarek restored the original media with the latest recoverable edits.';
 
 /** Fails for a file that is cut short. */
 async function readWidth(png: Buffer): Promise<number> {
@@ -86,6 +89,51 @@ async function killWhileSaving(machine: Machine, running: Lumarek, delayMs: numb
   return lumarek;
 }
 
+/** An area has no frame, so only its pixels tell the saved picture from the old one. */
+async function killOnceReplaced(machine: Machine, running: Lumarek): Promise<Lumarek> {
+  const { editor, file } = await ScreenshotEditor.take(running, AREA);
+  await drawRectangle(editor, 0);
+  const killed = new Promise((resolve) => {
+    const watcher = watch(path.dirname(file), (_, name) => {
+      if (name !== path.basename(file)) return;
+      watcher.close();
+      resolve(running.kill());
+    });
+  });
+  await editor.menu('File', 'Save');
+  await killed;
+
+  const { lumarek, editor: recovered } = await continueEditing(machine);
+  assert.equal(await recovered.countLayers(), 0);
+  await recovered.window.close();
+  await recovered.window.waitUntilClosed();
+  return lumarek;
+}
+
+/** The edits come back over the screenshot, with a notice, when the project that they were saved as is gone. */
+async function crashWithoutProject(machine: Machine, lumarek: Lumarek): Promise<void> {
+  const { editor } = await ScreenshotEditor.take(lumarek, AREA);
+  const bundle = path.join(machine.home, 'Gone.lumarek');
+  const saving = lumarek.desktop.expectDialog();
+  await editor.menu('File', 'Save Project');
+  await (await saving).choosePaths(bundle);
+  await until('the project', () => statSync(path.join(bundle, 'manifest.json')));
+  await drawRectangle(editor, 0);
+  await untilCheckpointHas(machine, 1);
+  rmSync(bundle, { recursive: true });
+
+  const question = lumarek.desktop.expectDialog();
+  await editor.window.crash();
+  await (await question).choose('Continue Editing');
+  await editor.window.waitUntilClosed();
+  const window = await lumarek.window('/capture-editor');
+  await window.waitFor({ text: FALLBACK_NOTICE });
+  machine.keep('fallback-notice.png', await window.picture());
+  assert.equal(await (await ScreenshotEditor.find(lumarek)).countLayers(), 1);
+  await window.close();
+  await window.waitUntilClosed();
+}
+
 async function editOnFullDisk(machine: Machine, lumarek: Lumarek, folders: string[]): Promise<void> {
   const { editor, file } = await ScreenshotEditor.take(lumarek);
   const { window } = editor;
@@ -136,6 +184,8 @@ await scenario(
     lumarek = await killWhileEditing(machine, lumarek);
     lumarek = await killWhileSaving(machine, lumarek, 0);
     lumarek = await killWhileSaving(machine, lumarek, Math.random() * LONGEST_SAVING_MS);
+    lumarek = await killOnceReplaced(machine, lumarek);
+    await crashWithoutProject(machine, lumarek);
 
     const [pictures, edits] = [path.join(machine.home, 'Desktop'), path.join(machine.userData, 'capture-manifests')];
     mkdirSync(edits, { recursive: true });

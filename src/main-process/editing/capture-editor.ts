@@ -41,7 +41,10 @@ const getCaptureTimestampFromManifest = (manifest: CaptureManifest | null): numb
   Number.isFinite(manifest?.captureTimestamp) ? manifest!.captureTimestamp : null;
 
 async function probePng(pngPath: string): Promise<Pick<CaptureEditorLaunchData, 'pngDimensions' | 'pngFingerprint'>> {
-  const [pngDimensions, pngFingerprint] = await Promise.all([probePngDimensions(pngPath), probePngFingerprint(pngPath)]);
+  const [pngDimensions, pngFingerprint] = await Promise.all([
+    probePngDimensions(pngPath),
+    probePngFingerprint(pngPath),
+  ]);
   return { pngDimensions, ...(pngFingerprint && { pngFingerprint }) };
 }
 

@@ -109,11 +109,7 @@ export function CaptureTextPanel({
   ...panel
 }: PanelProps<CaptureTextLayer>) {
   return (
-    <LayerPanel
-      {...panel}
-      title="Text Settings"
-      selectionCount={selectionCount}
-    >
+    <LayerPanel {...panel} title="Text Settings" selectionCount={selectionCount}>
       <TextWidthRow width={text.width} onChange={(width) => onUpdate({ width: width ?? undefined })} />
       {selectionCount <= 1 && <TextContentField text={text.text} onChange={(typed) => onUpdate({ text: typed })} />}
       <TextStyleFields style={text} onChange={onUpdate} />

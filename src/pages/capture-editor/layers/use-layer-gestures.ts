@@ -110,7 +110,9 @@ const CLICK_TRAVEL_PX = 3;
 
 /** Looks at the patched fields alone: an image layer holds its whole picture as text. */
 const changesLayer = <Layer extends object>(layer: Layer, patch: LayerPatch<Layer>): boolean =>
-  (Object.keys(patch) as (keyof Layer)[]).some((field) => JSON.stringify(patch[field]) !== JSON.stringify(layer[field]));
+  (Object.keys(patch) as (keyof Layer)[]).some(
+    (field) => JSON.stringify(patch[field]) !== JSON.stringify(layer[field]),
+  );
 
 /**
  * The gestures that every layer has. While one runs the document stays as it is and `shown` carries the draft; the
@@ -155,7 +157,8 @@ export function useLayerGestures<Kind extends CaptureLayerKind>(
       onEnd(last, isCancelled) {
         setDraft(null);
         const partial = last && isDrag(last) ? resolve(last) : isCancelled ? undefined : resolveClick?.();
-        if (partial && changesLayer(data, partial)) editor.store.updateLayer({ kind, id: data.id, partial } as CaptureLayerUpdate);
+        if (partial && changesLayer(data, partial))
+          editor.store.updateLayer({ kind, id: data.id, partial } as CaptureLayerUpdate);
         finishGesture(scope);
       },
     });

@@ -37,7 +37,8 @@ export class CanvasTooLargeError extends Error {
 
 /** A canvas that gives its pixels back as soon as the composition is over: at 3x they are half a gigabyte. */
 function createCanvas({ width, height }: Size, failure: string, releases: (() => void)[]): Context {
-  if (width * height > MOST_CANVAS_PIXELS) throw new CanvasTooLargeError(`${failure} It has ${width} × ${height} pixels.`);
+  if (width * height > MOST_CANVAS_PIXELS)
+    throw new CanvasTooLargeError(`${failure} It has ${width} × ${height} pixels.`);
   const canvas = new OffscreenCanvas(width, height);
   releases.push(() => Object.assign(canvas, { width: 0, height: 0 }));
   // In memory: it is read back whole, and may be larger than a graphics card's largest texture.

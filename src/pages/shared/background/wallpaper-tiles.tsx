@@ -42,7 +42,12 @@ export interface WallpaperTilesProps {
 }
 
 /** The pictures of one catalogue. A step of a slider below them leaves them alone. */
-export const WallpaperTiles = memo(function WallpaperTiles({ category, selection, desktop, write }: WallpaperTilesProps) {
+export const WallpaperTiles = memo(function WallpaperTiles({
+  category,
+  selection,
+  desktop,
+  write,
+}: WallpaperTilesProps) {
   const { ringedSource, setPressedSource, select } = selection;
   const release = () => setPressedSource(null);
   return (
