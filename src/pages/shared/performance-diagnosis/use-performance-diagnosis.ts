@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
 import {
   cancelEditorPerformanceCapture,
   startEditorPerformanceCapture,
@@ -11,6 +12,7 @@ import {
 } from '#page-services/diagnostics/performance-report';
 import type { EditorPerformanceProjectContext } from '#page-services/diagnostics/performance-sample';
 import { offeredBridge } from '#page-services/page-bridge';
+import { observeWallpaperRasters } from '#render-model/wallpaper/wallpaper-rasters';
 
 const COUNTDOWN_SECONDS = 3;
 const TICK_MS = 100;
@@ -60,6 +62,8 @@ export function usePerformanceDiagnosis(getProjectContext: () => EditorPerforman
   /** A save that is answered after a reset changes nothing. */
   const saveGeneration = useRef(0);
 
+  // The render model can't reach the page's services by itself.
+  useEffect(() => observeWallpaperRasters(recordEditorPerformanceSample), []);
   useEffect(
     () => () => {
       saveGeneration.current += 1;
