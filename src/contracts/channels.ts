@@ -84,9 +84,6 @@ export type AnswerOf<Name extends RequestChannelName> = ReturnType<SignatureOf<I
 /** What travels with a push. */
 export type PayloadOf<Name extends PushChannelName> = Parameters<SignatureOf<PushChannels[Name]>>;
 
-export const isOneWay = (name: IncomingChannelName): name is EventChannelName =>
-  (incomingChannels[name] as IncomingChannel).oneWay === true;
-
 /** The roles whose windows may send this message. */
 export const rolesOf = (name: IncomingChannelName): readonly TrustedWindowRole[] =>
   (incomingChannels[name] as IncomingChannel).roles ?? ['app'];

@@ -7,7 +7,7 @@ import type {
   GlobalShortcutService,
   PermissionService,
 } from './services/dock';
-import type { LibraryWindowService, PinnedItemService, ReceiptService, SavedProjectService } from './services/library';
+import type { LibraryWindowService, ReceiptService, SavedProjectService } from './services/library';
 import type {
   AnnotationRecordingService,
   CursorTrackerService,
@@ -59,8 +59,6 @@ export interface DerivedMediaService {
 }
 
 export interface EditorWindowService {
-  /** The manifest of the screenshot that the capture editor has open. */
-  readonly captureManifestPath: string | null;
   openProjectBundle(projectDir: string): Promise<void>;
   /** Opens a screenshot in the capture editor. False when the user keeps the one that is open. */
   createCaptureEditorWindow(
@@ -189,7 +187,6 @@ export interface Services {
   maintenance: MaintenanceService;
   permissions: PermissionService;
   pickers: PickerService;
-  pinnedItems: PinnedItemService;
   receipts: ReceiptService;
   recordingsFolder: RecordingsFolderService;
   savedProjects: SavedProjectService;

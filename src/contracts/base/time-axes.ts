@@ -17,8 +17,3 @@ export type OutputTime = ClockValue<'output'>;
 /** Milliseconds on the same clocks, as cursor tracks and strokes are stamped. */
 export type RecordingTimeMs = ClockValue<'recording in ms'>;
 export type OutputTimeMs = ClockValue<'output in ms'>;
-
-export const sourceTime = (seconds: number): SourceTime => seconds;
-export const videoTime = (seconds: number): VideoTime => seconds;
-export const recordingTime = (seconds: number): RecordingTime => seconds;
-export const outputTime = (seconds: number): OutputTime => seconds;

@@ -1,5 +1,5 @@
 import { provideServices } from '../services';
-import { createCaptureEditorWindow, getOpenCapture, registerCaptureEditor } from './capture-editor';
+import { createCaptureEditorWindow, registerCaptureEditor } from './capture-editor';
 import { registerCaptureFileRequests } from './capture-files/capture-file-requests';
 import { derivedMediaManager } from './media/derived-media';
 import { registerMediaRequests } from './media/media-requests';
@@ -25,9 +25,6 @@ export function registerEditing(): void {
       editFinishedFile,
       createCaptureEditorWindow,
       continueRecoverySession,
-      get captureManifestPath() {
-        return getOpenCapture()?.manifestPath ?? null;
-      },
     },
   });
   registerRecordingEditor();

@@ -1,6 +1,5 @@
 import path from 'node:path';
 import { app } from 'electron';
-import type { PinnedItemService } from '../services/library';
 import { JsonListFile } from './json-list-file';
 
 const file = new JsonListFile({
@@ -9,9 +8,10 @@ const file = new JsonListFile({
   readFailure: '[pinned-store] failed to read pinned items:',
 });
 
-export const pinnedItems: PinnedItemService = {
+/** The ids of the recents and shares that the user has pinned. */
+export const pinnedItems = {
   list: () => [...file.items],
-  setPinned(id, pinned) {
+  setPinned(id: string, pinned: boolean) {
     if (file.items.includes(id) === pinned) return;
     file.replace(pinned ? [...file.items, id] : file.items.filter((item) => item !== id));
   },

@@ -2,7 +2,6 @@ import { provideServices } from '../services';
 import { registerDefaultPaths } from './default-paths';
 import { registerExportNotification } from './export-notification';
 import { createLibraryWindow, registerLibraryWindow } from './library-window';
-import { pinnedItems } from './pinned-items';
 import { registerProjectRequests } from './projects/project-requests';
 import { receipts } from './receipts';
 import { registerReceiptRequests } from './recents/receipt-requests';
@@ -10,7 +9,7 @@ import { savedProjects } from './saved-projects';
 
 /** Provides this area's services to the others and answers its channels. */
 export function registerLibrary(): void {
-  provideServices({ pinnedItems, receipts, savedProjects, libraryWindow: { createLibraryWindow } });
+  provideServices({ receipts, savedProjects, libraryWindow: { createLibraryWindow } });
   registerDefaultPaths();
   registerExportNotification();
   registerLibraryWindow();

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
-import { type IncomingChannelName, incomingChannels, isOneWay } from '#contracts/channels';
+import { type IncomingChannelName, incomingChannels } from '#contracts/channels';
 import { ipcMain } from '../testing/electron-double';
 import { registerAreas } from './register-areas';
+
+const isOneWay = (name: IncomingChannelName) => 'oneWay' in incomingChannels[name];
 
 test('whatever a page sends reaches one handler', () => {
   registerAreas();

@@ -15,12 +15,6 @@ export interface ReceiptService {
   touchThumbnail(filePath: string): DashboardReceipt | null;
 }
 
-/** The ids of the recents and shares that the user has pinned. */
-export interface PinnedItemService {
-  list(): string[];
-  setPinned(id: string, pinned: boolean): void;
-}
-
 /** The project bundles that were saved or opened, wherever they lie. */
 export interface SavedProjectService {
   list(): string[];

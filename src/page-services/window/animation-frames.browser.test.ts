@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { afterTwoFrames, nextFrame, twoFrames } from './animation-frames';
+import { nextFrame } from '../testing/next-frame';
+import { afterTwoFrames, twoFrames } from './animation-frames';
 
 test('a callback after two frames can be called off until then', async () => {
   const kept = vi.fn();

@@ -9,6 +9,4 @@ export function afterTwoFrames(callback: () => void): () => void {
   return () => cancelAnimationFrame(frame);
 }
 
-export const nextFrame = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => resolve()));
-
 export const twoFrames = (): Promise<void> => new Promise((resolve) => afterTwoFrames(resolve));

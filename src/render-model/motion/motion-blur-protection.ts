@@ -51,28 +51,3 @@ export const buildMotionBlurProtectionRects = ({
     })
     .filter(({ w, h }) => w > 0 && h > 0);
 };
-
-const touches = (a: MotionBlurRect, b: MotionBlurRect): boolean =>
-  a.x <= b.x + b.w && b.x <= a.x + a.w && a.y <= b.y + b.h && b.y <= a.y + a.h;
-
-const unite = (a: MotionBlurRect, b: MotionBlurRect): MotionBlurRect => {
-  const x = Math.min(a.x, b.x);
-  const y = Math.min(a.y, b.y);
-  return { x, y, w: Math.max(a.x + a.w, b.x + b.w) - x, h: Math.max(a.y + a.h, b.y + b.h) - y };
-};
-
-/** Joins rectangles until none touch: where two holes of a clip overlap, drawing would come through again. */
-export const mergeMotionBlurProtectionRects = (rects: readonly MotionBlurRect[]): MotionBlurRect[] => {
-  const merged: MotionBlurRect[] = [];
-  for (const rect of rects) {
-    if (!(rect.w > 0 && rect.h > 0)) continue;
-    let joined = { ...rect };
-    for (;;) {
-      const index = merged.findIndex((other) => touches(joined, other));
-      if (index < 0) break;
-      joined = unite(joined, merged.splice(index, 1)[0]!);
-    }
-    merged.push(joined);
-  }
-  return merged;
-};

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { buildGhostTrail, planGhostStamps } from './ghosts';
 import { computeMotionBlurComponents } from './motion-blur';
-import { buildMotionBlurProtectionRects, mergeMotionBlurProtectionRects } from './motion-blur-protection';
+import { buildMotionBlurProtectionRects } from './motion-blur-protection';
 
 const current = { time: 1, zoomCenterX: 960, zoomCenterY: 540, zoomLevel: 1 };
 const blurAfter = (previous: Partial<typeof current>) =>
@@ -46,12 +46,6 @@ describe('protected areas', () => {
     expect(protect({})).toEqual([{ x: 100, y: 100, w: 400, h: 200 }]);
     expect(protect({ x: 0 })).toEqual([{ x: 0, y: 100, w: 100, h: 200 }]);
     expect([protect({ x: -0.2 }), protect({ endTime: 0.5 })]).toEqual([[], []]);
-  });
-
-  test('that touch become one, however many are between them', () => {
-    const square = (x: number, y = 0) => ({ x, y, w: 10, h: 10 });
-    expect(mergeMotionBlurProtectionRects([square(0), square(20), square(50, 50), square(10), { ...square(9), w: 0 }])) //
-      .toEqual([square(50, 50), { x: 0, y: 0, w: 30, h: 10 }]);
   });
 });
 

@@ -126,16 +126,3 @@ export const applyCurrentFrameMotionBlur = (
   context.drawImage(smear, 0, 0, frame.width, frame.height);
   context.restore();
 };
-
-/** A page's canvas of a size, the given one when there is one. */
-export const ensureBufferCanvas = (
-  existing: HTMLCanvasElement | null,
-  width: number,
-  height: number,
-): HTMLCanvasElement => {
-  const canvas = existing ?? document.createElement('canvas');
-  // Setting a size clears the canvas and costs a new buffer, even when it is the same.
-  if (canvas.width !== width) canvas.width = width;
-  if (canvas.height !== height) canvas.height = height;
-  return canvas;
-};

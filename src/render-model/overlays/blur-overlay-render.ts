@@ -7,7 +7,7 @@ import { rememberFor } from '../base/remember';
 import { hasArea, placeInside } from '../base/rounded-rectangle';
 import { createReusableSurface, type ReusableSurface, type ScratchSurface } from '../base/scratch-canvas';
 import { drawInRoundedRectangle } from '../base/smooth-clip';
-import { getOverlayFadeOpacity, hasBegun, hasEnded, isActiveAt } from './overlay-time';
+import { getOverlayFadeOpacity, hasBegun, hasEnded } from './overlay-time';
 
 const INVISIBLE = 0.0001;
 const DEFAULT_CELL_PX = 14;
@@ -17,9 +17,6 @@ const BACKWARDS_TOLERANCE_SECONDS = 0.0001;
 
 export const getBlurOverlayOpacity = (overlay: BlurOverlay, time: VideoTime): number =>
   getOverlayFadeOpacity(overlay, time, overlay.animationStyle);
-
-export const getActiveBlurOverlaysAtTime = (overlays: readonly BlurOverlay[], time: VideoTime): BlurOverlay[] =>
-  overlays.filter((overlay) => isActiveAt(overlay, time) && getBlurOverlayOpacity(overlay, time) > INVISIBLE);
 
 /** Walks through a list while time goes on, so that a frame looks only at the overlays around it. */
 class OverlayWalk {

@@ -1,7 +1,6 @@
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { ImageOverlay } from '#contracts/project/overlays';
 import type { DrawingContext } from '../base/canvas';
-import { getCachedImage } from '../base/image-cache';
 import { hasArea, placeInside } from '../base/rounded-rectangle';
 import type { AnimationRenderState } from './entrance-animation';
 import { getBidirectionalImageAnimationRenderState } from './image-animation';
@@ -54,13 +53,6 @@ const drawOverlays = (
     context.restore();
   }
 };
-
-/** Draws with pictures that the page loads itself. One that is missing is skipped until it arrives. */
-export const applyImageOverlaysToCanvas = ({
-  onImageLoaded,
-  ...drawing
-}: ImageOverlayDrawing & { onImageLoaded?: (() => void) | undefined }): void =>
-  drawOverlays(drawing, (src) => getCachedImage(src, onImageLoaded));
 
 export const applyImageOverlaysToCanvasWithSources = ({
   sources,

@@ -1,4 +1,4 @@
-import type { CropRegion, Rectangle } from '#contracts/base/geometry';
+import type { Rectangle } from '#contracts/base/geometry';
 import { type CameraProjection, projectCanvasPointThroughCamera } from '../zoom/camera-projection';
 
 const SMALLEST_LENGTH = 0.0001;
@@ -25,55 +25,4 @@ export const projectBlurOverlayRect = ({
     projected.height / Math.max(height, SMALLEST_LENGTH),
   );
   return { ...projected, scale };
-};
-
-/** Where the video of a cropped canvas shows on the output, for the frame that an editor lays over it. */
-export const projectOverlayFrameThroughCamera = ({
-  camera,
-  intrinsicWidth,
-  intrinsicHeight,
-  videoRect,
-  outputScaleX,
-  outputScaleY,
-  outputScale,
-  canvasCrop,
-}: {
-  /** In pixels of the whole canvas. */
-  camera?: CameraProjection | null;
-  /** The size of the cropped canvas. */
-  intrinsicWidth: number;
-  intrinsicHeight: number;
-  /** In pixels of the cropped canvas. */
-  videoRect: Rectangle;
-  outputScaleX: number;
-  outputScaleY: number;
-  outputScale: number;
-  canvasCrop?: CropRegion | null;
-}): { left: number; top: number; width: number; height: number; scale: number } => {
-  const canvasWidth = intrinsicWidth / Math.max(canvasCrop?.width ?? 1, SMALLEST_LENGTH);
-  const canvasHeight = intrinsicHeight / Math.max(canvasCrop?.height ?? 1, SMALLEST_LENGTH);
-  const offsetX = (canvasCrop?.x ?? 0) * canvasWidth;
-  const offsetY = (canvasCrop?.y ?? 0) * canvasHeight;
-  const projected = projectBlurOverlayRect({
-    x: videoRect.x + offsetX,
-    y: videoRect.y + offsetY,
-    width: videoRect.width,
-    height: videoRect.height,
-    camera: camera
-      ? {
-          canvasWidth,
-          canvasHeight,
-          centerX: camera.centerX * (canvasWidth / Math.max(1, camera.canvasWidth)),
-          centerY: camera.centerY * (canvasHeight / Math.max(1, camera.canvasHeight)),
-          zoom: camera.zoom,
-        }
-      : null,
-  });
-  return {
-    left: (projected.x - offsetX) * outputScaleX,
-    top: (projected.y - offsetY) * outputScaleY,
-    width: projected.width * outputScaleX,
-    height: projected.height * outputScaleY,
-    scale: projected.scale * outputScale,
-  };
 };

@@ -5,7 +5,7 @@ import { createTestCanvas } from '../testing/canvas';
 import { applyTextOverlaysToCanvas } from '../text/text-overlay-render';
 import { applyBlurOverlaysToCanvas } from './blur-overlay-render';
 import { drawCroppedImage } from './image-crop';
-import { applyImageOverlaysToCanvas, applyImageOverlaysToCanvasWithSources } from './image-overlay-render';
+import { applyImageOverlaysToCanvasWithSources } from './image-overlay-render';
 
 const red = [255, 0, 0];
 const green = [0, 128, 0];
@@ -42,26 +42,6 @@ describe('pictures', () => {
     expect(boxAt(3)).toEqual({ left: 100, top: 50, right: 299, bottom: 149 });
     expect(boxAt(1.05)!.left).toBeGreaterThan(101);
     expect([boxAt(0.9), boxAt(1), boxAt(5)]).toEqual([null, null, null]);
-  });
-
-  test('that the page must load first are announced once, and a broken one never', async () => {
-    const src = URL.createObjectURL(await createTwoColors().convertToBlob());
-    const { context, pixel } = createTestCanvas(400, 200);
-    const overlays = [{ ...span, x: 0, y: 0, width: 1, height: 1 }].flatMap((box) => [
-      { ...box, src: 'data:image/png;base64,AAAA' },
-      { ...box, src },
-    ]);
-    let calls = 0;
-    await new Promise<void>((resolve) => {
-      const onImageLoaded = () => {
-        calls++;
-        resolve();
-      };
-      applyImageOverlaysToCanvas({ ctx: context, overlays, time: 2, ...destination, onImageLoaded });
-      applyImageOverlaysToCanvas({ ctx: context, overlays, time: 2, ...destination, onImageLoaded });
-    });
-    applyImageOverlaysToCanvas({ ctx: context, overlays, time: 2, ...destination });
-    expect([calls, pixel(10, 10)]).toEqual([1, red]);
   });
 });
 

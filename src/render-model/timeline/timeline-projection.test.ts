@@ -4,7 +4,6 @@ import {
   getCursorEndEffectTiming,
   getExportFrameTiming,
   projectEffectTimeToOutputTimes,
-  projectSequenceTimeToOutputTime,
 } from './timeline-projection';
 
 const segments = [
@@ -61,8 +60,6 @@ test('a moment of the recording shows once for each segment that plays it', () =
   const cut = buildExportTimelineProjection([segments[1]!, { ...again, sourceTimelineStartTime: 1 }]);
   expect(projectEffectTimeToOutputTimes(2, cut)).toEqual([1, 3]);
   expect(projectEffectTimeToOutputTimes(7, cut)).toEqual([]);
-  expect(projectSequenceTimeToOutputTime(21, cut)).toBe(3);
-  expect(projectSequenceTimeToOutputTime(15, cut)).toBeNull();
 });
 
 describe('the end effects of the cursor', () => {

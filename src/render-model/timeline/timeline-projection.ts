@@ -110,14 +110,6 @@ export const projectEffectTimeToOutputTimes = (
     )
     .map((entry) => toOutputTime(entry, time - entry.effectSourceStartTime));
 
-export const projectSequenceTimeToOutputTime = (
-  time: VideoTime,
-  entries: readonly ExportTimelineProjectionEntry[],
-): OutputTime | null => {
-  const entry = entries.find(({ segment }) => time >= segment.startTime && time <= segment.endTime);
-  return entry ? toOutputTime(entry, time - entry.segment.startTime) : null;
-};
-
 /** The moment of the recording that shows at a moment of the finished video; a title card holds the one before it. */
 const projectOutputTimeToEffectTime = (
   time: OutputTime,

@@ -2,7 +2,7 @@ import type { OutputTime, RecordingTime, SourceTime, VideoTime } from '#contract
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { isFiniteNumber } from '../base/numbers';
-import { getSegmentSourceLength, getSegmentSourceTimelineStartTime, sortByStartTime } from './segment-sources';
+import { getSegmentSourceLength, getSegmentSourceTimelineStartTime } from './segment-sources';
 import type { Span } from './timeline-spans';
 
 /** Times that lie closer together than this count as the same. */
@@ -61,11 +61,6 @@ export const findSegmentIndexAtTime = (items: readonly Span[], time: number): nu
         (index === items.length - 1 && time <= endTime + TIME_TOLERANCE_SECONDS)),
   );
 
-export function findVideoSegmentAtTime(segments: readonly VideoSegment[], time: VideoTime): VideoSegment | null {
-  const ordered = sortByStartTime(segments);
-  return ordered[findSegmentIndexAtTime(ordered, time)] ?? null;
-}
-
 type HiddenIds = ReadonlySet<string> | readonly string[];
 
 const isHidden = (hidden: HiddenIds, id: string) => ('has' in hidden ? hidden.has(id) : hidden.includes(id));
@@ -89,17 +84,6 @@ export function findSegmentCoveringTime<Item extends Span & { id: string }>(
     }
   }
   return found;
-}
-
-/** The camera segment that shows as a video segment begins. */
-export function findCameraSegmentForVideoSegment<Item extends Span & { id: string }>(
-  cameraSegments: readonly Item[],
-  segment: VideoSegment | null | undefined,
-  hiddenIds?: HiddenIds,
-): Item | null {
-  if (!segment) return null;
-  const probe = segment.startTime + Math.min(TIME_TOLERANCE_SECONDS, (segment.endTime - segment.startTime) / 2);
-  return findSegmentCoveringTime(cameraSegments, probe, hiddenIds, { preferBoundary: 'later' });
 }
 
 /** The part of a segment that media starting at `offset` covers, and where in that media it begins. */

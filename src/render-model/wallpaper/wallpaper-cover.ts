@@ -45,6 +45,3 @@ export const drawWallpaperCover = (
   const { sx, sy, sw, sh } = getCoverSourceRect(imageWidth, imageHeight, targetWidth, targetHeight, transform);
   context.drawImage(image, sx, sy, sw, sh, 0, 0, targetWidth, targetHeight);
 };
-
-/** The same drawing, where the transform is the user's crop. */
-export const drawUploadedWallpaper = drawWallpaperCover;

@@ -1,9 +1,6 @@
 import type { CSSProperties, PointerEvent, ReactNode } from 'react';
 import styles from './bounding-box-chrome.module.css';
 
-/** The blue of everything that is selected on an editor's canvas. */
-export const EDITOR_BOUNDING_BOX_ACCENT = '#0090FF';
-
 export type BoundingBoxCorner = 'nw' | 'ne' | 'sw' | 'se';
 export type BoundingBoxEdge = 'n' | 's' | 'e' | 'w';
 

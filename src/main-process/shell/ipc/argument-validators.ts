@@ -1,8 +1,3 @@
-/**
- * Checks for the arguments that pages send. Each returns the cleaned value, with which the handler goes on, or
- * fails with a message that begins with the argument's name as the page knows it.
- */
-import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { types } from 'node:util';
 import type { RecordingResolution } from '#contracts/application/preferences';
@@ -83,8 +78,4 @@ export function normalizeRecordingResolution(value: unknown): RecordingResolutio
 export function sanitizeOptionalAbsoluteDirectory(value: unknown): string | null {
   const text = typeof value === 'string' ? value.trim() : '';
   return path.isAbsolute(text) ? text : null;
-}
-
-export function ensureDir(dirPath: string): void {
-  mkdirSync(dirPath, { recursive: true });
 }

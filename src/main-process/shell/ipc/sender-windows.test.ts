@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { appWindows } from '../../app-state';
 import { provideServices } from '../../services';
 import { BrowserWindow } from '../../testing/electron-double';
-import { getActiveCaptureManifestPath, isCurrentCapturePreviewAction, isDockWindowSender } from './sender-windows';
+import { isCurrentCapturePreviewAction, isDockWindowSender } from './sender-windows';
 
 test('a window is recognised while it is open, and its successor after it', () => {
   const first = new BrowserWindow() as never as Electron.BrowserWindow;
@@ -23,14 +23,4 @@ test('the preview card acts on the screenshot that it shows now', () => {
   expect(acts({ token: 3 })).toBe(true);
   expect([acts({ token: 2 }), acts({ token: '3' }), acts({}), acts(null), acts(undefined)]).not.toContain(true);
   expect(acts({ token: 3 }, new BrowserWindow().webContents as never)).toBe(false);
-});
-
-test('only the open capture editor reaches its manifest', () => {
-  const editor = new BrowserWindow() as never as Electron.BrowserWindow;
-  appWindows.captureEditor = editor;
-  provideServices({ editorWindows: { captureManifestPath: '/manifests/a.json' } as never });
-  expect(getActiveCaptureManifestPath(editor.webContents)).toBe('/manifests/a.json');
-  expect(() => getActiveCaptureManifestPath(new BrowserWindow().webContents as never)).toThrow(
-    'No active capture editor session.',
-  );
 });

@@ -17,10 +17,3 @@ export function isCurrentCapturePreviewAction(sender: WebContents, payload: unkn
   if (!isActiveCapturePreviewSender(sender) || typeof payload !== 'object' || payload === null) return false;
   return 'token' in payload && payload.token === services.capturePreview.capturePreviewGeneration;
 }
-
-/** The manifest of the open capture editor session, for that editor's page alone. */
-export function getActiveCaptureManifestPath(sender: WebContents): string {
-  const manifestPath = isActiveCaptureEditorSender(sender) ? services.editorWindows.captureManifestPath : null;
-  if (!manifestPath) throw new Error('No active capture editor session.');
-  return manifestPath;
-}

@@ -1,5 +1,5 @@
 import type { Point } from '#contracts/base/geometry';
-import { nextFrame } from '#page-services/window/animation-frames';
+import { nextFrame } from '#page-services/testing/next-frame';
 
 /** Page pixels for each point of the screen, and where the page's corner lies on it. */
 export interface PagePlace {

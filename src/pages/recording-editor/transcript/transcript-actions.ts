@@ -134,7 +134,5 @@ function createTranscriptActions(editor: Editor) {
   };
 }
 
-export type TranscriptActions = ReturnType<typeof createTranscriptActions>;
-
 /** The same object for as long as the editor lives. */
 export const getTranscriptActions = rememberFor(createTranscriptActions);

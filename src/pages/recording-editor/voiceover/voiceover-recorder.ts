@@ -48,8 +48,6 @@ async function holdDevice(take: Take, opening: Promise<TakeRecorder>): Promise<T
   return recorder;
 }
 
-export type VoiceoverRecorder = ReturnType<typeof createVoiceoverRecorder>;
-
 /** @param writeMediaFiles gives the recordings that only the page holds a file each, which outlives a crash. */
 export function createVoiceoverRecorder(editor: Editor, writeMediaFiles: () => Promise<unknown>) {
   const { store } = editor;

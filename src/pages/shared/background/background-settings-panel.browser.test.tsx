@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { createStore, type Store, useStore } from '#page-services/store';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
-import { nextFrame } from '#page-services/window/animation-frames';
+import { nextFrame } from '#page-services/testing/next-frame';
 import { reportWallpaperError } from '#render-model/wallpaper/wallpaper-errors';
 import { CUSTOM_WALLPAPERS } from '#render-model/wallpaper/wallpapers';
 import { centreOf, createPointer } from '#ui-kit/testing/pointer.ts';

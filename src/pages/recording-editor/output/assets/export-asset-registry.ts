@@ -63,8 +63,6 @@ async function persistExportAsset(
   return { durableSource: await persistTempAsset(filename, bytes), filename, isTemporary: true };
 }
 
-export type ExportAssetRegistry = ReturnType<typeof createExportAssetRegistry>;
-
 /** Serves one export. Whoever starts it sees to it that the temporary entries are deleted. */
 export function createExportAssetRegistry(options: RegistryOptions = {}) {
   const assetBySource = new Map<string, PersistedAsset>();

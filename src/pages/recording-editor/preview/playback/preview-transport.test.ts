@@ -1,5 +1,4 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
-import { sourceTime } from '#contracts/base/time-axes';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -41,7 +40,7 @@ const cameraOver = ({ startTime, endTime }: VideoSegment): CameraSegment => ({
   startTime,
   endTime,
   videoUrl: 'camera',
-  recordingStartTime: sourceTime(startTime),
+  recordingStartTime: startTime as number,
   originalStartTime: startTime,
   originalEndTime: endTime,
 });

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createEditor, type Editor, type HistoryMode } from '../../editor/editor';
-import { createEditHistory, type EditHistory } from './edit-history';
+import { createEditHistory } from './edit-history';
 
 let editor: Editor;
-let history: EditHistory;
+let history: ReturnType<typeof createEditHistory>;
 
 function cropAt(x: number, mode: HistoryMode = 'debounced'): void {
   editor.edit((document) => ({ ...document, cropRegion: { x, y: 0, width: 1, height: 1 } }), { history: mode });

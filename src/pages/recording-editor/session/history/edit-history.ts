@@ -6,8 +6,6 @@ const MAX_ENTRIES = 50;
 /** Changes that follow each other more closely, as those of a drag do, are one step. */
 export const HISTORY_DELAY_MS = 300;
 
-export type EditHistory = ReturnType<typeof createEditHistory>;
-
 /** The undo steps of an editor. It records nothing until `restart` has been called for a loaded document. */
 export function createEditHistory(editor: Editor, onStepRecorded?: () => void) {
   let entries: readonly EditorHistorySnapshot[] = [];

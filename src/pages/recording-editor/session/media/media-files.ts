@@ -13,8 +13,6 @@ async function streamToDisk(url: string, kind: keyof typeof USUAL_TYPES): Promis
   return (await streamMediaBlobToDisk(media, { kind, mimeType: media.type || USUAL_TYPES[kind] })).filePath;
 }
 
-export type MediaFiles = ReturnType<typeof createMediaFiles>;
-
 /** Gives each video and voiceover that only the page holds a file, which checkpoints and saves can name. */
 export function createMediaFiles(editor: Editor) {
   const filesByUrl = new Map<string, Promise<string>>();
