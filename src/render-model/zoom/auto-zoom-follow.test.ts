@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
+import { buildSpringSmoothedCursorData } from '../cursor/cursor-smoothing';
 import { resolveAutoZoomCenter } from './auto-zoom-follow';
 
 const track = (place: (time: number) => Partial<CursorPoint>, discontinuityTimestamps: number[] = []) => ({
@@ -63,3 +64,24 @@ test('moments around the zoom read the ends of the path, and no track the middle
   expect(centerXAt(moving, 7300)).toBe(centerXAt(moving, 8000));
   expect(centerXAt({ positions: [], discontinuityTimestamps: [] }, 500)).toBe(0.5);
 });
+
+test.each([500, 14_000, 19_900, 22_000, 24_200, 39_000])(
+  'after a cut at %i ms, a zoom that was planned before takes the way of one that is planned afresh',
+  (cut) => {
+    const positions = Array.from({ length: 2500 }, (_, index) => ({
+      x: 0.5 + 0.4 * Math.sin(index / 25),
+      y: 0.5,
+      timestamp: index * 16,
+    }));
+    const wayOf = (data: Track) => {
+      const smoothed = buildSpringSmoothedCursorData(data, { mode: 'smooth', smoothing: 1, springPreset: 'smooth' });
+      return [20_050, 22_100, 23_900].map(
+        (time) => resolveAutoZoomCenter(smoothed, time, 2, 20_000, 24_000, data, data, false).x,
+      );
+    };
+    wayOf({ positions, discontinuityTimestamps: [] });
+    expect(wayOf({ positions, discontinuityTimestamps: [cut] })).toEqual(
+      wayOf({ positions: [...positions], discontinuityTimestamps: [cut] }).map((x) => expect.closeTo(x, 7)),
+    );
+  },
+);

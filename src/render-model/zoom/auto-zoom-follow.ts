@@ -8,13 +8,17 @@ import { distanceBetween, mix } from '../base/vectors';
 import { type CursorPath, findLastAtOrBefore, getCursorPath, getCursorPositions } from '../cursor/cursor-track';
 import { FollowPath, type FollowRequest } from './auto-zoom-path';
 
-const MAX_REMEMBERED_PATHS = 32;
+/** More than two hours of zooms, in 16 MB. */
+const MAX_REMEMBERED_STEPS = 1_000_000;
+/** A cut that lies further than this from a zoom changes neither the smoothed cursor in it nor the camera. */
+const CUT_REACH_MS = 6000;
 const BRIDGE_MS = 360;
 /** A jump that moves the camera by less doesn't show. */
 const BRIDGE_DISTANCE = 0.012;
 const BEFORE_JUMP_MS = 8;
 
-const followPaths = rememberFor((_: CursorData) => new Map<string, FollowPath>());
+/** By a track's times, which stay the same list when an editor cuts the recording. In the order of use. */
+const followPaths = rememberFor((_: CursorPath['times']) => ({ byKey: new Map<string, FollowPath>(), stepCount: 0 }));
 
 /** Tells tracks apart as far as a path depends on them. */
 const signatureOf = (cursorData: CursorData, pathData: CursorData): string => {
@@ -23,17 +27,29 @@ const signatureOf = (cursorData: CursorData, pathData: CursorData): string => {
   return `${positions.length}:${positions[0]?.timestamp ?? 0}:${positions.at(-1)?.timestamp ?? 0}`;
 };
 
+/** A cut acts on all that lies between the samples around it, however far apart those are. */
+const findCutsInReach = ({ pathData, intentData, window }: FollowRequest): readonly RecordingTimeMs[] => {
+  const { times } = getCursorPath(intentData);
+  const { cuts } = getCursorPath(pathData);
+  const from = times[findLastAtOrBefore(times, window.start - CUT_REACH_MS) - 1] ?? Number.NEGATIVE_INFINITY;
+  const to = times[findLastAtOrBefore(times, window.end + CUT_REACH_MS) + 2] ?? Number.POSITIVE_INFINITY;
+  return cuts.slice(findLastAtOrBefore(cuts, from) + 1, findLastAtOrBefore(cuts, to) + 1);
+};
+
 const getFollowPath = (request: FollowRequest): FollowPath => {
   const { pathData, clickData, intentData, zoomLevel, window } = request;
   const signatures = [signatureOf(clickData, pathData), signatureOf(intentData, pathData)];
-  const key = [zoomLevel, window.start, window.end, ...signatures].join(' ');
-  const remembered = followPaths(pathData);
-  let path = remembered.get(key);
-  if (!path) {
-    path = new FollowPath(request);
-    remembered.set(key, path);
-    if (remembered.size > MAX_REMEMBERED_PATHS) remembered.delete(remembered.keys().next().value!);
+  const key = [zoomLevel, window.start, window.end, ...signatures, ...findCutsInReach(request)].join(' ');
+  const remembered = followPaths(getCursorPath(pathData).times);
+  const { byKey } = remembered;
+  const path = byKey.get(key) ?? new FollowPath(request);
+  if (!byKey.delete(key)) remembered.stepCount += path.stepCount;
+  for (const [oldKey, { stepCount }] of byKey) {
+    if (remembered.stepCount <= MAX_REMEMBERED_STEPS) break;
+    byKey.delete(oldKey);
+    remembered.stepCount -= stepCount;
   }
+  byKey.set(key, path);
   return path;
 };
 

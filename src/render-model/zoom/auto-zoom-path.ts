@@ -254,6 +254,10 @@ export class FollowPath {
     }
   }
 
+  get stepCount(): number {
+    return this.xs.length;
+  }
+
   at(time: RecordingTimeMs): Point {
     const place = clamp((time - this.startMs) / STEP_MS, 0, this.xs.length - 1);
     const before = Math.floor(place);
