@@ -1,4 +1,5 @@
 import type { RecordingTime, VideoTime } from '#contracts/base/time-axes';
+import { rememberFor } from '#render-model/base/remember';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import type { OutputRange, TimeMaps } from '#render-model/timeline/time-maps';
 import type { Span } from '#render-model/timeline/timeline-spans';
@@ -28,15 +29,22 @@ const toLayer = (
   ...maps.mapSourceRangeToTimelineRange(startTime, endTime),
 });
 
+const getFootage = rememberFor(({ sortedSegments }: TimeMaps) =>
+  sortedSegments.map((segment) => {
+    const { startTime, endTime } = getSegmentSourceTimelineRange(segment);
+    return { startTime, endTime, toVideoTime: segment.startTime - startTime };
+  }),
+);
+
 /** From the first to the last moment of the finished video that shows this stretch of the recording. */
 function mapRecordingRange(maps: TimeMaps, { startTime, endTime }: Span<RecordingTime>): OutputRange {
-  const shown = maps.sortedSegments.flatMap((segment) => {
-    const footage = getSegmentSourceTimelineRange(segment);
-    if (footage.endTime <= startTime || footage.startTime >= endTime) return [];
-    const offset = segment.startTime - footage.startTime;
-    return [Math.max(startTime, footage.startTime) + offset, Math.min(endTime, footage.endTime) + offset];
-  });
-  return maps.mapSourceRangeToTimelineRange(shown[0] ?? 0, shown.at(-1) ?? 0);
+  const shown = getFootage(maps).filter((footage) => footage.endTime > startTime && footage.startTime < endTime);
+  const [first, last] = [shown[0], shown.at(-1)];
+  if (!first || !last) return maps.mapSourceRangeToTimelineRange(0, 0);
+  return maps.mapSourceRangeToTimelineRange(
+    Math.max(startTime, first.startTime) + first.toVideoTime,
+    Math.min(endTime, last.endTime) + last.toVideoTime,
+  );
 }
 
 /** Cards and segments in the order of play. An overlay stands under the first segment that it covers. */

@@ -1,5 +1,6 @@
 import { ChevronDown, CornerDownRight } from 'lucide-react';
 import { memo } from 'react';
+import type { OutputRange } from '#render-model/timeline/time-maps';
 import { getActions } from '../../actions/editor-actions';
 import type { Editor } from '../../editor/editor';
 import { NewAssetIcon, type NewAssetIconName } from '../../timeline/menus/asset-menu-item';
@@ -23,9 +24,11 @@ const LOOKS: Record<RowKind, [title: string, icon: NewAssetIconName, iconWhenAlo
   text: ['Text overlay', 'text'],
 };
 
-function formatMmSs(seconds: number): string {
-  // A length that sums of fractions have left just short of a second is that second.
-  const whole = Math.floor(Math.max(0, seconds) + 1e-6);
+/** A length that sums of fractions have left just short of a second is that second. */
+export const getWholeSeconds = ({ timelineStart, timelineEnd }: OutputRange): number =>
+  Math.floor(Math.max(0, timelineEnd - timelineStart) + 1e-6);
+
+function formatMmSs(whole: number): string {
   return [Math.floor(whole / 60), whole % 60].map((part) => String(part).padStart(2, '0')).join(':');
 }
 
@@ -43,8 +46,9 @@ interface LayerRowProps {
   trackType: TrackType;
   kind: RowKind;
   id: string;
-  timelineStart: number;
-  timelineEnd: number;
+  wholeSeconds: number;
+  /** Asked when the pointer arrives: a trim moves every row that follows it, and none of them looks different for that. */
+  findRange: (id: string) => OutputRange | undefined;
   /** "alone" is the one item of its track, "child" an overlay under its segment. */
   place: 'alone' | 'listed' | 'child';
   isSelected?: boolean;
@@ -53,9 +57,12 @@ interface LayerRowProps {
 }
 
 export const LayerRow = memo(function LayerRow(props: LayerRowProps) {
-  const { editor, folds, trackType, kind, id, timelineStart, timelineEnd, place, isSelected, isFolded } = props;
+  const { editor, folds, trackType, kind, id, wholeSeconds, findRange, place, isSelected, isFolded } = props;
   const [title, icon, iconWhenAlone = icon] = LOOKS[kind];
-  const highlight = () => editor.setView({ layersHoverTimeRange: { timelineStart, timelineEnd, trackType } });
+  const highlight = () => {
+    const { timelineStart = 0, timelineEnd = 0 } = findRange(id) ?? {};
+    editor.setView({ layersHoverTimeRange: { timelineStart, timelineEnd, trackType } });
+  };
   const clearHighlight = () => editor.setView({ layersHoverTimeRange: null });
   return (
     <div
@@ -87,7 +94,7 @@ export const LayerRow = memo(function LayerRow(props: LayerRowProps) {
         {place === 'child' && <CornerDownRight size={14} className={styles.elbow} />}
         <NewAssetIcon name={place === 'alone' ? iconWhenAlone : icon} size={18} />
         <span className={styles.title}>{title}</span>
-        <span className={styles.detail}>{formatMmSs(timelineEnd - timelineStart)}</span>
+        <span className={styles.detail}>{formatMmSs(wholeSeconds)}</span>
       </button>
     </div>
   );

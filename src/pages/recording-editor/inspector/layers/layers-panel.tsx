@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { Fragment, memo, useEffect } from 'react';
+import { memo, useCallback, useEffect } from 'react';
 import { useStore } from '#page-services/store';
 import { getTimeMaps } from '../../document/derived';
 import type { Editor } from '../../editor/editor';
@@ -11,7 +11,7 @@ import { areSubtitlesShown } from '../../transcript/text/derived-text';
 import { Hint } from '../inspector-panel';
 import type { Folds } from './folds';
 import { LAYERS_OF_TRACK, type Layer } from './layer-groups';
-import { LayerRow } from './layer-row';
+import { getWholeSeconds, LayerRow } from './layer-row';
 import styles from './layers.module.css';
 
 const HEADERS: Record<TrackType, [title: string, icon: NewAssetIconName]> = {
@@ -34,7 +34,7 @@ function SubtitlesRow(props: LayersProps) {
       subtitleCaptions.at(-1)?.endTime ?? 0,
     ),
   }));
-  return isShown && <LayerRow {...props} {...range} trackType="audio" kind="subtitles" id="" place="alone" />;
+  return isShown && <LayerRow {...props} wholeSeconds={getWholeSeconds(range)} findRange={() => range} trackType="audio" kind="subtitles" id="" place="alone" />;
 }
 
 const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersProps & { trackType: TrackType }) {
@@ -50,31 +50,35 @@ const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersP
   useEffect(() => {
     if (selectedOverlayId !== null) folds.store.update({ [trackType]: false });
   }, [selectedOverlayId, folds, trackType]);
+  const findRange = useCallback(
+    (id: string) =>
+      LAYERS_OF_TRACK[trackType](editor.getDocument())
+        .flatMap((layer) => [layer, ...(layer.children ?? [])])
+        .find((layer) => layer.id === id),
+    [editor, trackType],
+  );
   if (layers.length === 0) return null;
 
   const isAlone = layers.length === 1;
-  const renderLayer = ({ children = [], ...layer }: Layer) => (
-    <Fragment key={layer.id}>
-      <LayerRow
-        {...props}
-        {...layer}
-        trackType={trackType}
-        place={isAlone ? 'alone' : 'listed'}
-        isFolded={children.length > 0 ? Boolean(folded[layer.id]) : undefined}
-      />
-      {!folded[layer.id] &&
-        children.map((child) => (
-          <LayerRow
-            key={child.id}
-            {...props}
-            {...child}
-            trackType={trackType}
-            place="child"
-            isSelected={child.id === selectedOverlayId}
-          />
-        ))}
-    </Fragment>
+  const renderRow = (layer: Layer, isChild: boolean) => (
+    <LayerRow
+      key={layer.id}
+      editor={editor}
+      folds={folds}
+      trackType={trackType}
+      kind={layer.kind}
+      id={layer.id}
+      wholeSeconds={getWholeSeconds(layer)}
+      findRange={findRange}
+      place={isChild ? 'child' : isAlone ? 'alone' : 'listed'}
+      isSelected={layer.id === selectedOverlayId}
+      isFolded={layer.children?.length ? Boolean(folded[layer.id]) : undefined}
+    />
   );
+  const renderLayer = (layer: Layer) =>
+    layer.children?.length && !folded[layer.id]
+      ? [renderRow(layer, false), ...layer.children.map((child) => renderRow(child, true))]
+      : renderRow(layer, false);
   const [title, icon] = HEADERS[trackType];
   return (
     <div className={styles.section}>
@@ -91,7 +95,7 @@ const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersP
           <ChevronDown size={12} className={styles.chevron} />
         </button>
       )}
-      {(isAlone || !folded[trackType]) && layers.map(renderLayer)}
+      {(isAlone || !folded[trackType]) && layers.flatMap(renderLayer)}
       {trackType === 'audio' && <SubtitlesRow {...props} />}
     </div>
   );

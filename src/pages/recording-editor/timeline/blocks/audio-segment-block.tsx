@@ -34,12 +34,13 @@ export const AudioSegmentBlock = memo(function AudioSegmentBlock(props: AudioSeg
   const { clickBlock, openBlockMenu } = useTimelineInteractions();
   const leftRadius = props.joinsLeft ? JOINED_RADIUS : BLOCK_RADIUS;
   const rightRadius = props.joinsRight ? JOINED_RADIUS : BLOCK_RADIUS;
+  const borderRadius = `${leftRadius} ${rightRadius} ${rightRadius} ${leftRadius}`;
   return (
     <div
       className={clsx(shared.place, shared.tinted)}
       style={{
         ...boxStyle(props.left, width),
-        borderRadius: `${leftRadius} ${rightRadius} ${rightRadius} ${leftRadius}`,
+        borderRadius,
         boxShadow: props.joinsLeft ? 'inset 2px 0 0 var(--timeline-background)' : undefined,
       }}
       data-selected={isSelected || undefined}
@@ -48,6 +49,7 @@ export const AudioSegmentBlock = memo(function AudioSegmentBlock(props: AudioSeg
       <button
         type="button"
         className={shared.body}
+ style={{ borderRadius }}
         aria-label={`Audio ${props.number}${props.isMuted ? ', muted' : ''}`}
         aria-pressed={isSelected}
         onClick={(event) => clickBlock(event, 'audio', segment.id)}

@@ -24,12 +24,14 @@ export const TitleCardBlock = memo(function TitleCardBlock(props: TitleCardBlock
   const { id, widthPx, leftInsetPx, rightInsetPx, seconds, isSelected, isBeingDragged } = props;
   const { pressCard, clickCard, pressCardEdge } = useTimelineInteractions();
   const paddingPx = getHoldPadding(widthPx < 96 ? widthPx - leftInsetPx - rightInsetPx - 8 : widthPx);
+  const borderRadius = props.isBetweenSegments ? 8 : BLOCK_RADIUS;
+
   return (
     <div
       className={clsx(shared.place, styles.card)}
       style={{
         ...boxStyle(props.left, props.width, leftInsetPx, rightInsetPx),
-        borderRadius: props.isBetweenSegments ? 8 : BLOCK_RADIUS,
+        borderRadius,
       }}
       data-selected={isSelected || undefined}
       data-dragged={isBeingDragged || undefined}
@@ -37,6 +39,7 @@ export const TitleCardBlock = memo(function TitleCardBlock(props: TitleCardBlock
       <button
         type="button"
         className={shared.body}
+ style={{ borderRadius }}
         aria-label={`Title card ${props.number}`}
         aria-pressed={isSelected}
         onMouseDown={(event) => pressCard(event, id)}

@@ -67,6 +67,7 @@ export const VideoSegmentBlock = memo(function VideoSegmentBlock(props: VideoSeg
   const stripSide = trimmedPercent > 0 ? trimSide : null;
   const leftRadius = stripSide === 'start' ? '0px' : props.leftEdgeRadius;
   const rightRadius = stripSide === 'end' ? '0px' : props.rightEdgeRadius;
+  const borderRadius = `${leftRadius} ${rightRadius} ${rightRadius} ${leftRadius}`;
   const wrapperLeft = stripSide === 'start' ? left - trimmedPercent : left;
   const cutPx = splitFraction === null ? null : splitFraction * widthPx - leftInsetPx;
   const hasHandles = !props.hideTrimHandles && (widthPx >= MIN_HANDLES_WIDTH_PX || props.isSelected);
@@ -83,11 +84,11 @@ export const VideoSegmentBlock = memo(function VideoSegmentBlock(props: VideoSeg
     >
       <div
         className={shared.frame}
-        style={{ borderRadius: `${leftRadius} ${rightRadius} ${rightRadius} ${leftRadius}` }}
       >
         <button
           type="button"
           className={clsx(shared.body, styles.segmentBody)}
+ style={{ borderRadius }}
           aria-label={`Video segment ${props.number}`}
           aria-pressed={props.isSelected}
           onMouseDown={startHold}
@@ -111,7 +112,7 @@ export const VideoSegmentBlock = memo(function VideoSegmentBlock(props: VideoSeg
             />
           ))}
         {cutPx !== null && (
-          <div className={styles.splitPreview} data-shown={props.isSplitHovered || undefined}>
+          <div className={styles.splitPreview} style={{ borderRadius }} data-shown={props.isSplitHovered || undefined}>
             <div style={{ width: Math.max(0, cutPx - SPLIT_OPENING_PX) }} />
             <div style={{ left: cutPx + SPLIT_OPENING_PX }} />
           </div>

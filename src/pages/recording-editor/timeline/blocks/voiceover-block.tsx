@@ -40,6 +40,7 @@ export const VoiceoverBlock = memo(function VoiceoverBlock(props: VoiceoverBlock
   const stripSide = trimmedPercent > 0 ? trimSide : null;
   const radiusOf = (side: Side, isBottom = false) =>
     stripSide === side || (isBottom && props.hasCamera) ? '0px' : BLOCK_RADIUS;
+  const borderRadius = `${radiusOf('start')} ${radiusOf('end')} ${radiusOf('end', true)} ${radiusOf('start', true)}`;
 
   return (
     <div
@@ -49,14 +50,13 @@ export const VoiceoverBlock = memo(function VoiceoverBlock(props: VoiceoverBlock
     >
       <div
         className={clsx(shared.frame, shared.tinted)}
-        style={{
-          borderRadius: `${radiusOf('start')} ${radiusOf('end')} ${radiusOf('end', true)} ${radiusOf('start', true)}`,
-        }}
+        style={{ borderRadius }}
         data-selected={isSelected || undefined}
       >
         <button
           type="button"
           className={shared.body}
+ style={{ borderRadius }}
           aria-label={`Voiceover ${props.number}`}
           aria-pressed={isSelected}
           onMouseDown={(event) => pressVoiceover(event, id, 'move')}

@@ -33,12 +33,13 @@ export const ZoomBlock = memo(function ZoomBlock(props: ZoomBlockProps) {
   const level = `${Math.round(100 * props.zoomLevel)}%`;
   const isBrief = props.isShortTimeline || labelMode === 'time';
   const bar = { '--bar-width': `${handleBarWidthPx}px`, '--bar-height': `${handleBarHeightPx}px` } as CSSProperties;
+  const hasHandles = widthPx >= MIN_HANDLES_WIDTH_PX;
   const openMenu = (event: MouseEvent) => openBlockMenu(event, 'zoom', id);
 
   return (
     <div
       className={clsx(shared.place, styles.zoom, fadesIn && styles.entering)}
-      style={{ ...boxStyle(props.left, props.width), ...bar }}
+      style={{ ...boxStyle(props.left, props.width), ...(hasHandles && bar) }}
       data-selected={isSelected || undefined}
     >
       <button
@@ -56,7 +57,7 @@ export const ZoomBlock = memo(function ZoomBlock(props: ZoomBlockProps) {
           </span>
         )}
       </button>
-      {widthPx >= MIN_HANDLES_WIDTH_PX &&
+      {hasHandles &&
         (['start', 'end'] as const).map((side) => (
           <TrimHandle
             key={side}

@@ -1,12 +1,11 @@
-import { memo, useMemo } from 'react';
+import { memo, type ReactNode, useMemo } from 'react';
 import type { SubtitleCaption } from '#contracts/project/subtitles';
 import { applySegmentBoundsPreservingSource, getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import { AudioSegmentBlock } from '../blocks/audio-segment-block';
 import { boxStyle, CutMarkers, RowBars } from '../blocks/block-parts';
-import { getLabelMode, isLabelCovered, percentToPixels } from '../geometry/block-metrics';
-import { hasCards, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
-import { getSegmentBox, type TimelineScale, timeToPercent, videoRangeToBox } from '../geometry/timeline-scale';
-import type { TrimGhostReveal } from '../geometry/trim-reveal';
+import { getLabelMode, isLabelCovered, percentToPixels, snapToPixels } from '../geometry/block-metrics';
+import { hasCards, type PlacedSegment } from '../geometry/timeline-layout';
+import { type Box, getSegmentBox, type TimelineScale, timeToPercent, videoRangeToBox } from '../geometry/timeline-scale';
 import type { TimelineProps } from '../timeline-props';
 import { usePreparedWaveforms } from '../waveform/use-prepared-waveforms';
 import styles from './rows.module.css';
@@ -27,6 +26,7 @@ interface AudioRowProps
     | 'selectedAudioSegmentId'
   > {
   scale: TimelineScale;
+  restingScale: TimelineScale;
 }
 
 const CaptionBox = memo(function CaptionBox({ left, width, text }: { left: number; width: number; text: string }) {
@@ -37,40 +37,42 @@ const CaptionBox = memo(function CaptionBox({ left, width, text }: { left: numbe
   );
 });
 
-function placeCaptions(
-  captions: readonly SubtitleCaption[],
-  layout: TimelineLayout,
-  contentWidth: number,
-  reveal: TrimGhostReveal | null,
-) {
-  return captions.flatMap((caption) => {
-    const box = videoRangeToBox({ layout, contentWidth, reveal, trim: null }, caption);
-    const hasRoom = percentToPixels(box.width, contentWidth) >= MIN_TEXT_WIDTH_PX;
-    const words = hasRoom ? caption.lines.flat() : [];
-    return box.width > 0 ? [{ id: caption.id, ...box, text: words.map(({ text }) => text).join(' ') }] : [];
-  });
+function drawCaptions(captions: readonly SubtitleCaption[], scale: TimelineScale) {
+  const boxes: Box[] = [];
+  const narrowBoxes: Box[] = [];
+  const wideBoxes: ReactNode[] = [];
+  for (const caption of captions) {
+    const box = videoRangeToBox(scale, caption);
+    if (box.width <= 0) continue;
+    boxes.push(box);
+    const widthPx = percentToPixels(box.width, scale.contentWidth);
+    if (widthPx < MIN_BOX_WIDTH_PX) {
+      narrowBoxes.push(box);
+    } else {
+      const words = widthPx >= MIN_TEXT_WIDTH_PX ? caption.lines.flat() : [];
+      const text = words.map((word) => word.text).join(' ');
+      wideBoxes.push(<CaptionBox key={caption.id} {...snapToPixels(box, scale.contentWidth)} text={text} />);
+    }
+  }
+  const elements = (
+    <>
+      <RowBars className={styles.narrowCaptions} boxes={narrowBoxes} />
+      {wideBoxes}
+    </>
+  );
+  return { boxes, elements };
 }
 
 /** The video's own sound: one block for each segment, and the captions over them. */
 export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
-  const { scale, subtitleCaptions, audioWaveformStates } = props;
-  const { layout, contentWidth, trim, reveal } = scale;
+  const { scale, restingScale, subtitleCaptions, audioWaveformStates } = props;
+  const { layout, contentWidth, trim } = scale;
   const getWaveform = usePreparedWaveforms(contentWidth);
   const deletedIds = new Set(props.deletedVideoAudioSegmentIds);
   const mutedIds = new Set(props.mutedVideoAudioSegmentIds);
 
   // Captions don't follow the dragged edge, so a long project's hundreds are left alone during a trim.
-  const captions = useMemo(() => {
-    const boxes = placeCaptions(subtitleCaptions, layout, contentWidth, reveal);
-    const isNarrow = ({ width }: { width: number }) => percentToPixels(width, contentWidth) < MIN_BOX_WIDTH_PX;
-    const elements = (
-      <>
-        <RowBars className={styles.narrowCaptions} boxes={boxes.filter(isNarrow)} />
-        {boxes.map(({ id, ...box }) => !isNarrow(box) && <CaptionBox key={id} {...box} />)}
-      </>
-    );
-    return { boxes, elements };
-  }, [subtitleCaptions, layout, contentWidth, reveal]);
+  const captions = useMemo(() => drawCaptions(subtitleCaptions, restingScale), [subtitleCaptions, restingScale]);
 
   const isJoined = (left: PlacedSegment | undefined, right: PlacedSegment | undefined) =>
     left?.segment.splitBoundaryRight !== undefined &&
@@ -85,7 +87,7 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
       {layout.segments.map((placed, index) => {
         const { segment } = placed;
         if (deletedIds.has(segment.id)) return null;
-        const { left, width } = getSegmentBox(scale, placed);
+        const { left, width } = snapToPixels(getSegmentBox(scale, placed), contentWidth);
         const labelMode = getLabelMode(percentToPixels(width, contentWidth), 86, 30);
         const isCovered = isLabelCovered({ left, width }, labelMode, contentWidth, captions.boxes);
         return (

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import { BLOCK_RADIUS, CutMarkers, JOINED_RADIUS } from '../blocks/block-parts';
 import { CameraSegmentBlock } from '../blocks/camera-segment-block';
-import { getLabelMode, percentToPixels } from '../geometry/block-metrics';
+import { getLabelMode, percentToPixels, snapToPixels } from '../geometry/block-metrics';
 import { placeCameraSegment } from '../geometry/camera-placement';
 import { type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import type { BlockGesture } from '../gestures/gesture';
@@ -39,7 +39,8 @@ export const CameraRow = memo(function CameraRow(props: CameraRowProps) {
       {cameraSegments.map((camera, index) => {
         const placement = placements[index];
         if (!placement) return null;
-        const { box, seconds, ghost } = placement;
+        const { seconds, ghost } = placement;
+ const box = snapToPixels(placement.box, scale.contentWidth);
         const joinsLeft = isJoined(cameraSegments[index - 1], camera);
         return (
           <CameraSegmentBlock

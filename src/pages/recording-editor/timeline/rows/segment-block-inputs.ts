@@ -1,6 +1,6 @@
 import { BLOCK_RADIUS, JOINED_RADIUS } from '../blocks/block-parts';
 import { getSegmentLabelMode, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
-import { isLabelCovered, MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
+import { isLabelCovered, MIN_BLOCK_PERCENT, percentToPixels, snapToPixels } from '../geometry/block-metrics';
 import { getGapInsets, type RowGap } from '../geometry/block-spacing';
 import { EPSILON, hasCards, type PlacedSegment } from '../geometry/timeline-layout';
 import { type Box, getSegmentBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
@@ -42,7 +42,7 @@ export function describeSegmentBlock(
   const isSelected = id === row.selectedSegmentId;
   const isBeingDragged = gesture?.kind === 'segment-move' && gesture.id === id;
 
-  const box = getSegmentBox(scale, placed);
+  const box = snapToPixels(getSegmentBox(scale, placed), contentWidth);
   // Were every short segment widened, they would cover each other's cuts. Only the one on top is.
   const width = isSelected && !trim ? Math.max(box.width, MIN_BLOCK_PERCENT) : box.width;
   const widthPx = percentToPixels(width, contentWidth);

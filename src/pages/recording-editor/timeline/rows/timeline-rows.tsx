@@ -1,6 +1,6 @@
-import { memo } from 'react';
+import { memo, useMemo } from 'react';
 import type { Span } from '#render-model/timeline/timeline-spans';
-import type { TimelineScale } from '../geometry/timeline-scale';
+import { getTrimGhostReveal, type TimelineScale } from '../geometry/timeline-scale';
 import type { VoiceoverClip } from '../geometry/voiceover-placement';
 import type { Gesture } from '../gestures/gesture';
 import type { TimelineProps } from '../timeline-props';
@@ -25,10 +25,20 @@ interface TimelineRowsProps {
   offeredSplitTime: number | null;
 }
 
+/** The scale of what doesn't follow a dragged edge. It stays the same object while the edge moves. */
+function useRestingScale({ layout, contentWidth, trim }: TimelineScale): TimelineScale {
+  const { placed, side } = trim ?? {};
+  return useMemo(
+    () => ({ layout, contentWidth, trim: null, reveal: placed && side ? getTrimGhostReveal(placed, side) : null }),
+    [layout, contentWidth, placed, side],
+  );
+}
+
 /** Hands each row only what it draws, so that neither playback nor a drag in another row renders it again. */
 export const TimelineRows = memo(function TimelineRows(props: TimelineRowsProps) {
   const { timeline, scale, gesture } = props;
   const { selectedAudioSegmentId, cameraSegments } = timeline;
+  const restingScale = useRestingScale(scale);
   const splitTime = useLastValue(props.offeredSplitTime);
   const voiceoverDrag = gesture?.kind === 'voiceover' ? gesture : null;
   return (
@@ -48,7 +58,7 @@ export const TimelineRows = memo(function TimelineRows(props: TimelineRowsProps)
         isSplitHovered={props.offeredSplitTime !== null}
       />
       <ZoomRow
-        scale={scale}
+        scale={restingScale}
         drag={gesture?.kind === 'zoom' ? gesture : null}
         zoomPoints={timeline.zoomPoints}
         zoomDuration={timeline.zoomDuration}
@@ -61,6 +71,7 @@ export const TimelineRows = memo(function TimelineRows(props: TimelineRowsProps)
       {timeline.hasAudioTrack && timeline.audioTrackMode === 'video' && (
         <AudioRow
           scale={scale}
+ restingScale={restingScale}
           audioWaveformStates={timeline.audioWaveformStates}
           subtitleCaptions={timeline.subtitleCaptions}
           mutedVideoAudioSegmentIds={timeline.mutedVideoAudioSegmentIds}

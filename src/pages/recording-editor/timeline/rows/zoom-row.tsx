@@ -1,7 +1,7 @@
 import { memo, useEffect, useState } from 'react';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { ZoomBlock } from '../blocks/zoom-block';
-import { percentToPixels } from '../geometry/block-metrics';
+import { percentToPixels, snapToPixels } from '../geometry/block-metrics';
 import { recordingRangeToBox, type TimelineScale } from '../geometry/timeline-scale';
 import type { BlockGesture } from '../gestures/gesture';
 import type { TimelineProps } from '../timeline-props';
@@ -33,7 +33,7 @@ export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
     <TrackRow track="zoom">
       {zoomPoints.map((zoom, index) => {
         const range = zoom.id === drag?.id ? drag.live : zoom;
-        const { left, width } = recordingRangeToBox(scale, range);
+        const { left, width } = snapToPixels(recordingRangeToBox(scale, range), scale.contentWidth);
         return (
           <ZoomBlock
             key={zoom.id}
