@@ -95,3 +95,16 @@ test('a track whose cuts change one after the other is smoothed as if it had had
     expect(Math.max(...changed!.map(({ x }, index) => Math.abs(x - fresh![index]!.x)))).toBeLessThan(1e-6);
   }
 });
+
+test('two cuts of one track that are read in turn keep their own paths', () => {
+  const positions = sampled(4000, (time) => ({ x: time < 1000 ? 0.2 : 0.8 }));
+  const tracks = [[], [1000]].map((discontinuityTimestamps) => ({ positions, discontinuityTimestamps }));
+  const expected = tracks.map(({ discontinuityTimestamps }) =>
+    smoothedXAt([...positions], 1050, discontinuityTimestamps),
+  );
+  for (let turn = 0; turn < 3; turn++) {
+    expect(tracks.map((track) => getCursorAtTime(track, 1050, settings).x)).toEqual(
+      expected.map((x) => expect.closeTo(x, 6)),
+    );
+  }
+});

@@ -186,7 +186,7 @@ const simulateSteps = (
   }
 };
 
-/** Given the path of the same samples with other cuts, only the seconds around each cut that differs are simulated. */
+/** Given the path of the same samples with other cuts, it writes over the seconds around each cut that differs. */
 const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorPath | undefined): CursorPath | null => {
   const cuts = getDiscontinuityTimestamps(cursorData);
   const steady = { ...getSteadySamples(cursorData), cuts };
@@ -202,7 +202,7 @@ const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorP
     return path;
   }
 
-  const path = { times: earlier.times, xs: earlier.xs.slice(), ys: earlier.ys.slice(), cuts };
+  const path = { ...earlier, cuts };
   const stepAt = (time: number) => clamp(Math.round((time - firstTime) / STEP_MS), 0, count);
   for (const cut of new Set([...earlier.cuts, ...cuts])) {
     if (earlier.cuts.includes(cut) && cuts.includes(cut)) continue;
@@ -239,9 +239,31 @@ interface SmoothedTrack {
 }
 
 const smoothedTracks = rememberFor((_: CursorData) => new Map<string, SmoothedTrack | null>());
-const lastSimulations = rememberForSamples((): { key?: string; path?: CursorPath | undefined } => ({}));
+const lastSimulations = rememberForSamples(() => ({
+  last: null as { key: string; path: CursorPath; owner: CursorData } | null,
+  formerOwners: new WeakSet<CursorData>(),
+}));
 
-/** The smoothed track, or null for a track that has nothing to smooth. */
+/**
+ * Copying the path of an hour takes longer than a frame, so a track with other cuts takes it from the one before it,
+ * which an editor is done with. One that is asked for again, as by an export, gets a copy that stays its own.
+ */
+function simulateFromLast(cursorData: CursorData, key: string, spring: SpringConfig): CursorPath | null {
+  const simulations = lastSimulations(cursorData);
+  const last = simulations.last?.key === key ? simulations.last : null;
+  if (last && simulations.formerOwners.has(cursorData)) {
+    return simulate(cursorData, spring, { ...last.path, xs: last.path.xs.slice(), ys: last.path.ys.slice() });
+  }
+  if (last) {
+    smoothedTracks(last.owner).delete(key);
+    simulations.formerOwners.add(last.owner);
+  }
+  const path = simulate(cursorData, spring, last?.path);
+  simulations.last = path && { key, path, owner: cursorData };
+  return path;
+}
+
+/** The smoothed track, or null for a track that has nothing to smooth. Ask for it anew for each frame. */
 export const getSmoothedTrack = (
   cursorData: CursorData,
   { springPreset, smoothing }: Pick<CursorSettings, 'springPreset' | 'smoothing'>,
@@ -251,10 +273,7 @@ export const getSmoothedTrack = (
   const remembered = smoothedTracks(cursorData);
   let track = remembered.get(key);
   if (track === undefined) {
-    const last = lastSimulations(cursorData);
-    const spring = scaleSpring(SPRING_PRESETS[preset], smoothing);
-    const path = simulate(cursorData, spring, last.key === key ? last.path : undefined);
-    Object.assign(last, { key, path });
+    const path = simulateFromLast(cursorData, key, scaleSpring(SPRING_PRESETS[preset], smoothing));
     track = path && { path, cursorData: replacePositions(cursorData, path) };
   }
   // The keys stand in the order of use, so that the first is the one to forget.

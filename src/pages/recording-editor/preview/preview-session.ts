@@ -173,6 +173,13 @@ export function startPreviewSession(
     requestFrame();
   }
 
+  function drawIfNew(): void {
+    const countPictures = () => compositor.screen.revision + compositor.camera.revision;
+    const before = countPictures();
+    takePictures();
+    if (countPictures() !== before) requestFrame();
+  }
+
   function reportVideoSize(): void {
     const { videoWidth: width, videoHeight: height } = video.element;
     // A proxy is smaller than what it stands for.
@@ -194,7 +201,7 @@ export function startPreviewSession(
   for (const element of [...video.elements, ...camera.elements]) {
     for (const type of ['loadeddata', 'seeked']) element.addEventListener(type, onMediaArrived, { signal });
     // The new frame can reach the element after its event has said that the seek is over.
-    element.addEventListener('seeking', () => element.requestVideoFrameCallback(requestFrame), { signal });
+    element.addEventListener('seeking', () => element.requestVideoFrameCallback(drawIfNew), { signal });
     element.addEventListener('loadstart', () => element.requestVideoFrameCallback(requestFrame), { signal });
   }
   for (const element of video.elements) element.addEventListener('loadedmetadata', reportVideoSize, { signal });

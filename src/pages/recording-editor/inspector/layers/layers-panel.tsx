@@ -34,7 +34,19 @@ function SubtitlesRow(props: LayersProps) {
       subtitleCaptions.at(-1)?.endTime ?? 0,
     ),
   }));
-  return isShown && <LayerRow {...props} wholeSeconds={getWholeSeconds(range)} findRange={() => range} trackType="audio" kind="subtitles" id="" place="alone" />;
+  return (
+    isShown && (
+      <LayerRow
+        {...props}
+        wholeSeconds={getWholeSeconds(range)}
+        findRange={() => range}
+        trackType="audio"
+        kind="subtitles"
+        id=""
+        place="alone"
+      />
+    )
+  );
 }
 
 const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersProps & { trackType: TrackType }) {

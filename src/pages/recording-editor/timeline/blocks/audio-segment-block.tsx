@@ -49,7 +49,7 @@ export const AudioSegmentBlock = memo(function AudioSegmentBlock(props: AudioSeg
       <button
         type="button"
         className={shared.body}
- style={{ borderRadius }}
+        style={{ borderRadius }}
         aria-label={`Audio ${props.number}${props.isMuted ? ', muted' : ''}`}
         aria-pressed={isSelected}
         onClick={(event) => clickBlock(event, 'audio', segment.id)}

@@ -87,7 +87,12 @@ const toBarUnits = (percent: number) => Math.round(percent * BAR_UNITS_PER_PERCE
 
 /** Bars over a row's whole height. They are one element, since a long project has hundreds that move with each trim. */
 export const RowBars = ({ boxes, className }: { boxes: readonly Box[]; className: string | undefined }) => (
-  <svg className={clsx(styles.bars, className)} viewBox={`0 0 ${100 * BAR_UNITS_PER_PERCENT} 1`} preserveAspectRatio="none" aria-hidden>
+  <svg
+    className={clsx(styles.bars, className)}
+    viewBox={`0 0 ${100 * BAR_UNITS_PER_PERCENT} 1`}
+    preserveAspectRatio="none"
+    aria-hidden
+  >
     <path d={boxes.map(({ left, width }) => `M${toBarUnits(left)} 0v1h${toBarUnits(width)}v-1z`).join('')} />
   </svg>
 );

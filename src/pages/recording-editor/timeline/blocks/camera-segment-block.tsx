@@ -41,7 +41,7 @@ export const CameraSegmentBlock = memo(function CameraSegmentBlock(props: Camera
         <button
           type="button"
           className={shared.body}
- style={{ borderRadius }}
+          style={{ borderRadius }}
           aria-label={`Camera ${props.number}${isHidden ? ', hidden' : ''}`}
           aria-pressed={isSelected}
           onClick={(event) => clickBlock(event, 'camera', id)}

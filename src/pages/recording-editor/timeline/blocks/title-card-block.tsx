@@ -39,7 +39,7 @@ export const TitleCardBlock = memo(function TitleCardBlock(props: TitleCardBlock
       <button
         type="button"
         className={shared.body}
- style={{ borderRadius }}
+        style={{ borderRadius }}
         aria-label={`Title card ${props.number}`}
         aria-pressed={isSelected}
         onMouseDown={(event) => pressCard(event, id)}

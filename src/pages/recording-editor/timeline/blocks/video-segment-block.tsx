@@ -82,13 +82,11 @@ export const VideoSegmentBlock = memo(function VideoSegmentBlock(props: VideoSeg
       data-dragged={props.isBeingDragged || undefined}
       data-label-hidden={props.hideLabel || undefined}
     >
-      <div
-        className={shared.frame}
-      >
+      <div className={shared.frame}>
         <button
           type="button"
           className={clsx(shared.body, styles.segmentBody)}
- style={{ borderRadius }}
+          style={{ borderRadius }}
           aria-label={`Video segment ${props.number}`}
           aria-pressed={props.isSelected}
           onMouseDown={startHold}

@@ -56,7 +56,7 @@ export const VoiceoverBlock = memo(function VoiceoverBlock(props: VoiceoverBlock
         <button
           type="button"
           className={shared.body}
- style={{ borderRadius }}
+          style={{ borderRadius }}
           aria-label={`Voiceover ${props.number}`}
           aria-pressed={isSelected}
           onMouseDown={(event) => pressVoiceover(event, id, 'move')}

@@ -5,7 +5,13 @@ import { AudioSegmentBlock } from '../blocks/audio-segment-block';
 import { boxStyle, CutMarkers, RowBars } from '../blocks/block-parts';
 import { getLabelMode, isLabelCovered, percentToPixels, snapToPixels } from '../geometry/block-metrics';
 import { hasCards, type PlacedSegment } from '../geometry/timeline-layout';
-import { type Box, getSegmentBox, type TimelineScale, timeToPercent, videoRangeToBox } from '../geometry/timeline-scale';
+import {
+  type Box,
+  getSegmentBox,
+  type TimelineScale,
+  timeToPercent,
+  videoRangeToBox,
+} from '../geometry/timeline-scale';
 import type { TimelineProps } from '../timeline-props';
 import { usePreparedWaveforms } from '../waveform/use-prepared-waveforms';
 import styles from './rows.module.css';

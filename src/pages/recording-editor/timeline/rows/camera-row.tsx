@@ -40,7 +40,7 @@ export const CameraRow = memo(function CameraRow(props: CameraRowProps) {
         const placement = placements[index];
         if (!placement) return null;
         const { seconds, ghost } = placement;
- const box = snapToPixels(placement.box, scale.contentWidth);
+        const box = snapToPixels(placement.box, scale.contentWidth);
         const joinsLeft = isJoined(cameraSegments[index - 1], camera);
         return (
           <CameraSegmentBlock

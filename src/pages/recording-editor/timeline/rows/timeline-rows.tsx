@@ -71,7 +71,7 @@ export const TimelineRows = memo(function TimelineRows(props: TimelineRowsProps)
       {timeline.hasAudioTrack && timeline.audioTrackMode === 'video' && (
         <AudioRow
           scale={scale}
- restingScale={restingScale}
+          restingScale={restingScale}
           audioWaveformStates={timeline.audioWaveformStates}
           subtitleCaptions={timeline.subtitleCaptions}
           mutedVideoAudioSegmentIds={timeline.mutedVideoAudioSegmentIds}
