@@ -39,6 +39,7 @@ test.each([
     reports: [13],
     text: '13',
   },
+  { what: 'passing through changes nothing', show: () => showSlider(250), keys: '{Tab}', reports: [], text: '250' },
   { what: 'a slider ignores words', show: () => showSlider(50), keys: 'wide{Tab}', reports: [], text: '50' },
   {
     what: 'a slider refuses one decimal too many',

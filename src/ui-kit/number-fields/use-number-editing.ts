@@ -24,11 +24,14 @@ export type NumberEditing = ReturnType<typeof useNumberEditing>;
 export function useNumberEditing({ value, onChange, read, settle, step, filter }: NumberEditingOptions) {
   const inputRef = useRef<HTMLInputElement>(null);
   const modeOfNextFocus = useRef<EditMode>('typing');
+  /** Merely passing through the box reports nothing: it may show a rounded, clamped or inherited number. */
+  const hasTyped = useRef(false);
   const [mode, setMode] = useState<EditMode>('none');
   const [text, setText] = useState('');
   const isTyping = mode === 'typing';
 
   const startTyping = () => {
+    hasTyped.current = false;
     setText(String(value));
     setMode('typing');
   };
@@ -69,12 +72,14 @@ export function useNumberEditing({ value, onChange, read, settle, step, filter }
         if (!isTyping) startTyping();
       },
       onBlur: () => {
-        const typed = isTyping ? read(text) : null;
+        const typed = isTyping && hasTyped.current ? read(text) : null;
         if (typed !== null) onChange(settle(typed));
         setMode('none');
       },
-      onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
-        setText((before) => (filter ? filter(target.value, before) : target.value)),
+      onChange: ({ target }: ChangeEvent<HTMLInputElement>) => {
+        hasTyped.current = true;
+        setText((before) => (filter ? filter(target.value, before) : target.value));
+      },
       onKeyDown: (event: KeyboardEvent<HTMLInputElement>) => {
         if (event.key === 'Enter') event.currentTarget.blur();
         if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;

@@ -161,9 +161,19 @@ function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent)
     if (!event.repeat) actions.transport.togglePlay();
     return true;
   }
-  if (altKey || isEditableElement(target)) return false;
+  if (altKey) return false;
 
   const isCommand = event.metaKey || event.ctrlKey;
+  const letter = key.toLowerCase();
+  // A slider that was dragged and a list keep the focus, but have no typing of their own to undo.
+  const hasOwnUndo = isWritableEditableElement(target) && !(target instanceof HTMLSelectElement);
+  if (isCommand && (letter === 'z' || letter === 'y') && !hasOwnUndo) {
+    if (letter === 'y' || shiftKey) history.redo();
+    else history.undo();
+    return true;
+  }
+  if (isEditableElement(target)) return false;
+
   const arrow = ARROWS[key];
   if (arrow) return takeArrow(editor, arrow, isCommand, shiftKey);
   if (key === 'Backspace' && !isCommand) return deleteSelected(editor, actions);
@@ -173,15 +183,7 @@ function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent)
     actions.crop.exit();
     return true;
   }
-  if (!isCommand) return false;
-
-  const letter = key.toLowerCase();
-  if (letter === 'z' || letter === 'y') {
-    if (letter === 'y' || shiftKey) history.redo();
-    else history.undo();
-    return true;
-  }
-  return !shiftKey && (LETTER_COMMANDS[letter]?.(editor, actions) ?? false);
+  return isCommand && !shiftKey && (LETTER_COMMANDS[letter]?.(editor, actions) ?? false);
 }
 
 /** A clicked control gives up the focus, or the next Enter or arrow key would go to it and not to the editor. */

@@ -54,8 +54,6 @@ export function CropPanel({
         value={shown}
         max={size[side]}
         onChange={(typed) => {
-          // The field also reports when it is merely left, which must not round the crop or make one.
-          if (typed === shown) return;
           const share = Math.min(typed, size[side]) / size[side];
           onCropChange?.({ ...region, [start]: clamp(region[start], 0, 1 - share), [side]: share });
         }}

@@ -48,8 +48,6 @@ export function ImageOverlayPanel({
   const sideInput = (prefix: string, side: keyof Size) => {
     const shown = Math.max(1, Math.round(overlay[side] * frame[side]));
     const resize = (pixels: number) => {
-      // The field also reports when it is merely left.
-      if (pixels === shown) return;
       const locked =
         aspect &&
         (side === 'width'
