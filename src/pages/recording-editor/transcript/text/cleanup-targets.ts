@@ -16,7 +16,8 @@ const KEPT_SILENCE_SECONDS = 0.08;
 /** A word sounds a little longer than the recogniser says. */
 export const WORD_TAIL_SECONDS = 0.12;
 
-const FILLER_WORD = /^[^a-z]*(?:u+h+|u+m+|e+r+|e+rm+|m+|h+m+|m+hm|m+-h+m+)[^a-z]*$/i;
+/** Only punctuation may stand around it: "10mm" and "öm" are words. */
+const FILLER_WORD = /^[^\p{L}\p{N}]*(?:u+h+|u+m+|e+r+|e+rm+|m+|h+m+|m+hm|m+-h+m+)[^\p{L}\p{N}]*$/iu;
 
 export type CleanupKind = 'silence' | 'filler';
 

@@ -131,6 +131,6 @@ describe('clean-up', () => {
 
   test('knows filler words by their sound', () => {
     const fillers = [' Um, ', 'UHH', 'err', 'ermm', 'mm', 'hmm', 'mmhm', 'mm-hmm'];
-    expect([...fillers, 'umbrella', 'uh-huh', 'hum', '...'].filter(isFillerWord)).toEqual(fillers);
+    expect([...fillers, 'umbrella', 'uh-huh', 'hum', '...', '10mm', 'öm'].filter(isFillerWord)).toEqual(fillers);
   });
 });
