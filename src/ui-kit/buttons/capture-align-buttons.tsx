@@ -24,18 +24,20 @@ const buttons: readonly { key: string; axis: AlignAxis; position: AlignPosition;
 
 export interface CaptureAlignButtonsProps {
   onAlign: (axis: AlignAxis, position: AlignPosition) => void;
+  /** By button, in place of "Align top" and so on. */
+  names?: Partial<Record<string, string>>;
 }
 
 /** Aligns the selected layers within the picture. */
-export function CaptureAlignButtons({ onAlign }: CaptureAlignButtonsProps) {
+export function CaptureAlignButtons({ onAlign, names = {} }: CaptureAlignButtonsProps) {
   return (
     <div className={styles.row}>
       {buttons.map(({ key, axis, position, icon: Icon }) => (
-        <Tooltip key={key} text={`Align ${key}`}>
+        <Tooltip key={key} text={names[key] ?? `Align ${key}`}>
           <button
             type="button"
             className={styles.button}
-            aria-label={`Align ${key}`}
+            aria-label={names[key] ?? `Align ${key}`}
             onClick={() => onAlign(axis, position)}
           >
             <Icon size={20} />

@@ -24,6 +24,8 @@ export interface AppDialogProps {
   closeLabel?: string;
   /** A question that wants an answer: announced as an alert, and a press beside it doesn't close it. */
   isAlert?: boolean;
+  /** As high as the window, over its left sidebar. A press beside it doesn't close it. */
+  isAtLeftEdge?: boolean;
   /** A transparent window goes without: it would be shaded as a whole. */
   hasBackdrop?: boolean;
   backdropClassName?: string | undefined;
@@ -49,6 +51,7 @@ export function AppDialog({
   showCloseButton = onClose !== undefined,
   closeLabel = 'Close',
   isAlert = false,
+  isAtLeftEdge = false,
   hasBackdrop = true,
   backdropClassName,
   initialFocus,
@@ -59,12 +62,12 @@ export function AppDialog({
 }: AppDialogProps) {
   const layer = clsx(container && styles.contained);
   return (
-    <Dialog.Root open onOpenChange={(open) => !open && onClose?.()} disablePointerDismissal={isAlert}>
+    <Dialog.Root open onOpenChange={(open) => !open && onClose?.()} disablePointerDismissal={isAlert || isAtLeftEdge}>
       <Dialog.Portal container={container} className={styles.portal}>
         {hasBackdrop && (
           <Dialog.Backdrop forceRender className={clsx(styles.backdrop, layer, backdropClassName)} style={{ zIndex }} />
         )}
-        <Dialog.Viewport className={clsx(styles.viewport, layer)} style={{ zIndex }}>
+        <Dialog.Viewport className={clsx(styles.viewport, layer, isAtLeftEdge && styles.atLeftEdge)} style={{ zIndex }}>
           <Dialog.Popup
             className={styles.dialog}
             role={isAlert ? 'alertdialog' : 'dialog'}

@@ -41,7 +41,7 @@ interface ChoiceFieldProps<Value> {
 
 export function ChoiceField<Value>({ label, ...choice }: ChoiceFieldProps<Value>) {
   return (
-    <FieldGroup label={label}>
+    <FieldGroup label={label} labelTone={choice.options.every(({ disabled }) => disabled) ? 'subtle' : 'muted'}>
       <Switcher {...choice} />
     </FieldGroup>
   );

@@ -66,7 +66,6 @@ export interface LayerAnimationRowProps<Type, Stored> {
     animationDuration?: number | undefined;
     animationSettings?: Stored | undefined;
   };
-  /** A new type comes with its own defaults. */
   onChange: (fields: { animation: Type; animationDuration: number; animationSettings: Required<Stored> }) => void;
 }
 
@@ -74,7 +73,12 @@ export interface LayerAnimationRowProps<Type, Stored> {
 export function ImageAnimationRow({
   layer,
   onChange,
-}: LayerAnimationRowProps<ImageAnimationType, StoredImageAnimationSettings>) {
+  keepsSettings = false,
+}: LayerAnimationRowProps<ImageAnimationType, StoredImageAnimationSettings> & {
+  /** Whether a new type takes over the layer's settings, in place of its own defaults. */
+  keepsSettings?: boolean;
+}) {
+  const kept = keepsSettings ? layer : {};
   const type = normalizeImageAnimationType(layer.animation);
   return (
     <AnimationRow
@@ -82,7 +86,7 @@ export function ImageAnimationRow({
       options={IMAGE_ANIMATION_OPTIONS}
       warning={getImageAnimationExportWarning(type)}
       onTypeChange={(animation) => {
-        const animationSettings = toStoredImageAnimationSettings(resolveImageAnimationSettings(animation));
+        const animationSettings = toStoredImageAnimationSettings(resolveImageAnimationSettings(animation, kept.animationSettings, kept.animationDuration));
         onChange({ animation, animationDuration: animationSettings.duration, animationSettings });
       }}
       renderSettings={(sheet) => (
@@ -100,7 +104,7 @@ export function ImageAnimationRow({
   );
 }
 
-/** The same for a text. */
+/** The same for a text, whose settings always carry over to a new type. */
 export function TextAnimationRow({
   layer,
   onChange,
@@ -112,7 +116,7 @@ export function TextAnimationRow({
       options={TEXT_ANIMATION_OPTIONS}
       warning={getTextAnimationExportWarning(type)}
       onTypeChange={(animation) => {
-        const animationSettings = toStoredTextAnimationSettings(resolveTextAnimationSettings(animation));
+        const animationSettings = toStoredTextAnimationSettings(resolveTextAnimationSettings(animation, layer.animationSettings, layer.animationDuration));
         onChange({ animation, animationDuration: animationSettings.duration, animationSettings });
       }}
       renderSettings={(sheet) => (

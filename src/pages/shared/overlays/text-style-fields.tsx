@@ -17,7 +17,6 @@ import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import { SelectField } from '#ui-kit/fields/select-field.tsx';
 import { TextField } from '#ui-kit/fields/text-field.tsx';
 import { TextAlignCenterIcon, TextAlignLeftIcon, TextAlignRightIcon } from '#ui-kit/icons/editor-icons.tsx';
-import { FieldRow } from '#ui-kit/layout/stacks.tsx';
 import { EditableNumberDropdownField } from '#ui-kit/number-fields/editable-number-dropdown-field.tsx';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
 import { ColorOpacityRow } from '../color/color-opacity-row';
@@ -129,24 +128,30 @@ export function TextContentField({ name = 'Content', text, onChange }: TextConte
   );
 }
 
-/** Font, colour and alignment. */
-export function TextStyleFields({ style, onChange }: TextStyleFieldsProps) {
+interface FontFieldsProps {
+  style: Pick<TextStyleFieldsProps['style'], 'fontFamily' | 'fontWeight' | 'fontSize'>;
+  onChange: (change: Partial<Pick<TextStyle, 'fontFamily' | 'fontWeight' | 'fontSize'>>) => void;
+  /** Shown for a weight that the list doesn't offer. */
+  defaultWeight?: number | undefined;
+}
+
+/** A value that no control offers is shown as another, and kept until that control is used. */
+export function FontFields({ style, onChange, defaultWeight }: FontFieldsProps) {
   const family = style.fontFamily?.trim() || DEFAULT_TEXT_FONT_FAMILY;
   const size = normalizeTextFontSize(style.fontSize, DEFAULT_FONT_SIZE);
-  const color = normalizeHexColor(style.color, '#FFFFFF');
   return (
-    <FieldGroup label="Text">
+    <>
       <SelectField
         name="Font family"
         options={[...new Set([...TEXT_FONT_FAMILIES, family])].map((value) => ({ value, label: value }))}
         value={family}
         onChange={(fontFamily) => onChange({ fontFamily })}
       />
-      <FieldRow>
+      <div className={styles.withNarrowField}>
         <SelectField
           name="Font weight"
           options={TEXT_FONT_WEIGHT_OPTIONS}
-          value={normalizeTextFontWeight(style.fontWeight)}
+          value={normalizeTextFontWeight(style.fontWeight, defaultWeight)}
           onChange={(fontWeight) => onChange({ fontWeight })}
         />
         <EditableNumberDropdownField
@@ -156,7 +161,17 @@ export function TextStyleFields({ style, onChange }: TextStyleFieldsProps) {
           value={size}
           onChange={(fontSize) => onChange({ fontSize })}
         />
-      </FieldRow>
+      </div>
+    </>
+  );
+}
+
+/** Font, colour and alignment. */
+export function TextStyleFields({ style, onChange, defaultWeight }: TextStyleFieldsProps & Pick<FontFieldsProps, 'defaultWeight'>) {
+  const color = normalizeHexColor(style.color, '#FFFFFF');
+  return (
+    <FieldGroup label="Text">
+      <FontFields style={style} onChange={onChange} defaultWeight={defaultWeight} />
       <ColorOpacityRow
         title="Text color"
         side="left"

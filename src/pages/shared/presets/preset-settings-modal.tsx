@@ -25,6 +25,7 @@ export interface PresetSettingsModalProps {
   /** What a preset of this kind stores. */
   description: string;
   tabs: readonly PresetTab[];
+  isAtLeftEdge?: boolean;
   /** Gets the name trimmed, or the old one when nothing is left of it. */
   onSave: (name: string) => void;
   onDelete: () => void;
@@ -36,6 +37,7 @@ export function PresetSettingsModal({
   presetName,
   description,
   tabs,
+  isAtLeftEdge = false,
   onSave,
   onDelete,
   onClose,
@@ -58,7 +60,8 @@ export function PresetSettingsModal({
       title="Preset settings"
       description={description}
       closeLabel="Close preset settings"
-      width={380}
+      width={isAtLeftEdge ? 300 : 380}
+      isAtLeftEdge={isAtLeftEdge}
       zIndex={stacking.sideModal}
       onClose={onClose}
     >
@@ -80,7 +83,7 @@ export function PresetSettingsModal({
         <FieldGroup label="Category">
           <SegmentedControl options={tabOptions} value={tabIndex} onChange={setTabIndex} />
         </FieldGroup>
-        <div key={tabIndex} className={styles.content}>
+        <div key={tabIndex} className={styles.content} data-fills={isAtLeftEdge || undefined}>
           {tabs[tabIndex]?.content}
         </div>
         <div className={styles.actions}>

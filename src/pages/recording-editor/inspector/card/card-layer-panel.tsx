@@ -6,13 +6,12 @@ import { ImageAnimationRow, TextAnimationRow } from '#shared/overlays/animation-
 import { ImageButton } from '#shared/overlays/image-button.tsx';
 import { LayerPanel } from '#shared/overlays/layer-panel.tsx';
 import { TextContentField, TextStyleFields, TextWidthRow } from '#shared/overlays/text-style-fields.tsx';
-import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { FieldRow } from '#ui-kit/layout/stacks.tsx';
 import { DimensionInput } from '#ui-kit/number-fields/dimension-input.tsx';
 import { getActions } from '../../actions/editor-actions';
 import type { LayerPatch } from '../../document/card-edits';
-import { HORIZONTAL_ALIGNMENTS, VERTICAL_ALIGNMENTS } from '../alignment';
+import { LayerAlignmentButtons } from '../layer-alignment-buttons';
 import { type PanelProps, SoftDivider } from '../inspector-panel';
 
 const LONGEST_IMPORTED_SIDE_PX = 800;
@@ -71,7 +70,7 @@ function ImageLayerFields({ layer, onChange }: LayerFieldsProps<FillerImageLayer
         </FieldRow>
       </FieldGroup>
       <SoftDivider />
-      <ImageAnimationRow layer={layer} onChange={onChange} />
+      <ImageAnimationRow layer={layer} onChange={onChange} keepsSettings />
     </>
   );
 }
@@ -81,21 +80,14 @@ export function CardLayerPanel({ editor, id, layer }: PanelProps & { layer: Fill
   const { cards } = getActions(editor);
   const change = (patch: LayerPatch) => cards.updateLayer(id, layer.id, patch);
   // A place that the layer was dragged to would win over any alignment.
-  const align = (axis: AlignAxis, position: AlignPosition) =>
-    change({
-      ...(axis === 'vertical'
-        ? { verticalAlignment: VERTICAL_ALIGNMENTS[position] }
-        : { horizontalAlignment: HORIZONTAL_ALIGNMENTS[position] }),
-      positionX: undefined,
-      positionY: undefined,
-    });
+  const align = (patch: LayerPatch) => change({ ...patch, positionX: undefined, positionY: undefined });
   return (
     <LayerPanel
       title={layer.type === 'text' ? 'Text Settings' : 'Image Block'}
       onBack={cards.clearLayerSelection}
       onDelete={() => cards.removeLayer(id, layer.id)}
-      onAlign={align}
     >
+      <LayerAlignmentButtons onAlignVertical={(verticalAlignment) => align({ verticalAlignment })} onAlignHorizontal={(horizontalAlignment) => align({ horizontalAlignment })} />
       {layer.type === 'text' ? (
         <TextLayerFields layer={layer} onChange={change} />
       ) : (

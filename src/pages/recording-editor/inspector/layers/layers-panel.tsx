@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
-import { memo, useCallback, useEffect } from 'react';
+import { Collapsible } from '@base-ui/react/collapsible';
+import { memo, type ReactNode, useCallback, useEffect } from 'react';
 import { useStore } from '#page-services/store';
 import { getTimeMaps } from '../../document/derived';
 import type { Editor } from '../../editor/editor';
@@ -25,6 +26,17 @@ interface LayersProps {
   editor: Editor;
   folds: Folds;
 }
+
+const Rows = ({ render }: { render: () => ReactNode }) => render();
+
+/** Its rows are made only while it is open or moving: a track may have hundreds. */
+const Foldable = ({ isFolded, children }: { isFolded: boolean | undefined; children: () => ReactNode }) => (
+  <Collapsible.Root open={!isFolded}>
+    <Collapsible.Panel className={styles.foldable}>
+      <Rows render={children} />
+    </Collapsible.Panel>
+  </Collapsible.Root>
+);
 
 function SubtitlesRow(props: LayersProps) {
   const { isShown, ...range } = useShallowEditorState(props.editor, ({ document, view: { subtitleCaptions } }) => ({
@@ -88,8 +100,8 @@ const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersP
     />
   );
   const renderLayer = (layer: Layer) =>
-    layer.children?.length && !folded[layer.id]
-      ? [renderRow(layer, false), ...layer.children.map((child) => renderRow(child, true))]
+    layer.children?.length
+      ? [renderRow(layer, false), <Foldable key={`under ${layer.id}`} isFolded={folded[layer.id]}>{() => layer.children?.map((child) => renderRow(child, true))}</Foldable>]
       : renderRow(layer, false);
   const [title, icon] = HEADERS[trackType];
   return (
@@ -107,7 +119,7 @@ const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersP
           <ChevronDown size={12} className={styles.chevron} />
         </button>
       )}
-      {(isAlone || !folded[trackType]) && layers.flatMap(renderLayer)}
+      <Foldable isFolded={!isAlone && folded[trackType]}>{() => layers.flatMap(renderLayer)}</Foldable>
       {trackType === 'audio' && <SubtitlesRow {...props} />}
     </div>
   );

@@ -1,6 +1,7 @@
 import { SecondaryButton } from '#ui-kit/buttons/secondary-button.tsx';
 import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
 import { NumberInput } from '#ui-kit/number-fields/number-input.tsx';
 import { getActions } from '../../actions/editor-actions';
 import { getSegmentAudioSettings } from '../../document/derived';
@@ -75,6 +76,7 @@ export function AudioSettingsPanel({ editor, id }: PanelProps) {
         enabled={fadeOutEnabled}
         onToggle={() => updateSettings({ fadeOutEnabled: !fadeOutEnabled })}
       >
+        <PanelColumn>
         <NumberInput
           {...PERCENT}
           label="End volume"
@@ -90,6 +92,7 @@ export function AudioSettingsPanel({ editor, id }: PanelProps) {
           value={Number(fadeDuration.toFixed(1))}
           onChange={(fadeDuration) => updateSettings({ fadeDuration })}
         />
+</PanelColumn>
       </ToggleRow>
       <SoftDivider />
       <ToggleRow

@@ -13,42 +13,34 @@ import { getActions } from '../../actions/editor-actions';
 import { getReferenceVideoDimensions } from '../../document/derived';
 import { findById, type Patch } from '../../document/pieces';
 import { useDocument } from '../../editor/use-editor-state';
-import { HORIZONTAL_ALIGNMENTS, VERTICAL_ALIGNMENTS } from '../alignment';
+import { LayerAlignmentButtons } from '../layer-alignment-buttons';
+import type { HorizontalAlignment, VerticalAlignment } from '#contracts/base/geometry';
+import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
+import { BLUR_OVERLAY_ANIMATION_OPTIONS } from '#shared/overlays/animation-options.ts';
 import { ChoiceField, type PanelProps, SoftDivider } from '../inspector-panel';
-
-const ANIMATION_STYLES = [
-  { value: 'fade', label: 'Fade' },
-  { value: 'none', label: 'None' },
-] as const;
 
 export function TextOverlaySettingsPanel({ editor, id }: PanelProps) {
   const { update, remove, setEditing } = getActions(editor).overlays.text;
   const overlay = useDocument(editor, ({ textOverlays }) => findById(textOverlays, id));
   if (!overlay) return null;
   const change = (patch: Patch<TextOverlay>) => update(id, patch);
+  const align = (side: VerticalAlignment | HorizontalAlignment) => change(alignTextOverlayOrigin(overlay, side));
   return (
     <LayerPanel
       title="Text Settings"
       onBack={() => setEditing(false)}
       onDelete={() => remove(id)}
-      onAlign={(axis, position) =>
-        change(
-          alignTextOverlayOrigin(
-            overlay,
-            (axis === 'vertical' ? VERTICAL_ALIGNMENTS : HORIZONTAL_ALIGNMENTS)[position],
-          ),
-        )
-      }
     >
+      <LayerAlignmentButtons onAlignVertical={align} onAlignHorizontal={align} />
       <TextWidthRow width={overlay.textWidth} onChange={(width) => change({ textWidth: width ?? undefined })} />
       <TextContentField name="Text overlay content" text={overlay.text ?? ''} onChange={(text) => change({ text })} />
-      <TextStyleFields style={overlay} onChange={change} />
+      <TextStyleFields style={{ ...DEFAULT_TEXT_OVERLAY, ...overlay }} defaultWeight={DEFAULT_TEXT_OVERLAY.fontWeight} onChange={change} />
       <SoftDivider />
       <TextBackgroundRow style={overlay} onChange={change} />
       <SoftDivider />
       <ChoiceField
         label="Animation"
-        options={ANIMATION_STYLES}
+        options={BLUR_OVERLAY_ANIMATION_OPTIONS}
         value={overlay.animationStyle ?? 'fade'}
         onChange={(animationStyle) => change({ animationStyle })}
       />

@@ -82,6 +82,7 @@ export function RecordingPresetModal({ preset, onSave, ...modal }: RecordingPres
   return (
     <PresetSettingsModal
       {...modal}
+      isAtLeftEdge
       presetName={preset.name}
       description="A preset stores your background, camera, mouse, and layout defaults. Edit these values to control what gets applied automatically."
       onSave={(name) => onSave({ ...look, name })}

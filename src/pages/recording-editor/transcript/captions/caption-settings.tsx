@@ -1,28 +1,18 @@
 import { useState } from 'react';
 import type { SubtitlePreset } from '#contracts/project/subtitles';
-import { clamp } from '#render-model/base/numbers';
-import { DEFAULT_TEXT_FONT_FAMILY, TEXT_FONT_FAMILIES } from '#render-model/text/text-fonts';
-import {
-  MAX_TEXT_FONT_SIZE,
-  MIN_TEXT_FONT_SIZE,
-  TEXT_FONT_SIZE_OPTIONS,
-  TEXT_FONT_WEIGHT_OPTIONS,
-} from '#render-model/text/text-layout';
+import { FontFields } from '#shared/overlays/text-style-fields.tsx';
 import { ColorField } from '#shared/color/color-field.tsx';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
-import { SelectField } from '#ui-kit/fields/select-field.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { PanelHeader } from '#ui-kit/layout/panel-header.tsx';
 import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
-import { EditableNumberDropdownField } from '#ui-kit/number-fields/editable-number-dropdown-field.tsx';
 import { NumberInput } from '#ui-kit/number-fields/number-input.tsx';
 import type { Editor } from '../../editor/editor';
 import { useDocument } from '../../editor/use-editor-state';
 import type { SubtitlePresets } from '../../presets/use-subtitle-presets';
 import { getTranscriptActions } from '../transcript-actions';
-import styles from './captions.module.css';
 import { HexColorField } from './hex-color-field';
 import { SelectedPreset } from './selected-preset';
 
@@ -41,34 +31,10 @@ interface StyleFieldsProps {
   change(patch: Partial<SubtitlePreset>): void;
 }
 
-/** A value that no control offers is shown as the nearest one, and kept until that control is used. */
 function TextFields({ preset, change }: StyleFieldsProps) {
-  const family = preset.fontFamily ?? DEFAULT_TEXT_FONT_FAMILY;
-  const weight = TEXT_FONT_WEIGHT_OPTIONS.find(({ value }) => value === Math.round(preset.fontWeight ?? BOLD));
-  const size = clamp(Math.round(preset.fontSize), MIN_TEXT_FONT_SIZE, MAX_TEXT_FONT_SIZE);
   return (
     <FieldGroup label="Text">
-      <SelectField
-        name="Font"
-        value={family}
-        options={[...new Set([...TEXT_FONT_FAMILIES, family])].map((value) => ({ value, label: value }))}
-        onChange={(fontFamily) => change({ fontFamily })}
-      />
-      <div className={styles.weightAndSize}>
-        <SelectField
-          name="Font weight"
-          value={weight?.value ?? BOLD}
-          options={TEXT_FONT_WEIGHT_OPTIONS}
-          onChange={(fontWeight) => change({ fontWeight })}
-        />
-        <EditableNumberDropdownField
-          value={size}
-          options={[...new Set([...TEXT_FONT_SIZE_OPTIONS, size])].sort((a, b) => a - b)}
-          min={MIN_TEXT_FONT_SIZE}
-          max={MAX_TEXT_FONT_SIZE}
-          onChange={(fontSize) => change({ fontSize })}
-        />
-      </div>
+      <FontFields style={preset} onChange={change} defaultWeight={BOLD} />
       <HexColorField title="Font color" unit="fill" color={preset.color} onChange={(color) => change({ color })} />
       <Switcher options={CASES} value={Boolean(preset.uppercase)} onChange={(uppercase) => change({ uppercase })} />
     </FieldGroup>

@@ -5,6 +5,7 @@ import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import type { Editor } from '../../editor/editor';
 import { useDocument, useView } from '../../editor/use-editor-state';
 import { useMainEditorPlaybackSelector } from '../../preview/playback-context';
+import { formatMinutesSeconds } from '../../timeline/time-labels';
 import type { CleanupKind } from '../text/cleanup-targets';
 import { getCleanupTargets, getMutedWordIds } from '../text/derived-text';
 import type { VideoRange } from '../text/source-to-timeline';
@@ -26,9 +27,6 @@ import { SelectionToolbar } from './selection-toolbar';
 import { type TextFocus, useTextFocus } from './text-focus';
 import styles from './transcript-text.module.css';
 import { WordCorrection } from './word-correction';
-
-const formatDuration = (seconds: number) =>
-  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
 
 const getPlacesById = rememberFor(
   (view: TranscriptView) =>
@@ -160,7 +158,7 @@ export function TranscriptText({ editor, view }: { editor: Editor; view: Transcr
     <section aria-label="Transcript">
       <header className={styles.header}>
         <FieldLabel>Transcript</FieldLabel>
-        <FieldLabel tone="subtle">{formatDuration(view.duration)}</FieldLabel>
+        <FieldLabel tone="subtle">{formatMinutesSeconds(view.duration)}</FieldLabel>
         <OptionsMenu
           editor={editor}
           onPreview={setPreviewKind}
