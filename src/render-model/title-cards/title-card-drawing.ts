@@ -13,6 +13,8 @@ import { getTitleCardArea, layoutFillerImage, layoutFillerText, type TitleCardAr
 import { getFillerFadeSeconds, getTitleCardTransitionState } from './title-card-transition';
 
 const LEAST_BLUR_PX = 0.05;
+/** How far a blur spreads, in its radii. */
+const BLUR_REACH = 3;
 
 /** Draws a layer some seconds after its card's start and before its end. */
 type LayerPainter = (elapsed: number, remaining: number) => void;
@@ -66,7 +68,15 @@ const createTextPainter = (context: DrawingContext, layer: FillerTextLayer, area
     if (isStaggered) {
       for (const [index, { text, x, y, width }] of tokens.entries()) {
         const middle = { x: x + width / 2, y: y + lineHeight / 2 };
-        drawAnimated(context, middle, stateOf(index), () => context.fillText(text, x, y + leading));
+        const state = stateOf(index);
+        drawAnimated(context, middle, state, () => {
+          // Without a clip, each word's blur is worked out for the whole canvas.
+          const reach = layout.fontSize + (BLUR_REACH * state.blur) / state.scale;
+          context.beginPath();
+          context.rect(x - reach, y - reach, width + 2 * reach, lineHeight + 2 * reach);
+          if (state.blur > LEAST_BLUR_PX) context.clip();
+          context.fillText(text, x, y + leading);
+        });
       }
       return;
     }
