@@ -76,6 +76,9 @@ const SELECT = `(index) => {
   document.dispatchEvent(new Event('selectionchange'));
 }`;
 
+/** An arrow key in the slider that has the focus. */
+const STEP_SLIDER = `() => document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp', bubbles: true }))`;
+
 const machine = await Machine.open('bench-transcript');
 const [watcher, longestFile] = [path.join(machine.folder, 'watch-tasks.cjs'), path.join(machine.folder, 'longest')];
 writeFileSync(watcher, WATCH_TASKS(longestFile));
@@ -112,6 +115,9 @@ const measure = async (step: string) =>
   (await editor.evaluate(`(${STEP})(${step})`)) as [ms: number, changed: number][];
 const playing = await measure(`(index) => ${EDITOR_ROOT}.editor.store.patch({ currentTime: 0.1 + index / 4 })`);
 const selecting = await measure(SELECT);
+await editor.click({ role: 'button', name: 'Timeline' });
+await editor.click({ role: 'spinbutton', name: 'Padding' });
+const sliding = await measure(STEP_SLIDER);
 await machine.close();
 
 report([
@@ -131,6 +137,7 @@ report([
     ratio: median(selecting.map(([ms]) => ms)) / FRAME_MS,
     limit: 1,
   },
+  { name: 'a step of a slider, in frames', ratio: median(sliding.map(([ms]) => ms)) / FRAME_MS, limit: 1 },
   {
     name: `longest task of the main process while an hour is transcribed to ${recognized} words, in long tasks`,
     ratio: longestTaskMs / LONG_TASK_MS,

@@ -44,7 +44,8 @@ test('Undo and Redo have their keys, except in a field', () => {
   expect(press('Meta+z', '<textarea id="target">')).toBe(false);
   expect([history.undo.mock.calls.length, history.redo.mock.calls.length]).toEqual([1, 2]);
   // A slider keeps the focus after a drag, and a list after a choice.
-  for (const control of ['<input readonly id="target">', '<select id="target">']) expect(press('Meta+z', control)).toBe(true);
+  for (const control of ['<input readonly id="target">', '<select id="target">'])
+    expect(press('Meta+z', control)).toBe(true);
 });
 
 test('Backspace weakens sound and camera before it deletes them, and Delete takes only those', () => {

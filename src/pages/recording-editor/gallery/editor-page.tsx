@@ -73,4 +73,3 @@ export const afterEveryBlock =
     everyBlock(editor, actions);
     stage(editor, actions, session);
   };
-

@@ -86,7 +86,9 @@ export function ImageAnimationRow({
       options={IMAGE_ANIMATION_OPTIONS}
       warning={getImageAnimationExportWarning(type)}
       onTypeChange={(animation) => {
-        const animationSettings = toStoredImageAnimationSettings(resolveImageAnimationSettings(animation, kept.animationSettings, kept.animationDuration));
+        const animationSettings = toStoredImageAnimationSettings(
+          resolveImageAnimationSettings(animation, kept.animationSettings, kept.animationDuration),
+        );
         onChange({ animation, animationDuration: animationSettings.duration, animationSettings });
       }}
       renderSettings={(sheet) => (
@@ -116,7 +118,9 @@ export function TextAnimationRow({
       options={TEXT_ANIMATION_OPTIONS}
       warning={getTextAnimationExportWarning(type)}
       onTypeChange={(animation) => {
-        const animationSettings = toStoredTextAnimationSettings(resolveTextAnimationSettings(animation, layer.animationSettings, layer.animationDuration));
+        const animationSettings = toStoredTextAnimationSettings(
+          resolveTextAnimationSettings(animation, layer.animationSettings, layer.animationDuration),
+        );
         onChange({ animation, animationDuration: animationSettings.duration, animationSettings });
       }}
       renderSettings={(sheet) => (

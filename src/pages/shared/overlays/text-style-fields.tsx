@@ -167,7 +167,11 @@ export function FontFields({ style, onChange, defaultWeight }: FontFieldsProps) 
 }
 
 /** Font, colour and alignment. */
-export function TextStyleFields({ style, onChange, defaultWeight }: TextStyleFieldsProps & Pick<FontFieldsProps, 'defaultWeight'>) {
+export function TextStyleFields({
+  style,
+  onChange,
+  defaultWeight,
+}: TextStyleFieldsProps & Pick<FontFieldsProps, 'defaultWeight'>) {
   const color = normalizeHexColor(style.color, '#FFFFFF');
   return (
     <FieldGroup label="Text">

@@ -20,7 +20,11 @@ export function AddLayerMenu({ onAdd }: { onAdd: (type: FillerLayer['type']) => 
       </Popover.Trigger>
       <Popover.Portal>
         <Popover.Positioner sideOffset={8} style={{ zIndex: stacking.libraryMenu }}>
-          <Popover.Popup className={menuStyles.assets} style={{ width: 'var(--anchor-width)', borderRadius: 'var(--radius-dialog)' }} aria-label="Add Block Layer">
+          <Popover.Popup
+            className={menuStyles.assets}
+            style={{ width: 'var(--anchor-width)', borderRadius: 'var(--radius-dialog)' }}
+            aria-label="Add Block Layer"
+          >
             <AssetMenuItem icon={<TextLayerIcon />} label="Text" onClick={adding('text')} />
             <AssetMenuItem icon={<ImageLayerIcon />} label="Image" onClick={adding('image')} />
             <AssetMenuItem icon={<LogoLayerIcon />} label="Logo" disabled />

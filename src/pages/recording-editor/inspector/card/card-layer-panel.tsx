@@ -11,8 +11,8 @@ import { FieldRow } from '#ui-kit/layout/stacks.tsx';
 import { DimensionInput } from '#ui-kit/number-fields/dimension-input.tsx';
 import { getActions } from '../../actions/editor-actions';
 import type { LayerPatch } from '../../document/card-edits';
-import { LayerAlignmentButtons } from '../layer-alignment-buttons';
 import { type PanelProps, SoftDivider } from '../inspector-panel';
+import { LayerAlignmentButtons } from '../layer-alignment-buttons';
 
 const LONGEST_IMPORTED_SIDE_PX = 800;
 const LONGEST_SIDE_PX = 7680;
@@ -87,7 +87,10 @@ export function CardLayerPanel({ editor, id, layer }: PanelProps & { layer: Fill
       onBack={cards.clearLayerSelection}
       onDelete={() => cards.removeLayer(id, layer.id)}
     >
-      <LayerAlignmentButtons onAlignVertical={(verticalAlignment) => align({ verticalAlignment })} onAlignHorizontal={(horizontalAlignment) => align({ horizontalAlignment })} />
+      <LayerAlignmentButtons
+        onAlignVertical={(verticalAlignment) => align({ verticalAlignment })}
+        onAlignHorizontal={(horizontalAlignment) => align({ horizontalAlignment })}
+      />
       {layer.type === 'text' ? (
         <TextLayerFields layer={layer} onChange={change} />
       ) : (

@@ -50,7 +50,11 @@ test.each([
   { what: 'no deleted sound', pieces: { deletedVideoAudioSegmentIds: ['a'] }, rows: ['audio 10-20'] },
   { what: 'nothing of a silent recording', pieces: { hasRecordedAudio: false }, rows: [] },
   { what: 'nothing once the track is removed', pieces: { audioTrackEnabled: false }, rows: [] },
-  { what: 'voiceovers in place of the recorded sound', pieces: { voiceoverSegments: [VOICEOVER] }, rows: ['audio 3-6'] },
+  {
+    what: 'voiceovers in place of the recorded sound',
+    pieces: { voiceoverSegments: [VOICEOVER] },
+    rows: ['audio 3-6'],
+  },
 ])('the audio group lists $what', ({ pieces, rows }) => {
   const project = { ...createSampleEditor(HALVES).project(), ...pieces };
   expect(describeLayers(LAYERS_OF_TRACK.audio(project))).toEqual(rows);

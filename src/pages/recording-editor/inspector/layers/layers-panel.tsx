@@ -1,5 +1,5 @@
-import { ChevronDown } from 'lucide-react';
 import { Collapsible } from '@base-ui/react/collapsible';
+import { ChevronDown } from 'lucide-react';
 import { memo, type ReactNode, useCallback, useEffect } from 'react';
 import { useStore } from '#page-services/store';
 import { getTimeMaps } from '../../document/derived';
@@ -101,7 +101,12 @@ const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersP
   );
   const renderLayer = (layer: Layer) =>
     layer.children?.length
-      ? [renderRow(layer, false), <Foldable key={`under ${layer.id}`} isFolded={folded[layer.id]}>{() => layer.children?.map((child) => renderRow(child, true))}</Foldable>]
+      ? [
+          renderRow(layer, false),
+          <Foldable key={`under ${layer.id}`} isFolded={folded[layer.id]}>
+            {() => layer.children?.map((child) => renderRow(child, true))}
+          </Foldable>,
+        ]
       : renderRow(layer, false);
   const [title, icon] = HEADERS[trackType];
   return (

@@ -77,22 +77,22 @@ export function AudioSettingsPanel({ editor, id }: PanelProps) {
         onToggle={() => updateSettings({ fadeOutEnabled: !fadeOutEnabled })}
       >
         <PanelColumn>
-        <NumberInput
-          {...PERCENT}
-          label="End volume"
-          value={Math.round(endVolume)}
-          onChange={(endVolume) => updateSettings({ endVolume })}
-        />
-        <NumberInput
-          label="Fade duration"
-          unit="s"
-          min={0.1}
-          max={300}
-          step={0.1}
-          value={Number(fadeDuration.toFixed(1))}
-          onChange={(fadeDuration) => updateSettings({ fadeDuration })}
-        />
-</PanelColumn>
+          <NumberInput
+            {...PERCENT}
+            label="End volume"
+            value={Math.round(endVolume)}
+            onChange={(endVolume) => updateSettings({ endVolume })}
+          />
+          <NumberInput
+            label="Fade duration"
+            unit="s"
+            min={0.1}
+            max={300}
+            step={0.1}
+            value={Number(fadeDuration.toFixed(1))}
+            onChange={(fadeDuration) => updateSettings({ fadeDuration })}
+          />
+        </PanelColumn>
       </ToggleRow>
       <SoftDivider />
       <ToggleRow

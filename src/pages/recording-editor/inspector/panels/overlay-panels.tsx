@@ -1,5 +1,8 @@
+import type { HorizontalAlignment, VerticalAlignment } from '#contracts/base/geometry';
 import type { TextOverlay } from '#contracts/project/overlays';
 import { alignTextOverlayOrigin } from '#render-model/text/text-overlay-geometry';
+import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
+import { BLUR_OVERLAY_ANIMATION_OPTIONS } from '#shared/overlays/animation-options.ts';
 import { BlurOverlayPanel } from '#shared/overlays/blur-overlay-panel.tsx';
 import { ImageOverlayPanel } from '#shared/overlays/image-overlay-panel.tsx';
 import { LayerPanel } from '#shared/overlays/layer-panel.tsx';
@@ -13,11 +16,8 @@ import { getActions } from '../../actions/editor-actions';
 import { getReferenceVideoDimensions } from '../../document/derived';
 import { findById, type Patch } from '../../document/pieces';
 import { useDocument } from '../../editor/use-editor-state';
-import { LayerAlignmentButtons } from '../layer-alignment-buttons';
-import type { HorizontalAlignment, VerticalAlignment } from '#contracts/base/geometry';
-import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
-import { BLUR_OVERLAY_ANIMATION_OPTIONS } from '#shared/overlays/animation-options.ts';
 import { ChoiceField, type PanelProps, SoftDivider } from '../inspector-panel';
+import { LayerAlignmentButtons } from '../layer-alignment-buttons';
 
 export function TextOverlaySettingsPanel({ editor, id }: PanelProps) {
   const { update, remove, setEditing } = getActions(editor).overlays.text;
@@ -26,15 +26,15 @@ export function TextOverlaySettingsPanel({ editor, id }: PanelProps) {
   const change = (patch: Patch<TextOverlay>) => update(id, patch);
   const align = (side: VerticalAlignment | HorizontalAlignment) => change(alignTextOverlayOrigin(overlay, side));
   return (
-    <LayerPanel
-      title="Text Settings"
-      onBack={() => setEditing(false)}
-      onDelete={() => remove(id)}
-    >
+    <LayerPanel title="Text Settings" onBack={() => setEditing(false)} onDelete={() => remove(id)}>
       <LayerAlignmentButtons onAlignVertical={align} onAlignHorizontal={align} />
       <TextWidthRow width={overlay.textWidth} onChange={(width) => change({ textWidth: width ?? undefined })} />
       <TextContentField name="Text overlay content" text={overlay.text ?? ''} onChange={(text) => change({ text })} />
-      <TextStyleFields style={{ ...DEFAULT_TEXT_OVERLAY, ...overlay }} defaultWeight={DEFAULT_TEXT_OVERLAY.fontWeight} onChange={change} />
+      <TextStyleFields
+        style={{ ...DEFAULT_TEXT_OVERLAY, ...overlay }}
+        defaultWeight={DEFAULT_TEXT_OVERLAY.fontWeight}
+        onChange={change}
+      />
       <SoftDivider />
       <TextBackgroundRow style={overlay} onChange={change} />
       <SoftDivider />

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { SubtitlePreset } from '#contracts/project/subtitles';
-import { FontFields } from '#shared/overlays/text-style-fields.tsx';
 import { ColorField } from '#shared/color/color-field.tsx';
+import { FontFields } from '#shared/overlays/text-style-fields.tsx';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';

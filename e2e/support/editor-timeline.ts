@@ -1,0 +1,57 @@
+import { until } from '../../stand-ins/desktop/remote/deadline';
+import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import { EDITOR_ROOT } from './editor-handle';
+import type { Lumarek } from './machine';
+import { DEFAULT_VIDEO_PLACE, shownFrame } from './preview';
+
+const FPS = 30;
+
+/** The timeline as a person uses it. Times are those of the finished video. */
+export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
+  const readPlayhead = async (attribute: string) =>
+    Number(await editor.evaluate(`document.querySelector('[aria-label=Playhead]').getAttribute('aria-${attribute}')`));
+  const getTime = () => readPlayhead('valuenow');
+  const getLength = () => readPlayhead('valuemax');
+
+  async function getX(time: number): Promise<number> {
+    const [left, width] = (await editor.evaluate(`(() => {
+      const { left, width } = document.querySelector('[data-part=content]').getBoundingClientRect();
+      return [left / innerWidth, width / innerWidth];
+    })()`)) as [number, number];
+    const { bounds } = editor.record;
+    return Math.round(bounds.x + bounds.width * (left + (width * time) / (await getLength())));
+  }
+
+  const untilPlayheadIsAt = (time: number) =>
+    until(`the playhead at ${time} s`, async () => Math.abs((await getTime()) - time) < 0.1 || undefined);
+
+  return {
+    getTime,
+    getLength,
+    getX,
+    untilPlayheadIsAt,
+    async clickRuler(time: number): Promise<void> {
+      // The ruler's middle may lie under the playhead, whose time stands at the ruler's height.
+      const { y } = await editor.place({ css: '[aria-label=Playhead] > :nth-child(2)' });
+      await desktop.click({ x: await getX(time), y });
+      await untilPlayheadIsAt(time);
+    },
+    /** The preview shows the source `ahead` seconds later than the playhead's time. */
+    untilSourceShows: (ahead: number, at = DEFAULT_VIDEO_PLACE) =>
+      until(`the source ${ahead} s ahead of the playhead`, async () => {
+        const [shown, time] = [await shownFrame(editor, at), await getTime()];
+        return (shown && Math.abs(shown.frame - (time + ahead) * FPS) < 1.5) || undefined;
+      }),
+    async addAsset(name: string): Promise<void> {
+      await editor.click({ role: 'button', name: 'Add new asset' });
+      await editor.click({ text: name });
+      await editor.waitUntilGone({ text: 'Soundtrack' });
+    },
+  };
+}
+
+/** Without what the editor measures of its media in the background. */
+export const readDocument = async (editor: RemoteWindow) =>
+  JSON.parse(String(await editor.evaluate(`JSON.stringify(${EDITOR_ROOT}.editor.getDocument())`)), (key, value) =>
+    /Waveform|source(Video)?Dimensions|sourceDurations/.test(key) ? undefined : value,
+  );
