@@ -2,7 +2,6 @@ import { listEngineSelectionLines } from '#contracts/export/engine-selection-lin
 import { explainWriteFailure } from '#contracts/export/explain-write-failure';
 import type { ExportJobUpdate, ExportStartRequest, ExportTelemetrySummary } from '#contracts/export/export-job';
 import { isExportAbortError } from '#export-engine/abort';
-import { executeVideoExport } from '#export-engine/engine';
 import { describeLastExportPath } from '#export-engine/run/last-export-path';
 import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
@@ -55,6 +54,8 @@ export async function runExportJob(jobId: string, run: AbortController): Promise
 
     const { scene } = request;
     const onProgress = (progress: number) => void report({ ...describeStage(progress), status: 'running', progress });
+    // Imported at the top, the engine would be joined with files that other pages load when they open.
+    const { executeVideoExport } = await import('#export-engine/engine');
     const result = await executeVideoExport(scene, onProgress, {
       performanceMode: scene.exportPerformanceMode,
       workerJobMode: scene.exportWorkerJobMode,
