@@ -6,10 +6,11 @@ import { until } from '../../stand-ins/desktop/remote/deadline';
 import { playVideo } from '../../stand-ins/video';
 import { DockRecorder } from '../support/dock-recorder';
 import { scenario } from '../support/scenario';
+import { ScreenshotEditor } from '../support/screenshot-editor';
 
 const RECORDING_MS = 1500;
 
-/** A person quits in the middle of a recording: it ends with the application, and is kept. */
+/** A person quits in the middle of a recording: it goes on if an editor stays open, else it ends and is kept. */
 await scenario('quit', async (machine) => {
   const lumarek = await machine.start();
   const dock = await lumarek.window('/dock');
@@ -19,13 +20,25 @@ await scenario('quit', async (machine) => {
   const runMarker = () => JSON.parse(readFileSync(path.join(machine.userData, 'crash-reports/v1/run.json'), 'utf8'));
   assert.equal(runMarker().cleanExit, false);
 
+  await dock.request('updateAppPreferences', { askBeforeClosingUnsavedCaptures: true });
+  const { window: editor } = (await ScreenshotEditor.take(lumarek, { x: 0, y: 0, width: 200, height: 100 })).editor;
+  const quit = () => lumarek.desktop.menu('Lumarek Dev', 'Quit Lumarek Dev');
+
   const video = await new DockRecorder(dock).start({ type: 'display', displayId: 1, fps: 30, resolution: '720p' });
+  const startedAtMs = Date.now();
+  await quit();
+  await editor.click({ role: 'button', name: 'Keep Editing' });
+  await lumarek.desktop.until('the shortcuts to be back', () => lumarek.desktop.state.shortcuts.length > 0);
   await sleep(RECORDING_MS);
-  await lumarek.desktop.menu('Lumarek Dev', 'Quit Lumarek Dev');
+  const recordedSeconds = (Date.now() - startedAtMs) / 1000;
+  await quit();
+  await editor.waitFor({ role: 'button', name: 'Discard' });
+  // The application may be gone before the click is answered.
+  void editor.click({ role: 'button', name: 'Discard' }).catch(() => {});
   await lumarek.ended;
   assert.equal(lumarek.exitCode, 0);
   assert.equal(runMarker().cleanExit, true);
   await until('every process to end', () => machine.processes().length === 0 || undefined);
   const { seconds } = await playVideo(video);
-  assert.ok(seconds > 0.9 * (RECORDING_MS / 1000), `Only ${seconds} s were recorded until the quit.`);
+  assert.ok(seconds > 0.9 * recordedSeconds, `Only ${seconds} s were recorded until the quit.`);
 });
