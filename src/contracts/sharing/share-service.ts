@@ -31,7 +31,7 @@ const isoTime = v.pipe(
 );
 const visibility = v.picklist(['public', 'private']);
 
-export const ShareOutputMetadataSchema = v.object({
+const ShareOutputMetadataSchema = v.object({
   sizeBytes: count,
   durationMs: v.number(),
   checksumSha256: v.pipe(v.string(), v.regex(/^[0-9a-f]{64}$/)),

@@ -23,7 +23,7 @@ export function getH264CodecString(width: number, height: number, fps: number): 
 }
 
 /** Bits a second. */
-export const getWebCodecsBitrate = (compression: ExportCompression, width: number, height: number, fps: number) =>
+const getWebCodecsBitrate = (compression: ExportCompression, width: number, height: number, fps: number) =>
   Math.round(1e6 * getExportVideoBitrateMbps(resolveExportResolutionForDimensions(width, height), compression, fps));
 
 const buildExportEncoderConfig = ({ width, height, fps, compression }: VideoFormat): VideoEncoderConfig => ({

@@ -12,7 +12,7 @@ export interface AreaPresetRecord extends Rectangle {
   name: string;
 }
 
-export const isAreaPresetRecord = (value: unknown): value is AreaPresetRecord =>
+const isAreaPresetRecord = (value: unknown): value is AreaPresetRecord =>
   isJsonObject(value) &&
   typeof value.id === 'string' &&
   typeof value.name === 'string' &&

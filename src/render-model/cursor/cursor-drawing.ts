@@ -60,7 +60,7 @@ const drawFadedGlyph = (context: DrawingContext, glyph: CursorGlyph): void => {
 };
 
 /** Draws the glyph of a cursor type with its hotspot on a point. */
-export const drawSmoothCursorAsset = (
+const drawSmoothCursorAsset = (
   context: DrawingContext,
   x: number,
   y: number,

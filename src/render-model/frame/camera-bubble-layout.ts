@@ -78,11 +78,7 @@ const align = (start: number, space: number, size: number, padding: number, side
 };
 
 /** Where a bubble rests. `video` is the video's rectangle before the zoom. */
-export const computeCameraOverlayRect = (
-  settings: CameraSettings,
-  canvas: Size,
-  video: Rectangle,
-): CameraOverlayRect => {
+const computeCameraOverlayRect = (settings: CameraSettings, canvas: Size, video: Rectangle): CameraOverlayRect => {
   const radius = settings.radius || 0;
   if (settings.positionMode === 'screen') {
     const { width, height } = canvas;

@@ -49,7 +49,7 @@ export const findActiveCameraSegment = <Video extends object>(
 };
 
 /** True when a clip goes on in the same file where the one before it stopped. */
-export const continuesCameraTake = (
+const continuesCameraTake = (
   previous: CameraSegment,
   next: CameraSegment,
   touchToleranceSeconds = SAME_TIME_SECONDS,

@@ -9,7 +9,7 @@ import { isActiveAt, OVERLAY_FIRST_FRAME_EPSILON_SECONDS } from './overlay-time'
 
 const LEAST_BLUR_PX = 0.01;
 
-export const getActiveImageOverlaysAtTime = (overlays: readonly ImageOverlay[], time: VideoTime): ImageOverlay[] =>
+const getActiveImageOverlaysAtTime = (overlays: readonly ImageOverlay[], time: VideoTime): ImageOverlay[] =>
   overlays.filter((overlay) => isActiveAt(overlay, time));
 
 export const getImageOverlayState = (overlay: ImageOverlay, time: VideoTime): AnimationRenderState =>

@@ -49,7 +49,7 @@ export const getSubtitleMetrics = (preset: SubtitlePreset, frameHeight: number):
 };
 
 /** The width of a text with the spacing after each of its characters. */
-export const measureSpacedText = (context: DrawingContext, text: string, letterSpacing: number): number => {
+const measureSpacedText = (context: DrawingContext, text: string, letterSpacing: number): number => {
   if (letterSpacing === 0) return context.measureText(text).width;
   let width = 0;
   for (const character of text) width += context.measureText(character).width + letterSpacing;

@@ -12,7 +12,7 @@ const OPAQUE = 0.9999;
 
 const fadeSurface = createReusableSurface();
 
-export const getActiveTextOverlaysAtTime = (overlays: readonly TextOverlay[], time: VideoTime): TextOverlay[] =>
+const getActiveTextOverlaysAtTime = (overlays: readonly TextOverlay[], time: VideoTime): TextOverlay[] =>
   overlays.filter((overlay) => isActiveAt(overlay, time));
 
 export const getTextOverlayOpacity = (overlay: TextOverlay, time: VideoTime, forceVisible = false): number =>

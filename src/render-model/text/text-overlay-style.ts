@@ -15,8 +15,8 @@ import {
 /** The height of the frame in whose pixels text is sized. */
 export const TEXT_OVERLAY_REFERENCE_HEIGHT = 1080;
 export const TEXT_OVERLAY_PLACEHOLDER = 'Type your text...';
-export const DEFAULT_TEXT_OVERLAY_FONT_SIZE = 48;
-export const DEFAULT_TEXT_OVERLAY_BACKGROUND_PADDING = 12;
+const DEFAULT_TEXT_OVERLAY_FONT_SIZE = 48;
+const DEFAULT_TEXT_OVERLAY_BACKGROUND_PADDING = 12;
 
 const DEFAULT_FONT_WEIGHT = 600;
 const DEFAULT_BACKGROUND_RADIUS = 12;

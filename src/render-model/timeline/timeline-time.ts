@@ -13,7 +13,7 @@ const LOWEST_SPEED = 0.0001;
 export const getSegmentSpeed = ({ speed }: VideoSegment): number => Math.max(LOWEST_SPEED, speed || 1);
 
 /** How long a segment lasts in the finished video, by the media that it reads. */
-export const getSegmentOutputSeconds = (segment: VideoSegment): number =>
+const getSegmentOutputSeconds = (segment: VideoSegment): number =>
   getSegmentSourceLength(segment) / getSegmentSpeed(segment);
 
 /** How long a segment lasts in the finished video, by its place on the video track. */

@@ -60,7 +60,7 @@ export const createCameraControllerState = (): CameraControllerState => ({
 });
 
 /** Puts the camera at rest on a target, or where it is. */
-export const resetCameraControllerState = (state: CameraControllerState, target?: CameraTarget): CameraTarget => {
+const resetCameraControllerState = (state: CameraControllerState, target?: CameraTarget): CameraTarget => {
   const reached = target ?? {
     centerX: state.centerX,
     centerY: state.centerY,

@@ -5,15 +5,15 @@ import { AlertDot } from '../icons/alert-dot';
 import { LumarekLogo } from '../icons/lumarek-logo';
 import styles from './app-menu-button.module.css';
 
-export const LUMAREK_APP_NAME = 'Lumarek';
+const LUMAREK_APP_NAME = 'Lumarek';
 
 /** What a window of the application is for: "clip" the recording editor and the library, "shot" the capture editor. */
 export type AppMenuMode = 'clip' | 'shot';
 
-export const APP_MENU_MODE_LABELS: Record<AppMenuMode, string> = { clip: 'Recording', shot: 'Capture' };
+const APP_MENU_MODE_LABELS: Record<AppMenuMode, string> = { clip: 'Recording', shot: 'Capture' };
 
 /** The white tile with the application's mark. */
-export function MenuButtonAppIcon() {
+function MenuButtonAppIcon() {
   return (
     <span className={styles.tile}>
       <LumarekLogo size={28} />

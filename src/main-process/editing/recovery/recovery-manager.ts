@@ -21,7 +21,7 @@ const ACTIVE_LEASE_HEARTBEAT_MS = 5 * 60 * 1000;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 const EVERYTHING = { recursive: true, force: true };
 
-export const DEFAULT_TITLES: Record<EditorKind, string> = { recording: 'Recording', capture: 'Capture' };
+const DEFAULT_TITLES: Record<EditorKind, string> = { recording: 'Recording', capture: 'Capture' };
 
 interface NewSession {
   kind: EditorKind;

@@ -28,7 +28,7 @@ export interface ShareJobDependencies {
   trackShareCreationUsage(visibility: ShareVisibility): void;
 }
 
-export class ShareJobCancelledError extends Error {
+class ShareJobCancelledError extends Error {
   constructor() {
     super('Share job was cancelled.');
   }

@@ -11,7 +11,7 @@ let client: Promise<AnalyticsClient> | null = null;
 let isEnabled = false;
 
 /** Opens the way to the analytics service, unless it is open or no project is configured. */
-export function initAnalytics(): void {
+function initAnalytics(): void {
   if (client) return;
   const settings = readAnalyticsSettings();
   if (settings) client = openAnalyticsClient(settings.projectKey, settings.serviceUrl);

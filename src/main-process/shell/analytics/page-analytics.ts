@@ -18,10 +18,10 @@ const MAX_EXCEPTION_MESSAGE_LENGTH = 4000;
 const MAX_EXCEPTION_STACK_LENGTH = 16_000;
 const MAX_COMPONENT_STACK_LENGTH = 8000;
 
-export const isValidAnalyticsEventName = (name: string): boolean => ANALYTICS_EVENT_NAME_PATTERN.test(name);
+const isValidAnalyticsEventName = (name: string): boolean => ANALYTICS_EVENT_NAME_PATTERN.test(name);
 
 /** Keeps the entries of a flat record: texts, numbers, booleans and null. */
-export function sanitizeAnalyticsProperties(value: unknown): AnalyticsProperties {
+function sanitizeAnalyticsProperties(value: unknown): AnalyticsProperties {
   if (!isJsonObject(value)) return {};
   const flat = Object.entries(value).filter(
     ([, entry]) => entry === null || ['string', 'number', 'boolean'].includes(typeof entry),
@@ -30,7 +30,7 @@ export function sanitizeAnalyticsProperties(value: unknown): AnalyticsProperties
 }
 
 /** The report without anything that names a person, a place or a secret; null when it isn't one. */
-export function sanitizeAnalyticsException(value: unknown): AnalyticsExceptionPayload | null {
+function sanitizeAnalyticsException(value: unknown): AnalyticsExceptionPayload | null {
   if (!isJsonObject(value) || !EXCEPTION_SOURCES.includes(value.source)) return null;
   const redacted = (text: unknown, maxLength: number) =>
     (typeof text === 'string' && redactExceptionText(text, maxLength)) || undefined;

@@ -9,7 +9,7 @@ const MAX_LOG_BYTES = 5 * 1024 * 1024;
 const MAX_FIELD_LENGTH = 8000;
 
 /** Never throws: the handlers of uncaught errors call it, and an error raised here would run them again. */
-export function appendErrorLog(record: ErrorLogRecord): void {
+function appendErrorLog(record: ErrorLogRecord): void {
   try {
     const logPath = path.join(app.getPath('logs'), 'app-errors.log');
     mkdirSync(path.dirname(logPath), { recursive: true });

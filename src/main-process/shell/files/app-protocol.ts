@@ -37,7 +37,7 @@ function decodePath(pathname: string): string | null {
 }
 
 /** The file that a path of a page address names: a page by its route, anything else by its name. */
-export async function resolveAppAssetPath(pathname: string, outRoot: string): Promise<string | null> {
+async function resolveAppAssetPath(pathname: string, outRoot: string): Promise<string | null> {
   const decoded = decodePath(pathname);
   if (decoded === null || /[\0\\]/.test(decoded)) return null;
   const folder = path.resolve(outRoot);

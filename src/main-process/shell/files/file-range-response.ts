@@ -16,7 +16,7 @@ export interface ByteRange {
 const CHUNK_BYTES = 256 * 1024;
 
 /** Null when the whole file is asked for. Several ranges at once are never served. */
-export function parseSingleByteRange(header: string | null | undefined, size: number): ByteRange | null | 'invalid' {
+function parseSingleByteRange(header: string | null | undefined, size: number): ByteRange | null | 'invalid' {
   if (!header) return null;
   const [, first, second] = /^bytes=(\d*)-(\d*)\s*$/.exec(header) ?? [];
   if (!Number.isSafeInteger(size) || size <= 0 || (!first && !second)) return 'invalid';

@@ -175,7 +175,7 @@ export function recordDownloadedUpdateForNextLaunch(): void {
   }
 }
 
-export function restartToInstallAppUpdate(): boolean {
+function restartToInstallAppUpdate(): boolean {
   if (!client || status.state !== 'restart-required') return false;
   recordDownloadedUpdateForNextLaunch();
   try {

@@ -48,7 +48,7 @@ const movePoints = (layer: AnnotationLayer, move: (point: Point) => Point): Anno
   editStrokes(layer, (stroke) => ({ ...stroke, points: stroke.points.map((point) => ({ ...point, ...move(point) })) }));
 
 /** A translation stops where the first point reaches an edge of the canvas. */
-export function applyAnnotationEdit(layer: AnnotationLayer, { translation, color, brush }: AnnotationEdit) {
+function applyAnnotationEdit(layer: AnnotationLayer, { translation, color, brush }: AnnotationEdit) {
   let edited = layer;
   if (translation) {
     const shift = clampMoveOfPoints(pointsOfAnnotation(layer), translation);

@@ -5,7 +5,7 @@ const TICK_MS = 250;
 const LEAST_MARKER_DISTANCE_SECONDS = 0.001;
 
 /** How long the recording has run, without its pauses. */
-export function getActiveMs({ fields }: Dock): number {
+function getActiveMs({ fields }: Dock): number {
   const { accumulatedActiveMs, stretchStartedAtMs, elapsedTicker } = fields;
   return accumulatedActiveMs + (elapsedTicker === undefined ? 0 : Date.now() - stretchStartedAtMs);
 }

@@ -13,7 +13,7 @@ export const ITEMS_PER_STEP = 50;
 export const LoadingPlaceholder = () => <div className={styles.fill} aria-busy />;
 
 /** Fades in what has just loaded. */
-export const ContentReveal = ({ className, children }: { className?: string | undefined; children: ReactNode }) => (
+const ContentReveal = ({ className, children }: { className?: string | undefined; children: ReactNode }) => (
   <div className={clsx(styles.reveal, className)}>{children}</div>
 );
 

@@ -21,7 +21,7 @@ export interface GradientReport {
 }
 
 /** Style-sheet angles, clockwise from a gradient that starts at the top. */
-export const GRADIENT_ANGLE_PRESETS = [180, 225, 270, 315, 0, 45, 90, 135] as const;
+const GRADIENT_ANGLE_PRESETS = [180, 225, 270, 315, 0, 45, 90, 135] as const;
 
 export const DEFAULT_GRADIENT_STATE: GradientState = {
   stops: [

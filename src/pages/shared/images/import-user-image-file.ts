@@ -2,7 +2,7 @@ import type { Size } from '#contracts/base/geometry';
 import { createManagedObjectUrl, revokeManagedObjectUrl } from '#page-services/media/managed-object-urls';
 
 /** Its message is meant for the person who chose the file. */
-export class UserFileValidationError extends Error {
+class UserFileValidationError extends Error {
   override name = 'UserFileValidationError';
 }
 

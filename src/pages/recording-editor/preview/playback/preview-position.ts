@@ -51,7 +51,7 @@ export function getFillerSlotInfo(maps: TimeMaps, sequenceIndex: number): Filler
 }
 
 /** The very end of a card still belongs to it when nothing follows. */
-export function findFillerAtTimelineTime(maps: TimeMaps, timelineTime: OutputTime): FillerTimelinePosition | null {
+function findFillerAtTimelineTime(maps: TimeMaps, timelineTime: OutputTime): FillerTimelinePosition | null {
   const filler = maps.getFillerAtTimelineTime(Math.min(timelineTime, maps.effectiveDuration - LAST_PICTURE_SECONDS));
   if (!filler) return null;
   return {
@@ -103,7 +103,7 @@ export function locateTime(maps: TimeMaps, time: VideoTime, trimmedSegmentId: st
   return segment ? { segment, time, card: null } : null;
 }
 
-export const getSourceTime = ({ segment, time }: PreviewPosition): SourceTime =>
+const getSourceTime = ({ segment, time }: PreviewPosition): SourceTime =>
   Math.max(0, getSegmentSourceStartTime(segment) + time - segment.startTime);
 
 /** Whether one segment goes on in the same file where the other stops. */

@@ -1,7 +1,7 @@
 import type { SegmentMoveTarget } from './drop-targets';
 import type { TimelineLayout } from './timeline-layout';
 
-export const MOVE_GAP_PX = 44;
+const MOVE_GAP_PX = 44;
 
 /** A gap in the video row, for which the blocks beside it give up some pixels each. */
 export interface RowGap {

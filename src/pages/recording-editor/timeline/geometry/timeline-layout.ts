@@ -104,7 +104,7 @@ export const isOnCard = ({ cards }: TimelineLayout, time: OutputTime): boolean =
   cards.some(({ start, end }) => time > start + EPSILON && time < end);
 
 /** The segment that shows a moment of the recording. Reordered segments may meet in it and still lie far apart. */
-export function findSegmentAtRecordingTime({ segments }: TimelineLayout, time: RecordingTime, tie: Tie) {
+function findSegmentAtRecordingTime({ segments }: TimelineLayout, time: RecordingTime, tie: Tie) {
   const holds = ({ recording }: PlacedSegment, at: number, slack: number) =>
     at >= recording.startTime - slack && at <= recording.endTime + slack;
   const inward = time + (tie === 'later' ? EPSILON : -EPSILON);

@@ -11,12 +11,12 @@ export interface PreparedWaveform {
 }
 
 /** The coarsest level that still has two samples for each pixel, else the finest. */
-export function pickWaveformLevel({ levels }: DecodedWaveform, widthPx: number): WaveformLevel | undefined {
+function pickWaveformLevel({ levels }: DecodedWaveform, widthPx: number): WaveformLevel | undefined {
   const ordered = [...levels].sort((a, b) => a.samples.length - b.samples.length);
   return ordered.find(({ samples }) => samples.length >= 2 * Math.max(1, widthPx)) ?? ordered.at(-1);
 }
 
-export function normalizeWaveformPeaks(samples: Float32Array): Float32Array {
+function normalizeWaveformPeaks(samples: Float32Array): Float32Array {
   const peak = samples.reduce((highest, sample) => Math.max(highest, sample), 0.0001);
   return samples.map((sample) => sample / peak);
 }

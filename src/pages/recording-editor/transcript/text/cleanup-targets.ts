@@ -30,7 +30,7 @@ export interface CleanupTarget {
 export type TranscriptCleanupTargets = Readonly<Record<CleanupKind, CleanupTarget>>;
 
 const NOTHING: CleanupTarget = { ranges: [], wordIds: [], silenceBeforeRowIds: [] };
-export const EMPTY_TRANSCRIPT_CLEANUP_TARGETS: TranscriptCleanupTargets = { silence: NOTHING, filler: NOTHING };
+const EMPTY_TRANSCRIPT_CLEANUP_TARGETS: TranscriptCleanupTargets = { silence: NOTHING, filler: NOTHING };
 
 export const isFillerWord = (text: string): boolean => FILLER_WORD.test(text);
 

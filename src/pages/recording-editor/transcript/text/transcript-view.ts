@@ -65,7 +65,7 @@ export interface TranscriptView {
   rows: readonly TranscriptViewRow[];
 }
 
-export const isTranscriptWordPart = (part: TranscriptTextPart): part is TranscriptWordPart => part.kind === 'word';
+const isTranscriptWordPart = (part: TranscriptTextPart): part is TranscriptWordPart => part.kind === 'word';
 
 export const getRowWords = rememberFor((row: TextRow) => row.textParts.filter(isTranscriptWordPart));
 
