@@ -10,7 +10,8 @@ import { openLibrary, seedShare } from '../support/shares';
 const [RECENT_COUNT, SHARE_COUNT, PROJECT_COUNT] = [500, 200, 100];
 const RUNS = 5;
 const FRAME_MS = 1000 / 60;
-const STEP_PIXELS = 200;
+/** One notch of a mouse wheel. */
+const STEP_PIXELS = 100;
 const LIST = 'document.querySelector("[data-scroll-area]")';
 
 const [empty, full] = await Promise.all([Machine.open('bench-library'), Machine.open('bench-library')]);

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { appendFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { open } from 'node:fs/promises';
+import { request } from 'node:http';
 import os from 'node:os';
 import path from 'node:path';
 import { runMultipartUpload } from '../../src/main-process/sharing/service/share-multipart-uploader';
@@ -55,7 +56,8 @@ async function putPlainly(): Promise<void> {
     const body = Buffer.allocUnsafe(PART_SIZE_BYTES);
     while (nextPart < PART_COUNT) {
       await file.read(body, 0, PART_SIZE_BYTES, nextPart++ * PART_SIZE_BYTES);
-      await (await fetch(url, { method: 'PUT', body })).arrayBuffer();
+      const [response] = await once(request(url, { method: 'PUT' }).end(body), 'response');
+      await once(response.resume(), 'end');
     }
   }
   await Promise.all([putParts(), putParts(), putParts()]);

@@ -149,7 +149,8 @@ await scenario('library', async (machine) => {
   // Projects. One that the library does not know is out of a page's reach.
   await library.click(button('Projects'));
   const { projectName } = readProjectFile(projectDir);
-  await library.waitFor({ css: `${row(projectName).css} img` });
+  const posterWidth = `document.querySelector('${row(projectName).css} img')?.naturalWidth`;
+  await until('the picture of the project', async () => (await library.evaluate(posterWidth)) || undefined);
   machine.keep('projects.png', await library.picture());
   await choose(projectName, 'Rename');
   await library.fill(NAME_FIELD, 'Keynote\n');

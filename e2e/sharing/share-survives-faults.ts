@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { isTerminalShareJobStage, type StartShareJobRequest } from '../../src/contracts/sharing/share-job';
@@ -11,11 +11,12 @@ import { scenario } from '../support/scenario';
 import { downloadShare, SHARE_BUTTON, SHARE_FORM_BUTTON, SHARE_LIMIT_MS } from '../support/shares';
 
 const KILL_COUNT = 20;
-const PART_SIZE_BYTES = 1024;
+/** More than all the runs that are killed can send together, so that the last of them reaches the completion. */
+const PART_COUNT = 10 * KILL_COUNT;
 
 await scenario('share-survives-faults', async (machine) => {
   const { shareService } = machine.cloud;
-  shareService.settings.partSizeBytes = PART_SIZE_BYTES;
+  const exportsFolder = path.join(machine.temporaryFolder, 'lumarek-share-exports');
   let lumarek = await machine.start();
 
   // The editor prepares one share, of which the service hears nothing; every later one is a copy of it.
@@ -98,8 +99,14 @@ await scenario('share-survives-faults', async (machine) => {
     let callsLeft = 1 + Math.floor(Math.random() * 4);
     return (name: string) => !name.startsWith('GET') && --callsLeft === 0;
   };
+  const atCreation = (name: string) => {
+    if (name !== 'POST /api/v1/shares') return false;
+    const { size } = statSync(path.join(exportsFolder, jobId, 'export.mp4'));
+    shareService.settings.partSizeBytes = Math.ceil(size / PART_COUNT);
+    return true;
+  };
   const moments = [
-    (name: string) => name === 'POST /api/v1/shares',
+    atCreation,
     ...Array.from({ length: KILL_COUNT - 3 }, afterRandomCalls),
     (name: string) => name.endsWith('/complete'),
   ];
@@ -160,6 +167,5 @@ await scenario('share-survives-faults', async (machine) => {
     shareService.records.shares.map(({ title }) => title),
     ['troubled', 'killed'],
   );
-  const exportsFolder = path.join(machine.temporaryFolder, 'lumarek-share-exports');
   await until('the exported files to go', () => readdirSync(exportsFolder).length === 0 || undefined);
 });

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type FileHandle, open } from 'node:fs/promises';
+import http, { type IncomingMessage } from 'node:http';
+import https from 'node:https';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type CompletedUploadPart, MAX_PART_URLS_PER_REQUEST } from '#contracts/sharing/share-service';
 import type { ShareApiClient } from './share-api-client';
@@ -8,6 +10,8 @@ const MAX_CONCURRENT_PART_UPLOADS = 3;
 const MAX_PART_UPLOAD_ATTEMPTS = 5;
 const BASE_BACKOFF_MS = 500;
 const MAX_BACKOFF_MS = 15_000;
+/** How long a connection may move no byte before the attempt counts as failed. */
+const STALL_TIMEOUT_MS = 120_000;
 
 interface MultipartUploadPlan {
   uploadSessionId: string;
@@ -42,17 +46,30 @@ async function readPart(file: FileHandle, start: number, bytes: Buffer): Promise
   }
 }
 
-async function putPart(url: string, bytes: Buffer<ArrayBuffer>, signal: AbortSignal): Promise<string> {
-  // Following a redirect would need a second copy of the part, and a signed address is only good as it stands.
-  const response = await fetch(url, { method: 'PUT', body: bytes, signal, redirect: 'error' });
-  await response.arrayBuffer();
-  if (!response.ok) throw new Error(`Part upload failed with status ${response.status}.`);
-  const etag = response.headers.get('ETag');
+/** Not by `fetch`, which copies the bytes on their way and takes more than twice as long. */
+function put(url: string, bytes: Buffer, signal: AbortSignal): Promise<IncomingMessage> {
+  return new Promise((resolve, reject) => {
+    const client = new URL(url).protocol === 'https:' ? https : http;
+    const request = client.request(url, { method: 'PUT', signal, timeout: STALL_TIMEOUT_MS }, (response) => {
+      response
+        .on('error', reject)
+        .on('end', () => resolve(response))
+        .resume();
+    });
+    request.on('timeout', () => request.destroy(new Error('The upload has stalled. Check your connection.')));
+    request.on('error', reject).end(bytes);
+  });
+}
+
+async function putPart(url: string, bytes: Buffer, signal: AbortSignal): Promise<string> {
+  const { statusCode = 0, headers } = await put(url, bytes, signal);
+  if (statusCode < 200 || statusCode > 299) throw new Error(`Part upload failed with status ${statusCode}.`);
+  const { etag } = headers;
   if (!etag) throw new Error('R2 did not return an ETag for the uploaded part.');
   return etag;
 }
 
-async function uploadPartWithRetry(url: string, bytes: Buffer<ArrayBuffer>, signal: AbortSignal): Promise<string> {
+async function uploadPartWithRetry(url: string, bytes: Buffer, signal: AbortSignal): Promise<string> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await putPart(url, bytes, signal);
@@ -78,12 +95,12 @@ export async function runMultipartUpload(
   for (const part of plan.completedParts) recordPart(part);
   reportProgress();
 
-  async function uploadParts(file: FileHandle, partNumbers: number[], buffers: Buffer<ArrayBuffer>[]): Promise<void> {
+  async function uploadParts(file: FileHandle, partNumbers: number[], buffers: Buffer[]): Promise<void> {
     signal.throwIfAborted();
     const request = { idempotencyKey: randomUUID(), partNumbers };
     const { parts } = await apiClient.requestPartUrls(plan.uploadSessionId, request, plan.capabilityToken);
     const waiting = [...partNumbers];
-    const uploadWaiting = async (buffer: Buffer<ArrayBuffer>) => {
+    const uploadWaiting = async (buffer: Buffer) => {
       for (let partNumber = waiting.shift(); partNumber; partNumber = waiting.shift()) {
         const url = parts.find((part) => part.partNumber === partNumber)?.url;
         if (!url) throw new Error(`No signed URL returned for part ${partNumber}.`);

@@ -1,5 +1,14 @@
 import { Check } from 'lucide-react';
-import { Fragment, type KeyboardEvent, type MouseEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
+import {
+  Fragment,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import type { EditorKind } from '#contracts/editing/editor-launch';
 import { EditableTitle, type EditableTitleProps } from '#ui-kit/fields/editable-title.tsx';
 import {
@@ -60,6 +69,8 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
   const { store, setPinned } = useLibrary();
   const row = useRef<HTMLDivElement>(null);
   const menuHandle = useRef<LibraryActionMenuHandle>(null);
+  // The menu is most of a row's cost, and shows only under the pointer or with the focus.
+  const [hasMenu, setHasMenu] = useState(false);
   const select = () => store.update({ selectedKey: entryKey });
 
   // The arrow keys move the selection; the view and the keyboard's focus go with it.
@@ -95,6 +106,8 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
       aria-label={title.value}
       aria-pressed={selected}
       onClick={({ target }) => !(target as Element).closest('label') && select()}
+      onPointerEnter={() => setHasMenu(true)}
+      onFocus={() => setHasMenu(true)}
       onKeyDown={handleKey}
       onContextMenu={openMenuAtPointer}
     >
@@ -119,7 +132,9 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
         </div>
       </div>
       <div className={styles.menu}>
-        <LibraryActionMenu ref={menuHandle} items={groupMenuItems([menu.before, commonItems, ...menu.after])} />
+        {hasMenu && (
+          <LibraryActionMenu ref={menuHandle} items={groupMenuItems([menu.before, commonItems, ...menu.after])} />
+        )}
       </div>
     </div>
   );
