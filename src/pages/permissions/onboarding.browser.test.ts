@@ -134,3 +134,15 @@ test('an answer that comes after Back completes nothing', async () => {
   expect(state().step).toBe('shortcut-setup-step1');
   expect(main.callsOf('permissionsCompleteShortcutOnboarding')).toEqual([]);
 });
+
+test('questions to a slow machine do not pile up, and go on after one has failed', async () => {
+  const answer = Promise.withResolvers<never>();
+  const { main, onboarding } = await open('setup', { permissionsGetShortcutOnboardingStatus: () => answer.promise });
+  const countQuestions = () => main.callsOf('permissionsGetShortcutOnboardingStatus').length;
+  onboarding.openKeyboardSettings();
+  await passMs(10_000);
+  expect(countQuestions()).toBe(2);
+  answer.reject(new Error('broken'));
+  await passMs(1000);
+  expect(countQuestions()).toBe(3);
+});

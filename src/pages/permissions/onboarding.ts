@@ -56,15 +56,20 @@ export class Onboarding {
   /** Keeps the state current until the returned function is called. */
   start(): () => void {
     const checkConflicts = () => ignoreFailure(this.checkConflicts());
-    const refresh = () => {
-      ignoreFailure(this.bridge.permissionsGetStatus().then((statuses) => this.receiveStatuses(statuses)));
-      checkConflicts();
+    let isRefreshing = false;
+    // Each answer takes the main process several programs. Piled up on a busy machine, they would all time out.
+    const refresh = async () => {
+      if (isRefreshing) return;
+      isRefreshing = true;
+      const statuses = this.bridge.permissionsGetStatus().then((answer) => this.receiveStatuses(answer));
+      await Promise.allSettled([statuses, this.checkConflicts()]);
+      isRefreshing = false;
     };
     const timer = setInterval(refresh, POLL_MS);
     const unsubscribe = this.bridge.onPermissionsChanged((statuses) => ignoreFailure(this.receiveStatuses(statuses)));
     // The user comes back from the system's settings.
     addEventListener('focus', checkConflicts);
-    refresh();
+    void refresh();
     ignoreFailure(this.resume());
     return () => {
       clearInterval(timer);
