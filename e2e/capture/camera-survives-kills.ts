@@ -3,6 +3,7 @@ import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { playVideo } from '../../stand-ins/video';
+import { expectEditor } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 
 const button = (name: string) => ({ role: 'button', name });
@@ -11,7 +12,7 @@ const RECORDED_SECONDS = 4;
 /** Two groups of pictures, and time for a busy machine. */
 const LARGEST_LOSS_SECONDS = 2;
 
-/** The dock's page videos the camera itself. What it has recorded outlives the page, and the application. */
+/** The dock's page videos the camera itself. What it has recorded outlives the page and the application, and is offered. */
 await scenario(
   'camera-survives-kills',
   async (machine) => {
@@ -23,6 +24,8 @@ await scenario(
       await dock.click(button('Record'));
       await dock.click(button('No camera'));
       await dock.click({ role: 'menuitemradio', name: 'fake_device_0' });
+      await dock.click(button('No microphone'));
+      await dock.click({ role: 'menuitemradio', name: 'Built-in Microphone' });
       await dock.click(button('Record'));
       await until(
         'the camera to have recorded',
@@ -41,6 +44,24 @@ await scenario(
       const isWhole = seconds > RECORDED_SECONDS - LARGEST_LOSS_SECONDS;
       assert.ok(isWhole, `The end of the ${victim} has left ${seconds} s of the camera.`);
     }
+
+    const lumarek = await machine.start();
+    const dock = await lumarek.window('/dock');
+    await dock.waitFor(button('Continue Editing'));
+    machine.keep('offer.png', await lumarek.picture());
+    const editor = await expectEditor(lumarek, () => dock.click(button('Continue Editing')));
+    for (const layer of ['Video', 'Camera', 'Audio']) {
+      await until(
+        `the layer "${layer}"`,
+        async () => (await editor.text({ css: 'body' })).includes(layer) || undefined,
+      );
+    }
+    machine.keep('editor.png', await lumarek.picture());
+    await editor.close();
+    await editor.click(button('Discard'));
+    // The recording of the page that died is offered next, and none after it.
+    await dock.click(button('Discard Recovery'));
+    await until('both recordings to be deleted', () => readdirSync(folder).length === 0 || undefined);
   },
   { displays: ['1280x800'] },
 );

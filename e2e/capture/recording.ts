@@ -64,6 +64,7 @@ await scenario(
     assert.equal(track.sliceMarkers?.length, 1);
 
     await editor.close();
+    await editor.click(button('Discard'));
     await dock.waitUntilShown();
     await dock.waitFor(button('Record'));
   },

@@ -1,12 +1,7 @@
 import type { WebContents } from 'electron';
 import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '#contracts/editing/editor-launch';
 import type { ExportJobSnapshot, ExportStartRequest, NativeExportCapabilities } from '#contracts/export/export-job';
-import type {
-  CameraPreviewService,
-  CaptureDockService,
-  GlobalShortcutService,
-  PermissionService,
-} from './services/dock';
+import type { CaptureDockService, GlobalShortcutService, PermissionService } from './services/dock';
 import type { LibraryWindowService, ReceiptService, SavedProjectService } from './services/library';
 import type {
   AnnotationRecordingService,
@@ -14,9 +9,9 @@ import type {
   DrawOverlayService,
   RecordingsFolderService,
   ScreenRecorderService,
+  UnopenedRecording,
 } from './services/recording';
 import type { CapturePreviewService, DesktopIconService, DesktopWallpaperService } from './services/screenshots';
-import type { AreaSelectionService, PickerService } from './services/selection';
 
 /** The account that the application runs for, as the backend last confirmed it. */
 export interface StoredSession {
@@ -46,6 +41,8 @@ export interface EditorRecoveryService {
   getLeasedPaths(): Set<string>;
   /** Whether an open editor, or work that waits to be recovered, needs this file or something in this folder. */
   findUseOfPath(entryPath: string): Promise<'open' | 'recoverable' | null>;
+  /** Offers a recording that has never reached an editor, as if its editor had been lost. */
+  offerRecording(recording: UnopenedRecording): Promise<void>;
   closeAllActiveCleanlySync(): void;
   /** Forgets what an editor held if its user has agreed, and else keeps it. False when the page had no session. */
   endSession(pageId: number, end: EditorEnd): boolean;
@@ -169,8 +166,6 @@ export interface ShellService {
 export interface Services {
   account: AccountService;
   annotationRecording: AnnotationRecordingService;
-  areaSelection: AreaSelectionService;
-  cameraPreview: CameraPreviewService;
   captureDock: CaptureDockService;
   capturePreview: CapturePreviewService;
   cursorTracker: CursorTrackerService;
@@ -186,7 +181,6 @@ export interface Services {
   lifecycle: LifecycleService;
   maintenance: MaintenanceService;
   permissions: PermissionService;
-  pickers: PickerService;
   receipts: ReceiptService;
   recordingsFolder: RecordingsFolderService;
   savedProjects: SavedProjectService;

@@ -7,7 +7,7 @@ import { captureDock, registerCaptureDock } from './dock/capture-dock';
 import { permissions, registerPermissionsGate } from './permissions/permissions-gate';
 import { registerRecordingAccess } from './permissions/recording-access';
 import { annotationRecording, registerAnnotationRecording } from './recording/annotation-recording';
-import { cameraPreview, registerCameraPreview } from './recording/camera-preview';
+import { registerCameraPreview } from './recording/camera-preview';
 import { cursorTracker, registerCursorTracking } from './recording/cursor-tracking';
 import { drawOverlay, registerDrawOverlay } from './recording/draw-overlay';
 import { registerNativeRecording, screenRecorder } from './recording/native-recording';
@@ -18,17 +18,14 @@ import { capturePreview } from './screenshot/preview-card';
 import { registerCapturePreview } from './screenshot/preview-card-actions';
 import { registerScreenshots } from './screenshot/take-screenshot';
 import { registerTextRecognition } from './screenshot/text-recognition';
-import { areaSelection } from './selection/area-selection';
 import { registerAreaSelection } from './selection/area-selection-channels';
-import { pickers, registerPickers } from './selection/pickers';
+import { registerPickers } from './selection/pickers';
 import { globalShortcuts, registerGlobalShortcutChannels } from './shortcuts/global-shortcuts';
 
 /** Provides this area's services to the others and answers its channels. */
 export function registerCapture(): void {
   provideServices({
     annotationRecording,
-    areaSelection,
-    cameraPreview,
     capturePreview,
     captureDock,
     cursorTracker,
@@ -37,7 +34,6 @@ export function registerCapture(): void {
     drawOverlay,
     globalShortcuts,
     permissions,
-    pickers,
     recordingsFolder,
     screenRecorder,
   });

@@ -16,19 +16,13 @@ const note = (call: string) => () => void calls.push(call);
 registerRecordingEditor();
 providePartialServices({
   account: { hasVerifiedActiveSession: () => true },
-  areaSelection: { destroyAreaSelectionWindow: note('close area') },
-  cameraPreview: { closeCameraPreviewWindow: note('close camera') },
   captureDock: {
     makeWayForEditor: () => {},
-    hideDockWindow: note('hide dock'),
+    clearScreenForEditor: note('clear screen'),
     showDefaultDockViewForActivation: note('show dock'),
   },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery: { endSession: () => false },
-  pickers: {
-    closeWindowSelectionOverlay: note('close window picker'),
-    closeDisplaySelectionOverlay: note('close display picker'),
-  },
   lifecycle: { continueQuit: () => {} },
   shell: { ensureDockIcon: () => {} },
 });
@@ -172,7 +166,7 @@ test('a recording takes the place of all that was captured with, and the dock co
   await request(editor, 'open-editor-window', JSON.stringify({ projectDir: at('recordings') }));
   expect(calls).toEqual([]);
   await request(editor, 'open-editor-window', 'no recording');
-  expect(calls).toEqual(['close area', 'close window picker', 'close display picker', 'close camera', 'hide dock']);
+  expect(calls).toEqual(['clear screen']);
   const second = newestEditor();
   editor.destroy();
   expect(calls).not.toContain('show dock');

@@ -56,12 +56,8 @@ export function createEditorWindow(
 
 /** Opens a recording in place of all that capturing has left on the screen. */
 export function editRecording(payload: string): void {
-  services.areaSelection.destroyAreaSelectionWindow();
-  services.pickers.closeWindowSelectionOverlay();
-  services.pickers.closeDisplaySelectionOverlay();
-  services.cameraPreview.closeCameraPreviewWindow();
   createEditorWindow(payload);
-  services.captureDock.hideDockWindow();
+  services.captureDock.clearScreenForEditor();
   services.shell.ensureDockIcon('recording-editor-opened');
 }
 

@@ -6,7 +6,6 @@ import type { PermissionStatuses } from '#contracts/capture/permissions';
 export interface CaptureDockService {
   /** The display that the dock lives on; null is the primary display. */
   readonly displayId: number | null;
-  getCurrentDockDisplay(): Display;
   createDockWindow(options?: { showOnReady?: boolean }): void;
   showDefaultDockViewForActivation(): void;
   sendDockShortcutCommand(command: DockShortcutCommand): void;
@@ -15,6 +14,8 @@ export interface CaptureDockService {
   hideDockWindow(): void;
   /** Hides the dock, unless a selection or a recording is under way. */
   makeWayForEditor(): void;
+  /** Ends a selection too, for an editor that the user has just asked for. Leaves a running recording alone. */
+  clearScreenForEditor(): void;
   moveDockToDisplay(display: Display): void;
   handleDisplayRemoved(display: Display): void;
   applyDockCaptureProtection(): void;
@@ -37,9 +38,4 @@ export interface PermissionService {
   createPermissionsWindow(): void;
   /** Keeps whether the screen could be recorded at launch: a later grant counts only after a restart. */
   captureScreenRecordingLaunchStatus(): void;
-}
-
-/** The bubble with the picture of the camera. */
-export interface CameraPreviewService {
-  closeCameraPreviewWindow(): void;
 }

@@ -1,6 +1,7 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
 import type { SCKStatusEvent } from '#contracts/capture/recording';
+import type { RecordingHandoff } from '#contracts/editing/editor-launch';
 
 export interface RecorderEvent extends SCKStatusEvent {
   /** When the pictures stopped or went on, in milliseconds since the Unix epoch. The event arrives later. */
@@ -24,6 +25,9 @@ export interface ScreenRecorderService {
   /** For a recording whose page or application is about to be gone: what was captured becomes a finished file. Never fails. */
   finishAbandonedRecording(): Promise<void>;
 }
+
+/** What is left of a recording whose dock has ended before it. */
+export type UnopenedRecording = Pick<RecordingHandoff, 'videoPath' | 'videoPaths' | 'hasMicAudio' | 'cameraPath'>;
 
 /** The folder where recordings lie until an editor takes them over. */
 export interface RecordingsFolderService {

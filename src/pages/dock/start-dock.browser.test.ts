@@ -81,3 +81,15 @@ test('the dock takes every click while something reaches beyond its bar, and key
   expect(main.callsOf('setDockKeyboardFocus')).toEqual([[false], [true], [false]]);
   stop();
 });
+
+test('settings that were open while a screenshot hid the dock take mouse and keyboard again', async () => {
+  const { main, dock, stop } = startWith({});
+  for (const changes of [{ settingsOpen: true }, { dockOnScreen: false }, { dockOnScreen: true }]) {
+    dock.update(changes);
+    await Promise.resolve();
+  }
+  for (const request of ['setDockInteractiveHold', 'setDockKeyboardFocus'] as const) {
+    expect(main.callsOf(request).flat()).toEqual([false, true, false, true]);
+  }
+  stop();
+});

@@ -23,13 +23,14 @@ function reportState(dock: Dock): (() => void)[] {
       (state) => [surfaceOf(state)],
       (surface) => bridge.setDockShortcutSurface?.(surface),
     ),
-    // Menus and dialogs reach beyond the bar, where the window otherwise lets clicks through.
+    // Menus and dialogs reach beyond the bar, where the window otherwise lets clicks through. A dock that is hidden
+    // loses mouse and keyboard, so a dialog that has stayed open must ask for them again.
     dock.watch(
-      (state) => [isDialogOpen(state) || state.devicePickerOpen],
+      (state) => [state.dockOnScreen && (isDialogOpen(state) || state.devicePickerOpen)],
       (takesEveryClick) => void quietly(bridge.setDockInteractiveHold?.(takesEveryClick)),
     ),
     dock.watch(
-      (state) => [isDialogOpen(state) || (state.view === 'controls' && state.dockOnScreen)],
+      (state) => [state.dockOnScreen && (isDialogOpen(state) || state.view === 'controls')],
       (takesKeyboard) => void quietly(bridge.setDockKeyboardFocus?.(takesKeyboard)),
     ),
   ];

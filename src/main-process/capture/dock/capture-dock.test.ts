@@ -24,6 +24,7 @@ const right = {
 let calls: string[];
 let reportSystemDock: (bounds: Rectangle | null) => void;
 let shownOverlays: string[];
+let isRecording: boolean;
 /** Goes on from test to test: commands that follow too closely are one. */
 let now = 0;
 const note = (call: string) => () => void calls.push(call);
@@ -38,11 +39,15 @@ replaceNeighbours({
     },
     handleEscape: note('cancel area'),
     parkAreaSelectionWindow: note('park area'),
+    destroyAreaSelectionWindow: note('close area'),
   },
   cameraPreview: { closeCameraPreviewWindow: note('close camera') },
   capturePreview: { warmCapturePreviewPool: note('warm card') },
   captureDock,
   cursorTracker: {
+    get isTracking() {
+      return isRecording;
+    },
     stop() {
       calls.push('stop cursor');
       return [];
@@ -60,6 +65,7 @@ replaceNeighbours({
     cancelWindowSelection: note('cancel window'),
     cancelDisplaySelection: note('cancel display'),
     closeWindowSelectionOverlay: note('close pickers'),
+    closeDisplaySelectionOverlay: note('close display picker'),
   },
   shell: {
     isFullyAuthorized: () => true,
@@ -106,6 +112,7 @@ beforeEach(() => {
   screen.displays = [left, right];
   screen.cursor = { x: 0, y: 0 };
   shownOverlays = [];
+  isRecording = false;
   captureDock.createDockWindow();
   dock().emit('ready-to-show');
   calls = [];
@@ -279,6 +286,17 @@ test('the bar of a running recording stays when an editor opens', () => {
   tell('dock:shortcut-surface', 'bar');
   captureDock.makeWayForEditor();
   expect(isInView()).toBe(true);
+});
+
+test('an editor that was asked for takes the place of all that is captured with, once nothing records', () => {
+  tell('dock:shortcut-surface', 'bar');
+  isRecording = true;
+  captureDock.clearScreenForEditor();
+  expect([isInView(), calls]).toEqual([true, []]);
+  isRecording = false;
+  captureDock.clearScreenForEditor();
+  expect(isInView()).toBe(false);
+  expect(calls).toEqual(['close area', 'close pickers', 'close display picker', 'close camera']);
 });
 
 test('a bouncing key gives one command, two keys give two', () => {

@@ -13,7 +13,12 @@ import { isDockWindowSender } from '../../shell/ipc/sender-windows';
 import { setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
 import { capturePreview } from '../screenshot/preview-card';
 import { watchEscape } from '../selection/escape-watch';
-import { makeWayForEditor, sendDockShortcutCommand, showDefaultDockViewForActivation } from './dock-commands';
+import {
+  clearScreenForEditor,
+  makeWayForEditor,
+  sendDockShortcutCommand,
+  showDefaultDockViewForActivation,
+} from './dock-commands';
 import { applyDockMouseInteractive, evaluateDockMouseInteractive, setDockInteractiveHold } from './dock-mouse';
 import {
   getCurrentDockDisplay,
@@ -90,13 +95,13 @@ export const captureDock: CaptureDockService = {
   get displayId() {
     return dockState.displayId;
   },
-  getCurrentDockDisplay,
   createDockWindow,
   showDefaultDockViewForActivation,
   sendDockShortcutCommand,
   revealDockWindow,
   hideDockWindow,
   makeWayForEditor,
+  clearScreenForEditor,
   moveDockToDisplay,
   handleDisplayRemoved,
   applyDockCaptureProtection,

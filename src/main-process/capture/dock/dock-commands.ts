@@ -3,6 +3,8 @@ import type { DockShortcutCommand } from '#contracts/capture/dock';
 import { oncePageListens } from '../../shell/ipc/once-page-listens';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { getDefaultLaunchCommand } from '../../shell/launch/launch-command';
+import { cameraPreview } from '../recording/camera-preview';
+import { cursorTracker } from '../recording/cursor-tracking';
 import {
   finishAreaCaptureTrace,
   pendingAreaShortcut,
@@ -89,4 +91,17 @@ export function showDefaultDockViewForActivation(): void {
 export function makeWayForEditor(): void {
   const isSelecting = areaSelection.isAreaSelectionShown || pickers.isWindowPickerShown || pickers.isDisplayPickerShown;
   if (!isSelecting && dockState.surface !== 'bar') hideDockWindow();
+}
+
+/**
+ * An overlay would lie over the editor and take its clicks. A running recording keeps its bar, its frame and its
+ * camera. The bar can't tell whether one runs: it still shows while a finished recording is handed over.
+ */
+export function clearScreenForEditor(): void {
+  if (cursorTracker.isTracking) return;
+  areaSelection.destroyAreaSelectionWindow();
+  pickers.closeWindowSelectionOverlay();
+  pickers.closeDisplaySelectionOverlay();
+  cameraPreview.closeCameraPreviewWindow();
+  hideDockWindow();
 }

@@ -10,6 +10,7 @@ import { cameraPreview } from '../recording/camera-preview';
 import { cursorTracker } from '../recording/cursor-tracking';
 import { drawOverlay } from '../recording/draw-overlay';
 import { setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
+import { offerUnopenedRecordings } from '../recording/unopened-recordings';
 import { areaSelection } from '../selection/area-selection';
 import { watchEscape } from '../selection/escape-watch';
 import { pickers } from '../selection/pickers';
@@ -121,12 +122,14 @@ function openDock(showOnReady: boolean): void {
   });
   services.shell.reinforceDockIcon('dock-created');
   startDockBoundsWatcher();
+  void offerUnopenedRecordings();
 }
 
 /** Loads the page again after its process has died. */
 function revivePage(dock: BrowserWindow): void {
   isPageLost = false;
   startDockBoundsWatcher();
+  void offerUnopenedRecordings();
   dock.loadURL(getAppUrl(ROUTE)).catch((error) => {
     console.error('[dock] The page could not be loaded again:', error);
     if (!dock.isDestroyed()) dock.destroy();

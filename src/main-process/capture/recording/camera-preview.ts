@@ -1,6 +1,5 @@
 import { type BrowserWindow, screen } from 'electron';
 import { appWindows, isLiveWindow } from '../../app-state';
-import type { CameraPreviewService } from '../../services/dock';
 import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
 import { isSenderOf } from '../../shell/ipc/sender-windows';
 import { createFloatingWindow } from '../floating-window';
@@ -76,7 +75,7 @@ function readDeviceId(value: unknown): string | null {
   throw new Error(`The camera must be named by its id, not by ${JSON.stringify(value)}.`);
 }
 
-export const cameraPreview: CameraPreviewService = { closeCameraPreviewWindow };
+export const cameraPreview = { closeCameraPreviewWindow };
 
 export function registerCameraPreview(): void {
   registerIpc('prepare-camera-preview', (_event, deviceId) => {

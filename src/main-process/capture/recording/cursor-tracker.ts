@@ -36,6 +36,11 @@ export class CursorTracker {
   /** The time of the last sample that the dock has. */
   #sentUntil = Number.NEGATIVE_INFINITY;
 
+  /** From the start of a recording to its stop, whichever recorder makes it, and through its pauses. */
+  get isTracking(): boolean {
+    return this.#target !== null;
+  }
+
   /** `captureRect` is in global points; without one the primary display is recorded. */
   start(target: BrowserWindow, captureRect: Rectangle | null): void {
     this.stop();

@@ -8,11 +8,13 @@ import { ensureRecordingsTempDir, getRecordingsTempDir } from '../../shell/files
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
 const REFRESH_INTERVAL_MS = 60 * 60 * 1000;
 
-/** Recordings that are being written, with the timers that keep their files young. */
-const heldRecordings = new Map<string, NodeJS.Timeout>();
+/** Recordings that are being written, by name. Each promise resolves when the writing has ended. */
+const heldRecordings = new Map<string, Promise<void>>();
 
 /** What the files of a recording share: `sck-17` for `sck-17.mp4` and `sck-17-seg2.mp4`. */
 const getRecordingName = (filePath: string) => /^([a-z]+-\d+|.+)/.exec(path.basename(filePath))![0];
+
+const inOrderOfParts = (one: string, other: string) => one.localeCompare(other, 'en', { numeric: true });
 
 /** The files of one recording, its segments in order. */
 export async function listRecordingFiles(filePath: string): Promise<string[]> {
@@ -20,7 +22,7 @@ export async function listRecordingFiles(filePath: string): Promise<string[]> {
   const names = await readdir(folder).catch(() => []);
   return names
     .filter((name) => getRecordingName(name) === getRecordingName(filePath))
-    .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }))
+    .sort(inOrderOfParts)
     .map((name) => path.join(folder, name));
 }
 
@@ -72,12 +74,24 @@ export function holdRecording(filePath: string): () => void {
     const now = new Date();
     for (const file of await listRecordingFiles(filePath)) await utimes(file, now, now).catch(() => {});
   };
-  heldRecordings.set(name, setInterval(touch, REFRESH_INTERVAL_MS).unref());
+  const timer = setInterval(touch, REFRESH_INTERVAL_MS).unref();
+  let end = () => {};
+  heldRecordings.set(
+    name,
+    new Promise((resolve) => {
+      end = resolve;
+    }),
+  );
   return () => {
-    clearInterval(heldRecordings.get(name));
+    clearInterval(timer);
     heldRecordings.delete(name);
+    end();
   };
 }
+
+/** Waits for those of the recordings being written now whose names match. */
+export const untilWritten = (names: RegExp): Promise<unknown> =>
+  Promise.all([...heldRecordings].flatMap(([name, written]) => (names.test(name) ? [written] : [])));
 
 /** Best effort: what can't be deleted now waits for a sweep. */
 async function deleteFiles(files: string[], reason: string): Promise<void> {
@@ -89,26 +103,34 @@ async function deleteFiles(files: string[], reason: string): Promise<void> {
 export const discardRecording = async (filePath: string) =>
   deleteFiles(await listRecordingFiles(filePath), 'was discarded');
 
-async function deleteIfStale(files: string[]): Promise<void> {
+/** The files in the folder that nobody writes to and no recovery session needs, by the name of their recording. */
+export async function listUnusedRecordings(): Promise<Map<string, string[]>> {
+  const recordings = new Map<string, string[]>();
+  const folder = await realpath(getRecordingsTempDir()).catch(() => null);
+  if (folder === null) return recordings;
+  for (const fileName of (await readdir(folder).catch(() => [])).sort(inOrderOfParts)) {
+    const name = getRecordingName(fileName);
+    recordings.set(name, [...(recordings.get(name) ?? []), path.join(folder, fileName)]);
+  }
+  const leasedPaths = services.editorRecovery.getLeasedPaths();
+  const isNeeded = ([name, files]: [string, string[]]) =>
+    heldRecordings.has(name) || files.some((file) => leasedPaths.has(file));
+  return new Map([...recordings].filter((recording) => !isNeeded(recording)));
+}
+
+export async function isStale(files: string[]): Promise<boolean> {
   const ages = await Promise.all(files.map(async (file) => Date.now() - (await stat(file)).mtimeMs));
   // The first file of a recording can be a day older than its last one.
-  if (Math.min(...ages) > STALE_AFTER_MS) await deleteFiles(files, 'nobody has touched for a day');
+  return Math.min(...ages) > STALE_AFTER_MS;
+}
+
+async function deleteIfStale(files: string[]): Promise<void> {
+  if (await isStale(files)) await deleteFiles(files, 'nobody has touched for a day');
 }
 
 /** Deletes recordings that nobody has written to for a day, but none that a recovery session needs. */
 async function cleanupRecordingsDir(): Promise<void> {
-  const folder = await realpath(getRecordingsTempDir()).catch(() => null);
-  if (folder === null) return;
-  const leasedPaths = services.editorRecovery.getLeasedPaths();
-  const recordings = new Map<string, string[]>();
-  for (const fileName of await readdir(folder).catch(() => [])) {
-    const name = getRecordingName(fileName);
-    recordings.set(name, [...(recordings.get(name) ?? []), path.join(folder, fileName)]);
-  }
-  const isNeeded = ([name, files]: [string, string[]]) =>
-    heldRecordings.has(name) || files.some((file) => leasedPaths.has(file));
-  const unneeded = [...recordings].filter((recording) => !isNeeded(recording));
-  await Promise.allSettled(unneeded.map(([, files]) => deleteIfStale(files)));
+  await Promise.allSettled([...(await listUnusedRecordings()).values()].map(deleteIfStale));
 }
 
 export const recordingsFolder: RecordingsFolderService = { cleanupRecordingsDir };

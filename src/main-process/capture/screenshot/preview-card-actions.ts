@@ -55,7 +55,7 @@ async function editCapture({ filePath, timestamp, mode, displayDimensions }: Pre
     ...(mode === 'area' && { defaultSource: 'area-capture-edit' }),
   });
   if (!hasOpened) throw new Error('Another screenshot is still open in the editor.');
-  captureDock.hideDockWindow();
+  captureDock.clearScreenForEditor();
   services.shell.ensureDockIcon('capture-editor-opened');
 }
 

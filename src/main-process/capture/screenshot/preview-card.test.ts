@@ -21,7 +21,7 @@ let editor: { opened: unknown[]; isFree: boolean };
 registerCapturePreview();
 replaceNeighbours({
   capturePreview,
-  captureDock: { hideDockWindow: () => void editor.opened.push('dock hidden') },
+  captureDock: { clearScreenForEditor: () => void editor.opened.push('dock hidden') },
   shell: { ensureDockIcon: () => {} },
   editorWindows: {
     createCaptureEditorWindow: async (...args) => {

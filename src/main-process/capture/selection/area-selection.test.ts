@@ -33,7 +33,7 @@ replaceNeighbours({
     invalidateAreaFreezeRequest: () => {},
   },
   capturePreview: { warmCapturePreviewPool: () => {} },
-  captureDock: { getCurrentDockDisplay: () => left as never, hideDockWindow: () => calls.push('hide dock') },
+  captureDock: { hideDockWindow: () => calls.push('hide dock') },
   desktopIcons: { setDesktopIconsHidden: async (hidden) => calls.push(hidden ? 'hide icons' : 'show icons') > 0 },
   pickers: { hideWindowSelectionOverlay: () => calls.push('hide picker') },
   shell: { ensureDockIcon: () => {} },

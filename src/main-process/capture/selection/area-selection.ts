@@ -7,9 +7,9 @@ import type { DisplayRectangle, Point } from '#contracts/base/geometry';
 import type { AreaPreset } from '#contracts/capture/area-selection';
 import type { DisplayPlace } from '#contracts/capture/dock';
 import { services } from '../../services';
-import type { AreaSelectionService } from '../../services/selection';
 import { APP_ZOOM_FACTOR } from '../../shell/windows/window-lifecycle';
 import { desktopIcons } from '../desktop/desktop-icons';
+import { getCurrentDockDisplay } from '../dock/dock-placement';
 import { getDock } from '../dock/dock-state';
 import { tellDock } from '../dock/tell-dock';
 import { areaFreeze } from '../screenshot/area-freeze';
@@ -27,6 +27,20 @@ import {
   sendToAreaOverlay,
   showAreaOverlay,
 } from './area-overlay';
+
+/** The overlay on which a person selects an area of the screen. */
+interface AreaSelectionService {
+  /** False while the overlay only frames the area that is recorded. */
+  readonly isAreaSelectionShown: boolean;
+  /** The corner of the overlay's display in global points, also after the selection; null before the first one. */
+  readonly activeAreaDisplayOrigin: Point | null;
+  /** Takes the overlay off the screen and keeps it for the next selection. */
+  parkAreaSelectionWindow(): void;
+  /** A person gives up, or only leaves a field of the overlay. */
+  handleEscape(): void;
+  /** Closes the overlay for good. */
+  destroyAreaSelectionWindow(): void;
+}
 
 const FOLLOW_CURSOR_MS = 90;
 
@@ -73,7 +87,7 @@ interface Opening {
 export async function openAreaSelection(options: Opening): Promise<void> {
   const { preset, traceId = startAreaCaptureTrace('area-overlay-open-requested') } = options;
   const opening = ++generation;
-  const display = services.captureDock.getCurrentDockDisplay();
+  const display = getCurrentDockDisplay();
   phase = 'selecting';
   leavesIconsOut = options.hideDesktopIcons;
   placeOn(display);
@@ -245,8 +259,7 @@ export function unlockAreaOverlay(): void {
 
 /** The display of the area that was selected last. */
 export function getAreaDisplay(): DisplayPlace {
-  const display =
-    screen.getAllDisplays().find(({ id }) => id === place?.displayId) ?? services.captureDock.getCurrentDockDisplay();
+  const display = screen.getAllDisplays().find(({ id }) => id === place?.displayId) ?? getCurrentDockDisplay();
   return { id: display.id, bounds: display.bounds };
 }
 

@@ -2,12 +2,24 @@ import { BrowserWindow, screen } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import type { DockIntent } from '#contracts/capture/dock';
 import type { DisplayInfo, WindowSelection } from '#contracts/capture/screen-sources';
-import type { PickerService } from '../../services/selection';
 import { registerIpc, registerIpcEvent } from '../../shell/ipc/register-ipc';
 import { windowBounds } from '../desktop/window-bounds';
 import { forgetWindowIcons, getWindowIcons, prepareWindowIcons } from '../desktop/window-icons';
 import { tellDock } from '../dock/tell-dock';
 import { PickerOverlays } from './picker-overlays';
+
+/** The overlays on which a person picks a window or a display. */
+interface PickerService {
+  readonly isWindowPickerShown: boolean;
+  readonly isDisplayPickerShown: boolean;
+  /** Takes the window picker off the screen and keeps it for the next time. */
+  hideWindowSelectionOverlay(): void;
+  closeWindowSelectionOverlay(): void;
+  closeDisplaySelectionOverlay(): void;
+  /** The person gives up: the dock hears of it. */
+  cancelWindowSelection(): void;
+  cancelDisplaySelection(): void;
+}
 
 const windowPicker = new PickerOverlays(
   { route: '/window-select', title: 'Window picker' },

@@ -3,6 +3,7 @@ import type { WebContents } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import type { EditorKind } from '#contracts/editing/editor-launch';
 import type { EditorEnd, EditorRecoveryService } from '../../services';
+import type { UnopenedRecording } from '../../services/recording';
 import { assertArrayBufferLike } from '../../shell/ipc/argument-validators';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender, isDockWindowSender } from '../../shell/ipc/sender-windows';
@@ -105,6 +106,16 @@ function readBoundRequest(page: WebContents, request: unknown, name: string, tex
   return { binding, text, fields };
 }
 
+async function offerRecording(recording: UnopenedRecording): Promise<void> {
+  const sessionId = await manager.createSession({
+    kind: 'recording',
+    title: path.parse(recording.videoPath).name,
+    launchPayload: JSON.stringify(recording),
+    ownedPaths: recoveryOwnedPathsFromPayload(recording),
+  });
+  await manager.markRecoverable(sessionId);
+}
+
 export const editorRecovery: EditorRecoveryService = {
   initialize: () => manager.initialize(),
   subscribe: (listener) => manager.subscribe(listener),
@@ -114,6 +125,7 @@ export const editorRecovery: EditorRecoveryService = {
   markAllActiveRecoverable: () => manager.markAllActiveRecoverable(),
   closeAllActiveCleanlySync: () => manager.closeAllActiveCleanlySync(),
   endSession,
+  offerRecording,
 };
 
 export function registerRecoveryRequests(): void {

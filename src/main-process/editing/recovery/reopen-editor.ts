@@ -85,7 +85,7 @@ export async function continueRecoverySession(
   if (!window) return false;
   // Its page may never get as far as taking the session over.
   window.once('closed', offerAgain);
-  services.captureDock.hideDockWindow();
+  services.captureDock.clearScreenForEditor();
   return true;
 }
 

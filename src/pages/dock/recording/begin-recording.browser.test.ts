@@ -165,3 +165,14 @@ test('a restart that is called off shows the desktop icons again', async () => {
   cancelCountdown(dock);
   expect(main.callsOf('hideDesktopIcons')).toEqual([[true], [false]]);
 });
+
+test('a dock that was hidden during the countdown comes back with the recording', async () => {
+  vi.useFakeTimers();
+  const { dock, main } = openRecordingDock({ countInSeconds: 1 });
+  await handleRecord(dock);
+  const shownBefore = main.callsOf('showDock').length;
+  dock.update({ dockOnScreen: false });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(dock.state.view).toBe('recording');
+  expect(main.callsOf('showDock')).toHaveLength(shownBefore + 1);
+});

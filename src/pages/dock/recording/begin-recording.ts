@@ -58,6 +58,8 @@ export function handleRecordingStartFailure(dock: Dock, label: string, error: un
 
 function showPendingRecordingBar(dock: Dock): void {
   dock.update({ pendingRecordingBar: true, view: 'recording' });
+  // An editor that has opened during the countdown has hidden the dock, and nothing else could stop the recording.
+  if (!dock.state.dockOnScreen) void quietly(getPageBridge().showDock());
   if (!dock.state.showDesktopIcons) void quietly(getPageBridge().hideDesktopIcons(true));
 }
 

@@ -125,4 +125,7 @@ test('Escape is taken from other applications only while the dock has a use for 
   expect(await isWatched()).toBe(false);
   dock.update({ areaCaptureShortcutPending: true });
   expect(await isWatched()).toBe(true);
+  // An editor has closed the overlay, so the key comes to the dock.
+  main.push('dock:esc-fired');
+  expect(await isWatched()).toBe(false);
 });

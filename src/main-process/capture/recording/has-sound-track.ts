@@ -1,0 +1,26 @@
+import { open } from 'node:fs/promises';
+
+const LONG_BOX_HEAD_BYTES = 16;
+/** The box that tells a track's kind: its name, eight empty bytes, and the kind. */
+const SOUND_HANDLER = 'hdlr\0\0\0\0\0\0\0\0soun';
+
+/** Whether an MP4 file has sound. Its tracks are listed in the "moov" box, before or after the pictures. */
+export async function hasSoundTrack(filePath: string): Promise<boolean> {
+  const file = await open(filePath);
+  try {
+    const { size: fileBytes } = await file.stat();
+    for (let position = 0; position < fileBytes; ) {
+      const { buffer: head } = await file.read({ buffer: Buffer.alloc(LONG_BOX_HEAD_BYTES), position });
+      const boxBytes = head.readUInt32BE(0) === 1 ? Number(head.readBigUInt64BE(8)) : head.readUInt32BE(0);
+      if (boxBytes < 8 || position + boxBytes > fileBytes) return false;
+      if (head.toString('latin1', 4, 8) === 'moov') {
+        const { buffer: tracks } = await file.read({ buffer: Buffer.alloc(boxBytes), position });
+        return tracks.includes(SOUND_HANDLER);
+      }
+      position += boxBytes;
+    }
+    return false;
+  } finally {
+    await file.close();
+  }
+}

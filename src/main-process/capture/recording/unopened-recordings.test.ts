@@ -1,0 +1,92 @@
+import { mkdirSync, utimesSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { appState } from '../../app-state';
+import type { UnopenedRecording } from '../../services/recording';
+import { providePartialServices } from '../../testing/provide-partial-services';
+import { temporaryFolder } from '../../testing/temporary-folder';
+import { holdRecording } from './recordings-folder';
+import { offerUnopenedRecordings } from './unopened-recordings';
+
+let folder: string;
+let offers: UnopenedRecording[];
+const leasedPaths = new Set<string>();
+
+providePartialServices({
+  editorRecovery: {
+    getLeasedPaths: () => leasedPaths,
+    async offerRecording(recording) {
+      offers.push(recording);
+      leasedPaths.add(recording.videoPath);
+    },
+  },
+});
+
+beforeEach(() => {
+  const temporary = temporaryFolder();
+  vi.stubEnv('TMPDIR', temporary);
+  folder = path.join(temporary, 'lumarek-recordings');
+  mkdirSync(folder);
+  offers = [];
+  appState.areRecoveryLeasesKnown = true;
+});
+afterEach(() => vi.unstubAllEnvs());
+
+const at = (name: string) => path.join(folder, name);
+
+function box(type: string, content: string): Buffer {
+  const bytes = Buffer.from(`size${type}${content}`);
+  bytes.writeUInt32BE(bytes.length);
+  return bytes;
+}
+const track = (kind: string) => `hdlr${'\0'.repeat(8)}${kind}`;
+const silent = Buffer.concat([box('moov', track('vide')), box('mdat', track('soun'))]);
+const spoken = Buffer.concat([box('mdat', 'pictures'), box('moov', track('vide') + track('soun'))]);
+
+function write(files: Record<string, Buffer | string>): void {
+  for (const [name, content] of Object.entries(files)) writeFileSync(at(name), content);
+}
+
+test('each recording that has reached no editor is offered once, with its parts, its sound and its own camera', async () => {
+  write({
+    'sck-100000-seg1.mp4': spoken,
+    'sck-100000-seg2.mp4': spoken,
+    'sck-100000-seg3.mp4': '',
+    'camera-100400.mp4': silent,
+    'camera-100400-normalized.mp4': 'half',
+    'sck-200000.mp4': silent,
+    'recording-205000.webm': 'no boxes',
+    'camera-205000.webm': silent,
+    'sck-300000.mp4': silent,
+    // Of a voiceover, a minute later.
+    'camera-360000.mp4': silent,
+  });
+  await Promise.all([offerUnopenedRecordings(), offerUnopenedRecordings()]);
+  const parts = [at('sck-100000-seg1.mp4'), at('sck-100000-seg2.mp4')];
+  expect(offers).toEqual([
+    { videoPath: parts[0], videoPaths: parts, hasMicAudio: true, cameraPath: at('camera-100400.mp4') },
+    { videoPath: at('sck-200000.mp4'), hasMicAudio: false },
+    { videoPath: at('recording-205000.webm'), hasMicAudio: false, cameraPath: at('camera-205000.webm') },
+    { videoPath: at('sck-300000.mp4'), hasMicAudio: false },
+  ]);
+});
+
+test('what an editor holds, what is empty and what the sweep is about to delete are not offered', async () => {
+  write({ 'sck-1.mp4': silent, 'sck-2.mp4': '', 'sck-3.mp4': silent, 'voiceover-4.mp4': spoken });
+  leasedPaths.add(at('sck-1.mp4'));
+  utimesSync(at('sck-3.mp4'), 0, 0);
+  await offerUnopenedRecordings();
+  expect(offers).toEqual([]);
+});
+
+test('a recorder that still finishes its file is waited for', async () => {
+  write({ 'sck-1.mp4': '' });
+  const endWriting = holdRecording(at('sck-1.mp4'));
+  const search = offerUnopenedRecordings();
+  // Time for a search that doesn't wait.
+  await Promise.race([search, new Promise((resolve) => setTimeout(resolve, 50))]);
+  write({ 'sck-1.mp4': spoken });
+  endWriting();
+  await search;
+  expect(offers).toEqual([{ videoPath: at('sck-1.mp4'), hasMicAudio: true }]);
+});
