@@ -45,7 +45,7 @@ await scenario(
     await editor.waitUntilShown();
     assert.equal(card.record.isShown, false);
     await until('the editor to show the screenshot', async () => {
-      const size = await editor.evaluate('document.querySelector("img")?.naturalWidth');
+      const size = await editor.evaluate(`document.querySelector('img[alt="Screenshot"]')?.naturalWidth`);
       return size === SCREEN.width || undefined;
     });
     assert.equal(screenshotsOnDisk(machine).length, 2);

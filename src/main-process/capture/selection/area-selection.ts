@@ -29,7 +29,7 @@ import {
 } from './area-overlay';
 
 /** The overlay on which a person selects an area of the screen. */
-interface AreaSelectionService {
+export interface AreaSelectionService {
   /** False while the overlay only frames the area that is recorded. */
   readonly isAreaSelectionShown: boolean;
   /** The corner of the overlay's display in global points, also after the selection; null before the first one. */

@@ -9,7 +9,7 @@ import { tellDock } from '../dock/tell-dock';
 import { PickerOverlays } from './picker-overlays';
 
 /** The overlays on which a person picks a window or a display. */
-interface PickerService {
+export interface PickerService {
   readonly isWindowPickerShown: boolean;
   readonly isDisplayPickerShown: boolean;
   /** Takes the window picker off the screen and keeps it for the next time. */
