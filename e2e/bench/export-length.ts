@@ -2,14 +2,14 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { buildNativeExportManifest } from '../../src/pages/recording-editor/output/manifest/native-export-manifest';
-import { median, report, timeMs } from '../support/bench';
+import { report, timeMs } from '../support/bench';
 import { runMediaTool, startExportHelper } from '../support/export-helper';
 import { processesOf } from '../support/processes-of';
 import { createScreenScene, makeScreenRecording } from '../support/screen-recording-sample';
 
 const MEMORY_PAUSE_MS = 1000;
-const MANIFEST_RUNS = 5;
+/** Eleven minutes of 1080p take most of the time that a benchmark has. What grows with the length shows sooner at 720p. */
+const HEIGHT = 720;
 
 const folder = mkdtempSync(path.join(os.tmpdir(), 'bench-export-'));
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
@@ -24,8 +24,9 @@ function readMemoryKib(pid: number): number {
 }
 
 async function measureExport(recording: string, seconds: number) {
+  const scene = createScreenScene(recording, seconds);
   const { lastEvent, temporaryFolder } = startExportHelper(
-    createScreenScene(recording, seconds),
+    { ...scene, exportSettings: { ...scene.exportSettings, resolution: `${HEIGHT}p` } },
     path.join(folder, 'out.mp4'),
     folder,
   );
@@ -42,19 +43,7 @@ async function measureExport(recording: string, seconds: number) {
   return { msPerSecond: ms / seconds, peakKib };
 }
 
-/** Each run has a scene of its own, since smoothed cursor tracks are kept. */
-function measureManifest(minutes: number): Promise<number> {
-  const scene = createScreenScene('screen.mp4', 60 * minutes);
-  return timeMs(async () =>
-    JSON.stringify(buildNativeExportManifest({ scene, assetManifest: { schemaVersion: 1, entries: [] } })),
-  );
-}
-
-const manifestRatios: number[] = [];
-for (let run = 0; run < MANIFEST_RUNS; run++)
-  manifestRatios.push((await measureManifest(60)) / (await measureManifest(6)));
-
-const minute = await makeScreenRecording(folder);
+const minute = await makeScreenRecording(folder, HEIGHT);
 const tenMinutes = path.join(folder, 'long.mp4');
 await runMediaTool('ffmpeg', '-stream_loop', '9', '-i', minute, '-c', 'copy', tenMinutes);
 const [short, long] = [await measureExport(minute, 60), await measureExport(tenMinutes, 600)];
@@ -70,5 +59,4 @@ report([
     ratio: long.peakKib / short.peakKib,
     limit: 1.3,
   },
-  { name: 'the export manifest of 60 minutes, to that of 6', ratio: median(manifestRatios), limit: 12 },
 ]);

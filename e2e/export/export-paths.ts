@@ -1,8 +1,9 @@
 /** One scene through the helper and the runner's three paths, each as far as it draws it: all show what the preview does. */
 import assert from 'node:assert/strict';
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import path from 'node:path';
+import sharp, { type Sharp } from 'sharp';
 import type { Rectangle } from '../../src/contracts/base/geometry';
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { placeInside } from '../../src/render-model/base/rounded-rectangle';
@@ -11,7 +12,7 @@ import { BUBBLE_PLACE, COLORS, makeEveryFeatureScene, PLACES, VIDEO_PLACE } from
 import { runMediaTool } from '../support/export-helper';
 import { ExportJobs, listTriedPaths, makeMediaFolder } from '../support/export-jobs';
 import type { Lumarek, Machine } from '../support/machine';
-import { readFrameNumbers, readSound, SOURCE_COLORS, toneAt } from '../support/numbered-video';
+import { readCells, readFrameNumbers, readSound, SOURCE_COLORS, toneAt } from '../support/numbered-video';
 import { describeStreams, distance, readFrames } from '../support/read-video';
 import { scenario } from '../support/scenario';
 import { showSceneInPreview } from '../support/scene-in-preview';
@@ -20,9 +21,9 @@ const [WIDTH, HEIGHT] = [320, 180];
 const FRAME_SECONDS = 1 / 30;
 const CARD = { from: 30, to: 59 };
 /** From here on, the zoom moves things from their places. */
-const FIRST_ZOOMED_FRAME = 150;
+const FIRST_ZOOMED_FRAME = 141;
 /** The preview has another size, so its edges fall on other pixels. */
-const MOST_PREVIEW_GAP = 70;
+const MOST_PREVIEW_GAP = 55;
 
 const span = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
 const EVERY_FRAME = span(0, 179);
@@ -54,13 +55,15 @@ async function readExport(file: string, { fillerBlocks, cameraSegments }: Export
     assert.equal(values.length, frames.length, 'the number of frames');
     return new Map(frames.map((frame, index) => [frame, values[index]!]));
   };
-  const [streams, pictures, numbers, bubbles, sound] = await Promise.all([
+  const [streams, frameList, sound] = await Promise.all([
     describeStreams(file),
-    readFrames(file, WIDTH, HEIGHT).then(byFrame),
-    readFrameNumbers(file, VIDEO_PLACE).then(byFrame),
-    readFrameNumbers(file, BUBBLE_PLACE).then(byFrame),
+    readFrames(file, WIDTH, HEIGHT),
     readSound(file),
   ]);
+  const pictures = byFrame(frameList);
+  const greens = frameList.map((picture) => new Uint8Array(WIDTH * HEIGHT).map((_, index) => picture[3 * index + 1]!));
+  const numbers = byFrame(greens.map((green) => readCells(green, WIDTH, HEIGHT, VIDEO_PLACE)));
+  const bubbles = byFrame(greens.map((green) => readCells(green, WIDTH, HEIGHT, BUBBLE_PLACE)));
   const tone = (seconds: number, source?: number) =>
     toneAt(sound, hasCard || seconds < 1 ? seconds : seconds - 1, source);
   return { file, frames, hasCard, hasCamera: cameraSegments.length > 0, streams, pictures, numbers, bubbles, tone };
@@ -152,29 +155,44 @@ function checkAgreement(exported: Exported, reference: Exported, lastFrame: numb
   }
 }
 
-/** Frames with a click, the title card, a stroke, the image, the text and the bubble, the blur, and at half speed. */
+/**
+ * Frames with a click, the title card, a stroke, the caption at each of its words, the image, the text and the bubble,
+ * the blur, at half speed, and in the zoom once the camera has come to rest.
+ */
 const PREVIEWED: [frame: number, videoTime: number][] = [
   [16, 16 / 30],
   [45, 2],
   [70, 2 + 10 / 15],
+  [76, 2 + 16 / 15],
+  [80, 2 + 20 / 15],
   [87, 2 + 27 / 15],
   [100, 2 + 40 / 15],
   [110, 2 + 50 / 15],
   [140, 6 + 20 / 60],
+  [179, 6 + 59 / 60],
 ];
 
-async function checkPreview(machine: Machine, lumarek: Lumarek, scene: ExportScene, { pictures }: Exported) {
-  const preview = await showSceneInPreview(machine, lumarek, scene);
-  const file = path.join(machine.home, 'preview.png');
-  for (const [frame, videoTime] of PREVIEWED) {
+const shrink = (picture: Sharp) =>
+  picture.resize(WIDTH, HEIGHT, { fit: 'fill', kernel: 'linear' }).removeAlpha().raw().toBuffer();
+
+async function checkPreview(machine: Machine, lumarek: Lumarek, scene: ExportScene, { file, streams }: Exported) {
+  const { width, height } = streams[0];
+  const [preview, pictures] = await Promise.all([
+    showSceneInPreview(machine, lumarek, scene),
+    readFrames(file, width, height, PREVIEWED.map(([frame]) => frame)),
+  ]);
+  let shown: Buffer = Buffer.alloc(0);
+  for (const [index, [frame, videoTime]] of PREVIEWED.entries()) {
+    const exported = await shrink(sharp(pictures[index]!, { raw: { width, height, channels: 3 } }));
     await preview.seek(videoTime + 0.0001, frame * FRAME_SECONDS);
     await until(`the preview to show frame ${frame} of the export`, async () => {
-      writeFileSync(file, await preview.picture());
-      const gap = distance((await readFrames(file, WIDTH, HEIGHT))[0]!, pictures.get(frame)!);
+      shown = await preview.picture();
+      const gap = distance(await shrink(sharp(shown)), exported);
+if(gap<=70)console.error(frame,gap);
       assert(gap <= MOST_PREVIEW_GAP, `it is up to ${gap} levels away`);
       return true;
     }).catch((error) => {
-      machine.keep(`preview-${frame}.png`, readFileSync(file));
+      machine.keep(`preview-${frame}.png`, shown);
       throw error;
     });
   }

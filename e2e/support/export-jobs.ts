@@ -14,6 +14,15 @@ const EXPORT_LIMIT_MS = 240_000;
 const FOLLOW_JOBS = `{
   globalThis.exportUpdates = {};
   pageBridge.onExportJobUpdate((snapshot) => (exportUpdates[snapshot.jobId] ??= []).push(snapshot));
+  // Answers null after a second. Asking again and again would take more time than some exports do.
+  globalThis.waitForExport = (jobId, progress) => new Promise((resolve) => {
+    const end = (snapshot) => (stop(), clearTimeout(timer), resolve(snapshot));
+    const check = (snapshot) =>
+      snapshot.jobId === jobId && (snapshot.status !== 'running' || snapshot.progress >= progress) && end(snapshot);
+    const stop = pageBridge.onExportJobUpdate(check);
+    const timer = setTimeout(end, 1000, null);
+    exportUpdates[jobId]?.slice(-1).forEach(check);
+  });
   null;
 }`;
 
@@ -74,10 +83,8 @@ export class ExportJobs {
 
   /** The job as soon as it has come this far, or has ended. */
   untilProgress(jobId: string, progress: number): Promise<ExportJobSnapshot> {
-    const probe = async () => {
-      const latest = (await this.page.evaluate(`exportUpdates['${jobId}'].at(-1)`)) as ExportJobSnapshot;
-      return latest.status !== 'running' || latest.progress >= progress ? latest : undefined;
-    };
+    const probe = async () =>
+      ((await this.page.evaluate(`waitForExport('${jobId}', ${progress})`)) as ExportJobSnapshot | null) ?? undefined;
     return until(`the export to reach ${progress} or end`, probe, EXPORT_LIMIT_MS);
   }
 

@@ -104,13 +104,19 @@ export async function readFrameNumber(picture: Buffer, at = WHOLE): Promise<Fram
 /** One entry for each frame of a video file. */
 export async function readFrameNumbers(file: string, at = WHOLE): Promise<(FrameNumber | null)[]> {
   const [width, height] = [640, 360];
+  // Only the band with the cells is read, which is most of the work.
+  const toRow = (share: number) => Math.max(0, Math.min(height, Math.floor(height * (at.y + at.height * share))));
+  const top = Math.min(height - 1, toRow(ROW_TOP));
+  const rows = Math.max(1, toRow(ROW_TOP + 2 * ROW_HEIGHT) - top);
+  const inBand = { ...at, y: (at.y * height - top) / rows, height: (at.height * height) / rows };
+  const filters = `scale=${width}:${height}:flags=area,format=gray,crop=${width}:${rows}:0:${top}`;
   const gray = await ffmpeg(
-    ...['-i', `file:${file}`, '-vf', `scale=${width}:${height}:flags=area`, '-fps_mode', 'passthrough'],
+    ...['-i', `file:${file}`, '-vf', filters, '-fps_mode', 'passthrough'],
     ...['-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
   );
-  const size = width * height;
+  const size = width * rows;
   return Array.from({ length: gray.length / size }, (_, index) =>
-    readCells(gray.subarray(index * size, (index + 1) * size), width, height, at),
+    readCells(gray.subarray(index * size, (index + 1) * size), width, rows, inBand),
   );
 }
 

@@ -3,9 +3,10 @@ import { runMediaTool } from './export-helper';
 export const describeStreams = async (file: string) =>
   JSON.parse(String(await runMediaTool('ffprobe', '-of', 'json', '-show_streams', file))).streams;
 
-/** Red, green and blue of every frame, shrunk to a size. */
-export async function readFrames(file: string, width: number, height: number): Promise<Buffer[]> {
-  const filters = `scale=flags=accurate_rnd+full_chroma_int,format=rgb24,scale=${width}:${height}:flags=area+accurate_rnd+full_chroma_int+full_chroma_inp`;
+/** Red, green and blue of every frame, or of those with these numbers, shrunk to a size. */
+export async function readFrames(file: string, width: number, height: number, only?: number[]): Promise<Buffer[]> {
+  const choice = only ? `select='${only.map((frame) => `eq(n,${frame})`).join('+')}',` : '';
+  const filters = `${choice}scale=${width}:${height}:flags=area+accurate_rnd+full_chroma_int+full_chroma_inp`;
   const bytes = await runMediaTool(
     'ffmpeg',
     '-i',

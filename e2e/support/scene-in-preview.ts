@@ -2,6 +2,8 @@ import { copyFileSync } from 'node:fs';
 import path from 'node:path';
 import type { OutputTime, VideoTime } from '../../src/contracts/base/time-axes';
 import type { ExportScene } from '../../src/contracts/export/export-scene';
+import type { TranscriptResult } from '../../src/contracts/project/transcript';
+import { getDefaultPreset } from '../../src/render-model/text/subtitle-presets';
 import { EDITOR_ROOT } from './editor-handle';
 import type { Lumarek, Machine } from './machine';
 import { openEditor, recordingPath } from './open-editor';
@@ -10,7 +12,21 @@ import { writeProject } from './write-project';
 
 const toUrl = (file: string) => `lumarek-file://${encodeURI(file)}`;
 
-/** Opens an editor whose project is this scene, but for its sound and its captions, which come from a transcript. */
+/** What a person would have said in the recording, for the editor to make the scene's captions of. */
+function transcribeCaptions({ subtitleCaptions, videoSegments }: ExportScene): TranscriptResult {
+  const place = (start: VideoTime, end: VideoTime) => {
+    const { startTime, sourceStartTime = startTime, sourceIndex = 0 } = videoSegments.findLast((segment) => segment.startTime <= start)!;
+    const shift = sourceStartTime - startTime;
+    return { start, end, anchor: { sourceIndex, start: start + shift, end: end + shift } };
+  };
+  const segments = subtitleCaptions.map(({ id, startTime, endTime, lines }) => {
+    const words = lines.flat().map((word) => ({ id: word.id, text: word.text, ...place(word.timelineStart, word.timelineEnd) }));
+    return { id, text: words.map(({ text }) => text).join(' '), words, ...place(startTime, endTime) };
+  });
+  return { language: 'en', duration: segments.at(-1)?.end ?? 0, segments };
+}
+
+/** Opens an editor whose project is this scene, but for its sound. */
 export async function showSceneInPreview(machine: Machine, lumarek: Lumarek, scene: ExportScene) {
   function copy(file: string, index: number): string {
     const copied = recordingPath(machine, `copy-${index}.mp4`);
@@ -36,6 +52,10 @@ export async function showSceneInPreview(machine: Machine, lumarek: Lumarek, sce
     imageOverlays: scene.imageOverlays.map((overlay) => ({ ...overlay, src: toUrl(overlay.src) })),
     textOverlays: scene.textOverlays,
     blurOverlays: scene.blurOverlays,
+    transcriptData: transcribeCaptions(scene),
+    showSubtitles: true,
+    // The scene's captions end with their last word.
+    activeSubtitlePreset: { ...getDefaultPreset(), lingerSeconds: 0 },
   };
   await editor.evaluate(`{
     const { editor } = ${EDITOR_ROOT};

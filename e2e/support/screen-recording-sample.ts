@@ -17,7 +17,7 @@ const svg = (width: number, height: number, content: string) =>
   Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${content}</svg>`);
 
 /** One minute with sound. */
-export async function makeScreenRecording(folder: string): Promise<string> {
+export async function makeScreenRecording(folder: string, height = 1080): Promise<string> {
   const [page, file] = [path.join(folder, 'page.png'), path.join(folder, 'screen.mp4')];
   const line = (row: number) =>
     `<text x="${60 + (row % 5) * 30}" y="${30 * row}" font-size="19" fill="hsl(${row * 47} 50% 30%)">${`Row ${row} of the quarterly report, and what follows from it. `.repeat(1 + (row % 3))}</text>`;
@@ -27,7 +27,7 @@ export async function makeScreenRecording(folder: string): Promise<string> {
   await runMediaTool(
     'ffmpeg',
     ...['-i', page, '-f', 'lavfi', '-i', 'sine=440:r=48000', '-t', '60'],
-    ...['-vf', `scale=out_color_matrix=bt709,format=yuv420p,loop=-1:1,setpts=N/30/TB,fps=30,${scroll}`],
+    ...['-vf', `scale=out_color_matrix=bt709,format=yuv420p,loop=-1:1,setpts=N/30/TB,fps=30,${scroll},scale=-2:${height}`],
     ...[
       '-c:v',
       'libx264',
