@@ -188,7 +188,6 @@ async function checkPreview(machine: Machine, lumarek: Lumarek, scene: ExportSce
     await until(`the preview to show frame ${frame} of the export`, async () => {
       shown = await preview.picture();
       const gap = distance(await shrink(sharp(shown)), exported);
-if(gap<=70)console.error(frame,gap);
       assert(gap <= MOST_PREVIEW_GAP, `it is up to ${gap} levels away`);
       return true;
     }).catch((error) => {

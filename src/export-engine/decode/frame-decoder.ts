@@ -4,7 +4,8 @@ import type { DecoderStatistics } from './decoder-statistics';
 import type { PacketReader } from './packet-reader';
 import type { SampleTable } from './sample-table';
 
-const MAX_DECODE_QUEUE = 24;
+/** Each queued sample becomes a whole picture in memory, and is work thrown away at the next cut. */
+const MAX_DECODE_QUEUE = 6;
 const MAX_QUEUE_WAIT_MS = 15_000;
 const FLUSH_TIMEOUT_MS = 5000;
 /** Up to this many samples ahead, decoding on is cheaper than starting again at a key frame. */

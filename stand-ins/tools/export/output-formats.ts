@@ -6,7 +6,7 @@ import { asFile, startFfmpeg } from './ffmpeg';
 import type { H264Encoding } from './render-job';
 import { feedParts, type PixelEncoding, type VideoPart } from './video-parts';
 
-/** Chromium's encoder refuses frames with more pixels than this, a longer side, or a side below 16. */
+/** Chromium's encoder refuses frames with more pixels than this, or with a side below 16. */
 const MOST_BROWSER_PIXELS = 4096 * 2304;
 const LEAST_BROWSER_SIDE = 16;
 /** The editor offers a GIF as "640px". It is composed at twice that size. */

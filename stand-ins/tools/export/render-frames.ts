@@ -11,7 +11,7 @@ import type { VideoPart } from './video-parts';
 const MOST_WORKERS = 4;
 /** Zooms take many times as long as a still screen: with several ranges each, the workers end at about the same time. */
 const MOST_RANGES_PER_WORKER = 4;
-/** Every range costs about thirty frames more than it has: the encoder's lead-in, and what the decoder reads ahead. */
+/** Every range costs about thirty frames more than it has, which the decoder reads ahead and then drops. */
 const WORTHWHILE_RANGE_FRAMES = 200;
 const SHORTEST_RANGE_FRAMES = 60;
 const STALL_LIMIT_MS = 120_000;

@@ -1,5 +1,5 @@
-import { rmSync } from 'node:fs';
-import { open, rename } from 'node:fs/promises';
+import { renameSync, rmSync } from 'node:fs';
+import { open } from 'node:fs/promises';
 import { messageOf } from '#contracts/base/message-of';
 import { explainWriteFailure } from '#contracts/export/explain-write-failure';
 import { type Chromium, launchChromium } from '../../desktop/chromium/launch-chromium';
@@ -72,7 +72,8 @@ async function moveIntoPlace({ tempPath, finalPath }: ExportPaths): Promise<numb
   await file.sync();
   const { size } = await file.stat();
   await file.close();
-  await rename(tempPath, finalPath);
+  // No cancel can be heard between this and the report: it would call a file that is in its place cancelled.
+  renameSync(tempPath, finalPath);
   return size;
 }
 

@@ -1,5 +1,5 @@
 import { ALL_FORMATS, BufferSource, Input } from 'mediabunny';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { makeGrayVideo } from '#export-engine/testing/gray-video';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { createExportAssetRegistry } from './export-asset-registry';
@@ -63,4 +63,12 @@ test('a voiceover without sound is refused', async () => {
   await expect(persistForHelper('voiceover-audio', URL.createObjectURL(await makeGrayVideo([0])))).rejects.toThrow(
     'The voiceover-audio source cannot be decoded or encoded on this system.',
   );
+});
+
+test('a conversion that the platform aborts fails, and is not tried for ever', async () => {
+  installBridge();
+  const read = vi.spyOn(window, 'fetch').mockRejectedValueOnce(new DOMException('The read has ended.', 'AbortError'));
+  await expect(persistForHelper('camera-video', 'blob:clip')).rejects.toThrow('The read has ended.');
+  expect(read).toHaveBeenCalledOnce();
+  read.mockRestore();
 });

@@ -3,7 +3,7 @@
  * page, not to one export, so that each is converted once.
  */
 import type { ExportAssetEntry } from '#contracts/export/export-job';
-import { abortable, isExportAbortError, throwIfAborted } from '#export-engine/abort';
+import { abortable, throwIfAborted } from '#export-engine/abort';
 import { HELPER_MEDIA_EXTENSIONS, type HelperMediaKind } from '#export-engine/encode/helper-media-kinds';
 import { readBlobFromSource } from '#export-engine/sources/fetch-source';
 import { persistTempAsset } from '#page-services/media/disk-files';
@@ -21,8 +21,14 @@ interface HelperMediaRequest {
   onProgress?: ((fraction: number) => void) | undefined;
 }
 
+interface Conversion {
+  media: Promise<HelperMedia>;
+  /** That of the caller who has started it. */
+  signal: AbortSignal | undefined;
+}
+
 /** Finished and running conversions, by kind and source. */
-const conversions = new Map<string, Promise<HelperMedia>>();
+const conversions = new Map<string, Conversion>();
 
 export const isHelperMediaKind = (kind: string): kind is HelperMediaKind =>
   Object.hasOwn(HELPER_MEDIA_EXTENSIONS, kind);
@@ -37,13 +43,13 @@ async function normalizeHelperMedia(request: HelperMediaRequest): Promise<Helper
   return { durableSource: await persistTempAsset(filename, bytes), filename };
 }
 
-function startOrJoinConversion(request: HelperMediaRequest): Promise<HelperMedia> {
+function startOrJoinConversion(request: HelperMediaRequest): Conversion {
   const key = `${request.kind}:${request.source}`;
   const known = conversions.get(key);
   if (known) return known;
-  const conversion = normalizeHelperMedia(request);
+  const conversion = { media: normalizeHelperMedia(request), signal: request.signal };
   conversions.set(key, conversion);
-  conversion.catch(() => {
+  conversion.media.catch(() => {
     if (conversions.get(key) === conversion) conversions.delete(key);
   });
   return conversion;
@@ -52,26 +58,27 @@ function startOrJoinConversion(request: HelperMediaRequest): Promise<HelperMedia
 export async function ensureHelperMediaAsset(request: HelperMediaRequest): Promise<HelperMedia> {
   while (true) {
     throwIfAborted(request.signal);
+    const conversion = startOrJoinConversion(request);
     try {
-      const media = await abortable(startOrJoinConversion(request), request.signal);
+      const media = await abortable(conversion.media, request.signal);
       request.onProgress?.(1);
       return media;
     } catch (error) {
       // When the caller that started the conversion has cancelled it, this one starts its own.
-      if (!isExportAbortError(error) || request.signal?.aborted) throw error;
+      if (!conversion.signal?.aborted || request.signal?.aborted) throw error;
     }
   }
 }
 
 /** Converts ahead of an export. After a failure the export tries again, and reports it. */
 export function warmHelperMediaAsset(kind: HelperMediaKind, source: string, suggestedBaseName: string): void {
-  void startOrJoinConversion({ kind, source, suggestedBaseName });
+  startOrJoinConversion({ kind, source, suggestedBaseName });
 }
 
 /** Forgets the converted files and deletes them, those still in the making as soon as they are written. */
 export async function clearHelperMediaCache(): Promise<void> {
   const deletions = [...conversions.values()].map(async (conversion) => {
-    const { durableSource } = await conversion;
+    const { durableSource } = await conversion.media;
     await offeredBridge().deleteFilePath?.(durableSource);
   });
   conversions.clear();

@@ -65,8 +65,9 @@ interface Attempt {
 
 const wait = (delayMs: number) => new Promise((resolve) => setTimeout(resolve, delayMs));
 
-const toOutcome = (cause: unknown): ExportOutcome =>
-  isExportAbortError(cause)
+/** The platform also fails with abort errors of its own, as when a codec gives up. Those are no cancel. */
+const toOutcome = (cause: unknown, signal: AbortSignal): ExportOutcome =>
+  signal.aborted && isExportAbortError(cause)
     ? { status: 'cancelled' }
     : { status: 'failed', cause, detail: cause instanceof Error ? cause.message : undefined };
 
@@ -148,7 +149,8 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     tick();
     const ticker = setInterval(tick, TICK_MS);
     cancellation = new AbortController();
-    const outcome = await work({ meter, signal: cancellation.signal }).catch(toOutcome);
+    const { signal } = cancellation;
+    const outcome = await work({ meter, signal }).catch((cause) => toOutcome(cause, signal));
     cancellation = null;
     const phase = await conclude(outcome, attempt).finally(() => clearInterval(ticker));
     enter(phase);
