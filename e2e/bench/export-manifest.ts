@@ -14,7 +14,6 @@ function measureManifest(minutes: number): Promise<number> {
 }
 
 const ratios: number[] = [];
-for (let run = 0; run < RUNS; run++)
-  ratios.push((await measureManifest(60)) / (await measureManifest(6)));
+for (let run = 0; run < RUNS; run++) ratios.push((await measureManifest(60)) / (await measureManifest(6)));
 
 report([{ name: 'the export manifest of 60 minutes, to that of 6', ratio: median(ratios), limit: 12 }]);

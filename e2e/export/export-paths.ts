@@ -179,7 +179,12 @@ async function checkPreview(machine: Machine, lumarek: Lumarek, scene: ExportSce
   const { width, height } = streams[0];
   const [preview, pictures] = await Promise.all([
     showSceneInPreview(machine, lumarek, scene),
-    readFrames(file, width, height, PREVIEWED.map(([frame]) => frame)),
+    readFrames(
+      file,
+      width,
+      height,
+      PREVIEWED.map(([frame]) => frame),
+    ),
   ]);
   let shown: Buffer = Buffer.alloc(0);
   for (const [index, [frame, videoTime]] of PREVIEWED.entries()) {

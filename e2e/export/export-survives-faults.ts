@@ -19,9 +19,12 @@ const CANCEL_LIMIT_MS = 2000;
 /** For the scenario's own calls on a busy machine. */
 const SLACK_MS = 1500;
 
-/** Some time after the start or into the frames. It is printed, so that a failure can be repeated. */
-function pickMoment(): number {
-  const progress = Math.random() < 0.25 ? 0 : 0.1 + 0.04 * Math.random();
+/** The progress at which an engine has made its first frames of the long scene. */
+const FIRST_FRAMES: Record<ExportEngine, number> = { 'native-helper': 0.12, renderer: 0.1001 };
+
+/** Right after the start, or up to a hundred frames on. It is printed, so that a failure can be repeated. */
+function pickMoment(engine: ExportEngine): number {
+  const progress = Math.random() < 0.25 ? 0 : FIRST_FRAMES[engine] + 0.0025 * Math.random();
   console.error(`  at progress ${progress}`);
   return progress;
 }
@@ -35,15 +38,18 @@ await scenario('export-survives-faults', async (machine) => {
   writeFileSync(file, OLDER);
   let [lumarek] = await Promise.all([
     machine.start(),
-    makeNumberedVideo(source, { seconds: 4, width: 640, height: 360 }),
+    makeNumberedVideo(source, { seconds: 4, width: 320, height: 180 }),
   ]);
   let jobs = await ExportJobs.follow(lumarek);
   await jobs.chooseOutput(file);
 
-  const short = createSampleScene([source], { videoSegments: [{ id: 'short', startTime: 0, endTime: 0.5 }] });
+  /** A strip of a canvas: what the frames show doesn't matter here. */
+  const settings = createSampleSettings({ aspectRatio: 'custom', customCanvasWidth: 1280, customCanvasHeight: 96 });
+  const short = createSampleScene([source], { settings, videoSegments: [{ id: 'short', startTime: 0, endTime: 0.5 }] });
   /** Lasts for longer than any fault takes to strike. */
   const long = createSampleScene([source], {
-    videoSegments: [{ id: 'long', startTime: 0, endTime: 4, speed: 0.04 }],
+    settings,
+    videoSegments: [{ id: 'long', startTime: 0, endTime: 4, speed: 0.005 }],
     includeAudioTrack: false,
   });
   const helpers = () => machine.processes().filter(({ command }) => /export-helper.* run /.test(command));
@@ -89,20 +95,20 @@ await scenario('export-survives-faults', async (machine) => {
   assert(processCount > 0, 'the application’s own browser is counted');
 
   await step('The helper crashes', async () => {
-    const jobId = await startUpTo('native-helper', pickMoment());
+    const jobId = await startUpTo('native-helper', pickMoment('native-helper'));
     const [helper] = await until('the helper to run', () => (helpers().length > 0 ? helpers() : undefined));
     process.kill(helper!.pid, 'SIGHUP');
     await expectEnd(jobId, 'failed', /^Native export helper exited unexpectedly \(SIGHUP\)\./);
   });
 
   await step('The helper is killed', async () => {
-    const jobId = await startUpTo('native-helper', 0.12);
+    const jobId = await startUpTo('native-helper', FIRST_FRAMES['native-helper']);
     killAll(helpers());
     await expectEnd(jobId, 'failed', /^Native export helper exited unexpectedly \(SIGKILL\)\./);
   });
 
   await step('The runner crashes', async () => {
-    const jobId = await startUpTo('renderer', pickMoment());
+    const jobId = await startUpTo('renderer', pickMoment('renderer'));
     await (await lumarek.window('/export-runner')).crash();
     await expectEnd(jobId, 'failed', /^Export runner window closed unexpectedly\.$/);
   });
@@ -116,7 +122,7 @@ await scenario('export-survives-faults', async (machine) => {
   ];
   for (const [index, [engine, scene]] of cancels.entries()) {
     await step(`A cancel on path ${index + 1}`, async () => {
-      const jobId = await startUpTo(engine, 0.101, scene);
+      const jobId = await startUpTo(engine, FIRST_FRAMES[engine], scene);
       const askedAtMs = performance.now();
       await jobs.cancel(jobId);
       await jobs.untilEnd(jobId);
@@ -134,7 +140,7 @@ await scenario('export-survives-faults', async (machine) => {
   await step('The source goes before its sound is read', async () => {
     const leaving = path.join(path.dirname(source), 'leaving.mp4');
     copyFileSync(source, leaving);
-    const scene = createSampleScene([leaving], { videoSegments: [{ id: 'all', startTime: 0, endTime: 4 }] });
+    const scene = createSampleScene([leaving], { settings, videoSegments: [{ id: 'all', startTime: 0, endTime: 4 }] });
     const jobId = await startUpTo('renderer', 0.1, { ...scene, ...slowPaths });
     rmSync(leaving);
     await expectEnd(jobId, 'failed', /^Failed to load export audio source \(status 404\)\.$/);
@@ -166,7 +172,7 @@ await scenario('export-survives-faults', async (machine) => {
   for (const end of ['kill', 'quit'] as const) {
     await step(`The application ends by a ${end}, with both engines at work`, async () => {
       await jobs.start('renderer', long, path.join(folder, 'Other.mp4'));
-      await startUpTo('native-helper', pickMoment());
+      await startUpTo('native-helper', pickMoment('native-helper'));
       // As the runner leaves it when the end comes while it writes.
       writeFileSync(path.join(folder, '.Other.mp4.exporting'), 'half a video');
       await lumarek[end]();

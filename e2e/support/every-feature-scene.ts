@@ -68,7 +68,18 @@ export async function makeEveryFeatureScene(folder: string): Promise<ExportScene
         text: 'Chapter',
       },
     ],
-    zoomPoints: [{ id: 'zoom', startTime: 6.35, endTime: 9, animationDuration: 0.1, zoomLevel: 2, mode: 'manual', centerX: 0.6, centerY: 0.4 }],
+    zoomPoints: [
+      {
+        id: 'zoom',
+        startTime: 6.35,
+        endTime: 9,
+        animationDuration: 0.1,
+        zoomLevel: 2,
+        mode: 'manual',
+        centerX: 0.6,
+        centerY: 0.4,
+      },
+    ],
     cursorData: {
       positions: Array.from({ length: 440 }, (_, index) => ({
         x: 0.15 + index / 700,

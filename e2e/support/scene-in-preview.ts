@@ -15,12 +15,18 @@ const toUrl = (file: string) => `lumarek-file://${encodeURI(file)}`;
 /** What a person would have said in the recording, for the editor to make the scene's captions of. */
 function transcribeCaptions({ subtitleCaptions, videoSegments }: ExportScene): TranscriptResult {
   const place = (start: VideoTime, end: VideoTime) => {
-    const { startTime, sourceStartTime = startTime, sourceIndex = 0 } = videoSegments.findLast((segment) => segment.startTime <= start)!;
+    const {
+      startTime,
+      sourceStartTime = startTime,
+      sourceIndex = 0,
+    } = videoSegments.findLast((segment) => segment.startTime <= start)!;
     const shift = sourceStartTime - startTime;
     return { start, end, anchor: { sourceIndex, start: start + shift, end: end + shift } };
   };
   const segments = subtitleCaptions.map(({ id, startTime, endTime, lines }) => {
-    const words = lines.flat().map((word) => ({ id: word.id, text: word.text, ...place(word.timelineStart, word.timelineEnd) }));
+    const words = lines
+      .flat()
+      .map((word) => ({ id: word.id, text: word.text, ...place(word.timelineStart, word.timelineEnd) }));
     return { id, text: words.map(({ text }) => text).join(' '), words, ...place(startTime, endTime) };
   });
   return { language: 'en', duration: segments.at(-1)?.end ?? 0, segments };

@@ -27,7 +27,10 @@ export async function makeScreenRecording(folder: string, height = 1080): Promis
   await runMediaTool(
     'ffmpeg',
     ...['-i', page, '-f', 'lavfi', '-i', 'sine=440:r=48000', '-t', '60'],
-    ...['-vf', `scale=out_color_matrix=bt709,format=yuv420p,loop=-1:1,setpts=N/30/TB,fps=30,${scroll},scale=-2:${height}`],
+    ...[
+      '-vf',
+      `scale=out_color_matrix=bt709,format=yuv420p,loop=-1:1,setpts=N/30/TB,fps=30,${scroll},scale=-2:${height}`,
+    ],
     ...[
       '-c:v',
       'libx264',
