@@ -4,6 +4,7 @@ import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { scenario } from '../support/scenario';
+import { ScreenshotEditor, untilCheckpointHas } from '../support/screenshot-editor';
 
 /** One page loses its process: its window goes, all others work on, and a report waits for the person. */
 await scenario('crash', async (machine) => {
@@ -15,16 +16,18 @@ await scenario('crash', async (machine) => {
   mkdirSync(project);
   writeFileSync(path.join(project, 'screenshot.png'), await lumarek.picture());
   await desktop.call('openFile', project);
-  const editor = await lumarek.window('/capture-editor');
-  await editor.waitUntilShown();
+  const { window: editor } = await ScreenshotEditor.find(lumarek);
+  await untilCheckpointHas(machine, 0);
   await desktop.statusMenu('Dashboard');
   const library = await lumarek.window('/library');
   await library.waitUntilShown();
 
   const question = desktop.expectDialog();
+  const recoveryPrompt = desktop.expectDialog();
   await desktop.menu('View', 'Test Crash', 'Active Editor Renderer');
   await (await question).choose('Crash Editor');
   await editor.waitUntilClosed();
+  await (await recoveryPrompt).choose('Cancel');
   for (const page of [dock, library]) assert.equal(await page.request('getAppVersion'), '1.0.0');
   assert.equal(library.record.isShown, true);
 

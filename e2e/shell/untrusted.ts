@@ -10,7 +10,7 @@ import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window'
 import { projectFolder } from '../../stand-ins/project-folder';
 import type { Lumarek, Machine } from '../support/machine';
 import { scenario } from '../support/scenario';
-import { ScreenshotEditor } from '../support/screenshot-editor';
+import { ScreenshotEditor, untilCheckpointHas } from '../support/screenshot-editor';
 
 /** A window that the application never gave a role, with everything that its own windows have. */
 const openStranger = (bridge: string) => `
@@ -219,7 +219,7 @@ async function assertLaunchIsRefused(lumarek: Lumarek, dock: RemoteWindow, root:
 }
 
 /** The screenshot editor's own page is heard, but can't have a project written, and so opened to it, just anywhere. */
-async function assertEditorIsConfined(lumarek: Lumarek, root: string, folder: string): Promise<void> {
+async function assertEditorIsConfined(machine: Machine, lumarek: Lumarek, root: string, folder: string): Promise<void> {
   const { window } = (await ScreenshotEditor.take(lumarek, { x: 0, y: 0, width: 200, height: 100 })).editor;
   symlinkSync(folder, path.join(root, 'linked.lumarek'));
   for (const way of ['../../private/a.lumarek', 'folder/a.lumarek', 'linked.lumarek']) {
@@ -235,6 +235,8 @@ async function assertEditorIsConfined(lumarek: Lumarek, root: string, folder: st
   }
   assert.ok((await window.request('saveCaptureProject', { projectDir, manifestJson: '{}' })).ok);
 
+  // The page has its session by then, and a second beginning names the same one.
+  await untilCheckpointHas(machine, 0);
   const { sessionId } = await window.request('beginEditorRecovery', 'capture');
   const sidecar = `{ sessionId: '${sessionId}', data: new ArrayBuffer(8), extension: '/../../../new.png' }`;
   const written = await window.evaluate(
@@ -282,7 +284,7 @@ await scenario('untrusted', async (machine) => {
   }
   assert.equal(readFileSync(own, 'utf8'), 'still mine');
   await assertNamesStayInPlace(dock, own, path.join(folder, 'secret.png'));
-  await assertEditorIsConfined(lumarek, root, folder);
+  await assertEditorIsConfined(machine, lumarek, root, folder);
   await assertLaunchIsRefused(lumarek, dock, root);
 
   assert.deepEqual(site.visits, []);
