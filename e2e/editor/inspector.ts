@@ -194,8 +194,8 @@ const MAKING_A_PRESET: Row[] = [
   see(PRESET_NAME),
 ];
 
-/** The addresses of pictures and media are new after opening. */
-const withoutAddresses = (edits: unknown) =>
+/** A project keeps neither the name of its preset nor the extents before trims, and its media get new addresses. */
+const pickSaved = ({ activePresetId: _preset, segmentTrimBaselines: _baselines, ...edits }: Record<string, unknown>) =>
   JSON.parse(JSON.stringify(edits), (key, value) => (/Url$|^src$/.test(key) ? Boolean(value) : value));
 
 const untilWallpaperIsSet = (editor: RemoteWindow) =>
@@ -233,7 +233,7 @@ await scenario('inspector', async (machine) => {
   const other = await sitDown(await machine.start({ environment: prepareSignIn(machine.cloud, machine.folder) }), {
     projectDir,
   });
-  assert.deepEqual(withoutAddresses(await readEdits(other.editor)), withoutAddresses(edits));
+  assert.deepEqual(pickSaved(await readEdits(other.editor)), pickSaved(edits));
   await checkPresets(other, [
     inTurn(click(within('nav', 'Presets')), see(PRESET_NAME)),
     [click('Default'), { activePresetId: 'default', 'settings.video.padding': 64 }],
