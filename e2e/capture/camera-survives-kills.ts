@@ -50,7 +50,7 @@ await scenario(
     await dock.waitFor(button('Continue Editing'));
     machine.keep('offer.png', await lumarek.picture());
     const editor = await expectEditor(lumarek, () => dock.click(button('Continue Editing')));
-    for (const text of ['Video Clips', 'Camera Clips', 'Audio Clips']) await editor.waitFor({ text });
+    for (const text of ['Video', 'Camera', 'Audio']) await editor.waitFor({ text });
     machine.keep('editor.png', await lumarek.picture());
     await editor.close();
     await editor.click(button('Discard'));

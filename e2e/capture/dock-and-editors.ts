@@ -39,8 +39,10 @@ await scenario(
     await dock.waitUntilGone({ role: 'dialog' });
 
     await dock.click(button('Options'));
-    const uploaded = await expectEditor(lumarek, () => choosingPath(lumarek, video, () => dock.click(row('Upload Video'))));
-    await uploaded.waitFor({ text: 'Video Clips' });
+    const uploaded = await expectEditor(lumarek, () =>
+      choosingPath(lumarek, video, () => dock.click(row('Upload Video'))),
+    );
+    await uploaded.waitFor({ text: 'Video' });
     const prompt = desktop.expectDialog();
     await uploaded.crash();
     await (await prompt).choose('Cancel');

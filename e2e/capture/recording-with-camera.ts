@@ -4,6 +4,7 @@ import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { playVideo } from '../../stand-ins/video';
+import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 
 const button = (name: string) => ({ role: 'button', name });
@@ -45,7 +46,8 @@ await scenario(
     machine.keep('recording.png', await lumarek.picture());
     await dock.click(button('Stop recording'));
     const editor = await lumarek.window('/');
-    await editor.waitUntilShown();
+    await untilLoaded(editor);
+    for (const text of ['Camera', 'Audio']) await editor.waitFor({ text });
     machine.keep('editor.png', await lumarek.picture());
 
     const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');

@@ -5,6 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { CursorData } from '../../src/contracts/capture/cursor-data';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { playVideo } from '../../stand-ins/video';
+import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 
 const PAUSE_MS = 1500;
@@ -46,7 +47,7 @@ await scenario(
     await dock.click(button('Stop recording'));
 
     const editor = await lumarek.window('/');
-    await editor.waitUntilShown();
+    await untilLoaded(editor);
     assert.equal(dock.record.isShown, false);
     machine.keep('editor.png', await lumarek.picture());
 

@@ -132,7 +132,7 @@ async function goOnFromCard(machine: Machine, take: (options: CaptureTakeOptions
   const editor = await lumarek.window('/capture-editor');
   await editor.waitUntilShown();
   await until('the editor to show the screenshot', async () => {
-    const width = await editor.evaluate('document.querySelector("img")?.naturalWidth');
+    const width = await editor.evaluate(`document.querySelector('img[alt="Screenshot"]')?.naturalWidth`);
     return width === SCREEN.width || undefined;
   });
   machine.keep('editor.png', await lumarek.picture());
