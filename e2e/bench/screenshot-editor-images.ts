@@ -65,6 +65,15 @@ const saveMs = (await workMs()) - workBeforeMs;
 const heapGrowth = (await readHeapBytes()) - heapBefore;
 watcher.close();
 
+// What no autosave can do without: the same document, once as text and once across the bridge.
+await window.evaluate(`fetch(new URL('manifest.json', document.querySelector('img[alt="Screenshot"]').src))
+  .then((response) => response.json())
+  .then((manifest) => { globalThis.stored = manifest; })`);
+const bareBeforeMs = await workMs();
+await window.evaluate('void setTimeout(() => { globalThis.sent = pageBridge.saveCaptureManifest({ manifestJson: JSON.stringify(stored) }); })');
+await until('the manifest to be sent', () => window.evaluate('globalThis.sent'), LONGEST_SAVE_MS);
+const bareMs = (await workMs()) - bareBeforeMs;
+
 const rows = [
   {
     name: `the memory of ${EDITS} undo steps with five images of 5 MB, in images`,
@@ -77,6 +86,7 @@ const rows = [
     ratio: saveMs / AUTOSAVE_DELAY_MS,
     limit: 0.5,
   },
+  { name: 'the same, to sending that manifest and nothing else', ratio: saveMs / bareMs, limit: 1.5 },
   {
     name: "the manifest's bytes, to those of its images",
     ratio: statSync(manifestPath).size / (IMAGES * imageBytes),

@@ -1,7 +1,7 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 
-type Pixels = Pick<ImageData, 'data' | 'width' | 'height'>;
+export type Pixels = Pick<ImageData, 'data' | 'width' | 'height'>;
 
 /** The pixels that a cell covers on one axis: at least one, also for a cell that lies beside the picture. */
 function spanOfCell(index: number, count: number, start: number, length: number, limit: number) {

@@ -5,7 +5,7 @@ import { useStore } from '#page-services/store';
 import { layoutMosaic } from '#render-model/overlays/blur-overlay-render';
 import { placeStyle } from '#shared/boxes/place-style.ts';
 import { rectToPixels } from '#shared/boxes/unit-geometry.ts';
-import { averageIntoCells } from '../drawing/mosaic-cells';
+import { averageIntoCells, type Pixels } from '../drawing/mosaic-cells';
 import { type CaptureCanvasMetrics, displayScaleOf, naturalSizeOf } from '../geometry/canvas-metrics';
 import { createFramedCopyRenderer, type FramedCopyInputs } from './framed-copy';
 import type { LayerScope } from './layer-scope';
@@ -17,9 +17,9 @@ const WARM_UP_DELAY_MS = 300;
  * The newest finished copy of the framed screenshot. Copies are made one at a time, and inputs that were replaced
  * while they waited are skipped. While nothing needs one, it is prepared once the inputs have come to rest.
  */
-function useFramedCopy({ url, settings, metrics }: FramedCopyInputs, isNeeded: boolean): ImageData | null {
+function useFramedCopy({ url, settings, metrics }: FramedCopyInputs, isNeeded: boolean): Pixels | null {
   const [{ render, stop }] = useState(createFramedCopyRenderer);
-  const [copy, setCopy] = useState<ImageData | null>(null);
+  const [copy, setCopy] = useState<Pixels | null>(null);
   useEffect(() => stop, [stop]);
   const queue = useRef<Promise<unknown>>(Promise.resolve());
 
@@ -50,7 +50,7 @@ interface CaptureBlurPreviewProps {
 }
 
 /** A canvas of one pixel for each cell, which the browser enlarges: a step of a drag or slider redraws next to nothing. */
-function Mosaic({ blur, copy, metrics }: { blur: BlurOverlay; copy: ImageData; metrics: CaptureCanvasMetrics }) {
+function Mosaic({ blur, copy, metrics }: { blur: BlurOverlay; copy: Pixels; metrics: CaptureCanvasMetrics }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const { columns, rows, radius } = layoutMosaic(blur, rectToPixels(blur, naturalSizeOf(metrics)), true);
   const { x, y, width, height } = rectToPixels(blur, copy);

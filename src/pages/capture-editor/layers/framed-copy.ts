@@ -2,6 +2,7 @@ import type { ProjectSettings } from '#contracts/project/project-settings';
 import { createLastFileReader } from '#render-model/base/picture-files';
 import { withoutEmbeddedPicture } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
+import type { Pixels } from '../drawing/mosaic-cells';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import type { FramedCopyRequest } from './framed-copy.worker';
 
@@ -25,7 +26,7 @@ export function createFramedCopyRenderer() {
     worker = null;
   }
 
-  async function render({ url, settings, metrics }: FramedCopyInputs): Promise<ImageData> {
+  async function render({ url, settings, metrics }: FramedCopyInputs): Promise<Pixels> {
     const wallpaperUrl = getBackgroundPictureUrl(settings.background);
     const [screenshot, wallpaper] = await Promise.all([
       readScreenshot(url).catch(() => null),
@@ -35,7 +36,7 @@ export function createFramedCopyRenderer() {
     const asked = worker;
     return new Promise((resolve, reject) => {
       const fail = () => reject(new Error("The blur preview couldn't be drawn."));
-      asked.onmessage = ({ data }: MessageEvent<ImageData | null>) => (data ? resolve(data) : fail());
+      asked.onmessage = ({ data }: MessageEvent<Pixels | null>) => (data ? resolve(data) : fail());
       asked.onerror = () => {
         stop();
         fail();

@@ -6,6 +6,7 @@ import { applyWallpaperEffects, hasActiveWallpaperEffects } from '#render-model/
 import { rectToPixels } from '#shared/boxes/unit-geometry.ts';
 import { paintCaptureBackground } from '../drawing/background-drawing';
 import { drawFramedScreenshot } from '../drawing/frame-drawing';
+import type { Pixels } from '../drawing/mosaic-cells';
 import { type CaptureCanvasMetrics, displayScaleOf } from '../geometry/canvas-metrics';
 
 export interface FramedCopyRequest {
@@ -41,7 +42,7 @@ async function render({
   metrics,
   screenshot,
   wallpaper: wallpaperFile,
-}: FramedCopyRequest): Promise<ImageData> {
+}: FramedCopyRequest): Promise<Pixels> {
   const picture = screenshot && (await shrinkScreenshot(screenshot, metrics.sourceCrop).catch(() => null));
   const wallpaper = wallpaperFile && (await decodeWallpaper(wallpaperFile).catch(() => null));
   const { background } = settings;
@@ -59,7 +60,8 @@ async function render({
     imageRect: rectToPixels(metrics.imageRect, metrics),
     source: picture && { picture, crop: { x: 0, y: 0, width: picture.width, height: picture.height } },
   });
-  return context.getImageData(0, 0, width, height);
+  // As a plain record: a message would copy an `ImageData`, even with its buffer transferred.
+  return { width, height, data: context.getImageData(0, 0, width, height).data };
 }
 
 addEventListener('message', async ({ data }: MessageEvent<FramedCopyRequest>) => {
