@@ -1,4 +1,5 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
+import { until } from '../../stand-ins/desktop/remote/deadline';
 import { report } from '../support/bench';
 import { openLargeScreenshot, readPhoto } from '../support/large-screenshot';
 import { Machine } from '../support/machine';
@@ -43,6 +44,7 @@ const workMs = await followPageWork(lumarek, window);
 
 /** What 95 % of the moves of one drag take at most. */
 async function dragMs(from: Place): Promise<number> {
+  const savedAtMs = statSync(manifestPath).mtimeMs;
   const [start] = await editor.locate(from);
   const at = (move: number) => ({ x: start!.x + move, y: start!.y + (move >> 1) });
   await desktop.movePointer(at(0));
@@ -53,6 +55,8 @@ async function dragMs(from: Place): Promise<number> {
     times.push(await workMs());
   }
   await desktop.call('sendPointer', { ...at(MOVES), type: 'up', button: 'left', buttons: 0, clickCount: 1 });
+  // Its autosave is no part of the next drag.
+  await until('the autosave', () => statSync(manifestPath).mtimeMs > savedAtMs || undefined, 30_000);
   const moves = times.slice(1).map((time, index) => time - times[index]!);
   return moves.sort((one, other) => one - other)[Math.floor(MOVES * 0.95)]!;
 }

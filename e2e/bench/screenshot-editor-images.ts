@@ -70,7 +70,9 @@ await window.evaluate(`fetch(new URL('manifest.json', document.querySelector('im
   .then((response) => response.json())
   .then((manifest) => { globalThis.stored = manifest; })`);
 const bareBeforeMs = await workMs();
-await window.evaluate('void setTimeout(() => { globalThis.sent = pageBridge.saveCaptureManifest({ manifestJson: JSON.stringify(stored) }); })');
+await window.evaluate(
+  'void setTimeout(() => { globalThis.sent = pageBridge.saveCaptureManifest({ manifestJson: JSON.stringify(stored) }); })',
+);
 await until('the manifest to be sent', () => window.evaluate('globalThis.sent'), LONGEST_SAVE_MS);
 const bareMs = (await workMs()) - bareBeforeMs;
 

@@ -55,8 +55,7 @@ function Mosaic({ blur, copy, metrics }: { blur: BlurOverlay; copy: Pixels; metr
   const { columns, rows, radius } = layoutMosaic(blur, rectToPixels(blur, naturalSizeOf(metrics)), true);
   const { x, y, width, height } = rectToPixels(blur, copy);
   useLayoutEffect(() => {
-    // In memory, and so painted with the page: on the graphics card each mosaic would be a surface of its own.
-    const context = canvas.current?.getContext('2d', { willReadFrequently: true });
+    const context = canvas.current?.getContext('2d');
     if (!context) return;
     const cells = context.createImageData(columns, rows);
     averageIntoCells(copy, { x, y, width, height }, cells);

@@ -37,12 +37,7 @@ async function shrinkScreenshot({ name, blob }: PictureFile, { x, y, width, heig
   return bitmap;
 }
 
-async function render({
-  settings,
-  metrics,
-  screenshot,
-  wallpaper: wallpaperFile,
-}: FramedCopyRequest): Promise<Pixels> {
+async function render({ settings, metrics, screenshot, wallpaper: wallpaperFile }: FramedCopyRequest): Promise<Pixels> {
   const picture = screenshot && (await shrinkScreenshot(screenshot, metrics.sourceCrop).catch(() => null));
   const wallpaper = wallpaperFile && (await decodeWallpaper(wallpaperFile).catch(() => null));
   const { background } = settings;
