@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { until } from '../../stand-ins/desktop/remote/deadline';
+import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 
 /** A person selects an area from the dock, gives up during the countdown, and then records the area after all. */
@@ -25,11 +26,11 @@ await scenario(
     await dock.click({ role: 'button', name: 'Record' });
     await dock.click({ role: 'button', name: 'Stop recording' });
     const editor = await lumarek.window('/');
-    await editor.waitUntilShown();
+    await untilLoaded(editor);
     assert.equal(overlay.isOpen, false);
     const shape = await until('the video', async () => {
       const ratio = await editor.evaluate(
-        '(({ videoWidth, videoHeight }) => videoWidth / videoHeight)(document.querySelector("video"))',
+        '(({ videoWidth, videoHeight }) => videoWidth / videoHeight || 0)(document.querySelector("video") ?? {})',
       );
       return Number(ratio) > 0 ? Number(ratio) : undefined;
     });

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import type { Lumarek, Machine } from '../support/machine';
+import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 import { runOnScreen } from '../support/screen-pixels';
 
@@ -45,10 +46,10 @@ await scenario(
     process.kill(recorder.pid, 'SIGKILL');
 
     const editor = await lumarek.window('/');
-    await editor.waitUntilShown();
+    await untilLoaded(editor);
     await dock.waitFor({ role: 'alertdialog', name: 'The recording has ended' });
     const seconds = await until('the video', async () => {
-      const duration = Number(await editor.evaluate('document.querySelector("video").duration'));
+      const duration = Number(await editor.evaluate('document.querySelector("video")?.duration'));
       return duration > 0 ? duration : undefined;
     });
     assert.ok(seconds > 0.9, `Only ${seconds} s are left.`);
