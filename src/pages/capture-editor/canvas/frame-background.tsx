@@ -57,12 +57,9 @@ function LiveWallpaperCanvas({ background, width, height }: Size & { background:
         onReady: draw,
         onError: (message) => console.error('[wallpaper-effects]', message),
       });
-      if (!raster) return;
-      // The cache keeps its bitmap. A second one shares its pixels, and is shown without being drawn.
-      void createImageBitmap(raster).then((shared) => {
-        if (isCurrent) canvas.current?.getContext('bitmaprenderer')?.transferFromImageBitmap(shared);
-        shared.close();
-      });
+      if (!raster || !canvas.current) return;
+      Object.assign(canvas.current, { width, height });
+      canvas.current.getContext('2d')?.drawImage(raster, 0, 0, width, height);
     }
     draw();
     return () => {
