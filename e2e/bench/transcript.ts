@@ -115,7 +115,6 @@ const measure = async (step: string) =>
   (await editor.evaluate(`(${STEP})(${step})`)) as [ms: number, changed: number][];
 const playing = await measure(`(index) => ${EDITOR_ROOT}.editor.store.patch({ currentTime: 0.1 + index / 4 })`);
 const selecting = await measure(SELECT);
-await editor.click({ role: 'button', name: 'Timeline' });
 await editor.click({ role: 'spinbutton', name: 'Padding' });
 const sliding = await measure(STEP_SLIDER);
 await machine.close();
