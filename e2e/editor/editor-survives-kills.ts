@@ -23,35 +23,56 @@ import { fillDisk, onSmallDisk, takeOwnMounts } from '../support/small-disk';
 const KILLS = 30;
 /** A save changes its bundle's two folders at least so often. */
 const CHANGES_OF_A_SAVE = 7;
+/** So does a checkpoint with its session's folder. */
+const CHANGES_OF_A_CHECKPOINT = 5;
+const LONGEST_PAUSE_MS = 300;
 
-/** Each edit adds a title card, so their number tells how much of the work there is. */
+/** When each kill comes. A checkpoint that no save has caused takes seconds to fall due. */
+const MOMENTS = ['save', 'edit', 'save', 'edit', 'save', 'checkpoint'] as const;
+
+const countCards = (editor: RemoteWindow) => countBlocks(editor, 'Title card');
+
+/** Each edit copies a title card, so their number tells how much of the work there is. */
 async function edit(editor: RemoteWindow): Promise<number> {
-  const count = (await countBlocks(editor, 'Title card')) + 1;
-  await chooseFromMenu(editor, 'Edit', 'Add Block');
-  await untilBlocks(editor, 'Title card', count);
-  return count;
+  const count = await countCards(editor);
+  // The last one lies on top of the others.
+  if ((await editor.count({ css: '[aria-label^="Title card "][aria-pressed=true]' })) === 0) {
+    await editor.click({ css: `[aria-label="Title card ${count}"]` });
+  }
+  await editor.press('Meta+d');
+  await untilBlocks(editor, 'Title card', count + 1);
+  return count + 1;
 }
 
-function readCheckpoint(machine: Machine): { state: { fillerBlocks: unknown[] } } {
+function findSession(machine: Machine): string {
   const root = path.join(machine.userData, 'editor-recovery', 'v1');
   const [session, ...others] = readdirSync(root);
   assert.deepEqual(others, []);
-  const file = ['current.json', 'previous.json'].map((name) => path.join(root, session!, name)).find(existsSync);
-  return JSON.parse(readFileSync(file!, 'utf8'));
+  return path.join(root, session!);
 }
 
-/** Starts a save, and calls back when it has got a random way. */
-async function interruptSave(editor: RemoteWindow, projectDir: string, interrupt: () => Promise<void>): Promise<void> {
-  let changesLeft = Math.floor(Math.random() * CHANGES_OF_A_SAVE);
+function countCheckpointed(machine: Machine): number {
+  const file = ['current.json', 'previous.json'].map((name) => path.join(findSession(machine), name)).find(existsSync);
+  return JSON.parse(readFileSync(file!, 'utf8')).state.fillerBlocks.length;
+}
+
+/** Calls back when a write that changes these folders at least so often has got a random way. */
+async function interruptWrite(
+  folders: string[],
+  changeCount: number,
+  interrupt: () => Promise<void>,
+  start?: () => Promise<void>,
+): Promise<void> {
+  let changesLeft = Math.floor(Math.random() * changeCount);
   let interrupting: Promise<void> | undefined;
-  const watchers = [projectDir, path.join(projectDir, 'assets')].map((folder) =>
+  const watchers = folders.map((folder) =>
     watch(folder, () => {
       if (changesLeft-- === 0) interrupting = interrupt();
     }),
   );
   // The click may not be answered any more.
-  await chooseFromMenu(editor, 'File', 'Save Project').catch((error) => assert.ok(interrupting, error));
-  await until('the save to get under way', () => interrupting && true);
+  await start?.().catch((error) => assert.ok(interrupting, error));
+  await until('the write to get under way', () => interrupting && true);
   for (const watcher of watchers) watcher.close();
   await interrupting;
 }
@@ -59,6 +80,8 @@ async function interruptSave(editor: RemoteWindow, projectDir: string, interrupt
 async function surviveKills(machine: Machine, projectDir: string): Promise<[Lumarek, RemoteWindow]> {
   let lumarek = await machine.start();
   let editor = await openEditor(lumarek, await makeRecording(machine, 2));
+  await chooseFromMenu(editor, 'Edit', 'Add Block');
+  await untilBlocks(editor, 'Title card', 1);
   let bundle = await saveAs(lumarek, editor, projectDir);
   const assetsOf = ({ videoSourceFilenames, cursorDataFilename }: typeof bundle) => [
     videoSourceFilenames,
@@ -66,22 +89,27 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
   ];
   const assets = assetsOf(bundle);
   const outcomes = { old: 0, new: 0 };
+  let keptWithoutSave = 0;
 
   for (let round = 0; round < KILLS; round++) {
-    const victim = round % 3 === 1 ? 'application' : 'page';
-    const isSaving = round % 5 < 3;
+    // Every fifth kill, which comes to each moment in turn.
+    const victim = round % 5 === 4 ? 'application' : 'page';
+    const moment = MOMENTS[round % MOMENTS.length]!;
     const prompt = victim === 'page' ? lumarek.desktop.expectDialog(60_000) : null;
     const kill = () => (victim === 'page' ? editor.crash() : lumarek.kill());
 
-    const secured = await edit(editor);
-    let made = secured;
-    if (isSaving) {
-      await interruptSave(editor, projectDir, kill);
+    let made = await edit(editor);
+    // A save writes a checkpoint before it touches the bundle.
+    const secured = moment === 'checkpoint' ? made - 1 : made;
+    if (moment === 'save') {
+      const folders = [projectDir, path.join(projectDir, 'assets')];
+      await interruptWrite(folders, CHANGES_OF_A_SAVE, kill, () => chooseFromMenu(editor, 'File', 'Save Project'));
+    } else if (moment === 'checkpoint') {
+      await interruptWrite([findSession(machine)], CHANGES_OF_A_CHECKPOINT, kill);
     } else {
-      await until('a checkpoint', () => readCheckpoint(machine).state.fillerBlocks.length === secured || undefined);
+      bundle = await save(editor, projectDir);
       made = await edit(editor);
-      // Most often around the moment at which the next checkpoint is written.
-      await wait(Math.random() < 0.5 ? Math.random() * 300 : 2200 + Math.random() * 200);
+      await wait(Math.random() * LONGEST_PAUSE_MS);
       await kill();
     }
 
@@ -95,7 +123,7 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
     }
 
     const what = `Kill ${round + 1}, of the ${victim}`;
-    const checkpointed = readCheckpoint(machine).state.fillerBlocks.length;
+    const checkpointed = countCheckpointed(machine);
     assert.ok(checkpointed === secured || checkpointed === made, `${what}: ${checkpointed} of ${made} edits are kept.`);
     await untilBlocks(editor, 'Title card', checkpointed);
     assert.equal(await editor.count({ css: '[role=alertdialog], [role=dialog]' }), 0, what);
@@ -103,10 +131,12 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
     const before = bundle;
     bundle = readBundle(projectDir);
     assert.deepEqual(assetsOf(bundle), assets, what);
-    const isNew = isSaving && bundle.fillerBlocks.length === made;
+    const isNew = moment === 'save' && bundle.fillerBlocks.length === made;
     if (!isNew) assert.deepEqual(bundle, before, what);
-    if (isSaving) outcomes[isNew ? 'new' : 'old']++;
+    if (moment === 'save') outcomes[isNew ? 'new' : 'old']++;
+    if (moment === 'checkpoint' && checkpointed === made) keptWithoutSave++;
   }
+  assert.ok(keptWithoutSave > 0, 'No edit was kept without a save.');
   machine.keep('outcomes.json', JSON.stringify({ bundleAfterKilledSave: outcomes }));
   return [lumarek, editor];
 }
