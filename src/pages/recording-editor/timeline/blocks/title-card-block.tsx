@@ -23,7 +23,7 @@ interface TitleCardBlockProps {
 export const TitleCardBlock = memo(function TitleCardBlock(props: TitleCardBlockProps) {
   const { id, widthPx, leftInsetPx, rightInsetPx, seconds, isSelected, isBeingDragged } = props;
   const { pressCard, clickCard, pressCardEdge } = useTimelineInteractions();
-  const paddingPx = getHoldPadding(widthPx < 96 ? widthPx - leftInsetPx - rightInsetPx - 8 : widthPx);
+  const paddingPx = getHoldPadding(widthPx - leftInsetPx - rightInsetPx - 8);
   const borderRadius = props.isBetweenSegments ? 8 : BLOCK_RADIUS;
 
   return (

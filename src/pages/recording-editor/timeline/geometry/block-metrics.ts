@@ -6,6 +6,8 @@ export const MIN_BLOCK_PERCENT = 2;
 
 const BAR_WIDTH_PX = 4;
 const GRIP_WIDTH_PX = 28;
+/** Two wide handles take 104 px, and have to leave something of the block to click on. */
+const WIDE_HANDLES_FROM_PX = 128;
 const LABEL_WIDTH_PX = { full: 110, time: 52 };
 
 export type LabelMode = 'full' | 'time' | 'hidden';
@@ -48,7 +50,7 @@ export function getBlockHandleMetrics(blockWidthPx: number) {
 
 /** The padding around a handle's bar. In a very narrow block it shrinks, so that the two handles never overlap. */
 export const getHoldPadding = (blockWidthPx: number): number =>
-  blockWidthPx < 96 ? clamp(Math.floor(blockWidthPx / 4) - 3, 1, 8) : 24;
+  blockWidthPx < WIDE_HANDLES_FROM_PX ? clamp(Math.floor(blockWidthPx / 4) - 3, 1, 8) : 24;
 
 /** The two trim handles of a block, and the room that they leave for its label. */
 export function getTrimHandles(blockWidthPx: number, isStartTrimmed: boolean, isEndTrimmed: boolean) {
