@@ -30,11 +30,10 @@ const LONGEST_PAUSE_MS = 300;
 /** When each kill comes. A checkpoint that no save has caused takes seconds to fall due. */
 const MOMENTS = ['save', 'edit', 'save', 'edit', 'save', 'checkpoint'] as const;
 
-const countCards = (editor: RemoteWindow) => countBlocks(editor, 'Title card');
-
 /** Each edit copies a title card, so their number tells how much of the work there is. */
 async function edit(editor: RemoteWindow): Promise<number> {
-  const count = await countCards(editor);
+  await editor.waitUntilGone({ css: '[role=menu]' });
+  const count = await countBlocks(editor, 'Title card');
   // The last one lies on top of the others.
   if ((await editor.count({ css: '[aria-label^="Title card "][aria-pressed=true]' })) === 0) {
     await editor.click({ css: `[aria-label="Title card ${count}"]` });
@@ -92,7 +91,7 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
   let keptWithoutSave = 0;
 
   for (let round = 0; round < KILLS; round++) {
-    // Every fifth kill, which comes to each moment in turn.
+    // Every fifth kill, which comes to each moment in turn. The last one's launch clears the bundle of leftovers.
     const victim = round % 5 === 4 ? 'application' : 'page';
     const moment = MOMENTS[round % MOMENTS.length]!;
     const prompt = victim === 'page' ? lumarek.desktop.expectDialog(60_000) : null;
@@ -107,7 +106,12 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
     } else if (moment === 'checkpoint') {
       await interruptWrite([findSession(machine)], CHANGES_OF_A_CHECKPOINT, kill);
     } else {
-      bundle = await save(editor, projectDir);
+      await chooseFromMenu(editor, 'File', 'Save Project');
+      // What a killed page was staging stays in the bundle until the next launch.
+      bundle = await until('the save', () => {
+        const saved = readBundle(projectDir);
+        return saved.fillerBlocks.length === secured ? saved : undefined;
+      });
       made = await edit(editor);
       await wait(Math.random() * LONGEST_PAUSE_MS);
       await kill();
