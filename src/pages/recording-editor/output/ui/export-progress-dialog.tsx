@@ -8,6 +8,7 @@ import { stacking } from '#ui-kit/stacking.ts';
 import { describeExportSettings } from '../export-settings';
 import styles from './export-dialogs.module.css';
 import { ExportProgressBar } from './export-progress-bar';
+import { hasGraphicsProcessor } from './has-graphics-processor';
 
 interface ExportProgressDialogProps {
   settings: ExportSettings;
@@ -36,7 +37,8 @@ export function ExportProgressDialog({ settings, progress, secondsLeft, onCancel
         </>
       }
       zIndex={stacking.exportProgress}
-      backdropClassName={styles.blurred}
+      // The whole window is blurred anew whenever the bar moves. In software, that takes a core from the export.
+      backdropClassName={hasGraphicsProcessor() ? styles.blurred : undefined}
       initialFocus={body}
       returnsFocus={() => isCancelled.current}
     >

@@ -1,0 +1,18 @@
+const SOFTWARE_RENDERER = /SwiftShader|llvmpipe|Software/i;
+
+let answer: boolean | undefined;
+
+function probe(): boolean {
+  const context = document.createElement('canvas').getContext('webgl');
+  if (!context) return false;
+  const names = context.getExtension('WEBGL_debug_renderer_info');
+  const renderer = String(context.getParameter(names?.UNMASKED_RENDERER_WEBGL ?? context.RENDERER));
+  context.getExtension('WEBGL_lose_context')?.loseContext();
+  return !SOFTWARE_RENDERER.test(renderer);
+}
+
+/** False where windows are drawn in software, as in a virtual machine. */
+export function hasGraphicsProcessor(): boolean {
+  answer ??= probe();
+  return answer;
+}
