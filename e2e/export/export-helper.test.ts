@@ -210,7 +210,7 @@ test('a frame beyond the browser’s encoder is encoded all the same', async () 
   });
   const numbers = await readFrameNumbers(file, { x: 0, y: 7 / 32, width: 1, height: 9 / 16 });
   expect(numbers.map((number) => number?.frame)).toEqual([30, 31, 32]);
-  expect(distance((await readFrames(file, 8, 8))[0]!.subarray(0, 3), [255, 0, 255])).toBeLessThanOrEqual(8);
+  expect(distance((await readFrames(file, 64, 64))[0]!.subarray(0, 3), [255, 0, 255])).toBeLessThanOrEqual(8);
 });
 
 test.each<[string, Partial<ExportScene>, RegExp]>([

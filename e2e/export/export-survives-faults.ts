@@ -140,7 +140,10 @@ await scenario('export-survives-faults', async (machine) => {
   await step('The source goes before its sound is read', async () => {
     const leaving = path.join(path.dirname(source), 'leaving.mp4');
     copyFileSync(source, leaving);
-    const scene = createSampleScene([leaving], { settings, videoSegments: [{ id: 'all', startTime: 0, endTime: 4, speed: 0.5 }] });
+    const scene = createSampleScene([leaving], {
+      settings,
+      videoSegments: [{ id: 'all', startTime: 0, endTime: 4, speed: 0.5 }],
+    });
     const jobId = await startUpTo('renderer', 0.1, { ...scene, ...slowPaths });
     rmSync(leaving);
     await expectEnd(jobId, 'failed', /^Failed to load export audio source \(status 404\)\.$/);
