@@ -24,7 +24,7 @@ const right = { x: 700, y: 200 };
 
 async function lightLamp(machine: Machine): Promise<void> {
   const lamp = path.join(machine.folder, 'pointer-lamp');
-  execFileSync('gcc', ['-o', lamp, path.join(import.meta.dirname, 'support/pointer-lamp.c'), '-lX11']);
+  execFileSync('gcc', ['-o', lamp, path.join(import.meta.dirname, '../support/pointer-lamp.c'), '-lX11']);
   const program = startProgram(lamp, [], {
     env: { ...process.env, DISPLAY: machine.screen.display },
     stdio: ['ignore', 'pipe', 'inherit'],

@@ -27,11 +27,13 @@ await scenario(
     const takePixels = async (options: CaptureTakeOptions) => (await readPicture(await take(options))).pixels;
 
     const screenPath = await take({ mode: 'full-screen' });
+    const card = await lumarek.window('/capture-preview');
+    await card.waitUntilShown();
+    // The card would close by itself while a busy machine compares the pictures.
+    await card.hover({ css: 'article' });
     machine.keep('screen.png', readFileSync(screenPath));
     assert.ok(difference((await readPicture(screenPath)).pixels, grabPixels(machine, SCREEN)) < 0.001);
     assert.equal(dock.record.isShown, false);
-    const card = await lumarek.window('/capture-preview');
-    await card.waitUntilShown();
     machine.keep('desktop.png', await lumarek.picture());
     // The next one is taken with the card in view, and doesn't show it.
     assert.ok(difference(await takePixels({ mode: 'full-screen' }), grabPixels(machine, SCREEN)) < 0.001);
