@@ -54,7 +54,7 @@ function spendDayWith(machine: Machine, lumarek: Lumarek, page: Page) {
     await person.click(dock, button('Capture'));
     await person.click(await lumarek.window('/capture-preview'), button('Edit'));
     const editor = await ScreenshotEditor.find(lumarek);
-    await person.click(editor.window, button('Rectangle'));
+    await page.keyboard.press('r');
     await editor.window.waitFor({ css: '[aria-label=Rectangle][aria-pressed=true]' });
     const [from, to] = await editor.locate([0.2, 0.25], [0.45, 0.5]);
     await person.drag(from!, to!);
@@ -86,10 +86,11 @@ function spendDayWith(machine: Machine, lumarek: Lumarek, page: Page) {
     await page.evaluate(NOTE_LOUDNESS);
     await person.click(editor, button('Play'));
     await until('the voice to be heard', async () => (await page.evaluate('loudest > 0.05')) || undefined);
-    await until('the first sentence', async () => (await readPlayhead(editor)) > 2 || undefined);
-    await page.keyboard.press('Space');
+    await untilShown(editor, button('Play'));
     await person.click(editor, button('Skip back'));
+    await until('the start', async () => (await readPlayhead(editor)) === 0 || undefined);
     await page.keyboard.press('ArrowRight');
+    await until('the first second', async () => (await readPlayhead(editor)) === 1 || undefined);
     await person.click(editor, button('Split'));
     await untilBlocks(editor, 'Video segment', 2);
     await person.click(editor, button('Transcript'));

@@ -30,6 +30,7 @@ export function routeInput(desktop: Desktop, screen: ScreenInput | null) {
     },
     /** A press on the captured screen takes the focus from every window, so its programs get all but the shortcuts. */
     async key(input: KeyInput): Promise<number | 'shortcut' | null> {
+      await lastDecision;
       if (input.key === 'Escape' && desktop.state.fileDrag) await desktop.endFileDrag(null);
       const taken = await desktop.sendKey(input);
       if (taken === null) screen?.key(input);
