@@ -115,7 +115,6 @@ function spendDayWith(machine: Machine, lumarek: Lumarek, page: Page) {
     const file = path.join(machine.folder, 'downloaded.mp4');
     await download.saveAs(file);
     assert.ok((await recognizeFile(file)).some(({ text }) => text === 'weather'));
-    await person.click(editor, button('Close'));
   }
 
   async function shareAndWatch(editor: RemoteWindow): Promise<void> {
