@@ -11,8 +11,8 @@ import {
   getSegmentSourceTimelineStartTime,
   sortByStartTime,
 } from './segment-sources';
+import { getSegmentSpeed } from './timeline-time';
 
-const LOWEST_SPEED = 0.0001;
 /** Strokes and cuts are stamped apart: a moment on the seam belongs to both segments. */
 const EFFECT_TOLERANCE_SECONDS = 0.000001;
 
@@ -38,9 +38,6 @@ export interface ExportFrameTiming {
   outputTime: OutputTime;
 }
 
-const effectiveSpeed = ({ speed }: VideoSegment): number =>
-  Math.max(LOWEST_SPEED, isFiniteNumber(speed) && speed !== 0 ? speed : 1);
-
 const sumFillersBySlot = (fillers: readonly FillerBlock[]): Map<number, number> => {
   const seconds = new Map<number, number>();
   for (const { sequenceIndex, duration } of fillers) {
@@ -58,7 +55,7 @@ export const buildExportTimelineProjection = (
   const fillerSeconds = sumFillersBySlot(fillers);
   let elapsed = 0;
   return sortByStartTime(segments).map((segment, sequenceIndex) => {
-    const speed = effectiveSpeed(segment);
+    const speed = getSegmentSpeed(segment);
     const length = getSegmentSourceLength(segment);
     const outputStartTime = elapsed + (fillerSeconds.get(sequenceIndex) ?? 0);
     elapsed = outputStartTime + length / speed;

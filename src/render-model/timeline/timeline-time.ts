@@ -10,7 +10,8 @@ export const TIME_TOLERANCE_SECONDS = 0.0001;
 
 const LOWEST_SPEED = 0.0001;
 
-export const getSegmentSpeed = ({ speed }: VideoSegment): number => Math.max(LOWEST_SPEED, speed || 1);
+export const getSegmentSpeed = ({ speed }: VideoSegment): number =>
+  Math.max(LOWEST_SPEED, isFiniteNumber(speed) && speed !== 0 ? speed : 1);
 
 /** How long a segment lasts in the finished video, by the media that it reads. */
 const getSegmentOutputSeconds = (segment: VideoSegment): number =>
