@@ -25,6 +25,7 @@ export default defineConfig({
           name: 'node',
           environment: 'node',
           globalSetup: 'scripts/test-folder.mjs',
+          setupFiles: ['scripts/patient-waiting.mjs'],
           ...patience,
           include: ['{src,stand-ins,e2e,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
@@ -42,7 +43,7 @@ export default defineConfig({
           name: 'browser',
           ...patience,
           include: ['src/**/*.browser.test.{ts,tsx}'],
-          setupFiles: ['src/ui-kit/base.css'],
+          setupFiles: ['src/ui-kit/base.css', 'scripts/patient-waiting.mjs'],
           browser: {
             enabled: true,
             headless: true,

@@ -137,7 +137,7 @@ function spendDayWith(machine: Machine, lumarek: Lumarek, page: Page) {
   async function findEverything(): Promise<RemoteWindow> {
     await person.chooseFromStatusMenu('Dashboard');
     const library = await lumarek.window('/library');
-    for (const title of ['Annotated', 'Garden', 'Tour']) await library.waitFor({ css: `${row(title).css} img` });
+    for (const title of ['Screenshot', 'Garden', 'Tour']) await library.waitFor({ css: `${row(title).css} img` });
     await look('library');
     return library;
   }
@@ -145,7 +145,7 @@ function spendDayWith(machine: Machine, lumarek: Lumarek, page: Page) {
   async function reopenProject(): Promise<void> {
     const library = await findEverything();
     await person.click(library, button('Projects'));
-    const editor = await expectEditor(lumarek, () => person.click(library, row('Garden')));
+    const editor = await expectEditor(lumarek, () => person.click(library, row('Recording')));
     await untilBlocks(editor, 'Video segment', 2);
     await person.click(editor, button('Transcript'));
     await untilWords(editor, 'the transcript', (words) => words.includes('weather'));
@@ -157,7 +157,17 @@ function spendDayWith(machine: Machine, lumarek: Lumarek, page: Page) {
     await lumarek.ended;
   }
 
-  return { signIn, annotateScreenshot, record, edit, exportAndDownload, shareAndWatch, findEverything, quit, reopenProject };
+  return {
+    signIn,
+    annotateScreenshot,
+    record,
+    edit,
+    exportAndDownload,
+    shareAndWatch,
+    findEverything,
+    quit,
+    reopenProject,
+  };
 }
 
 /** From an empty machine to a shared link and back to the project, through nothing but the desktop page. */

@@ -235,8 +235,10 @@ test('a tap that is over at once shows in one sample', async () => {
   );
   await start(area);
   const presses = () => batches().map((points) => points.filter(({ pressed }) => pressed).length);
-  await vi.waitFor(() => expect(presses()).toContain(1), 5000);
-  expect(batches().at(-1)!.at(-1)!.pressed).toBe(false);
+  await vi.waitFor(() => {
+    expect(presses()).toContain(1);
+    expect(batches().at(-1)!.at(-1)!.pressed).toBe(false);
+  });
 });
 
 test('cursor data is saved as it came', async () => {
