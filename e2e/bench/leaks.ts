@@ -21,7 +21,7 @@ const lumarek = await machine.start();
 const { videoPath } = await makeRecording(machine, 1);
 let round = 0;
 
-async function useEditors(exports: boolean): Promise<void> {
+async function openBothEditors(exports: boolean): Promise<void> {
   round += 1;
   const copy = recordingPath(machine, `take-${round}.mp4`);
   copyFileSync(videoPath, copy);
@@ -58,9 +58,9 @@ async function measureAtRest() {
   return total;
 }
 
-for (let index = 0; index < WARM_UP_ROUNDS; index++) await useEditors(true);
+for (let index = 0; index < WARM_UP_ROUNDS; index++) await openBothEditors(true);
 const before = await measureAtRest();
-for (let index = 0; index < OPENINGS; index++) await useEditors(index < EXPORTS);
+for (let index = 0; index < OPENINGS; index++) await openBothEditors(index < EXPORTS);
 const after = await measureAtRest();
 await machine.close();
 
