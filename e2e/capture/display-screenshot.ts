@@ -24,13 +24,14 @@ await scenario(
     await dock.click(button('Capture'));
     const card = await lumarek.window('/capture-preview');
     await card.waitUntilShown();
+    // The card closes by itself within seconds, unless the pointer is on it.
+    await card.hover(button('Copy'));
     assert.equal(dock.record.isShown, false);
     const [first] = screenshotsOnDisk(machine);
     const { width, height, pixels } = await readPicture(first!);
     assert.deepEqual({ width, height }, { width: SCREEN.width, height: SCREEN.height });
     assert.ok(difference(pixels, shown) < 0.001);
 
-    await card.hover(button('Copy'));
     machine.keep('card.png', await lumarek.picture());
     await card.click(button('Copy'));
     await card.waitFor({ text: 'Copied' });
