@@ -2,6 +2,7 @@ import path from 'node:path';
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { getBrowserOptions } from './e2e/support/browser-options';
 
 const electronDouble = path.resolve(import.meta.dirname, 'src/main-process/testing/electron-double.ts');
 
@@ -48,7 +49,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' } }),
+            provider: playwright({ launchOptions: getBrowserOptions() }),
             instances: [{ browser: 'chromium' }],
           },
         },

@@ -34,9 +34,11 @@ await scenario('export-in-a-browser', async (machine) => {
     page.setDefaultTimeout(60_000);
     page.on('pageerror', (error) => console.error(error));
     const click = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
+    // Asked for early: the browser takes a moment to begin passing its file choosers on.
+    const chooser = page.waitForEvent('filechooser');
     await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/index.html`);
-    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), click(/upload/i)]);
-    await chooser.setFiles(video);
+    await click(/upload/i);
+    await (await chooser).setFiles(video);
 
     const [download] = await Promise.all([page.waitForEvent('download'), click('Export 720p')]);
     await page.getByText('Exported successfully.').waitFor();

@@ -2,20 +2,16 @@ import assert from 'node:assert/strict';
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { chromium, type Page } from 'playwright';
-import { findChromium } from '../../stand-ins/desktop/chromium/find-chromium';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { ElementQuery } from '../../stand-ins/desktop/remote/element-query';
 import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
+import { getBrowserOptions } from '../support/browser-options';
 import type { Machine } from '../support/machine';
 import { environmentOf, npmStart } from '../support/npm-start';
 import { scenario } from '../support/scenario';
 
 async function openInBrowser(machine: Machine, address: string): Promise<Page> {
-  const browser = await chromium.launch({
-    executablePath: findChromium(),
-    env: environmentOf(machine),
-    args: ['--disable-quic'],
-  });
+  const browser = await chromium.launch({ ...getBrowserOptions(), env: environmentOf(machine) });
   const page = await browser.newPage({ viewport: { width: 1600, height: 1000 } });
   await page.goto(address);
   return page;

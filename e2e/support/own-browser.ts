@@ -1,9 +1,9 @@
 import { type Browser, chromium, type Page } from 'playwright';
-import { findChromium } from '../../stand-ins/desktop/chromium/find-chromium';
+import { getBrowserOptions } from './browser-options';
 
 /** Runs the work with a browser of the person's own, which has nothing to do with the application's windows. */
 export async function withOwnBrowser(work: (browser: Browser) => Promise<void>): Promise<void> {
-  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-quic'] });
+  const browser = await chromium.launch(getBrowserOptions());
   try {
     await work(browser);
   } finally {

@@ -88,8 +88,9 @@ function followSignals(application: RunningApplication): void {
 
 async function runOnDesktopPage(options: StartOptions, environment: NodeJS.ProcessEnv) {
   await requireFreePort(options.port);
-  const [screen, loudspeaker] = await Promise.all([openScreen(options), openLoudspeaker()]);
+  const parts = [openScreen(options), openLoudspeaker()] as const;
   try {
+    const [screen, loudspeaker] = await Promise.all(parts);
     const application = startApplication({
       ...usualFolders(),
       displays: options.displays,
@@ -114,7 +115,8 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
     }
   } finally {
     rmSync(runningFile(), { force: true });
-    await Promise.all([screen.close(), loudspeaker.close()]);
+    // One that stayed open after the other had failed would keep this process alive.
+    await Promise.allSettled(parts.map(async (part) => (await part).close()));
   }
 }
 

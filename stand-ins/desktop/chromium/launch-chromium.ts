@@ -6,12 +6,10 @@ import type { DesktopDisplay } from '../desktop-records';
 import { DevToolsPipe } from './devtools-pipe';
 import { findChromium } from './find-chromium';
 import { createProfileFolder, removeProfileFolder } from './profile-folder';
+import { TOOL_BAR_FEATURES } from './tool-bar-features';
 
 const FEATURES_OFF = [
-  // Parts of the browser's own tool bar, which no window here shows: each would keep a page busy all the time.
-  'WebUIOmniboxPopup',
-  'WebUIOmniboxAimPopup',
-  'WebUIOmniboxFullPopup',
+  ...TOOL_BAR_FEATURES,
   'PaintHolding',
   // So that the process which appears with a window is that window's.
   'SpareRendererForSitePerProcess',
