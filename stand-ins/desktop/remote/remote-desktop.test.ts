@@ -48,7 +48,8 @@ test('a menu item is clicked by its labels, and a wrong one is told with what is
   vi.useFakeTimers({ toFake: ['Date'] });
   const failure = (...labels: string[]) => {
     const click = remote.menu(...labels);
-    vi.advanceTimersByTime(USUAL_LIMIT_MS);
+    // Far past the limit, which is stretched on a busy machine.
+    vi.advanceTimersByTime(1000 * USUAL_LIMIT_MS);
     return expect(click).rejects;
   };
   await failure('File', 'Close').toThrow('Instead of "Close" it has: Open, Save.');
