@@ -15,6 +15,8 @@ function keptBytesAfter(values: number): number {
   for (let value = 1; value <= values; value++) {
     buildSpringSmoothedCursorData(hour, normalizeCursorSettings({ smoothing: value / values }));
   }
+  // The buffers that one collection finds are freed in the background, and counted until the next.
+  collectGarbage();
   collectGarbage();
   const { heapUsed, arrayBuffers } = process.memoryUsage();
   return heapUsed + arrayBuffers;
