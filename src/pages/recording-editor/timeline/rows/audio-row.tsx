@@ -4,7 +4,7 @@ import { applySegmentBoundsPreservingSource, getSegmentSourceIndex } from '#rend
 import { AudioSegmentBlock } from '../blocks/audio-segment-block';
 import { boxStyle, CutMarkers, RowBars } from '../blocks/block-parts';
 import { getLabelMode, isLabelCovered, percentToPixels, snapToPixels } from '../geometry/block-metrics';
-import { hasCards, type PlacedSegment } from '../geometry/timeline-layout';
+import { hasCards, type TimelineLayout } from '../geometry/timeline-layout';
 import {
   type Box,
   getSegmentBox,
@@ -69,23 +69,35 @@ function drawCaptions(captions: readonly SubtitleCaption[], scale: TimelineScale
   return { boxes, elements };
 }
 
+/** For each segment, whether its sound and that of the next are the two halves of a split. */
+const findJoins = (layout: TimelineLayout, deletedIds: ReadonlySet<string>): boolean[] =>
+  layout.segments.map(({ segment }, index) => {
+    const next = layout.segments[index + 1]?.segment;
+    return (
+      segment.splitBoundaryRight !== undefined &&
+      segment.splitBoundaryRight === next?.splitBoundaryLeft &&
+      !deletedIds.has(segment.id) &&
+      !deletedIds.has(next.id) &&
+      !hasCards(layout, index + 1)
+    );
+  });
+
 /** The video's own sound: one block for each segment, and the captions over them. */
 export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
   const { scale, restingScale, subtitleCaptions, audioWaveformStates } = props;
   const { layout, contentWidth, trim } = scale;
   const getWaveform = usePreparedWaveforms(contentWidth);
-  const deletedIds = new Set(props.deletedVideoAudioSegmentIds);
+  const deletedIds = useMemo(() => new Set(props.deletedVideoAudioSegmentIds), [props.deletedVideoAudioSegmentIds]);
   const mutedIds = new Set(props.mutedVideoAudioSegmentIds);
 
   // Captions don't follow the dragged edge, so a long project's hundreds are left alone during a trim.
   const captions = useMemo(() => drawCaptions(subtitleCaptions, restingScale), [subtitleCaptions, restingScale]);
 
-  const isJoined = (left: PlacedSegment | undefined, right: PlacedSegment | undefined) =>
-    left?.segment.splitBoundaryRight !== undefined &&
-    left.segment.splitBoundaryRight === right?.segment.splitBoundaryLeft &&
-    !deletedIds.has(left.segment.id) &&
-    !deletedIds.has(right.segment.id) &&
-    !hasCards(layout, right.index);
+  const joinsNext = useMemo(() => findJoins(layout, deletedIds), [layout, deletedIds]);
+  const cutMarkers = useMemo(() => {
+    const joined = restingScale.layout.segments.filter(({ index }) => joinsNext[index]);
+    return <CutMarkers percents={joined.map(({ end }) => timeToPercent(restingScale, end))} />;
+  }, [restingScale, joinsNext]);
 
   return (
     <TrackRow track="audio">
@@ -103,8 +115,8 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
             number={index + 1}
             left={left}
             width={width}
-            joinsLeft={isJoined(layout.segments[index - 1], placed)}
-            joinsRight={isJoined(placed, layout.segments[index + 1])}
+            joinsLeft={joinsNext[index - 1] ?? false}
+            joinsRight={joinsNext[index] ?? false}
             labelMode={isCovered ? 'hidden' : labelMode}
             isMuted={mutedIds.has(segment.id)}
             isSelected={segment.id === props.selectedAudioSegmentId}
@@ -113,11 +125,7 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
           />
         );
       })}
-      <CutMarkers
-        percents={layout.segments
-          .filter((placed, index) => isJoined(placed, layout.segments[index + 1]))
-          .map(({ end }) => timeToPercent(scale, end))}
-      />
+      {cutMarkers}
       {captions.elements}
     </TrackRow>
   );
