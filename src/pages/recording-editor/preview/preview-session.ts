@@ -7,6 +7,7 @@ import { PreviewCompositor } from './drawing/preview-compositor';
 import { needsNewWarmUp, warmUpZooms } from './drawing/zoom-warm-up';
 import { createFramePacer } from './playback/frame-pacer';
 import { MediaPair } from './playback/media-pair';
+import { PREVIEW_MEDIA_SETTINGS, takeOpenedVideo } from './playback/opened-video';
 import { measureSeeks, measureStart } from './playback/playback-metrics';
 import { PreviewTransport } from './playback/preview-transport';
 import { readPreviewInputs } from './preview-inputs';
@@ -33,13 +34,17 @@ interface PreviewElements {
   canvas: HTMLCanvasElement;
 }
 
-function createMediaPair<Tag extends 'video' | 'audio'>(tag: Tag, label: string, parent: HTMLElement) {
-  const create = () => {
-    // A file of another origin would make the canvas unreadable.
-    const settings = { hidden: true, preload: 'auto', crossOrigin: 'anonymous', muted: tag === 'video' };
-    return parent.appendChild<HTMLElementTagNameMap[Tag]>(Object.assign(document.createElement(tag), settings));
-  };
-  return new MediaPair([create(), create()], label);
+function createMediaPair<Tag extends 'video' | 'audio'>(
+  tag: Tag,
+  label: string,
+  parent: HTMLElement,
+  opened: HTMLElementTagNameMap[Tag] | null = null,
+) {
+  const create = (): HTMLElementTagNameMap[Tag] =>
+    Object.assign(document.createElement(tag), PREVIEW_MEDIA_SETTINGS, { muted: tag === 'video' });
+  const elements = [opened ?? create(), create()] as const;
+  parent.append(...elements);
+  return new MediaPair(elements, label);
 }
 
 /** Plays and draws the editor's project on a canvas, until the function that it gives is called. */
@@ -51,7 +56,8 @@ export function startPreviewSession(
 ): () => void {
   const { store } = editor;
   const listening = new AbortController();
-  const video = createMediaPair('video', 'primary video', container);
+  const opened = takeOpenedVideo();
+  const video = createMediaPair('video', 'primary video', container, opened);
   const camera = createMediaPair('video', 'camera', container);
   const sound = createMediaPair('audio', 'video audio', container);
   const compositor = new PreviewCompositor(canvas, stage, requestFrame);
@@ -204,6 +210,8 @@ export function startPreviewSession(
     element.addEventListener('seeking', () => element.requestVideoFrameCallback(drawIfNew), { signal });
     element.addEventListener('loadstart', () => element.requestVideoFrameCallback(requestFrame), { signal });
   }
+  // Its loading has begun before anybody listened.
+  opened?.requestVideoFrameCallback(requestFrame);
   for (const element of video.elements) element.addEventListener('loadedmetadata', reportVideoSize, { signal });
   for (const element of sound.elements) element.addEventListener('seeked', () => transport.sync(), { signal });
   document.fonts.addEventListener('loadingdone', requestFrame, { signal });

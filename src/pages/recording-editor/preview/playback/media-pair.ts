@@ -133,8 +133,10 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     const { element } = slot;
     const isOpen = slot.url === url;
     if (isOpen && slot.restsAt === time) return;
-    if (!isOpen) slot.url = element.src = url;
-    else if (slot === this.#active) this.onSeek?.(Math.abs(time - element.currentTime));
+    // An element may have been given to the pair with this file open.
+    if (!isOpen && element.src !== url) element.src = url;
+    if (isOpen && slot === this.#active) this.onSeek?.(Math.abs(time - element.currentTime));
+    slot.url = url;
     slot.restsAt = time;
     // Before its metadata has arrived, an element keeps this as the place to begin at.
     if (isOpen || time > FIRST_FRAME_SECONDS) element.currentTime = time;

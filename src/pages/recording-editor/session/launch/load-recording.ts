@@ -3,7 +3,7 @@ import type { CursorData } from '#contracts/capture/cursor-data';
 import type { RecordingLaunchData } from '#contracts/editing/editor-launch';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
 import { pickPieces } from '../history/history-snapshot';
-import { probeMedia, toPlaybackUrl } from '../media/media-probes';
+import { probeMedia, probeVideoForPreview, toPlaybackUrl } from '../media/media-probes';
 import { isCursorData, readJsonFile } from '../media/side-files';
 import { isAnnotationDocument } from '../project/project-schema';
 import { layOutCamera, layOutVideo } from './lay-out-recording';
@@ -70,6 +70,7 @@ export async function loadRecording(
     readSideFile(launch.cursorDataPath),
     readSideFile(launch.annotationDataPath),
     loadCamera(launch.cameraFilePath),
+    probeVideoForPreview(urls[0]!),
     ...urls.map(probeMedia),
   ]);
   const project = await createVideoProject(before, {

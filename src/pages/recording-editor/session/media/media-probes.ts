@@ -1,5 +1,6 @@
 import type { Size } from '#contracts/base/geometry';
 import { toLocalFileUrl, toPlaybackMediaUrl } from '#page-services/media/local-asset-url';
+import { keepOpenedVideo, PREVIEW_MEDIA_SETTINGS } from '../../preview/playback/opened-video';
 
 export interface MediaFacts {
   /** Seconds; 0 for what can't be played. */
@@ -24,7 +25,7 @@ export async function toPlaybackUrl(filePath: string): Promise<string> {
   return url;
 }
 
-function loadMetadata(url: string): Promise<MediaFacts> {
+function loadMetadata(url: string, isForPreview: boolean): Promise<MediaFacts> {
   const video = document.createElement('video');
   const hasDuration = () => video.duration > 0 && video.duration < Infinity;
   return new Promise((resolve) => {
@@ -35,23 +36,33 @@ function loadMetadata(url: string): Promise<MediaFacts> {
         dimensions: width > 0 && height > 0 ? { width, height } : null,
       });
       Object.assign(video, { onloadedmetadata: null, onseeked: null, onerror: null });
-      video.removeAttribute('src');
-      video.load();
+      if (isForPreview && hasDuration() && width > 0 && video.currentTime === 0) {
+        keepOpenedVideo(video);
+      } else {
+        video.removeAttribute('src');
+        video.load();
+      }
     };
     // A file that was recorded as a stream learns its length only when it is read to its end.
     const seekToEnd = () => {
       video.currentTime = FAR_BEYOND_ANY_END_SECONDS;
     };
     video.onloadedmetadata = () => (video.duration === Infinity ? seekToEnd() : answer());
-    Object.assign(video, { onseeked: answer, onerror: answer, muted: true, preload: 'metadata', src: url });
+    Object.assign(video, isForPreview ? PREVIEW_MEDIA_SETTINGS : { preload: 'metadata' });
+    Object.assign(video, { onseeked: answer, onerror: answer, muted: true, src: url });
   });
 }
 
 /** Reads a file's length and size from its metadata, once. What could not be read is tried again the next time. */
-export function probeMedia(url: string): Promise<MediaFacts> {
+export const probeMedia = (url: string): Promise<MediaFacts> => probeOnce(url, false);
+
+/** As `probeMedia`, and leaves the file open for a preview that has yet to start. */
+export const probeVideoForPreview = (url: string): Promise<MediaFacts> => probeOnce(url, true);
+
+function probeOnce(url: string, isForPreview: boolean): Promise<MediaFacts> {
   const known = probes.get(url);
   if (known) return known;
-  const probe = loadMetadata(url);
+  const probe = loadMetadata(url, isForPreview);
   probes.set(url, probe);
   if (probes.size > MAX_CACHED_PROBES) probes.delete(probes.keys().next().value!);
   void probe.then(({ duration }) => {
