@@ -1,7 +1,9 @@
+import { flushSync } from 'react-dom';
 import { initializeShareTokenRefreshBridge } from '#page-services/account/share-token-refresh';
 import { showPage } from '#ui-kit/layout/show-page.tsx';
 import { createEditor } from './editor/editor';
 import { createStartupPreset } from './presets/startup-preset';
+import { offerCachedStartupPreset } from './presets/use-recording-presets';
 import { RecordingEditor } from './recording-editor';
 import { createEditorSession } from './session/editor-session';
 
@@ -9,5 +11,7 @@ initializeShareTokenRefreshBridge();
 const editor = createEditor();
 const session = createEditorSession(editor);
 const startupPreset = createStartupPreset(editor, session.history.restart);
-void session.launch(startupPreset);
-showPage(<RecordingEditor editor={editor} session={session} startupPreset={startupPreset} />);
+offerCachedStartupPreset(startupPreset);
+void session.launch(startupPreset, () =>
+  flushSync(() => showPage(<RecordingEditor editor={editor} session={session} startupPreset={startupPreset} />)),
+);

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useMemo } from 'react';
 import * as v from 'valibot';
 import { trackEvent } from '#page-services/diagnostics/analytics';
+import { loadPresetCache } from '#page-services/presets/preset-cache';
 import { type SyncedPresetsOptions, useSyncedPresets } from '#page-services/presets/use-synced-presets';
 import { applyPreset, getCurrentLook, type Look } from '../document/look-edits';
 import { changeById, findById, merge } from '../document/pieces';
@@ -53,6 +54,15 @@ const STORAGE: SyncedPresetsOptions<RecordingPreset> = {
       rows.map(({ clientId, name, payload }) => ({ ...Object(payload), id: clientId, name, isDefault: false })),
     ),
 };
+
+/** A new recording is read before the page renders, and would show in the default look until the hook had its presets. */
+export function offerCachedStartupPreset(startup: StartupPreset): void {
+  loadPresetCache(STORAGE.kind, STORAGE.legacy).then(
+    ({ records, startupPresetId }) => startup.offer(decodeRecords(records).find(({ id }) => id === startupPresetId)),
+    // The hook asks again.
+    () => {},
+  );
+}
 
 /** The user's saved looks. Called once, by the page's root. */
 export function useRecordingPresets(editor: Editor, startup: StartupPreset): RecordingPresets {

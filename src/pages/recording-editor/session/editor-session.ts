@@ -73,8 +73,8 @@ export function createEditorSession(editor: Editor) {
     uploadVideo: () => pickVideo(openCommands.importVideoFiles),
     listMediaDevices: () => refreshMediaDevices(editor),
     reportFirstFrame: () => metrics.mark('first-frame'),
-    async launch(setup: NewRecordingSetup): Promise<void> {
-      hasLoadedItsLaunch = await enqueue(() => launchEditor({ workspace, checkpoints, metrics, setup }));
+    async launch(setup: NewRecordingSetup, renderPage: () => void): Promise<void> {
+      hasLoadedItsLaunch = await enqueue(() => launchEditor({ workspace, checkpoints, metrics, setup, renderPage }));
     },
   };
 }

@@ -92,9 +92,25 @@ test.each([
   ['a project that is gone', { projectDir: '/Gone.lumarek' }, "Couldn't open project"],
   ['a file that is no video', { ...SAMPLE_LAUNCH, videoFilePath: '/tmp/cursor.json' }, RECORDING_OPEN_ERROR.title],
 ])('the window is shown although it was given %s', async (_, payload, title) => {
-  const { editor, bridge } = await createSessionBench(SAMPLE_FILES).open(payload);
+  const { editor, bridge, renders } = await createSessionBench(SAMPLE_FILES).open(payload);
+  expect(renders).toHaveLength(1);
   expect(bridge.callsOf('showEditorWindow')).toHaveLength(1);
   expect([editor.getView().error?.title ?? null, editor.getDocument().videoSrc]).toEqual([title, null]);
+});
+
+test('the page is first rendered with its new recording, unless that is slow to read', async () => {
+  const bench = createSessionBench(SAMPLE_FILES);
+  const quick = await bench.open(SAMPLE_LAUNCH);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(quick.renders).toEqual([expect.stringContaining('screen')]);
+
+  const gate = createDelay<void>();
+  bench.delays.set('/tmp/cursor.json', gate.promise);
+  const slow = bench.open(SAMPLE_LAUNCH);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(slow.bridge.callsOf('showEditorWindow')).toHaveLength(1);
+  gate.resolve();
+  expect((await slow).renders).toEqual([null]);
 });
 
 test('an editor that could not load its recording does not agree to have it deleted', async () => {

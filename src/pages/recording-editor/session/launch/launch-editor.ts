@@ -20,9 +20,13 @@ interface Launch {
   checkpoints: CheckpointWriter;
   metrics: OpenMetrics;
   setup: NewRecordingSetup;
+  /** Renders the page at once. Called once, before its window is shown. */
+  renderPage(): void;
 }
 
 const REVEAL_TIMEOUT_MS = 50;
+/** Rendering and painting an empty editor would hold a new recording up for longer than it mostly takes to read. */
+const NEW_RECORDING_WAIT_MS = 400;
 
 /** After the next frame, so that the window comes up painted. A hidden window may get no frames. */
 async function revealWindow(): Promise<void> {
@@ -71,13 +75,27 @@ async function openPayload(launch: Launch, payload: RecordingEditorLaunchPayload
  */
 export async function launchEditor(launch: Launch): Promise<boolean> {
   const { editor } = launch.workspace;
+  let isRendered = false;
   let revealing: Promise<void> | undefined;
+  function render(): void {
+    if (isRendered) return;
+    isRendered = true;
+    launch.renderPage();
+  }
+  function reveal(): Promise<void> {
+    revealing ??= revealWindow();
+    render();
+    return revealing;
+  }
+
   launch.metrics.start();
   try {
     const text = await offeredBridge().consumePendingEditorData?.();
     const payload: RecordingEditorLaunchPayload | null = text ? JSON.parse(text) : null;
-    if (!payload || !('projectDir' in payload)) revealing = revealWindow();
     editor.setView({ recoveryMode: payload?.recoveryMode === true });
+    if (payload && 'projectDir' in payload) render();
+    else if (!payload || payload.recoveryMode) void reveal();
+    else setTimeout(reveal, NEW_RECORDING_WAIT_MS);
     const beginning = launch.checkpoints.begin();
     // Only a session that has begun learns that a checkpoint brings the page down. A new recording need not wait.
     if (payload?.recoveryMode) await beginning;
@@ -89,6 +107,6 @@ export async function launchEditor(launch: Launch): Promise<boolean> {
     return false;
   } finally {
     editor.setView({ isOpeningMedia: false });
-    await (revealing ?? revealWindow());
+    await reveal();
   }
 }

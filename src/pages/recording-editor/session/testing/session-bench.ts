@@ -161,9 +161,11 @@ export function createSessionBench(files: Record<string, string>) {
       editor.edit((document) => ({ ...document, ...pieces }));
       session.history.recordPendingStep();
     };
-    const page = { bridge, editor, session, setup, change };
+    /** The video that the editor had at each render of its page. */
+    const renders: (string | null)[] = [];
+    const page = { bridge, editor, session, setup, change, renders };
     return Object.assign(
-      session.launch(setup).then(() => page),
+      session.launch(setup, () => renders.push(editor.getDocument().videoSrc)).then(() => page),
       page,
     );
   }
