@@ -8,12 +8,16 @@ import {
   growRectangle,
   hasArea,
 } from '#render-model/base/rounded-rectangle';
+import { createReusableSurface } from '#render-model/base/scratch-canvas';
 import { drawInRoundedRectangle } from '#render-model/base/smooth-clip';
 import { drawFrameStroke } from '#render-model/frame/framed-video';
 import { type ShadowLayer, shadowLayerOpacity } from '#render-model/frame/shadow-geometry';
 import { resolveCaptureFrameMetrics } from '#render-model/screenshot/capture-framing';
 
 const BLACK = '#000000';
+
+/** A new canvas for every step of a slider would soon bring on a full garbage collection. */
+const shortShadowSurface = createReusableSurface();
 
 export const resolveShadowColor = ({ color, opacity = 50 }: FrameShadow, layer: ShadowLayer): string =>
   hexToRgba(color, shadowLayerOpacity(opacity, layer), BLACK);
@@ -76,7 +80,7 @@ function drawShadow(
     radius + Math.max(...layers.map(({ blur, offsetY, spread }) => 1.5 * blur + Math.abs(offsetY) + Math.abs(spread)));
   const across = sliceShadow(frame.x, frame.width, reach);
   const down = sliceShadow(frame.y, frame.height, reach);
-  const short = across.cut > 0 && down.cut > 0 ? new OffscreenCanvas(across.size, down.size).getContext('2d') : null;
+  const short = across.cut > 0 && down.cut > 0 ? shortShadowSurface.take(across.size, down.size) : null;
   if (!short) return castShadow(context, frame, radius, shadow, layers);
   const shortFrame = {
     x: frame.x - across.origin,
@@ -84,7 +88,7 @@ function drawShadow(
     width: frame.width - across.cut,
     height: frame.height - down.cut,
   };
-  castShadow(short, shortFrame, radius, shadow, layers);
+  castShadow(short.context, shortFrame, radius, shadow, layers);
   context.save();
   context.imageSmoothingEnabled = false;
   for (const x of across.pieces) {
