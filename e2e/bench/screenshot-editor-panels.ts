@@ -3,7 +3,7 @@ import path from 'node:path';
 import { median, report } from '../support/bench';
 import { barePictureMs, LARGE_SIZE, openLargeScreenshot, readPhoto } from '../support/large-screenshot';
 import { Machine } from '../support/machine';
-import { followPageWork } from '../support/page-work';
+import { NEXT_FRAMES, timeLongestTask } from '../support/page-work';
 
 const FRAME_MS = 1000 / 60;
 const STEPS = 30;
@@ -49,35 +49,34 @@ for (let round = 0; round < COPIES; round++) {
   copyRatios.push(copyMs / bareMs);
 }
 
-const workMs = await followPageWork(lumarek, window);
-
-/** All the work of the costliest step of a drag, which none of its tasks can exceed. */
-async function longestStepMs(name: string): Promise<number> {
+/** The page's longest task in a drag of the slider. */
+async function longestTaskMs(name: string): Promise<number> {
   const field = `[aria-label="${name}"]`;
   const readValue = () => window.evaluate(`document.querySelector('${field}').value`);
   const start = await window.place({ css: `div:has(> ${field}) + div` });
   const at = (step: number) => ({ x: start.x - STEPS + 2 * step, y: start.y });
   await desktop.movePointer(at(0));
   await desktop.call('sendPointer', { ...at(0), type: 'down', button: 'left', buttons: 1, clickCount: 1 });
-  const times = [await workMs()];
+  await window.evaluate(NEXT_FRAMES);
   const firstValue = await readValue();
-  for (let step = 1; step <= STEPS; step++) {
-    await desktop.call('sendPointer', { ...at(step), type: 'move', buttons: 1 });
-    times.push(await workMs());
-  }
+  const longestMs = await timeLongestTask(lumarek, window, async () => {
+    for (let step = 1; step <= STEPS; step++) {
+      await desktop.call('sendPointer', { ...at(step), type: 'move', buttons: 1 });
+      await window.evaluate(NEXT_FRAMES);
+    }
+  });
   await desktop.call('sendPointer', { ...at(STEPS), type: 'up', button: 'left', buttons: 0, clickCount: 1 });
   if ((await readValue()) === firstValue) throw new Error(`The drag has not changed "${name}".`);
-  const steps = times.slice(1).map((time, index) => time - times[index]!);
-  return Math.max(...steps);
+  return longestMs;
 }
 
-const paddingMs = await longestStepMs('Padding');
+const paddingMs = await longestTaskMs('Padding');
 await window.click(button('Add Effects'));
 await window.click(button('Blur'));
 await window.click(button('Noise'));
-const effectMs = await longestStepMs('Blur amount');
+const effectMs = await longestTaskMs('Blur amount');
 await window.click(button('Close'));
-const paddingWithEffectsMs = await longestStepMs('Padding');
+const paddingWithEffectsMs = await longestTaskMs('Padding');
 
 // The user's own picture is part of the document, as text of several megabytes.
 const ownPicture = path.join(machine.home, 'own.png');
@@ -91,13 +90,13 @@ await (await chooser).choosePaths(ownPicture);
 await window.waitFor({ css: 'img[alt="Wallpaper crop preview"]' });
 await window.click(button('Close'));
 await desktop.until('the autosave', () => readFileSync(manifestPath, 'utf8').includes('data:image'), 30_000);
-const paddingOverOwnMs = await longestStepMs('Padding');
+const paddingOverOwnMs = await longestTaskMs('Padding');
 await machine.close();
 
 report([
   { name: 'Copy at 1x, to drawing and encoding the bare picture', ratio: median(copyRatios), limit: 1.5 },
-  { name: 'the longest step of the padding slider, in frames', ratio: paddingMs / FRAME_MS, limit: 2 },
+  { name: 'the longest task in a drag of the padding slider, in frames', ratio: paddingMs / FRAME_MS, limit: 2 },
   { name: 'the same over a wallpaper with effects', ratio: paddingWithEffectsMs / FRAME_MS, limit: 2 },
   { name: "the same over the user's own picture", ratio: paddingOverOwnMs / FRAME_MS, limit: 2 },
-  { name: "the longest step of an effect's slider, in frames", ratio: effectMs / FRAME_MS, limit: 2 },
+  { name: "the longest task in a drag of an effect's slider, in frames", ratio: effectMs / FRAME_MS, limit: 2 },
 ]);

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { setTimeout as delay } from 'node:timers/promises';
+import { endTracing } from './end-tracing';
 import type { Protocol } from 'devtools-protocol';
 import type { KeyInput, Point, PointerInput, Rectangle } from '../desktop-records';
 import type { Browser, BrowserWindowTarget } from './browser';
@@ -331,7 +332,9 @@ export class PageView extends EventEmitter<PageViewEvents> {
 
   /** Any command of the debugging protocol, for tests that look for something on the page. */
   async inspect(command: string, params?: object): Promise<unknown> {
-    return (await this.session()).send(command as 'DOM.getDocument', params as never);
+    const session = await this.session();
+    if (command === 'Tracing.end') return endTracing(session);
+    return session.send(command as 'DOM.getDocument', params as never);
   }
 
   async dropFiles(files: string[], { x, y }: Point): Promise<void> {

@@ -1,0 +1,22 @@
+import type { Protocol } from 'devtools-protocol';
+import type { DevToolsSession } from './devtools-pipe';
+
+/** Ends a trace and gives its entries. The protocol hands them over in events, which a remote caller doesn't hear. */
+export async function endTracing(session: DevToolsSession): Promise<unknown[]> {
+  const batches: unknown[][] = [];
+  const collect = ({ value }: Protocol.Tracing.DataCollectedEvent) => void batches.push(value);
+  let complete = () => {};
+  const completed = new Promise<void>((resolve) => {
+    complete = resolve;
+  });
+  session.on('Tracing.dataCollected', collect);
+  session.on('Tracing.tracingComplete', complete);
+  try {
+    await session.send('Tracing.end');
+    await completed;
+    return batches.flat();
+  } finally {
+    session.off('Tracing.dataCollected', collect);
+    session.off('Tracing.tracingComplete', complete);
+  }
+}
