@@ -34,7 +34,7 @@ export const mediaIncoming = defineIncoming({
   'transcript:generate': {
     member: 'transcriptGenerate',
     ...everyRole,
-    call: signature<(wavPaths: string[]) => string>(1),
+    call: signature<(wavPaths: string[]) => Uint8Array>(1),
   },
   'transcript:cancel': { member: 'transcriptCancel', call: signature<() => void>() },
   'transcript:installed': { member: 'transcriptInstalled', call: signature<() => boolean>() },

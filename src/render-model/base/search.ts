@@ -1,5 +1,5 @@
 /** The first index whose item passes a test that every later item passes too; the length when none does. */
-export function firstIndexWhere<Item>(items: readonly Item[], passes: (item: Item) => boolean): number {
+export function firstIndexWhere<Item>(items: ArrayLike<Item>, passes: (item: Item) => boolean): number {
   let [low, high] = [0, items.length];
   while (low < high) {
     const middle = (low + high) >>> 1;

@@ -1,10 +1,10 @@
 import { EventEmitter } from 'node:events';
 import { setTimeout as delay } from 'node:timers/promises';
-import { endTracing } from './end-tracing';
 import type { Protocol } from 'devtools-protocol';
 import type { KeyInput, Point, PointerInput, Rectangle } from '../desktop-records';
 import type { Browser, BrowserWindowTarget } from './browser';
 import { ClosedPageError, type DevToolsSession } from './devtools-pipe';
+import { endTracing } from './end-tracing';
 import { modifierBits, toKeyEvent } from './keyboard';
 import { PAGE_ZOOM } from './profile-folder';
 import { startScreencast } from './screencast';

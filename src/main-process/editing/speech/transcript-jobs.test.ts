@@ -16,7 +16,7 @@ class Worker extends EventEmitter {
   }
 }
 
-const RESULT: WorkerMessage = { type: 'result', data: '{}' };
+const RESULT: WorkerMessage = { type: 'result', data: new TextEncoder().encode('{}') };
 
 function setUp(queueIsFree = Promise.resolve()) {
   const workers: Worker[] = [];

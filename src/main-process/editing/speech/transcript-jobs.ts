@@ -51,8 +51,8 @@ export class TranscriptJobs {
 
   constructor(private readonly options: TranscriptJobsOptions) {}
 
-  /** Gives the transcript as JSON. */
-  async generate(request: TranscriptRequest): Promise<string> {
+  /** Gives the transcript as JSON in UTF-8. */
+  async generate(request: TranscriptRequest): Promise<Uint8Array> {
     if (this.active) throw new Error(ALREADY_IN_PROGRESS);
     const controller = new AbortController();
     const signal = AbortSignal.any([controller.signal, request.signal]);
@@ -73,7 +73,7 @@ export class TranscriptJobs {
     this.takeIdleTranscriptWorker()?.kill();
   }
 
-  private async run({ getWavPaths, onProgress, signal }: TranscriptRequest): Promise<string> {
+  private async run({ getWavPaths, onProgress, signal }: TranscriptRequest): Promise<Uint8Array> {
     const { derivedMedia, startWorker } = this.options;
     const wavPaths = await getWavPaths();
     try {
@@ -86,7 +86,7 @@ export class TranscriptJobs {
   }
 
   private runInWorker(worker: UtilityProcess, wavPaths: string[], onProgress: ReportProgress, signal: AbortSignal) {
-    return new Promise<string>((resolve, reject) => {
+    return new Promise<Uint8Array>((resolve, reject) => {
       let isLoading = false;
       let forceTimer: NodeJS.Timeout | undefined;
       const fail = (message: string) => reject(new Error(signal.aborted ? CANCELLED : message));

@@ -22,7 +22,7 @@ async function run(wavPaths: readonly string[]): Promise<void> {
   post({ type: 'progress', progress: { phase: 'starting' } });
   try {
     const transcript = await transcribeWavPaths(wavPaths, (progress) => post({ type: 'progress', progress }), signal);
-    post({ type: 'result', data: JSON.stringify(transcript) });
+    post({ type: 'result', data: new TextEncoder().encode(JSON.stringify(transcript)) });
   } catch (error) {
     post({ type: 'error', error: messageOf(error), cancelled: signal.aborted });
   } finally {

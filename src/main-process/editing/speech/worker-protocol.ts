@@ -21,8 +21,8 @@ export type WorkerMessage =
   | { type: 'progress'; progress: TranscriptProgress }
   /** A damaged model can end the process. Between these two messages, that is what its end means. */
   | { type: 'loading'; isLoading: boolean }
-  /** A `TranscriptResult` as JSON: taking an hour's words apart and together again would stall the main process. */
-  | { type: 'result'; data: string }
+  /** A `TranscriptResult` as JSON in UTF-8: as objects, or even as text, an hour's words would stall the main process. */
+  | { type: 'result'; data: Uint8Array }
   | { type: 'error'; error: string; cancelled?: boolean };
 
 export type ReportProgress = (progress: TranscriptProgress) => void;

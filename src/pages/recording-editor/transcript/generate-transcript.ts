@@ -55,7 +55,7 @@ export function createTranscriptGenerator(editor: Editor, receive: (transcript: 
     run.isRecognizing = true;
     const stopListening = bridge.onTranscriptProgress(report);
     try {
-      return JSON.parse(await bridge.transcriptGenerate(wavPaths)) as TranscriptResult;
+      return JSON.parse(new TextDecoder().decode(await bridge.transcriptGenerate(wavPaths))) as TranscriptResult;
     } finally {
       run.isRecognizing = false;
       stopListening();

@@ -179,7 +179,7 @@ describe('generation', () => {
       };
     const bridge = {
       extractTranscriptAudio: held<string>('extract'),
-      transcriptGenerate: held<string>('generate'),
+      transcriptGenerate: held<Uint8Array>('generate'),
       transcriptCancel: held<void>('cancel'),
       deleteFilePath: (file: string) => void calls.push(`delete ${file}`),
     };
@@ -189,7 +189,8 @@ describe('generation', () => {
     };
     return { ...setUp({}, bridge), calls, answer };
   }
-  const OTHER = JSON.stringify(transcriptOf(say('other', 1)));
+  const encode = (value: unknown) => new TextEncoder().encode(JSON.stringify(value));
+  const OTHER = encode(transcriptOf(say('other', 1)));
 
   test('a cancel during extraction leaves the main process alone, which may work for another window', async () => {
     const { editor, actions, calls, answer } = setUpGeneration();
@@ -208,7 +209,7 @@ describe('generation', () => {
     await answer('extract', 'a.wav');
     void actions.generate();
     await answer('extract', 'b.wav');
-    await answer('generate', JSON.stringify(transcriptOf()));
+    await answer('generate', encode(transcriptOf()));
     expect(calls.slice(1)).toEqual(['generate a.wav', 'cancel', 'extract /video.mp4', 'delete a.wav']);
     await answer('cancel');
     await answer('generate', OTHER);

@@ -3,7 +3,7 @@ import { firstIndexWhere } from '#render-model/base/search';
 
 const WORD_ATTRIBUTE = 'data-transcript-word-id';
 
-const listWordSpans = (root: Element) => [...root.querySelectorAll(`[${WORD_ATTRIBUTE}]`)];
+const queryWordSpans = (root: Element) => root.querySelectorAll(`[${WORD_ATTRIBUTE}]`);
 const idOf = (span: Element) => span.getAttribute(WORD_ATTRIBUTE)!;
 /** A span holds one text: the word, after the space in front of it. */
 const textOf = (span: Element) => span.firstChild as Text;
@@ -19,18 +19,20 @@ export const clearPageSelection = (): void => getSelection()?.removeAllRanges();
 function findSelectedSpans(root: Element): Element[] {
   const range = hasSelectedText() ? getSelection()!.getRangeAt(0) : null;
   if (!range || !(root.contains(range.startContainer) || root.contains(range.endContainer))) return [];
-  const spans = listWordSpans(root);
-  return spans.slice(
-    firstIndexWhere(spans, (span) => range.comparePoint(textOf(span), textOf(span).length - 1) >= 0),
-    firstIndexWhere(spans, (span) => range.comparePoint(textOf(span), firstLetterOf(span) + 1) > 0),
-  );
+  // This runs at every step of a drag: of an hour's words, only the selected ones are copied.
+  const spans = queryWordSpans(root);
+  const start = firstIndexWhere(spans, (span) => range.comparePoint(textOf(span), textOf(span).length - 1) >= 0);
+  const end = firstIndexWhere(spans, (span) => range.comparePoint(textOf(span), firstLetterOf(span) + 1) > 0);
+  const selected: Element[] = [];
+  for (let index = start; index < end; index++) selected.push(spans[index]!);
+  return selected;
 }
 
 export const readSelectedWordIds = (root: Element): string[] => findSelectedSpans(root).map(idOf);
 
 /** Selects the paragraph's next or previous word, or moves the selection's end by one word. */
 export function stepSelection(paragraph: Element, direction: -1 | 1, isExtending: boolean): void {
-  const spans = listWordSpans(paragraph);
+  const spans = [...queryWordSpans(paragraph)];
   const selected = findSelectedSpans(paragraph);
   const [from, to] = [selected[0], selected.at(-1)];
   const end = spans[to ? spans.indexOf(to) + direction : direction > 0 ? 0 : spans.length - 1];

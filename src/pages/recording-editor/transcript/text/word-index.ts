@@ -35,9 +35,7 @@ export function getLatestWordStart(view: TranscriptView, time: VideoTime): Video
  */
 export function getWordRanges(view: TranscriptView, wordIds: readonly string[], withTail = false): VideoRange[] {
   const [words, indexesById] = [getWordsByTime(view), getIndexesById(view)];
-  const picked = Int32Array.from(wordIds, (id) => indexesById.get(id) ?? -1)
-    .filter((index) => index >= 0)
-    .sort();
+  const picked = new Int32Array(wordIds.map((id) => indexesById.get(id) ?? -1).filter((index) => index >= 0)).sort();
   const ranges: VideoRange[] = [];
   let start: VideoTime | null = null;
   for (let position = 0; position < picked.length; position++) {
