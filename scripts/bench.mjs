@@ -3,7 +3,8 @@ import { build } from './build.mjs';
 import { programsIn, runFile } from './run-files.mjs';
 import { setUp } from './set-up.mjs';
 
-const LIMIT_MS = 300_000;
+/** Only for a benchmark that hangs: the longest take some minutes. */
+const LIMIT_MS = 600_000;
 
 setUp();
 await build();

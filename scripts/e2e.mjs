@@ -14,7 +14,9 @@ await build();
 const subjects = readdirSync('e2e', { withFileTypes: true })
   .filter((entry) => entry.isDirectory() && !['bench', 'support'].includes(entry.name))
   .map(({ name }) => `e2e/${name}`);
-const scenarios = programsIn(subjects, process.argv.slice(2));
+// Begun last, one of these would keep the run going while the other processors are idle.
+const isLong = ({ name }) => /survives|^(whole-day|inspector|export-video|transcript|packaged)$/.test(name);
+const scenarios = programsIn(subjects, process.argv.slice(2)).sort((a, b) => isLong(b) - isLong(a));
 const namesOf = (list) => list.map(({ name }) => name).join(', ');
 
 /** Runs these scenarios, some at once, and returns those that failed. */
