@@ -2,7 +2,7 @@ import path from 'node:path';
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { getBrowserOptions } from './e2e/support/browser-options';
+import { getBrowserOptions } from './e2e/support/browser/browser-options';
 
 const electronDouble = path.resolve(import.meta.dirname, 'src/main-process/testing/electron-double.ts');
 

@@ -5,9 +5,9 @@ import sharp from 'sharp';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { LOCAL_ACCOUNT } from '../../stand-ins/machine/prepare-sign-in';
+import { withOwnBrowser } from '../support/browser/own-browser';
 import { makeRecording } from '../support/editor-projects';
 import { openEditor } from '../support/open-editor';
-import { withOwnBrowser } from '../support/own-browser';
 import { scenario } from '../support/scenario';
 import { ScreenshotEditor } from '../support/screenshot-editor';
 

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import { followToNewTab, openDesktopPage, withOwnBrowser } from '../support/own-browser';
+import { followToNewTab, openDesktopPage, withOwnBrowser } from '../support/browser/own-browser';
 import { scenario } from '../support/scenario';
 
 const button = (name: string) => ({ role: 'button', name });

@@ -3,8 +3,8 @@ import type { ElementQuery } from '../../stand-ins/desktop/remote/element-query'
 import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { LOCAL_ACCOUNT } from '../../stand-ins/machine/prepare-sign-in';
+import { followToNewTab, openDesktopPage, withOwnBrowser } from '../support/browser/own-browser';
 import { npmStart } from '../support/npm-start';
-import { followToNewTab, openDesktopPage, withOwnBrowser } from '../support/own-browser';
 import { scenario } from '../support/scenario';
 
 const EMAIL = 'grace@example.org';

@@ -1,9 +1,9 @@
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { report } from '../support/bench';
+import { openDesktopPage, withOwnBrowser } from '../support/browser/own-browser';
 import { makeRecording } from '../support/editor-projects';
 import { Machine } from '../support/machine';
 import { openEditor } from '../support/open-editor';
-import { openDesktopPage, withOwnBrowser } from '../support/own-browser';
 import { shownFrame } from '../support/preview';
 
 const MEASURED_MS = 8000;

@@ -3,9 +3,9 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { report, timeMs } from '../support/bench';
-import { runMediaTool, startExportHelper } from '../support/export-helper';
+import { runMediaTool, startExportHelper } from '../support/export/export-helper';
+import { createScreenScene, makeScreenRecording } from '../support/export/screen-recording-sample';
 import { processesOf } from '../support/processes-of';
-import { createScreenScene, makeScreenRecording } from '../support/screen-recording-sample';
 
 const MEMORY_PAUSE_MS = 1000;
 /** Eleven minutes of 1080p take most of the time that a benchmark has. What grows with the length shows sooner at 720p. */

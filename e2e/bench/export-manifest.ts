@@ -1,7 +1,7 @@
 /** The manifest of an export that is ten times as long must cost about ten times as much. */
 import { buildNativeExportManifest } from '../../src/pages/recording-editor/output/manifest/native-export-manifest';
 import { median, report, timeMs } from '../support/bench';
-import { createScreenScene } from '../support/screen-recording-sample';
+import { createScreenScene } from '../support/export/screen-recording-sample';
 
 const RUNS = 5;
 

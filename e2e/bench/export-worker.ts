@@ -2,9 +2,9 @@ import assert from 'node:assert/strict';
 import { copyFileSync } from 'node:fs';
 import path from 'node:path';
 import { report, timeMs } from '../support/bench';
-import { ExportJobs, listTriedPaths, makeMediaFolder } from '../support/export-jobs';
+import { ExportJobs, listTriedPaths, makeMediaFolder } from '../support/export/export-jobs';
+import { createScreenScene, makeScreenRecording, preparePeer } from '../support/export/screen-recording-sample';
 import { Machine } from '../support/machine';
-import { createScreenScene, makeScreenRecording, preparePeer } from '../support/screen-recording-sample';
 
 /** From the request to the finished file, with the start of the runner and with the sound. */
 async function measure(machine: Machine): Promise<number> {

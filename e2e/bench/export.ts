@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { report, timeMs } from '../support/bench';
-import { exportWithHelper } from '../support/export-helper';
-import { createScreenScene, makeScreenRecording, preparePeer } from '../support/screen-recording-sample';
+import { exportWithHelper } from '../support/export/export-helper';
+import { createScreenScene, makeScreenRecording, preparePeer } from '../support/export/screen-recording-sample';
 
 const folder = mkdtempSync(path.join(os.tmpdir(), 'bench-export-'));
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }));

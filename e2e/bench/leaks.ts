@@ -2,8 +2,8 @@ import { copyFileSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { until } from '../../stand-ins/desktop/remote/deadline';
-import { EDITOR_ROOT } from '../support/editor-handle';
 import { report } from '../support/bench';
+import { EDITOR_ROOT } from '../support/editor-handle';
 import { choosingPath, makeRecording } from '../support/editor-projects';
 import { Machine } from '../support/machine';
 import { openEditor, recordingPath } from '../support/open-editor';
@@ -30,7 +30,8 @@ async function openBothEditors(exports: boolean): Promise<void> {
   const editor = await openEditor(lumarek, { videoPath: copy, hasMicAudio: true, recordingResolution: '720p' });
   await untilFrameShows(editor, { frame: 0 });
   // Arriving during an export, it would leave the project with a change that was not exported.
-  const readWallpaper = () => editor.evaluate(`${EDITOR_ROOT}.editor.getDocument().settings.background.wallpaperUploadUrl`);
+  const readWallpaper = () =>
+    editor.evaluate(`${EDITOR_ROOT}.editor.getDocument().settings.background.wallpaperUploadUrl`);
   await until("the desktop's wallpaper", readWallpaper);
   if (exports) {
     const file = path.join(machine.home, `export-${round}.mp4`);

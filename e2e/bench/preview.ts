@@ -1,10 +1,10 @@
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { median, report } from '../support/bench';
+import { createScreenScene, makeScreenRecording } from '../support/export/screen-recording-sample';
 import { Machine } from '../support/machine';
 import { openEditor } from '../support/open-editor';
 import { PREVIEW_CANVAS } from '../support/preview';
-import { createScreenScene, makeScreenRecording } from '../support/screen-recording-sample';
 import { writeProject } from '../support/write-project';
 
 const RUNS = 3;

@@ -8,7 +8,7 @@ import { getDefaultPreset } from '../../src/render-model/text/subtitle-presets';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { median, report } from '../support/bench';
 import { EDITOR_ROOT } from '../support/editor-handle';
-import { runMediaTool } from '../support/export-helper';
+import { runMediaTool } from '../support/export/export-helper';
 import { Machine } from '../support/machine';
 import { openEditor, recordingPath } from '../support/open-editor';
 import { makeSpeech } from '../support/speech';

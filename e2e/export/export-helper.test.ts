@@ -9,7 +9,8 @@ import { DEFAULT_CAMERA_SETTINGS } from '../../src/contracts/capture/camera-bubb
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { createSampleScene, createSampleSettings } from '../../src/export-engine/testing/sample-scene';
 import { projectFolder } from '../../stand-ins/project-folder';
-import { EXPORT_HELPER, exportWithHelper, runMediaTool, startExportHelper } from '../support/export-helper';
+import { EXPORT_HELPER, exportWithHelper, runMediaTool, startExportHelper } from '../support/export/export-helper';
+import { describeStreams, distance, readFrames } from '../support/export/read-video';
 import {
   makeNumberedVideo,
   readFrameNumber,
@@ -19,7 +20,6 @@ import {
   toneAt,
 } from '../support/numbered-video';
 import { processesOf } from '../support/processes-of';
-import { describeStreams, distance, readFrames } from '../support/read-video';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 

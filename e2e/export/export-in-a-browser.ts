@@ -5,8 +5,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { projectFolder } from '../../stand-ins/project-folder';
+import { withOwnBrowser } from '../support/browser/own-browser';
 import { makeNumberedVideo, readFrameNumbers } from '../support/numbered-video';
-import { withOwnBrowser } from '../support/own-browser';
 import { scenario } from '../support/scenario';
 
 const PAGES = path.join(projectFolder(), 'dist/application/out');

@@ -8,14 +8,20 @@ import type { Rectangle } from '../../src/contracts/base/geometry';
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { placeInside } from '../../src/render-model/base/rounded-rectangle';
 import { until } from '../../stand-ins/desktop/remote/deadline';
-import { BUBBLE_PLACE, COLORS, makeEveryFeatureScene, PLACES, VIDEO_PLACE } from '../support/every-feature-scene';
-import { runMediaTool } from '../support/export-helper';
-import { ExportJobs, listTriedPaths, makeMediaFolder } from '../support/export-jobs';
+import {
+  BUBBLE_PLACE,
+  COLORS,
+  makeEveryFeatureScene,
+  PLACES,
+  VIDEO_PLACE,
+} from '../support/export/every-feature-scene';
+import { runMediaTool } from '../support/export/export-helper';
+import { ExportJobs, listTriedPaths, makeMediaFolder } from '../support/export/export-jobs';
+import { describeStreams, distance, readFrames } from '../support/export/read-video';
+import { showSceneInPreview } from '../support/export/scene-in-preview';
 import type { Lumarek, Machine } from '../support/machine';
 import { readCells, readFrameNumbers, readSound, SOURCE_COLORS, toneAt } from '../support/numbered-video';
-import { describeStreams, distance, readFrames } from '../support/read-video';
 import { scenario } from '../support/scenario';
-import { showSceneInPreview } from '../support/scene-in-preview';
 
 const [WIDTH, HEIGHT] = [320, 180];
 const FRAME_SECONDS = 1 / 30;

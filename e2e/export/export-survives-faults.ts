@@ -7,7 +7,7 @@ import type { ExportEngine, ExportJobSnapshot } from '../../src/contracts/export
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { createSampleScene, createSampleSettings } from '../../src/export-engine/testing/sample-scene';
 import { until } from '../../stand-ins/desktop/remote/deadline';
-import { ExportJobs, makeMediaFolder } from '../support/export-jobs';
+import { ExportJobs, makeMediaFolder } from '../support/export/export-jobs';
 import { makeNumberedVideo, readFrameNumbers } from '../support/numbered-video';
 import { killAll } from '../support/processes-of';
 import { scenario } from '../support/scenario';

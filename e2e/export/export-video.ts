@@ -5,7 +5,7 @@ import type { DashboardReceipt } from '../../src/contracts/library/dashboard';
 import type { FrameSettings } from '../../src/contracts/project/project-settings';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
-import { runMediaTool } from '../support/export-helper';
+import { runMediaTool } from '../support/export/export-helper';
 import type { Lumarek } from '../support/machine';
 import { makeNumberedVideo, readFrameNumber, readFrameNumbers, readSound, toneAt } from '../support/numbered-video';
 import { openEditor, recordingPath } from '../support/open-editor';

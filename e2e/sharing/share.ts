@@ -3,10 +3,10 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright';
 import { until } from '../../stand-ins/desktop/remote/deadline';
+import { followToNewTab, openDesktopPage, withOwnBrowser } from '../support/browser/own-browser';
 import { makeRecording, readProjectFile, saveAs } from '../support/editor-projects';
-import { runMediaTool } from '../support/export-helper';
+import { runMediaTool } from '../support/export/export-helper';
 import { openEditor } from '../support/open-editor';
-import { followToNewTab, openDesktopPage, withOwnBrowser } from '../support/own-browser';
 import { scenario } from '../support/scenario';
 import { downloadShare, openLibrary, SHARE_BUTTON, submitShare } from '../support/shares';
 

@@ -1,5 +1,5 @@
-import { openDesktopPage, withOwnBrowser } from '../support/own-browser';
-import { Person } from '../support/person';
+import { openDesktopPage, withOwnBrowser } from '../support/browser/own-browser';
+import { Person } from '../support/browser/person';
 import { scenario } from '../support/scenario';
 
 /** A person opens the printed address in a browser of their own, and works with the dock there. */

@@ -5,7 +5,7 @@ import { chromium, type Page } from 'playwright';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { ElementQuery } from '../../stand-ins/desktop/remote/element-query';
 import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
-import { getBrowserOptions } from '../support/browser-options';
+import { getBrowserOptions } from '../support/browser/browser-options';
 import type { Machine } from '../support/machine';
 import { environmentOf, npmStart } from '../support/npm-start';
 import { scenario } from '../support/scenario';

@@ -8,13 +8,13 @@ import { extractAll } from '@electron/asar';
 import * as plist from 'plist';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { projectFolder } from '../../stand-ins/project-folder';
+import { withOwnBrowser } from '../support/browser/own-browser';
 import { choosingPath } from '../support/editor-projects';
-import { createHttpsFront } from '../support/https-front';
+import { describeStreams } from '../support/export/read-video';
 import type { Lumarek, Machine } from '../support/machine';
 import { expectEditor } from '../support/open-editor';
-import { withOwnBrowser } from '../support/own-browser';
-import { describeStreams } from '../support/read-video';
-import { readFuses, writeRuntimeSkeleton } from '../support/runtime-skeleton';
+import { createHttpsFront } from '../support/release/https-front';
+import { readFuses, writeRuntimeSkeleton } from '../support/release/runtime-skeleton';
 import { scenario } from '../support/scenario';
 
 const EXPORT_LIMIT_MS = 120_000;

@@ -4,7 +4,7 @@ import path from 'node:path';
 import type { Delivery } from '../../stand-ins/cloud/model-host';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
-import { runMediaTool } from '../support/export-helper';
+import { runMediaTool } from '../support/export/export-helper';
 import type { Machine } from '../support/machine';
 import { makeNumberedVideo } from '../support/numbered-video';
 import { openEditor, recordingPath } from '../support/open-editor';

@@ -3,7 +3,7 @@ import path from 'node:path';
 import sharp from 'sharp';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
-import { runMediaTool } from '../support/export-helper';
+import { runMediaTool } from '../support/export/export-helper';
 import type { Lumarek, Machine } from '../support/machine';
 import { expectEditor } from '../support/open-editor';
 import { previewPicture } from '../support/preview';

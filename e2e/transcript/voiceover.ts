@@ -4,7 +4,7 @@ import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { chooseFromMenu, countBlocks, saveAs, untilBlocks } from '../support/editor-projects';
-import { runMediaTool } from '../support/export-helper';
+import { runMediaTool } from '../support/export/export-helper';
 import type { Lumarek, Machine } from '../support/machine';
 import { makeNumberedVideo, readSound, type Sound } from '../support/numbered-video';
 import { expectEditor, openEditor, recordingPath } from '../support/open-editor';

@@ -5,11 +5,11 @@
  */
 import path from 'node:path';
 import sharp from 'sharp';
-import type { Rectangle } from '../../src/contracts/base/geometry';
-import { DEFAULT_CAMERA_SETTINGS } from '../../src/contracts/capture/camera-bubble';
-import type { ExportScene } from '../../src/contracts/export/export-scene';
-import { createSampleScene, createSampleSettings } from '../../src/export-engine/testing/sample-scene';
-import { makeNumberedVideo } from './numbered-video';
+import type { Rectangle } from '../../../src/contracts/base/geometry';
+import { DEFAULT_CAMERA_SETTINGS } from '../../../src/contracts/capture/camera-bubble';
+import type { ExportScene } from '../../../src/contracts/export/export-scene';
+import { createSampleScene, createSampleSettings } from '../../../src/export-engine/testing/sample-scene';
+import { makeNumberedVideo } from '../numbered-video';
 
 /** As fractions of the canvas. */
 export const VIDEO_PLACE = { x: 1 / 12, y: 1 / 12, width: 10 / 12, height: 10 / 12 };

@@ -6,7 +6,7 @@ import { type AddressInfo, connect } from 'node:net';
 import path from 'node:path';
 import { pipeline } from 'node:stream';
 import { createServer } from 'node:tls';
-import { findChromium } from '../../stand-ins/desktop/chromium/find-chromium';
+import { findChromium } from '../../../stand-ins/desktop/chromium/find-chromium';
 
 const NEW_CERTIFICATE =
   'req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -days 1 -subj /CN=localhost -addext subjectAltName=IP:127.0.0.1';

@@ -1,14 +1,14 @@
 import { copyFileSync } from 'node:fs';
 import path from 'node:path';
-import type { OutputTime, VideoTime } from '../../src/contracts/base/time-axes';
-import type { ExportScene } from '../../src/contracts/export/export-scene';
-import type { TranscriptResult } from '../../src/contracts/project/transcript';
-import { getDefaultPreset } from '../../src/render-model/text/subtitle-presets';
-import { EDITOR_ROOT } from './editor-handle';
-import type { Lumarek, Machine } from './machine';
-import { openEditor, recordingPath } from './open-editor';
-import { previewPicture } from './preview';
-import { writeProject } from './write-project';
+import type { OutputTime, VideoTime } from '../../../src/contracts/base/time-axes';
+import type { ExportScene } from '../../../src/contracts/export/export-scene';
+import type { TranscriptResult } from '../../../src/contracts/project/transcript';
+import { getDefaultPreset } from '../../../src/render-model/text/subtitle-presets';
+import { EDITOR_ROOT } from '../editor-handle';
+import type { Lumarek, Machine } from '../machine';
+import { openEditor, recordingPath } from '../open-editor';
+import { previewPicture } from '../preview';
+import { writeProject } from '../write-project';
 
 const toUrl = (file: string) => `lumarek-file://${encodeURI(file)}`;
 

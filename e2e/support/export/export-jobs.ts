@@ -1,13 +1,13 @@
 /** Starts exports in the running application as the editor does, from scenes of the scenario's own. */
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
-import type { ExportEngine, ExportJobSnapshot, ExportTelemetrySummary } from '../../src/contracts/export/export-job';
-import type { ExportScene } from '../../src/contracts/export/export-scene';
-import { buildHiddenTempOutputPath } from '../../src/contracts/export/hidden-temp-output-path';
-import { until } from '../../stand-ins/desktop/remote/deadline';
-import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import type { ExportEngine, ExportJobSnapshot, ExportTelemetrySummary } from '../../../src/contracts/export/export-job';
+import type { ExportScene } from '../../../src/contracts/export/export-scene';
+import { buildHiddenTempOutputPath } from '../../../src/contracts/export/hidden-temp-output-path';
+import { until } from '../../../stand-ins/desktop/remote/deadline';
+import type { RemoteWindow } from '../../../stand-ins/desktop/remote/remote-window';
+import type { Lumarek, Machine } from '../machine';
 import { describeForHelper } from './export-helper';
-import type { Lumarek, Machine } from './machine';
 
 const EXPORT_LIMIT_MS = 240_000;
 

@@ -2,9 +2,9 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import sharp from 'sharp';
-import type { ExportScene } from '../../src/contracts/export/export-scene';
-import { createSampleScene, createSampleSettings } from '../../src/export-engine/testing/sample-scene';
-import { projectFolder } from '../../stand-ins/project-folder';
+import type { ExportScene } from '../../../src/contracts/export/export-scene';
+import { createSampleScene, createSampleSettings } from '../../../src/export-engine/testing/sample-scene';
+import { projectFolder } from '../../../stand-ins/project-folder';
 import { runMediaTool } from './export-helper';
 
 const WALLPAPER = path.join(projectFolder(), 'src/pages/public/wallpapers/library/blue-ridge.webp');

@@ -5,12 +5,12 @@ import { mkdtempSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { promisify } from 'node:util';
-import type { ExportAssetEntry } from '../../src/contracts/export/export-job';
-import type { ExportScene } from '../../src/contracts/export/export-scene';
-import { buildHiddenTempOutputPath } from '../../src/contracts/export/hidden-temp-output-path';
-import { buildNativeExportManifest } from '../../src/pages/recording-editor/output/manifest/native-export-manifest';
-import { projectFolder } from '../../stand-ins/project-folder';
-import { startProgram } from '../../stand-ins/start-program';
+import type { ExportAssetEntry } from '../../../src/contracts/export/export-job';
+import type { ExportScene } from '../../../src/contracts/export/export-scene';
+import { buildHiddenTempOutputPath } from '../../../src/contracts/export/hidden-temp-output-path';
+import { buildNativeExportManifest } from '../../../src/pages/recording-editor/output/manifest/native-export-manifest';
+import { projectFolder } from '../../../stand-ins/project-folder';
+import { startProgram } from '../../../stand-ins/start-program';
 
 export const EXPORT_HELPER = path.join(
   projectFolder(),

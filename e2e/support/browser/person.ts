@@ -1,9 +1,9 @@
 import type { Page } from 'playwright';
-import type { Point } from '../../stand-ins/desktop/desktop-records';
-import { until } from '../../stand-ins/desktop/remote/deadline';
-import type { ElementQuery } from '../../stand-ins/desktop/remote/element-query';
-import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
-import type { Lumarek } from './machine';
+import type { Point } from '../../../stand-ins/desktop/desktop-records';
+import { until } from '../../../stand-ins/desktop/remote/deadline';
+import type { ElementQuery } from '../../../stand-ins/desktop/remote/element-query';
+import type { RemoteWindow } from '../../../stand-ins/desktop/remote/remote-window';
+import type { Lumarek } from '../machine';
 
 /**
  * Somebody at the desktop page. Every press and key goes through their browser; the application's windows are only
