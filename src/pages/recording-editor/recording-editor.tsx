@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { hasPageBridge } from '#page-services/page-bridge';
 import { getActions } from './actions/editor-actions';
 import { listenForEditorKeys } from './actions/editor-keys';
 import type { Editor } from './editor/editor';
@@ -51,7 +52,7 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
         timeline={<ConnectedTimeline editor={editor} session={session} onStartVoiceover={voiceover.start} />}
         output={
           <>
-            <ShareControl editor={editor} />
+            {hasPageBridge() && <ShareControl editor={editor} />}
             <ExportControl editor={editor} session={session} />
           </>
         }
