@@ -57,7 +57,7 @@ await scenario('project-round-trip', async (machine) => {
     machine.start(),
     makeRecording(machine, 4),
     makeNumberedVideo(recordingPath(machine, 'camera.mp4'), { seconds: 4, source: 3, width: 320, height: 180 }),
-    makeNumberedVideo(inHome('My film.mp4'), { seconds: 2, source: 1, width: 640, height: 360 }),
+    makeNumberedVideo(inHome('My video.mp4'), { seconds: 2, source: 1, width: 640, height: 360 }),
   ]);
   const digests = [recording.videoPath, cameraPath].map(digestOf);
 
@@ -129,7 +129,7 @@ await scenario('project-round-trip', async (machine) => {
   await dropFile(next, editor, ownVideo);
   await editor.click({ role: 'button', name: 'Discard' });
   await untilFrameShows(editor, { source: 1, frame: 0 });
-  const film = await saveAs(next, editor, inHome('Film.lumarek'), 'Save Project');
-  assert.deepEqual([film.videoSourceFilenames, film.fillerBlocks], [[digestOf(ownVideo)], []]);
+  const video = await saveAs(next, editor, inHome('Video.lumarek'), 'Save Project');
+  assert.deepEqual([video.videoSourceFilenames, video.fillerBlocks], [[digestOf(ownVideo)], []]);
   assert.deepEqual(contentOf(readBundle(copy)), contentOf(joined));
 });

@@ -46,7 +46,7 @@ const lastingPictures = new WeakMap<HTMLVideoElement, number>();
 export async function showVideoFrame(video: HTMLVideoElement, time: SourceTime, signal?: AbortSignal): Promise<void> {
   const before = hasPicture(video) ? inspectPicture(video, time).startUs : null;
   await seekExportVideo(video, time + INSIDE_FRAME_SECONDS, signal);
-  // The new picture comes from another thread, and on a busy machine later than the news that the seek has ended.
+  // The new picture comes from another thread, and on a busy machine later than the event that ends the seek.
   for (const deadlineMs = performance.now() + PICTURE_WAIT_MS; ; ) {
     const { startUs, isOfTime } = inspectPicture(video, video.currentTime);
     if (isOfTime || (before !== null && startUs !== before) || lastingPictures.get(video) === startUs) return;

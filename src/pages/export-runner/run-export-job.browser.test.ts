@@ -9,7 +9,7 @@ import { runExportJob } from './run-export-job';
 // Each worker loads its modules one by one from the test server.
 vi.setConfig({ testTimeout: 120_000 });
 
-const outputTarget = { kind: 'file', tempPath: '/tmp/Films/.a.mp4.exporting', finalPath: '/tmp/Films/a.mp4' };
+const outputTarget = { kind: 'file', tempPath: '/tmp/Videos/.a.mp4.exporting', finalPath: '/tmp/Videos/a.mp4' };
 const scene = createSampleScene([await makeGrayVideoUrl(3)], {
   videoSegments: [{ id: 'all', startTime: 0, endTime: 0.1 }],
   exportWorkerJobMode: 'off',
@@ -70,7 +70,7 @@ test('a file that can’t be written is no success, in the telemetry either', as
   await runExportJob('job', new AbortController());
   expect(bridge.reports().at(-1)).toMatchObject({
     status: 'failed',
-    errorMessage: 'There is not enough room on the disk for the export in "/tmp/Films".',
+    errorMessage: 'There is not enough room on the disk for the export in "/tmp/Videos".',
     telemetrySummary: { status: 'error' },
   });
   expect(bridge.callsOf('promoteFile')).toEqual([]);

@@ -107,7 +107,7 @@ test('a project is asked for once, and again with Save As; autosaves stay in the
 
 test('a project that fails leaves what was there', async () => {
   lay({
-    'Desktop/film.lumarek/project.json': '{}',
+    'Desktop/video.lumarek/project.json': '{}',
     'Desktop/old.lumarek/screenshot.png': 'old',
     'Desktop/old.lumarek/manifest.json.tmp/in-the-way': '',
   });
@@ -115,7 +115,7 @@ test('a project that fails leaves what was there', async () => {
   const saveAs = (name: string) =>
     ask('save-project', { manifestJson: '{}', projectDir: path.join(folder, 'Desktop', name) });
   expect(await saveAs('plain')).toEqual({ ok: false, error: 'Project path must end in .lumarek.' });
-  expect(await saveAs('film.lumarek')).toMatchObject({ error: expect.stringContaining('holds a recording project') });
+  expect(await saveAs('video.lumarek')).toMatchObject({ error: expect.stringContaining('holds a recording project') });
   expect(await saveAs('old.lumarek')).toMatchObject({ ok: false });
   expect(read(folder, 'Desktop/old.lumarek/screenshot.png')).toBe('old');
   expect(existsSync(path.join(folder, 'Desktop/old.lumarek/.screenshot.png.tmp'))).toBe(false);
