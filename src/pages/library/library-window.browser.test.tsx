@@ -51,6 +51,20 @@ test('a pinned job keeps its pin when it becomes a share', async () => {
   await expect.element(button('Tour')).toHaveTextContent('Public');
 });
 
+test('the section of pinned items goes with the last of them, and the next pin does not lead back there', async () => {
+  vi.spyOn(window, 'confirm').mockReturnValue(true);
+  await open({
+    dashboardReceiptsList: () => [sampleReceipt('Shot')],
+    dashboardDeleteReceipt: () => ({ ok: true }),
+  });
+  await choose('Shot', 'Pin');
+  await button('Pinned').click();
+  await choose('Shot', 'Delete locally');
+  await choose('Demo', 'Pin');
+  await expect.element(button('Pinned')).toBeVisible();
+  await expect.element(button('Recent')).toHaveAttribute('aria-current', 'page');
+});
+
 test('a share beyond the first page is made private and given a viewer in one dialog', async () => {
   await open({
     libraryList: ({ cursor }) =>

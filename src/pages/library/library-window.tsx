@@ -31,6 +31,11 @@ export function LibraryWindow({ library }: { library: Library }) {
   const section = state.section === 'pinned' && !showPinned ? 'recent' : state.section;
   const tab = LIST_TABS[section];
 
+  // Once the last pinned item has gone, the next pin must not lead back to that section.
+  useEffect(() => {
+    if (section !== state.section) library.showSection(section);
+  }, [library, section, state.section]);
+
   return (
     <LibraryContext value={library}>
       <div className={styles.window}>

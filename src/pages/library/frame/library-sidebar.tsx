@@ -14,7 +14,7 @@ interface LibrarySidebarProps {
 export function LibrarySidebar({ active, showPinned, onSelect }: LibrarySidebarProps) {
   const item = (id: LibrarySection, label: string, Icon: LucideIcon) => (
     <button type="button" className={styles.item} aria-current={id === active && 'page'} onClick={() => onSelect(id)}>
-      <Icon size={18} strokeWidth={1.5} />
+      <Icon size={18} strokeWidth={1.75} />
       {label}
     </button>
   );
