@@ -158,6 +158,14 @@ test.each([
   ],
   ['/2', { status: 200 }, 5, 'INTERNAL_ERROR', 'R2 did not return an ETag for the uploaded part.', true],
   ['/part-urls', shareFailure('UPLOAD_EXPIRED'), 4, 'UPLOAD_EXPIRED', 'UPLOAD_EXPIRED', true],
+  [
+    '/part-urls',
+    shareFailure('UPLOAD_SESSION_NOT_FOUND'),
+    4,
+    'UPLOAD_SESSION_NOT_FOUND',
+    'UPLOAD_SESSION_NOT_FOUND',
+    true,
+  ],
   ['/complete', shareFailure('AUTH_REQUIRED'), 2, 'AUTH_REQUIRED', 'AUTH_REQUIRED', true],
   ['/complete', shareFailure('VALIDATION_FAILED'), 1, 'VALIDATION_FAILED', 'VALIDATION_FAILED', false],
 ])('%s answered with %j, %i times, fails the job', async (ending, fault, times, code, message, retryable) => {

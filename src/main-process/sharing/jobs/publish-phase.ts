@@ -92,7 +92,7 @@ async function uploadWithReplacements(run: ShareJobRun): Promise<void> {
       return await uploadAndComplete(run);
     } catch (error) {
       const { shareId, versionId } = run.job;
-      const hasExpired = hasShareErrorCode(error, 'UPLOAD_EXPIRED', 'AUTH_INVALID');
+      const hasExpired = hasShareErrorCode(error, 'UPLOAD_EXPIRED', 'AUTH_INVALID', 'UPLOAD_SESSION_NOT_FOUND');
       if (!hasExpired || replacements === UPLOAD_EXPIRY_RETRY_LIMIT || !shareId || !versionId) throw error;
       await replaceUploadSession(run, shareId, versionId);
     }
