@@ -65,11 +65,14 @@ test('a proxy waits for the waveform, and its picture for the playback to stop',
   expect(editor.getView().proxyUrls).toEqual([expect.stringContaining('screen.mp4.proxy')]);
 });
 
-test('a cancelled proxy is not asked for again, not even after a save has moved its source', async () => {
+test('a running or cancelled proxy is not asked for again, not even after a save has moved its source', async () => {
   const ensurePlaybackProxy = () => new Promise<never>(() => {});
   const { session, bridge } = await benchWith(LARGE).open(SAMPLE_LAUNCH, { ensurePlaybackProxy });
   await vi.advanceTimersByTimeAsync(10_000);
   expect(session.overlays.getState().proxyProgress).toEqual({ phase: 'queued', progress: 0 });
+  await session.save();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(bridge.callsOf('ensurePlaybackProxy')).toHaveLength(1);
   session.cancelProxyJobs();
   await session.save();
   await vi.advanceTimersByTimeAsync(10_000);

@@ -15,9 +15,9 @@ const SLOW_SEEKS = { leastDistanceSeconds: 2, leastSamples: 3, keptSamples: 20, 
 /** All that is known about the proxies of one loaded project. */
 const createLoad = (generation: number) => ({
   generation,
-  /** The request id of each running job, by source. */
-  jobs: new Map<string, string>(),
-  /** The user has called these off. Sources keep their index when a save moves their files. */
+  /** The request id of each running job, by source. Sources keep their index when a save moves their files. */
+  jobs: new Map<number, string>(),
+  /** The user has called these off. */
   cancelledIndexes: new Set<number>(),
   seekLatenciesMs: [] as number[],
 });
@@ -63,7 +63,7 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
     const { jobs, generation } = load;
     const requestId = crypto.randomUUID();
     const requestedAtMs = performance.now();
-    jobs.set(sourcePath, requestId);
+    jobs.set(sourceIndex, requestId);
     overlays.update({ proxyProgress: { phase: 'queued', progress: 0 } });
     try {
       const { playbackUrl } = await getPageBridge().ensurePlaybackProxy({ requestId, sourcePath, durationSeconds });
@@ -71,7 +71,7 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
     } catch (error) {
       warnUnlessCancelled('Failed to create playback proxy:', error);
     } finally {
-      jobs.delete(sourcePath);
+      jobs.delete(sourceIndex);
       if (load.jobs.size === 0) overlays.update({ proxyProgress: null });
     }
   }
@@ -80,7 +80,7 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
     const { videoSourcePaths, sourceDurations } = editor.getDocument();
     for (const [index, sourcePath] of videoSourcePaths.entries()) {
       const isSettled = editor.getView().proxyUrls[index] || load.cancelledIndexes.has(index);
-      if (sourcePath && !isSettled && !load.jobs.has(sourcePath))
+      if (sourcePath && !isSettled && !load.jobs.has(index))
         void requestProxy(sourcePath, index, sourceDurations[index]!);
     }
   }
