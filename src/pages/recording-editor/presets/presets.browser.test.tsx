@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
+import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { getDefaultPreset } from '#render-model/text/subtitle-presets';
 import { DEFAULT_RECORDING_PRESET, type RecordingPreset } from '../document/project-defaults';
 import { createSampleEditor } from '../testing/sample-editor';
+import { followDesktopWallpaper } from './desktop-wallpaper';
 import { createStartupPreset } from './startup-preset';
 import { useRecordingPresets } from './use-recording-presets';
 import { useSubtitlePresets } from './use-subtitle-presets';
@@ -68,6 +70,35 @@ test('presets of an older version are listed, applied, edited, saved and deleted
   ]);
   await act(() => result.current.remove(project().activePresetId!));
   expect([result.current.presets.length, project().activePresetId]).toEqual([2, null]);
+});
+
+test('a preset outlives the files that its wallpaper was shown from', async () => {
+  const { editor, look, project } = createSampleEditor();
+  installFakePageBridge({
+    importCurrentDesktopWallpaper: () => ({ ok: true, path: '', assetUrl: 'lumarek-file:///today.png' }),
+  });
+  followDesktopWallpaper(editor);
+  const { result, act } = await renderHook(() =>
+    useRecordingPresets(
+      editor,
+      createStartupPreset(editor, () => {}),
+    ),
+  );
+  const savePresetWith = async (wallpaperUploadUrl: string, wallpaperUploadSource: 'desktop' | 'custom') => {
+    const background = { ...settings.background, wallpaperUploadUrl, wallpaperUploadSource };
+    await act(() => look.updateSettings({ background }));
+    await act(() => result.current.saveCurrent());
+    return result.current.presets.at(-1)!;
+  };
+
+  const picture = URL.createObjectURL(new Blob(['picture'], { type: 'image/png' }));
+  const withPicture = await savePresetWith(picture, 'custom');
+  expect(withPicture.settings.background.wallpaperUploadUrl).toBe(`data:image/png;base64,${btoa('picture')}`);
+
+  const withDesktop = await savePresetWith('lumarek-file:///yesterday.png', 'desktop');
+  expect(withDesktop.settings.background).not.toHaveProperty('wallpaperUploadUrl');
+  await act(() => result.current.apply(withDesktop.id));
+  await expect.poll(() => project().settings.background.wallpaperUploadUrl).toBe('lumarek-file:///today.png');
 });
 
 test('five caption styles are kept; a sixth is only put to use', async () => {

@@ -1,13 +1,16 @@
 import { useEffect, useEffectEvent, useMemo } from 'react';
 import * as v from 'valibot';
+import type { ProjectSettings } from '#contracts/project/project-settings';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { loadPresetCache } from '#page-services/presets/preset-cache';
 import { type SyncedPresetsOptions, useSyncedPresets } from '#page-services/presets/use-synced-presets';
-import { applyPreset, getCurrentLook, type Look } from '../document/look-edits';
+import { readAsDataUrl } from '#shared/images/import-user-image-file.ts';
+import { applyPreset, forgetDesktopPicture, getCurrentLook, type Look } from '../document/look-edits';
 import { changeById, findById, merge } from '../document/pieces';
 import { DEFAULT_RECORDING_PRESET, type RecordingPreset } from '../document/project-defaults';
 import type { Editor } from '../editor/editor';
 import { useView } from '../editor/use-editor-state';
+import { fetchExisting } from '../session/media/side-files';
 import type { StartupPreset } from './startup-preset';
 
 export interface RecordingPresets {
@@ -16,7 +19,7 @@ export interface RecordingPresets {
   startupPresetId: string;
   setStartup(id: string): void;
   apply(id: string): void;
-  saveCurrent(): void;
+  saveCurrent(): Promise<void>;
   rename(id: string, name: string): void;
   /** The parts of the active preset that change apply at once. */
   update(id: string, patch: Partial<Look> & { name?: string }): void;
@@ -33,8 +36,24 @@ const presetSchema = v.looseObject({
   zoomSettings: part,
 });
 
+/** As it is stored, for other days and other machines. */
+const toStored = (preset: RecordingPreset): RecordingPreset =>
+  merge(preset, { settings: forgetDesktopPicture(preset.settings) });
+
 const decodeRecords = (records: unknown[]) =>
-  records.filter((record) => v.is(presetSchema, record)) as unknown[] as RecordingPreset[];
+  (records.filter((record) => v.is(presetSchema, record)) as unknown[] as RecordingPreset[]).map(toStored);
+
+/** A picture that a save has put into the project goes into the preset itself, which outlives the project. */
+async function embedWallpaper(settings: ProjectSettings): Promise<ProjectSettings> {
+  const { background } = forgetDesktopPicture(settings);
+  const url = background.wallpaperUploadUrl;
+  if (!url || url.startsWith('data:')) return settings;
+  const wallpaperUploadUrl = await fetchExisting(url, 'Project wallpaper')
+    .then((response) => response.blob())
+    .then(readAsDataUrl)
+    .catch(() => undefined);
+  return { ...settings, background: merge(background, { wallpaperUploadUrl }) };
+}
 
 const STORAGE: SyncedPresetsOptions<RecordingPreset> = {
   kind: 'recording',
@@ -85,7 +104,7 @@ export function useRecordingPresets(editor: Editor, startup: StartupPreset): Rec
     }
 
     const update: RecordingPresets['update'] = (id, patch) => {
-      setPresets((list) => [...changeById(list, id, (preset) => ({ ...preset, ...patch }))]);
+      setPresets((list) => [...changeById(list, id, (preset) => toStored({ ...preset, ...patch }))]);
       const preset = findById(saved, id);
       if (preset && isActive(id)) show({ ...preset, ...patch }, patch);
     };
@@ -101,11 +120,15 @@ export function useRecordingPresets(editor: Editor, startup: StartupPreset): Rec
         const preset = findById(presets, id);
         if (preset) show(preset, preset);
       },
-      saveCurrent() {
+      async saveCurrent() {
         const { selectedCameraSegmentId, selectedZoomId } = editor.getSelection();
         const look = getCurrentLook(editor.getDocument(), selectedCameraSegmentId, selectedZoomId);
+        const settings = await embedWallpaper(look.settings);
         const id = `preset-${Date.now()}`;
-        setPresets((list) => [...list, { id, name: `Custom Preset #${list.length + 1}`, isDefault: false, ...look }]);
+        setPresets((list) => [
+          ...list,
+          toStored({ id, name: `Custom Preset #${list.length + 1}`, isDefault: false, ...look, settings }),
+        ]);
         setActive(id);
         trackEvent('preset_saved', { context: 'recording' });
       },

@@ -49,7 +49,7 @@ async function measureRaster(src: string): Promise<Size> {
   return { width, height };
 }
 
-function readAsDataUrl(file: Blob): Promise<string> {
+export function readAsDataUrl(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.onloadend = () =>
