@@ -110,9 +110,10 @@ export const splitCameraTrack = (document: Project, time: VideoTime, boundaryId:
     camera.startTime < time && time < camera.endTime ? splitCameraSegment(camera, time, boundaryId) : null,
   );
 
+/** The camera of a voiceover stays whole, as the voice does: the consistency step lays it over what is left. */
 export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): Project =>
   replaceCameraSegments(document, (camera) => {
-    if (!spansOverlap(camera, range)) return null;
+    if (camera.voiceoverSegmentId || !spansOverlap(camera, range)) return null;
     const pieces: CameraSegment[] = [];
     if (camera.startTime < range.startTime - TIME_TOLERANCE_SECONDS) pieces.push(partBefore(camera, range.startTime));
     if (camera.endTime > range.endTime + TIME_TOLERANCE_SECONDS) {
@@ -126,9 +127,9 @@ export const cutOutOfCameraTrack = (document: Project, range: Span<VideoTime>): 
  * the segment grows with it beyond that, but never to before its first frame: it would run ahead of the voice.
  */
 function followTrim(camera: CameraSegment, before: Span<VideoTime>, after: Span<VideoTime>): CameraSegment | null {
-  if (!spansOverlap(camera, before)) return camera;
+  if (camera.voiceoverSegmentId || !spansOverlap(camera, before)) return camera;
   const grows = (edge: keyof Span, original: VideoTime) =>
-    !camera.voiceoverSegmentId && isSameTime(camera[edge], before[edge]) && isSameTime(camera[edge], original);
+    isSameTime(camera[edge], before[edge]) && isSameTime(camera[edge], original);
   const earliest = grows('startTime', camera.originalStartTime)
     ? camera.startTime - camera.recordingStartTime
     : camera.originalStartTime;

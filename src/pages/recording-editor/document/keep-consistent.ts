@@ -44,8 +44,10 @@ const keepCameraEntries: Edit = (document) => {
   });
 };
 
+type Rule = (document: RecordingProjectState, previous: RecordingProjectState) => RecordingProjectState;
+
 /** Each rule runs when an edit has replaced one of the pieces that it watches. */
-const rules: [watched: (keyof RecordingProjectState)[], rule: Edit][] = [
+const rules: [watched: (keyof RecordingProjectState)[], rule: Rule][] = [
   [['videoSegments', 'segmentTrimBaselines', 'voiceoverSegments'], keepSegmentEntries],
   [['videoSegments', 'fillerBlocks'], keepCamerasWithVoiceovers],
   [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
@@ -57,6 +59,7 @@ const rules: [watched: (keyof RecordingProjectState)[], rule: Edit][] = [
 /** The step that follows every edit, so that no edit has to know about all that depends on what it changes. */
 export const keepConsistent = (previous: RecordingProjectState, next: RecordingProjectState): RecordingProjectState =>
   rules.reduce(
-    (document, [watched, rule]) => (watched.some((key) => document[key] !== previous[key]) ? rule(document) : document),
+    (document, [watched, rule]) =>
+      watched.some((key) => document[key] !== previous[key]) ? rule(document, previous) : document,
     next,
   );

@@ -1,5 +1,6 @@
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VoiceoverSegment } from '#contracts/project/audio-settings';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { getSegmentSpeed, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { replaceCameraSegments } from './camera-edits';
 import { getTimeMaps } from './derived';
@@ -8,6 +9,23 @@ import type { RecordingProjectState as Project } from './recording-project';
 
 /** Title cards take no video time, and a clip may lie wholly on one. Its camera waits there for the clip to be moved. */
 const WAITING_CAMERA_SECONDS = 0.05;
+
+type Piece = Pick<CameraSegment, 'startTime' | 'endTime' | 'recordingStartTime'>;
+
+/** Makes one of those that run on into each other. */
+function joinPieces(pieces: readonly Piece[]): Piece[] {
+  const joined: Piece[] = [];
+  for (const { startTime, endTime, recordingStartTime } of pieces) {
+    const last = joined.at(-1);
+    const runsOn =
+      last &&
+      isSameTime(last.endTime, startTime) &&
+      isSameTime(last.recordingStartTime + last.endTime - last.startTime, recordingStartTime);
+    if (runsOn) last.endTime = endTime;
+    else joined.push({ startTime, endTime, recordingStartTime });
+  }
+  return joined;
+}
 
 /**
  * The camera that was recorded with a voiceover, on the camera track. The voice runs on through cuts and title cards
@@ -20,30 +38,23 @@ export function layOutVoiceoverCamera(
 ): CameraSegment[] {
   const maps = getTimeMaps(document);
   const offset = clip.sourceOffset ?? 0;
-  const pieces: Pick<CameraSegment, 'startTime' | 'endTime' | 'recordingStartTime'>[] = [];
+  const pieces: Piece[] = [];
   for (const segment of maps.sortedSegments) {
     const shown = maps.mapSourceRangeToTimelineRange(segment.startTime, segment.endTime);
     const [from, to] = [Math.max(shown.timelineStart, clip.startTime), Math.min(shown.timelineEnd, clip.endTime)];
     if (to - from <= TIME_TOLERANCE_SECONDS) continue;
     const toVideoTime = (time: number) => segment.startTime + (time - shown.timelineStart) * getSegmentSpeed(segment);
-    const piece = {
+    pieces.push({
       startTime: toVideoTime(from),
       endTime: toVideoTime(to),
       recordingStartTime: offset + from - clip.startTime,
-    };
-    const last = pieces.at(-1);
-    const runsOn =
-      last &&
-      isSameTime(last.endTime, piece.startTime) &&
-      isSameTime(last.recordingStartTime + last.endTime - last.startTime, piece.recordingStartTime);
-    if (runsOn) last.endTime = piece.endTime;
-    else pieces.push(piece);
+    });
   }
   if (pieces.length === 0) {
     const startTime = maps.timelineToSourceTime(clip.startTime);
     pieces.push({ startTime, endTime: startTime + WAITING_CAMERA_SECONDS, recordingStartTime: offset });
   }
-  return pieces.map((piece, index) => ({
+  return joinPieces(pieces).map((piece, index) => ({
     ...piece,
     id: index === 0 ? id : crypto.randomUUID(),
     videoUrl,
@@ -63,14 +74,35 @@ export function followVoiceover(document: Project, clip: VoiceoverSegment): Proj
   });
 }
 
-/** A voiceover keeps its time in the finished video when something before it is cut, and its camera has to stay with it. */
-export function keepCamerasWithVoiceovers(document: Project): Project {
+const piecesOf = (document: Project, clip: VoiceoverSegment) =>
+  sortByStartTime(document.cameraSegments.filter(({ voiceoverSegmentId }) => voiceoverSegmentId === clip.id));
+
+/** False also for a camera of which the user has deleted a part. A cut in the video under it makes no difference. */
+function isLaidOut(document: Project, clip: VoiceoverSegment): boolean {
+  const pieces = piecesOf(document, clip);
+  if (!pieces[0]) return false;
+  const wanted = layOutVoiceoverCamera(document, clip, pieces[0]);
+  const joined = joinPieces(pieces);
+  return (
+    joined.length === wanted.length &&
+    joined.every(
+      (piece, index) =>
+        isSameTime(piece.startTime, wanted[index]!.startTime) &&
+        isSameTime(piece.endTime, wanted[index]!.endTime) &&
+        isSameTime(piece.recordingStartTime, wanted[index]!.recordingStartTime),
+    )
+  );
+}
+
+/** A voiceover keeps its time in the finished video when something under it is cut, and its camera has to stay with it. */
+export function keepCamerasWithVoiceovers(document: Project, previous: Project): Project {
   const { videoToTimelineTime } = getTimeMaps(document);
   const hasDrifted = (clip: VoiceoverSegment) =>
-    document.cameraSegments.some(
-      ({ voiceoverSegmentId, startTime, recordingStartTime }) =>
-        voiceoverSegmentId === clip.id &&
+    piecesOf(document, clip).some(
+      ({ startTime, recordingStartTime }) =>
         !isSameTime(videoToTimelineTime(startTime) - recordingStartTime, clip.startTime - (clip.sourceOffset ?? 0)),
     );
-  return document.voiceoverSegments.filter(hasDrifted).reduce(followVoiceover, document);
+  return document.voiceoverSegments
+    .filter((clip) => hasDrifted(clip) || (isLaidOut(previous, clip) && !isLaidOut(document, clip)))
+    .reduce(followVoiceover, document);
 }

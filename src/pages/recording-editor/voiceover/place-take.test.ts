@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { moveVoiceover } from '../document/audio-edits';
+import { removeCameraSegment } from '../document/camera-edits';
 import { addCard, updateCard } from '../document/card-edits';
-import { deleteSegment } from '../document/segment-edits';
+import { deleteSegment, splitSegment, updateSegment } from '../document/segment-edits';
+import { rangesOf } from '../testing/sample-editor';
 import { editorWith } from '../transcript/testing/transcripts';
 import { addVoiceover, findFreeStart, fitTake } from './place-take';
 
@@ -39,7 +41,9 @@ test('the camera stays with the voice across cuts and title cards, when the clip
     editor
       .getDocument()
       .cameraSegments.map((each) => `${each.startTime}-${each.endTime} from ${each.recordingStartTime}`);
-  editor.edit((document) => updateCard(addCard(document, { id: 'card', slot: 3 }), 'card', { duration: 1 }));
+  const addShortCard = (id: string, slot: number) =>
+    editor.edit((document) => updateCard(addCard(document, { id, slot }), id, { duration: 1 }));
+  addShortCard('card', 3);
 
   editor.edit((document) => addVoiceover(document, clip(1, 9), 'camera'));
   expect(readCamera()).toEqual(['1-4 from 0', '6-8 from 3', '8-10 from 6']);
@@ -47,4 +51,34 @@ test('the camera stays with the voice across cuts and title cards, when the clip
   expect(readCamera()).toEqual(['8-10 from 6']);
   editor.edit((document) => deleteSegment(document, 'from 0'));
   expect(readCamera()).toEqual(['9.5-12 from 5.5']);
+
+  editor.edit((document) => moveVoiceover(splitSegment(document, 10), 'at 1', { startTime: 6, endTime: 8.5 }));
+  expect(readCamera()).toEqual(['9-11.5 from 5.5']);
+  addShortCard('card amid the camera', 3);
+  expect(readCamera()).toEqual(['9-10 from 5.5', '10-10.5 from 7.5']);
+});
+
+test('the camera goes over to the next footage when that under it is trimmed or deleted, but a deleted part stays away', () => {
+  const videoSegments = [
+    { id: 'a', startTime: 0, endTime: 5 },
+    { id: 'b', startTime: 5, endTime: 10 },
+    { id: 'c', startTime: 10, endTime: 20 },
+  ];
+  const editor = editorWith(null, { videoSegments });
+  const readCamera = () => rangesOf(editor.getDocument().cameraSegments);
+  editor.edit((document) => addVoiceover(document, clip(5, 10), 'camera'));
+  editor.edit((document) => updateSegment(document, 'b', { endTime: 8 }));
+  expect(readCamera()).toEqual([
+    [5, 8],
+    [10, 12],
+  ]);
+  const { id } = editor.getDocument().cameraSegments[1]!;
+  const whole = editor.getDocument();
+  editor.edit((document) => removeCameraSegment(document, id));
+  editor.edit((document) => updateSegment(document, 'c', { endTime: 18 }));
+  expect(readCamera()).toEqual([[5, 8]]);
+
+  editor.restoreDocument(whole);
+  editor.edit((document) => deleteSegment(document, 'b'));
+  expect(readCamera()).toEqual([[10, 15]]);
 });
