@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Point } from '#contracts/base/geometry';
@@ -63,6 +63,12 @@ function colorAt(x: number, y: number): 'red' | 'blue' | 'other' {
   if (green! > 20 || Math.abs(red! - blue!) < 200) return 'other';
   return red! > blue! ? 'red' : 'blue';
 }
+
+test('a proxy that is gone from the cache gives way to its source', async () => {
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => {});
+  const editor = await show({}, (shown) => shown.setView({ proxyUrls: [`${location.origin}/gone.mp4`] }));
+  expect(editor.getView().proxyUrls).toEqual([undefined]);
+});
 
 test('a blur box opens at a click, stops at the edge of the video, keeps its least size and is let go on the canvas', async () => {
   const editor = await show({ blurOverlays: [{ id: 'blur', ...span, ...box }] });

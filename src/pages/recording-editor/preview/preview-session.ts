@@ -202,7 +202,15 @@ export function startPreviewSession(
     );
   }
 
+  /** The cache can drop a proxy that is in use. The source then plays in its place. */
+  function leaveLostProxy(lostUrl: string): void {
+    const { proxyUrls } = editor.getView();
+    if (!proxyUrls.includes(lostUrl)) return;
+    editor.setView({ proxyUrls: proxyUrls.map((url) => (url === lostUrl ? undefined : url)) });
+  }
+
   const { signal } = listening;
+  video.onError = leaveLostProxy;
   measureSeeks(video, (latencyMs, distance) => getReports().onSeekLatencySample?.(latencyMs, distance));
   for (const element of [...video.elements, ...camera.elements]) {
     for (const type of ['loadeddata', 'seeked']) element.addEventListener(type, onMediaArrived, { signal });

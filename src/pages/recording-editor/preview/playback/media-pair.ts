@@ -36,6 +36,8 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
   #standby: Slot<Media>;
   /** Called as the active element begins a seek, with the seconds that it goes. */
   onSeek: ((distance: number) => void) | null = null;
+  /** Called when either element can't read its file. */
+  onError: ((url: string) => void) | null = null;
 
   constructor(
     readonly elements: readonly [Media, Media],
@@ -43,7 +45,13 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
   ) {
     this.#active = { element: elements[0], url: null, restsAt: null };
     this.#standby = { element: elements[1], url: null, restsAt: null };
-    for (const element of elements) element.addEventListener('error', () => logPreviewMediaError(label, element));
+    for (const element of elements) {
+      element.addEventListener('error', () => {
+        logPreviewMediaError(label, element);
+        const { url } = element === this.element ? this.#active : this.#standby;
+        if (url !== null) this.onError?.(url);
+      });
+    }
   }
 
   get element(): Media {

@@ -281,6 +281,20 @@ describe('starting and stopping', () => {
   });
 });
 
+test('playing goes on from the source when its proxy is gone', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { editor, store, video, run } = setUp({ videoSegments: [segment(0, 9)] });
+  editor.setView({ proxyUrls: ['proxy'] });
+  video.onError = (url) => editor.setView({ proxyUrls: url === 'proxy' ? [] : ['proxy'] });
+  run(100);
+  store.setIsPlaying(true);
+  run(1000);
+  video.element.fail('gone');
+  const { playhead, picture } = run(1000).at(-1)!;
+  expect(picture?.url).toBe('first');
+  expect(playhead).toBeCloseTo(2, 0);
+});
+
 describe('while paused', () => {
   test('of quick seeks the first and the last are made', () => {
     const { store, video, run } = setUp({ videoSegments: [segment(0, 9)] });

@@ -63,6 +63,11 @@ test('a proxy waits for the waveform, and its picture for the playback to stop',
   editor.store.setIsPlaying(false);
   await vi.advanceTimersByTimeAsync(200);
   expect(editor.getView().proxyUrls).toEqual([expect.stringContaining('screen.mp4.proxy')]);
+
+  // The preview gives up one that is gone from the cache.
+  editor.setView({ proxyUrls: [undefined] });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(bridge.callsOf('ensurePlaybackProxy')).toHaveLength(1);
 });
 
 test('a running or cancelled proxy is not asked for again, not even after a save has moved its source', async () => {

@@ -17,8 +17,8 @@ const createLoad = (generation: number) => ({
   generation,
   /** The request id of each running job, by source. Sources keep their index when a save moves their files. */
   jobs: new Map<number, string>(),
-  /** The user has called these off. */
-  cancelledIndexes: new Set<number>(),
+  /** These have had their proxy, or the user has called it off. */
+  settledIndexes: new Set<number>(),
   seekLatenciesMs: [] as number[],
 });
 
@@ -60,13 +60,14 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
   }
 
   async function requestProxy(sourcePath: string, sourceIndex: number, durationSeconds: number): Promise<void> {
-    const { jobs, generation } = load;
+    const { jobs, generation, settledIndexes } = load;
     const requestId = crypto.randomUUID();
     const requestedAtMs = performance.now();
     jobs.set(sourceIndex, requestId);
     overlays.update({ proxyProgress: { phase: 'queued', progress: 0 } });
     try {
       const { playbackUrl } = await getPageBridge().ensurePlaybackProxy({ requestId, sourcePath, durationSeconds });
+      settledIndexes.add(sourceIndex);
       adopt(generation, sourceIndex, playbackUrl, requestedAtMs);
     } catch (error) {
       warnUnlessCancelled('Failed to create playback proxy:', error);
@@ -79,8 +80,7 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
   function start(): void {
     const { videoSourcePaths, sourceDurations } = editor.getDocument();
     for (const [index, sourcePath] of videoSourcePaths.entries()) {
-      const isSettled = editor.getView().proxyUrls[index] || load.cancelledIndexes.has(index);
-      if (sourcePath && !isSettled && !load.jobs.has(index))
+      if (sourcePath && !load.settledIndexes.has(index) && !load.jobs.has(index))
         void requestProxy(sourcePath, index, sourceDurations[index]!);
     }
   }
@@ -126,7 +126,7 @@ export function createPlaybackProxies({ editor, overlays }: Workspace) {
       evaluate();
     },
     cancelProxyJobs(): void {
-      for (const index of editor.getDocument().videoSourcePaths.keys()) load.cancelledIndexes.add(index);
+      for (const index of editor.getDocument().videoSourcePaths.keys()) load.settledIndexes.add(index);
       stopJobs();
     },
   };
