@@ -37,7 +37,8 @@ export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
   const { source, pngSize, stageSize, metrics } = useStageLayout(editor, stage);
   const cropMode = useStore(editor.view, (view) => view.cropMode);
   const tool = useStore(editor.store, ({ activeTool }) => (cropMode ? null : activeTool));
-  const canvasCrop = useStore(editor.store, ({ data }) => (cropMode === 'canvas' ? null : data.canvasCropRegion));
+  // Either crop is chosen from the whole: the canvas's crop could hide the handles of the screenshot's.
+  const canvasCrop = useStore(editor.store, ({ data }) => (cropMode ? null : data.canvasCropRegion));
   const marquee = useMarquee(editor);
   const pictureChooser = usePictureChooser(editor);
 

@@ -2,6 +2,7 @@ import { type RefObject, useLayoutEffect, useMemo, useState } from 'react';
 import type { Size } from '#contracts/base/geometry';
 import { useStore } from '#page-services/store';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import { awaitsBalancedCrop } from '../document/framing';
 import { fitCanvasToStage } from '../geometry/canvas-metrics';
 import { layoutCaptureFrame, resolvePngSize, resolveVisibleSource } from '../geometry/frame-layout';
 import type { CaptureSource } from '../source/capture-bitmap';
@@ -36,11 +37,14 @@ export function useStageLayout(editor: CaptureEditorHandle, stage: RefObject<HTM
   const stageSize = useElementSize(stage);
   const source: CaptureSource = useMemo(() => ({ pngPath, sourceRevision }), [pngPath, sourceRevision]);
   const pngSize = useMemo(() => resolvePngSize(pngDimensions), [pngDimensions]);
-  const balanceCrop = useSourceResult(source, computeBalancedCrop, video.balance?.enabled === true && !showsWholePng);
-  const sourceCrop = useMemo(
-    () => resolveVisibleSource({ pngDimensions, cropRegion }, balanceCrop),
-    [pngDimensions, cropRegion, balanceCrop],
-  );
+  const sourceCrop = useMemo(() => resolveVisibleSource({ pngDimensions, cropRegion }), [pngDimensions, cropRegion]);
+
+  // A preset, an undo or a stored document may leave balance on without its crop.
+  const awaitsCrop = useStore(editor.store, ({ data }) => awaitsBalancedCrop(data));
+  const balancedCrop = useSourceResult(source, computeBalancedCrop, awaitsCrop);
+  useLayoutEffect(() => {
+    if (balancedCrop) editor.store.takeBalancedCrop(balancedCrop);
+  }, [editor, balancedCrop]);
 
   // Most settings, such as the shadow's, leave the layout as it is, and no layer needs to be drawn again for them.
   const { width, height, imageRect } = layoutCaptureFrame({ video }, sourceCrop);

@@ -114,6 +114,18 @@ test('layers move with the screenshot when the padding changes, and aligned text
   expect(getDocument().textOverlays[0]).not.toHaveProperty('positionX');
 });
 
+test('a crop leaves the layers on the pixels that they hide, also when it is undone or taken back', () => {
+  editor.addBlur(box);
+  const before = getDocument();
+  editor.setCropRegion({ x: 0.1, y: 0, width: 0.5, height: 0.8 });
+  expect(getDocument().blurOverlays[0]).toMatchObject(near({ x: 0, y: 0.25, width: 0.4, height: 0.25 }));
+  press('Cmd+z');
+  expect(getDocument()).toBe(before);
+  press('Cmd+y');
+  editor.setCropRegion(null);
+  expect(getDocument().blurOverlays[0]).toMatchObject(near(box));
+});
+
 test('a picture is fitted into the drawn box without distortion', () => {
   editor.addPicture({ src: 'data:,', width: 100, height: 100 }, box);
   expect(getDocument().imageOverlays[0]).toMatchObject(near({ x: 0.15, y: 0.2, width: 0.1, height: 0.2 }));
@@ -133,6 +145,20 @@ test.each([
   await analysis;
   vi.runAllTimers();
   expect([getDocument().settings.video.balance?.enabled, getDocument().cropRegion ?? null]).toEqual([isOn, crop]);
+});
+
+test('balance and its crop come and go together, with the layers on their pixels', async () => {
+  vi.mocked(computeBalancedCrop).mockResolvedValue(balanced);
+  editor.addBlur(box);
+  const before = getDocument();
+  await editor.setBalance(true);
+  expect(getDocument().blurOverlays[0]).toMatchObject(near({ x: 0, y: 0.2, width: 0.4, height: 0.4 }));
+  await editor.setBalance(false);
+  expect(getDocument()).toMatchObject({ cropRegion: null, blurOverlays: [near(box)] });
+  press('Cmd+z');
+  expect(getDocument().cropRegionSource).toBe('balance');
+  press('Cmd+z');
+  expect(getDocument()).toBe(before);
 });
 
 test('arrow keys move the open crop by pixels of the PNG, and a move that changes nothing is not stored', () => {

@@ -1,10 +1,11 @@
-import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
+import type { CropRegion, Point } from '#contracts/base/geometry';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { createLatestWins } from '#page-services/latest-wins';
 import { FULL_CROP_REGION, snapCropRegionToPixels } from '#render-model/frame/canvas-crop';
 import { nudgeCropRegion } from '#shared/boxes/crop-geometry.ts';
-import { rectToFractions, sameRect, toFractions } from '#shared/boxes/unit-geometry.ts';
+import { sameRect, toFractions } from '#shared/boxes/unit-geometry.ts';
+import { awaitsBalancedCrop, isBalanced } from '../document/framing';
 import { naturalSizeOf } from '../geometry/canvas-metrics';
 import { resolvePngSize } from '../geometry/frame-layout';
 import { captureUrlOf } from '../source/capture-bitmap';
@@ -16,8 +17,6 @@ const CAPTURE_BALANCE_OFF_DELAY_MS = 360;
 /** Without padding, cropping the canvas would be the same as cropping the screenshot. */
 export const canCropCanvas = ({ settings, canvasCropRegion }: CaptureManifest): boolean =>
   settings.video.padding > 0 || Boolean(canvasCropRegion);
-
-const isBalanced = ({ settings }: CaptureManifest) => settings.video.balance?.enabled === true;
 
 /** The two crops, their modes and the automatic balance crop. */
 export function createCropCommands({ store, view }: EditorContext) {
@@ -40,28 +39,16 @@ export function createCropCommands({ store, view }: EditorContext) {
     balanceRequests.cancel();
   }
 
-  function takeBalancedCrop(crop: Rectangle | null): void {
-    const document = store.getDocument();
-    if (document.cropRegionSource === 'manual' || !isBalanced(document)) return;
-    if (!crop) {
-      switchBalance(false);
-      return;
-    }
-    const size = document.pngDimensions ?? { width: crop.x + crop.width, height: crop.y + crop.height };
-    store.setCropRegion(rectToFractions(crop, size), 'balance');
-  }
-
   async function setBalance(enabled: boolean): Promise<void> {
     cancelBalanceWork();
     switchBalance(enabled);
+    if (!enabled) return;
     const document = store.getDocument();
-    if (!enabled) {
-      if (document.cropRegionSource === 'balance') store.setCropRegion(null, 'balance');
-      return;
-    }
     const isCurrent = balanceRequests.begin();
     const crop = await computeBalancedCrop(document);
-    if (isCurrent() && captureUrlOf(store.getDocument()) === captureUrlOf(document)) takeBalancedCrop(crop);
+    if (!isCurrent() || captureUrlOf(store.getDocument()) !== captureUrlOf(document)) return;
+    if (crop) store.takeBalancedCrop(crop);
+    else if (awaitsBalancedCrop(store.getDocument())) switchBalance(false);
   }
 
   /** Balance goes off after a pause, so that a run of small crop changes stays one undo step. */

@@ -1,15 +1,14 @@
-import type { CropRegion, Size } from '#contracts/base/geometry';
+import type { CropRegion, Rectangle, Size } from '#contracts/base/geometry';
 import type { CaptureExportSettings, CaptureManifest, ShapeKind } from '#contracts/project/capture-manifest';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { CAPTURE_SWATCH_COLORS } from './capture-defaults';
 import { flattenCaptureManifest } from './flatten';
+import { changeSettings, cropScreenshot, takeBalancedCrop } from './framing';
 import {
   appendLayers,
   applyGlobalColorToAll,
-  type CaptureFrameTransform,
   deleteLayers,
   hydrateOverlayRenderScale,
-  remapLayersForFrame,
   updateLayers,
 } from './layer-edits';
 import {
@@ -45,13 +44,8 @@ export interface CaptureEditorState extends CaptureHistoryEntry {
 
 /** An action that makes an undo step. */
 export type CaptureEdit = { historyKey?: string } & (
-  | { type: 'updateSettings'; partial: Partial<ProjectSettings>; frameTransform: CaptureFrameTransform | null }
-  | {
-      type: 'applyPreset';
-      settings: ProjectSettings;
-      globalColor: string;
-      frameTransform: CaptureFrameTransform | null;
-    }
+  | { type: 'updateSettings'; partial: Partial<ProjectSettings> }
+  | { type: 'applyPreset'; settings: ProjectSettings; globalColor: string }
   | { type: 'addLayers'; layers: readonly CaptureLayerSnapshot[] }
   | { type: 'updateLayers'; updates: readonly CaptureLayerUpdate[] }
   | { type: 'deleteLayers'; layers: readonly CaptureLayerRef[] }
@@ -60,7 +54,7 @@ export type CaptureEdit = { historyKey?: string } & (
   | { type: 'addSavedColor'; color: string }
   | { type: 'removeSavedColor'; index: number }
   | { type: 'applyGlobalColorToAll' }
-  | { type: 'setCropRegion'; cropRegion: CropRegion | null; source: 'manual' | 'balance' }
+  | { type: 'setCropRegion'; cropRegion: CropRegion | null }
   | { type: 'setCanvasCropRegion'; canvasCropRegion: CropRegion | null }
 );
 
@@ -71,6 +65,7 @@ export type CaptureEditorAction =
   | { type: 'commitHistoryGroup' }
   | { type: 'flatten'; pngDimensions: Size }
   | { type: 'hydrateOverlayRenderScale'; renderScale: number }
+  | { type: 'takeBalancedCrop'; crop: Rectangle }
   | { type: 'selectLayers'; layers: readonly CaptureLayerRef[] }
   | { type: 'toggleLayer'; layer: CaptureLayerRef }
   | { type: 'setActiveTool'; tool: CaptureTool }
@@ -86,9 +81,6 @@ export const createCaptureEditorState = (data: CaptureManifest): CaptureEditorSt
   historyFuture: [],
 });
 
-const reframe = (data: CaptureManifest, transform: CaptureFrameTransform | null) =>
-  transform ? remapLayersForFrame(data, transform) : data;
-
 function addSavedColor(data: CaptureManifest, color: string): CaptureManifest {
   const known = [...CAPTURE_SWATCH_COLORS, ...data.savedColors];
   const isKnown = known.some((other) => other.toUpperCase() === color.toUpperCase());
@@ -98,9 +90,9 @@ function addSavedColor(data: CaptureManifest, color: string): CaptureManifest {
 function editDocument(data: CaptureManifest, edit: CaptureEdit): CaptureManifest {
   switch (edit.type) {
     case 'updateSettings':
-      return reframe({ ...data, settings: { ...data.settings, ...edit.partial } }, edit.frameTransform);
+      return changeSettings(data, { ...data.settings, ...edit.partial });
     case 'applyPreset':
-      return reframe({ ...data, settings: edit.settings, globalColor: edit.globalColor }, edit.frameTransform);
+      return changeSettings({ ...data, globalColor: edit.globalColor }, edit.settings);
     case 'addLayers':
       return appendLayers(data, edit.layers);
     case 'updateLayers':
@@ -118,7 +110,7 @@ function editDocument(data: CaptureManifest, edit: CaptureEdit): CaptureManifest
     case 'applyGlobalColorToAll':
       return applyGlobalColorToAll(data);
     case 'setCropRegion':
-      return { ...data, cropRegion: edit.cropRegion, cropRegionSource: edit.cropRegion ? edit.source : null };
+      return cropScreenshot(data, edit.cropRegion);
     case 'setCanvasCropRegion':
       return { ...data, canvasCropRegion: edit.canvasCropRegion };
   }
@@ -172,6 +164,11 @@ export function captureEditorReducer(state: CaptureEditorState, action: CaptureE
     }
     case 'hydrateOverlayRenderScale': {
       const data = hydrateOverlayRenderScale(state.data, action.renderScale);
+      return data === state.data ? state : closeGroup({ data });
+    }
+    // No step of its own: it belongs to the one that has turned balance on.
+    case 'takeBalancedCrop': {
+      const data = takeBalancedCrop(state.data, action.crop);
       return data === state.data ? state : closeGroup({ data });
     }
     case 'selectLayers':

@@ -14,7 +14,6 @@ import {
   captureEditorReducer,
   createCaptureEditorState,
 } from './capture-editor-reducer';
-import type { CaptureFrameTransform } from './layer-edits';
 import {
   type CaptureLayerRef,
   type CaptureLayerSnapshot,
@@ -72,13 +71,13 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
     redo: () => dispatch({ type: 'redo' }),
     flatten: (pngDimensions: Size) => dispatch({ type: 'flatten', pngDimensions }),
 
-    updateSettings(partial: Partial<ProjectSettings>, frameTransform: CaptureFrameTransform | null = null) {
-      const action = { type: 'updateSettings', partial, frameTransform, historyKey: 'settings' } as const;
+    updateSettings(partial: Partial<ProjectSettings>) {
+      const action = { type: 'updateSettings', partial, historyKey: 'settings' } as const;
       if (partial.background) dispatchMeasured('background', action);
       else dispatch(action);
     },
-    applyPreset: (settings: ProjectSettings, globalColor: string, frameTransform: CaptureFrameTransform | null) =>
-      dispatchMeasured('background', { type: 'applyPreset', settings, globalColor, frameTransform }),
+    applyPreset: (settings: ProjectSettings, globalColor: string) =>
+      dispatchMeasured('background', { type: 'applyPreset', settings, globalColor }),
     updateExportSettings: (partial: Partial<CaptureExportSettings>) =>
       dispatch({ type: 'updateExportSettings', partial, historyKey: 'exportSettings' }),
 
@@ -118,13 +117,9 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
     removeSavedColor: (index: number) => dispatch({ type: 'removeSavedColor', index }),
     applyGlobalColorToAll: () => dispatch({ type: 'applyGlobalColorToAll' }),
 
-    setCropRegion: (cropRegion: CropRegion | null, source: 'manual' | 'balance' = 'manual') =>
-      dispatch({
-        type: 'setCropRegion',
-        cropRegion,
-        source,
-        historyKey: source === 'balance' ? 'balanceCrop' : 'cropRegion',
-      }),
+    setCropRegion: (cropRegion: CropRegion | null) =>
+      dispatch({ type: 'setCropRegion', cropRegion, historyKey: 'cropRegion' }),
+    takeBalancedCrop: (crop: Rectangle) => dispatch({ type: 'takeBalancedCrop', crop }),
     setCanvasCropRegion: (canvasCropRegion: CropRegion | null) =>
       dispatch({ type: 'setCanvasCropRegion', canvasCropRegion, historyKey: 'canvasCropRegion' }),
   };

@@ -5,7 +5,7 @@ import type { ProjectSettings } from '#contracts/project/project-settings';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
 import { resolveAutoCaptureFramePadding } from '#render-model/screenshot/capture-framing';
-import { layoutCaptureFrame, resolveFrameTransform, resolveVisibleSource } from '../geometry/frame-layout';
+import { layoutCaptureFrame, resolveVisibleSource } from '../geometry/frame-layout';
 import {
   AREA_CAPTURE_EDIT_SETTINGS,
   DEFAULT_CAPTURE_EXPORT_SETTINGS,
@@ -13,7 +13,7 @@ import {
   DEFAULT_CAPTURE_SETTINGS,
 } from './capture-defaults';
 import { flattenCaptureManifest } from './flatten';
-import { remapLayersForFrame } from './layer-edits';
+import { changeSettings } from './framing';
 import { readStoredManifest } from './stored-manifest';
 
 function chooseNewSettings(launch: CaptureEditorLaunchData): ProjectSettings {
@@ -77,9 +77,7 @@ function applyFrameStyle(document: CaptureManifest, { padding, borderRadius }: I
     ...(isFiniteNumber(padding) && { padding }),
     ...(isFiniteNumber(borderRadius) && { borderRadius }),
   };
-  const settings = { ...document.settings, video };
-  const transform = resolveFrameTransform(document.settings, settings, resolveVisibleSource(document));
-  return transform ? remapLayersForFrame({ ...document, settings }, transform) : { ...document, settings };
+  return changeSettings(document, { ...document.settings, video });
 }
 
 /** The first document of an editor window. Throws a message for the user when the stored one can't be read. */

@@ -4,7 +4,6 @@ import type { FrameAspectRatio, FrameSettings, ProjectSettings } from '#contract
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
 import { computeContainFitLayout } from '#render-model/frame/contain-fit-layout';
 import { resolveCaptureFrameMetrics } from '#render-model/screenshot/capture-framing';
-import { rectToFractions, sameRect } from '#shared/boxes/unit-geometry.ts';
 
 const UNKNOWN_PNG_SIZE: Size = { width: 1280, height: 720 };
 
@@ -26,13 +25,13 @@ export function resolvePngSize(pngDimensions: Size | null): Size {
   return { width: Math.max(1, width), height: Math.max(1, height) };
 }
 
-/** The pixels of the PNG that go into the frame. A crop region wins over the balance crop. */
-export function resolveVisibleSource(
-  { pngDimensions, cropRegion }: Pick<CaptureManifest, 'pngDimensions' | 'cropRegion'>,
-  balanceCrop: Rectangle | null = null,
-): Rectangle {
+/** The pixels of the PNG that go into the frame. */
+export function resolveVisibleSource({
+  pngDimensions,
+  cropRegion,
+}: Pick<CaptureManifest, 'pngDimensions' | 'cropRegion'>): Rectangle {
   const size = resolvePngSize(pngDimensions);
-  return resolvePixelCropRect(cropRegion, size.width, size.height) ?? balanceCrop ?? { x: 0, y: 0, ...size };
+  return resolvePixelCropRect(cropRegion, size.width, size.height) ?? { x: 0, y: 0, ...size };
 }
 
 function growToAspectRatio({ width, height }: Size, video: FrameSettings, source: Size): Size {
@@ -64,14 +63,4 @@ export function layoutCaptureFrame(
     aspectRatioMode: 'fit',
   });
   return { width, height, imageRect: { x: margin + videoX, y: margin + videoY, width: drawWidth, height: drawHeight } };
-}
-
-/** How a change of settings moves the screenshot on its canvas, in fractions. Null when it stays where it is. */
-export function resolveFrameTransform(before: ProjectSettings, after: ProjectSettings, source: Size) {
-  const place = (settings: ProjectSettings) => {
-    const layout = layoutCaptureFrame(settings, source);
-    return rectToFractions(layout.imageRect, layout);
-  };
-  const [from, to] = [place(before), place(after)];
-  return sameRect(from, to) ? null : { from, to };
 }

@@ -71,7 +71,11 @@ export function CaptureBlurPreview({ scope: { editor, metrics, preview }, url, o
   const drafts = useStore(preview, ({ blurDrafts }) => blurDrafts);
   const copy = useFramedCopy({ url, settings, metrics }, overlays.length > 0);
   if (!copy) return null;
-  return overlays.map((blur) => (
-    <Mosaic key={blur.id} blur={{ ...blur, ...drafts.get(blur.id) }} copy={copy} metrics={metrics} />
-  ));
+  return (
+    <div className={styles.canvasClip}>
+      {overlays.map((blur) => (
+        <Mosaic key={blur.id} blur={{ ...blur, ...drafts.get(blur.id) }} copy={copy} metrics={metrics} />
+      ))}
+    </div>
+  );
 }

@@ -1,6 +1,7 @@
 import { memo, useMemo, useState } from 'react';
 import { createStore, useStore } from '#page-services/store';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import { cropScreenshot } from '../document/framing';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import { CaptureAnnotationLayer } from './annotation-layer';
 import { CaptureBlurLayer } from './blur-layer';
@@ -31,10 +32,12 @@ interface CaptureLayerHostProps {
 
 /** Every layer of the document, over the whole frame. An edit draws only the layers that it changed. */
 export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics, url }: CaptureLayerHostProps) {
-  const data = useStore(editor.store, (state) => state.data);
+  const stored = useStore(editor.store, (state) => state.data);
   const selection = useStore(editor.store, (state) => state.selectedLayers);
-  const isCropping = useStore(editor.view, (view) => view.cropMode !== null);
-  const interactive = useStore(editor.store, (state) => state.activeTool === 'pointer' && !isCropping);
+  const cropMode = useStore(editor.view, (view) => view.cropMode);
+  const interactive = useStore(editor.store, (state) => state.activeTool === 'pointer' && cropMode === null);
+  // The stage shows the whole PNG while it is cropped.
+  const data = useMemo(() => (cropMode === 'screenshot' ? cropScreenshot(stored, null) : stored), [stored, cropMode]);
   const [preview] = useState(() => createStore(NO_GESTURE));
   const scope = useMemo(() => ({ editor, metrics, preview, interactive }), [editor, metrics, preview, interactive]);
 

@@ -41,9 +41,11 @@ export const CaptureImageLayer = memo(function CaptureImageLayer({ scope, layer,
   const isCropping = shown.crop !== layer.crop;
   return (
     <>
-      <div className={styles.picture} {...layerMarks('image', layer.id, selected)} style={placeStyle(shown)}>
-        {isCropping && <div className={styles.cutAway}>{picture}</div>}
-        <div className={styles.imageWindow}>{picture}</div>
+      <div className={styles.canvasClip}>
+        <div className={styles.picture} {...layerMarks('image', layer.id, selected)} style={placeStyle(shown)}>
+          {isCropping && <div className={styles.cutAway}>{picture}</div>}
+          <div className={styles.imageWindow}>{picture}</div>
+        </div>
       </div>
       <BoundingBoxEditor
         scope={scope}

@@ -50,9 +50,11 @@ export const CaptureShapeLayer = memo(function CaptureShapeLayer({ scope, layer,
   const hasHandles = selected && interactive;
   return (
     <>
-      <CanvasSvg className={styles.picture} metrics={metrics} {...marks}>
-        <ShapePaths picture={picture} />
-      </CanvasSvg>
+      <div className={styles.canvasClip}>
+        <CanvasSvg className={styles.picture} metrics={metrics} {...marks}>
+          <ShapePaths picture={picture} />
+        </CanvasSvg>
+      </div>
       <div className={styles.targets} {...marks}>
         <CanvasSvg metrics={metrics}>
           <path

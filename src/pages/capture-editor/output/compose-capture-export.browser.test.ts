@@ -95,6 +95,14 @@ test('a blur leaves nothing of the stripes, and pictures and shapes lie over it 
   expect(without.row(160, 5, 290, 291)).toEqual(['#00000000', '#000000ff', WHITE]);
 });
 
+test('a blur that a crop has cut through hides the pixels up to the very edge', async () => {
+  const blurOverlays = [createBlurLayer({ x: 0.71, y: -0.217, width: 0.523, height: 1.3 }, 4)];
+  const { channelsAt } = await compose({}, {}, { blurOverlays });
+  for (let x = 220; x < 300; x++) {
+    for (const y of [0, 100, 199]) expect(Math.abs(channelsAt(x, y)[1]! - 128)).toBeLessThan(24);
+  }
+});
+
 test('a JPG is one, and a screenshot that is gone fails the export', async () => {
   expect([...(await compose({}, { format: 'jpg' })).bytes.slice(0, 2)]).toEqual([0xff, 0xd8]);
   await expect(compose({}, {}, { pngPath: 'blob:gone' })).rejects.toThrow();

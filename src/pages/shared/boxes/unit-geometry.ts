@@ -71,9 +71,10 @@ export const mapRectBetweenRects = <Box extends Rectangle>(box: Box, from: Recta
   height: (box.height / from.height) * to.height,
 });
 
-export const moveRectWithin = (rect: Rectangle, by: Point): Point => ({
-  x: clamp(rect.x + by.x, 0, 1 - rect.width),
-  y: clamp(rect.y + by.y, 0, 1 - rect.height),
+/** A crop may leave a layer that is larger than the canvas: on that axis it stays where it is. */
+export const moveRectWithin = ({ x, y, width, height }: Rectangle, by: Point): Point => ({
+  x: width > 1 ? x : clamp(x + by.x, 0, 1 - width),
+  y: height > 1 ? y : clamp(y + by.y, 0, 1 - height),
 });
 
 /** The size after one key press: never less than the step, never beyond the right or bottom edge. */
@@ -86,8 +87,9 @@ export const resizeRectByStep = ({ x, y, width, height }: Rectangle, step: Point
 export function clampMoveOfPoints(points: readonly Point[], by: Point): Point {
   const bounds = boundsOfPoints(points);
   if (!bounds) return { x: 0, y: 0 };
+  const { x, y, width, height } = bounds;
   return {
-    x: clamp(by.x, -bounds.x, 1 - (bounds.x + bounds.width)),
-    y: clamp(by.y, -bounds.y, 1 - (bounds.y + bounds.height)),
+    x: width > 1 ? 0 : clamp(by.x, -x, 1 - (x + width)),
+    y: height > 1 ? 0 : clamp(by.y, -y, 1 - (y + height)),
   };
 }

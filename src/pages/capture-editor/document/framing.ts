@@ -1,0 +1,48 @@
+/** Changes of the frame and of the screenshot's crop. The layers follow the screenshot's pixels. */
+import type { CropRegion, Rectangle } from '#contracts/base/geometry';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { mapRectBetweenRects, rectToFractions, sameRect } from '#shared/boxes/unit-geometry.ts';
+import { layoutCaptureFrame, resolvePngSize, resolveVisibleSource } from '../geometry/frame-layout';
+import { remapLayersForFrame } from './layer-edits';
+
+/** What the whole PNG would fill of the canvas, which shows a part of it. In fractions. */
+function placePng(document: CaptureManifest): Rectangle {
+  const visible = resolveVisibleSource(document);
+  const layout = layoutCaptureFrame(document.settings, visible);
+  const png = { x: 0, y: 0, ...resolvePngSize(document.pngDimensions) };
+  return mapRectBetweenRects(png, visible, rectToFractions(layout.imageRect, layout));
+}
+
+/** Keeps each layer on the pixels that it points at or hides, also when these are cropped away. */
+function moveLayersWithScreenshot(before: CaptureManifest, after: CaptureManifest): CaptureManifest {
+  const [from, to] = [placePng(before), placePng(after)];
+  return sameRect(from, to) ? after : remapLayersForFrame(after, { from, to });
+}
+
+export const cropScreenshot = (
+  document: CaptureManifest,
+  cropRegion: CropRegion | null,
+  source: 'manual' | 'balance' = 'manual',
+): CaptureManifest =>
+  moveLayersWithScreenshot(document, { ...document, cropRegion, cropRegionSource: cropRegion ? source : null });
+
+export const isBalanced = ({ settings }: Pick<CaptureManifest, 'settings'>): boolean =>
+  settings.video.balance?.enabled === true;
+
+/** The crop that balance has made goes with it. */
+export function changeSettings(document: CaptureManifest, settings: ProjectSettings): CaptureManifest {
+  const losesCrop = document.cropRegionSource === 'balance' && isBalanced(document) && !isBalanced({ settings });
+  const crop = losesCrop && { cropRegion: null, cropRegionSource: null };
+  return moveLayersWithScreenshot(document, { ...document, settings, ...crop });
+}
+
+/** Balance is on, but its crop isn't known yet. */
+export const awaitsBalancedCrop = (document: CaptureManifest): boolean => isBalanced(document) && !document.cropRegion;
+
+/** Gives a document the crop that it awaits, in pixels of its PNG. */
+export function takeBalancedCrop(document: CaptureManifest, crop: Rectangle): CaptureManifest {
+  if (!awaitsBalancedCrop(document)) return document;
+  const size = document.pngDimensions ?? { width: crop.x + crop.width, height: crop.y + crop.height };
+  return cropScreenshot(document, rectToFractions(crop, size), 'balance');
+}
