@@ -2,6 +2,7 @@ import { abortable, throwIfAborted } from '../abort';
 import type { AudioClip } from '../plan/audio-clips';
 import { fetchExportAudioSource } from '../sources/fetch-source';
 import { AUDIO_CANCELLED, createOfflineContext } from './audio-format';
+import { findSoundStretches, restoreSilence } from './sound-timeline';
 import { stretchClip } from './time-stretch';
 
 /** Decodes each source once. A video without sound is missing from the result, but a voiceover without it fails. */
@@ -16,8 +17,10 @@ async function decodeExportAudioSources(
   const sounds = new Map<string, AudioBuffer>();
   async function decode({ source, role, segmentId }: AudioClip): Promise<void> {
     const bytes = await fetchExportAudioSource(source, signal);
+    // Before the decoder takes the bytes.
+    const stretches = await findSoundStretches(bytes);
     try {
-      sounds.set(source, await context.decodeAudioData(bytes));
+      sounds.set(source, restoreSilence(await context.decodeAudioData(bytes), stretches));
     } catch (cause) {
       if (role === 'voiceover')
         throw new Error(`Failed to decode voiceover audio for segment ${segmentId}.`, { cause });

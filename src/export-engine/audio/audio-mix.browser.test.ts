@@ -1,0 +1,60 @@
+import {
+  ALL_FORMATS,
+  AudioBufferSource,
+  BufferSource,
+  EncodedAudioPacketSource,
+  EncodedPacketSink,
+  Input,
+} from 'mediabunny';
+import { expect, test } from 'vitest';
+import { createMp4Output } from '../encode/mp4-video-encoder';
+import type { AudioClip } from '../plan/audio-clips';
+import { SAMPLE_RATE } from './audio-format';
+import { buildExportAudioMix } from './audio-mix';
+
+/** A second of noise, as a file whose packets are moved to other times. */
+async function makeNoise(move: (time: number) => number): Promise<string> {
+  const noise = new AudioBuffer({ length: SAMPLE_RATE, sampleRate: SAMPLE_RATE });
+  noise.copyToChannel(
+    new Float32Array(SAMPLE_RATE).map(() => Math.random() - 0.5),
+    0,
+  );
+  const plain = createMp4Output();
+  const source = new AudioBufferSource({ codec: 'opus', bitrate: 64_000 });
+  plain.addAudioTrack(source);
+  await plain.start();
+  await source.add(noise);
+  await plain.finalize();
+
+  const input = new Input({ source: new BufferSource(plain.target.buffer!), formats: ALL_FORMATS });
+  const track = (await input.getPrimaryAudioTrack())!;
+  const moved = createMp4Output();
+  const packets = new EncodedAudioPacketSource('opus');
+  moved.addAudioTrack(packets);
+  await moved.start();
+  const metadata = { decoderConfig: (await track.getDecoderConfig())! };
+  for await (const packet of new EncodedPacketSink(track).packets())
+    await packets.add(packet.clone({ timestamp: move(packet.timestamp) }), metadata);
+  await moved.finalize();
+  return URL.createObjectURL(new Blob([moved.target.buffer!]));
+}
+
+test.each<[string, (time: number) => number, string]>([
+  ['from the start', (time) => time, '#####.....'],
+  ['that begins late', (time) => time + 0.4, '..#####...'],
+  ['with a pause', (time) => (time < 0.4 ? time : time + 0.6), '##...###..'],
+  ['that begins late and has a pause', (time) => time + (time < 0.4 ? 0.2 : 0.8), '.##...###.'],
+])('sound %s is heard with its picture', async (_, move, heard) => {
+  const clip: AudioClip = {
+    role: 'source-video',
+    segmentId: 'whole',
+    source: await makeNoise(move),
+    ...{ sourceStart: 0, speed: 1, start: 0, length: 2, gain: 1, endGain: 1, fadeSeconds: 0 },
+  };
+  const samples = (await buildExportAudioMix([clip], 2)).getChannelData(0);
+  const levels = Array.from({ length: 10 }, (_, index) => {
+    const middle = samples.subarray((0.2 * index + 0.06) * SAMPLE_RATE, (0.2 * index + 0.14) * SAMPLE_RATE);
+    return Math.max(...middle) > 0.1 ? '#' : '.';
+  });
+  expect(levels.join('')).toBe(heard);
+});
