@@ -29,7 +29,14 @@ export async function convertHelperMedia(
   const input = new Input({ source: new BlobSource(media), formats: ALL_FORMATS });
   const output = createMp4Output();
   try {
-    const conversion = await Conversion.init({ input, output, ...(await chooseTracks(kind)), showWarnings: false });
+    const conversion = await Conversion.init({
+      input,
+      output,
+      ...(await chooseTracks(kind)),
+      // By default, a clip whose first frame comes late would start with it, and run ahead of the recording.
+      trim: { start: 0 },
+      showWarnings: false,
+    });
     if (!conversion.isValid) throw new Error(`The ${kind} source cannot be decoded or encoded on this system.`);
     conversion.onProgress = (fraction) => onProgress?.(Math.min(1, Math.max(0, fraction)));
     throwIfAborted(signal);

@@ -30,14 +30,15 @@ test.each([
 ])('%s is found by an export at %s', async (source, durableSource, isTemporary) => {
   const bridge = installBridge();
   const registry = createExportAssetRegistry();
-  for (const kind of ['image-overlay', 'filler-background']) await registry.persistAsset(requestFor(kind, source));
+  const kinds = ['image-overlay', 'filler-background'];
+  await Promise.all(kinds.map((kind) => registry.persistAsset(requestFor(kind, source))));
   expect(registry.listEntries()).toMatchObject([{ durableSource, isTemporary }, { durableSource }]);
   expect(bridge.callsOf('persistTempAsset')).toHaveLength(Number(isTemporary));
 });
 
 test('a camera clip is converted once for the helper, even when the export that began it is cancelled', async () => {
   const bridge = installBridge();
-  const clip = URL.createObjectURL(await makeGrayVideo([0, 0.25, 0.5, 0.75, 29 / 30]));
+  const clip = URL.createObjectURL(await makeGrayVideo([0.5, 0.75, 1, 1.25, 0.5 + 29 / 30]));
   const run = new AbortController();
   const [cancelled, other] = [
     persistForHelper('camera-video', clip, run.signal),
@@ -54,6 +55,7 @@ test('a camera clip is converted once for the helper, even when the export that 
     formats: ALL_FORMATS,
   }).getPrimaryVideoTrack();
   expect((await track!.computePacketStats()).averagePacketRate).toBeCloseTo(30, 0);
+  expect(await track!.getFirstTimestamp()).toBeCloseTo(0.5, 2);
   await clearHelperMediaCache();
   expect(bridge.callsOf('deleteFilePath')).toEqual([['/tmp/assets/my-file.mp4']]);
 });

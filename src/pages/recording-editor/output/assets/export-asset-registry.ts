@@ -65,16 +65,18 @@ async function persistExportAsset(
 
 /** Serves one export. Whoever starts it sees to it that the temporary entries are deleted. */
 export function createExportAssetRegistry(options: RegistryOptions = {}) {
-  const assetBySource = new Map<string, PersistedAsset>();
+  /** Those that are still being written too: two overlays may ask for one picture at the same time. */
+  const assetBySource = new Map<string, Promise<PersistedAsset>>();
   const entries: ExportAssetEntry[] = [];
   return {
     /** Gives the path or address under which the export finds the source. */
     async persistAsset(request: ExportAssetRequest, signal?: AbortSignal, onProgress?: ProgressCallback) {
       const { id, kind, source } = request;
       const known = assetBySource.get(source);
+      const persisting = known ?? persistExportAsset(options, request, signal, onProgress);
+      assetBySource.set(source, persisting);
+      const asset = await persisting;
       if (known) onProgress?.(1);
-      const asset = known ?? (await persistExportAsset(options, request, signal, onProgress));
-      assetBySource.set(source, asset);
       entries.push({ id, kind, originalSource: source, ...asset });
       return asset.durableSource;
     },
