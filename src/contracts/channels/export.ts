@@ -2,6 +2,7 @@ import type {
   ExportJobSnapshot,
   ExportJobUpdate,
   ExportStartRequest,
+  ListedExportJob,
   NativeExportCapabilities,
 } from '../export/export-job';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
@@ -17,7 +18,7 @@ export const exportIncoming = defineIncoming({
     member: 'exportWriteManifest',
     call: signature<(manifest: { jobIdHint?: string; manifestJson: string }) => { manifestPath: string }>(1),
   },
-  'export:list-jobs': { member: 'listExportJobs', call: signature<() => ExportJobSnapshot[]>() },
+  'export:list-jobs': { member: 'listExportJobs', call: signature<() => ListedExportJob[]>() },
   'get-default-export-path': {
     member: 'getDefaultExportPath',
     ...everyRole,

@@ -110,3 +110,8 @@ export interface ExportJobSnapshot extends ExportProgress {
   framesTotal?: number;
   encodeFps?: number;
 }
+
+export interface ListedExportJob extends ExportJobSnapshot {
+  /** The window that has started it is still open, and isn't the one that asks. */
+  isOtherWindows: boolean;
+}

@@ -1,9 +1,15 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ExportEngine, ExportJobSnapshot, ExportStartRequest } from '#contracts/export/export-job';
+import type {
+  ExportEngine,
+  ExportJobSnapshot,
+  ExportStartRequest,
+  ListedExportJob,
+} from '#contracts/export/export-job';
 import { appState } from '../app-state';
 import { registerManagedRoot } from '../shell/files/managed-paths';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
 import { provideHelper } from '../testing/provide-helper';
 import { temporaryFolder } from '../testing/temporary-folder';
@@ -48,8 +54,8 @@ function start(engine: ExportEngine, changes: Partial<ExportStartRequest> = {}):
   } as ExportStartRequest).jobId;
 }
 
-function startRunner() {
-  const jobId = start('renderer');
+function startRunner(changes?: Partial<ExportStartRequest>) {
+  const jobId = start('renderer', changes);
   const window = BrowserWindow.getAllWindows().at(-1)!;
   const ask = (channel: string, value: unknown) => ipcMain.request(window.webContents, channel, [value]);
   return { jobId, window, ask, report: (fields: object) => ask('export:report-update', { jobId, ...fields }) };
@@ -66,7 +72,9 @@ function startHelper(script: string): string {
 }
 
 test('a runner reports on its own job only, cannot move its files, and is not heard after its end', async () => {
-  const [other, runner] = [startRunner(), startRunner()];
+  const outputTarget = { kind: 'file', tempPath: inFolder('.other'), finalPath: inFolder('other.mp4') } as const;
+  const [other, runner] = [startRunner({ outputTarget }), startRunner()];
+  writeFileSync(inFolder('.other'), '');
   expect(manager.listJobs().map(({ jobId }) => jobId)).toEqual([runner.jobId, other.jobId]);
   await expect(other.ask('export:consume-pending-job', runner.jobId)).rejects.toThrow('does not belong to this runner');
   await expect(other.report({ jobId: runner.jobId, status: 'completed' })).rejects.toThrow('does not belong');
@@ -88,7 +96,25 @@ test('a runner reports on its own job only, cannot move its files, and is not he
     status: 'failed',
     errorMessage: 'Export runner window closed unexpectedly.',
   });
-  await expect.poll(filesLeft).toEqual(['kept.png']);
+  await expect.poll(() => existsSync(inFolder('.other'))).toBe(false);
+});
+
+test('an export of another window is marked until that window closes, and keeps its file’s name to itself', async () => {
+  const [editor, other] = [new BrowserWindow(), new BrowserWindow()];
+  for (const window of [editor, other]) markTrustedWindow(window as never, 'app');
+  const outputTarget = { kind: 'file', tempPath: inFolder('.clip'), finalPath: inFolder('clip.mp4') } as const;
+  const request = { engine: 'renderer', scene: { architectureVersion: 'desktop-runner-v1' }, outputTarget };
+  const ask = (page: BrowserWindow, channel: string, ...values: unknown[]) =>
+    ipcMain.request(page.webContents, channel, values);
+  const isOtherWindows = async (page: BrowserWindow) =>
+    ((await ask(page, 'export:list-jobs')) as ListedExportJob[]).map((job) => job.isOtherWindows);
+  await ask(editor, 'export:start', request);
+  expect([await isOtherWindows(editor), await isOtherWindows(other)]).toEqual([[false], [true]]);
+  await expect(ask(other, 'export:start', request)).rejects.toThrow('Another export is still writing');
+  editor.destroy();
+  expect(await isOtherWindows(other)).toEqual([false]);
+  manager.stopEveryEngine();
+  await untilEnd();
 });
 
 test('a runner that ignores a cancel is ended after two seconds', async () => {

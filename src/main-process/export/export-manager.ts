@@ -1,6 +1,6 @@
 import type { WebContents } from 'electron';
 import { listEngineSelectionLines } from '#contracts/export/engine-selection-lines';
-import type { ExportJobSnapshot, ExportStartRequest } from '#contracts/export/export-job';
+import type { ExportJobSnapshot, ExportStartRequest, ListedExportJob } from '#contracts/export/export-job';
 import { isLiveWindow } from '../app-state';
 import { timedRandomPrefix } from '../shell/files/temporary-assets';
 import { CANCELLED, type EngineRun, type ExportJobHandle, isTerminalStatus, type SnapshotChange } from './export-job';
@@ -13,9 +13,15 @@ const CANCEL_GRACE_MS = 2000;
 interface ExportJobRuntime extends ExportJobHandle {
   snapshot: ExportJobSnapshot;
   cancelRequested: boolean;
-  onUpdate: ((snapshot: ExportJobSnapshot) => void) | undefined;
+  starter: ExportStarter;
   run?: EngineRun;
   forceStopTimer?: NodeJS.Timeout;
+}
+
+/** Whoever wants to know of a job: the page of an editor, which hears of every job, or a share. */
+interface ExportStarter {
+  page?: WebContents;
+  onUpdate?: ((snapshot: ExportJobSnapshot) => void) | undefined;
 }
 
 interface ExportManagerOptions {
@@ -50,14 +56,19 @@ export class ExportManager {
   constructor(private readonly options: ExportManagerOptions) {}
 
   /** Takes a validated request. Never waits for the engine: its failures come as updates, after this has returned. */
-  startJob(request: ExportStartRequest, onUpdate?: (snapshot: ExportJobSnapshot) => void): { jobId: string } {
+  startJob(request: ExportStartRequest, starter: ExportStarter = {}): { jobId: string } {
+    const { tempPath, finalPath } = request.outputTarget;
+    // Two editors may be given one name: each would write into the other's half-finished files.
+    if (this.listJobs().some((job) => job.status === 'running' && job.tempPath === tempPath)) {
+      throw new Error(`Another export is still writing "${finalPath}". Choose another name, or wait for its end.`);
+    }
     const jobId = `export-${timedRandomPrefix()}`;
     const job: ExportJobRuntime = {
       id: jobId,
       request,
       snapshot: createFirstSnapshot(jobId, request),
       cancelRequested: false,
-      onUpdate,
+      starter,
       report: (change) => this.reportUpdate(jobId, change),
     };
     this.jobs.set(jobId, job);
@@ -73,8 +84,11 @@ export class ExportManager {
   }
 
   /** The newest first. */
-  listJobs(): ExportJobSnapshot[] {
-    return [...this.jobs.values()].reverse().map((job) => ({ ...job.snapshot }));
+  listJobs(asker?: WebContents): ListedExportJob[] {
+    return [...this.jobs.values()].reverse().map(({ snapshot, starter: { page } }) => ({
+      ...snapshot,
+      isOtherWindows: page !== undefined && page !== asker && !page.isDestroyed(),
+    }));
   }
 
   isRunnerSender(jobId: string, sender: WebContents): boolean {
@@ -98,7 +112,7 @@ export class ExportManager {
     // Not at once: the runner's own report must be answered before its window goes.
     if (isTerminalStatus(snapshot.status)) setTimeout(() => this.finishJob(job));
     this.options.broadcastUpdate(snapshot);
-    job.onUpdate?.(snapshot);
+    job.starter.onUpdate?.(snapshot);
     if (snapshot.status === 'completed') this.options.onExportCompleted(snapshot);
   }
 

@@ -14,12 +14,12 @@ export function registerExportJobs(manager: ExportManager): void {
   }
 
   registerIpc('export:get-capabilities', getNativeExportCapabilities);
-  registerIpc('export:start', async (_event, request) => {
+  registerIpc('export:start', async ({ sender: page }, request) => {
     const roots = { manifestRoot: getExportManifestRoot(), tempAssetRoot: getTempAssetRoot() };
-    return manager.startJob(await assertExportStartRequest(request, roots));
+    return manager.startJob(await assertExportStartRequest(request, roots), { page });
   });
   registerIpc('export:cancel', (_event, jobId) => manager.cancelJob(assertNonEmptyString(jobId, 'jobId')));
-  registerIpc('export:list-jobs', () => manager.listJobs());
+  registerIpc('export:list-jobs', ({ sender }) => manager.listJobs(sender));
   registerIpc(
     'export:consume-pending-job',
     ({ sender }, jobId) => manager.consumePendingJob(assertJobOfRunner(jobId, sender))!,

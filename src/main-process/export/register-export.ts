@@ -18,7 +18,7 @@ export function registerExport(): void {
   });
   provideServices({
     exports: {
-      startJob: (request, onUpdate) => manager.startJob(request, onUpdate),
+      startJob: (request, onUpdate) => manager.startJob(request, { onUpdate }),
       cancelJob: (jobId) => manager.cancelJob(jobId),
       discardRequest,
       ownsOutput: (sender, temporaryPath) => manager.ownsOutput(sender, temporaryPath),

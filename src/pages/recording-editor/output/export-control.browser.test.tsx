@@ -155,9 +155,14 @@ test('a small recording is offered at its own size only, and not while a voiceov
   await expect.element(exportButton).toBeDisabled();
 });
 
-test('a page that opens while an export runs shows it, but not that of a share, and keeps its own project unsecured', async () => {
+test('a page that opens shows a running export that no window shows, not a share’s, and leaves its own project unsaved', async () => {
   const share = snapshot({ jobId: 'share', progress: 0.7, tempPath: '/tmp/shares/export.tmp.mp4' });
-  const { session, update } = await open({ listExportJobs: () => [share, snapshot({ progress: 0.4 })] });
+  const jobs = [
+    { ...share, isOtherWindows: false },
+    { ...snapshot({ jobId: 'other', progress: 0.6 }), isOtherWindows: true },
+    { ...snapshot({ progress: 0.4 }), isOtherWindows: false },
+  ];
+  const { session, update } = await open({ listExportJobs: () => jobs });
   await expect.element(progressBar).toHaveTextContent('40%');
   update({ status: 'completed' });
   await expect.element(page.getByText('Exported successfully.')).toBeVisible();

@@ -1,5 +1,5 @@
 import { messageOf } from '#contracts/base/message-of';
-import type { ExportJobSnapshot } from '#contracts/export/export-job';
+import type { ListedExportJob } from '#contracts/export/export-job';
 import type { ExportSettings } from '#contracts/export/export-scene';
 import { isHiddenTempOutputPath } from '#contracts/export/hidden-temp-output-path';
 import { isExportAbortError } from '#export-engine/abort';
@@ -56,7 +56,7 @@ export interface ExportState {
 export type OnExportComplete = (filePath: string | null) => Promise<{ projectSaved: boolean }>;
 
 interface Attempt {
-  /** Null for a job that this page has found running: it may be another editor's. */
+  /** Null for a job that this page has found running: it may be of another project. */
   settings: ExportSettings | null;
   startedAtMs: number;
   meter: ProgressMeter;
@@ -182,12 +182,12 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     if (outputPath) await runOwn((input, running) => exportInApp(input, outputPath, running));
   }
 
-  /** Takes up an export that is running without this page, as after a reload. */
+  /** Takes up an export that no other window shows, as after a reload. */
   async function reattach(): Promise<void> {
     if (!hasPageBridge()) return;
     const jobs = watchExportJobs();
-    const isRunningExport = ({ status, tempPath }: ExportJobSnapshot) =>
-      status === 'running' && isHiddenTempOutputPath(tempPath);
+    const isRunningExport = ({ status, tempPath, isOtherWindows }: ListedExportJob) =>
+      status === 'running' && !isOtherWindows && isHiddenTempOutputPath(tempPath);
     try {
       const job = (await getPageBridge().listExportJobs()).find(isRunningExport);
       if (!job || store.getState().phase.name !== 'idle') return;
