@@ -1,5 +1,6 @@
 import { clsx } from 'clsx';
-import type { ComponentProps, CSSProperties, ReactNode } from 'react';
+import type { ComponentProps, CSSProperties, PointerEvent, ReactNode } from 'react';
+import { isEditableElement } from '../is-editable-element';
 import { stacking } from '../stacking';
 import styles from './editor-shell.module.css';
 
@@ -15,6 +16,16 @@ export interface EditorShellProps {
   rootClassName?: string | undefined;
   rootBefore?: ReactNode;
   rootAfter?: ReactNode;
+}
+
+/**
+ * What is typed counts once its field is left. A press may select something else before the page moves the focus, and
+ * the field would be gone with its panel by then.
+ */
+function leaveField({ target }: PointerEvent): void {
+  const field = document.activeElement;
+  const panel = isEditableElement(field) && field.closest('aside');
+  if (panel && !panel.contains(target as Element)) (field as HTMLElement).blur();
 }
 
 /** The frame of an editor window: bars above and below, a sidebar on either side, the canvas between them. */
@@ -35,6 +46,7 @@ export function EditorShell({
       {...rootProps}
       className={clsx(styles.root, rootProps?.className, rootClassName)}
       style={{ ...rootProps?.style, ...rootStyle }}
+      onPointerDownCapture={leaveField}
     >
       {rootBefore}
       {topBar !== undefined && (
