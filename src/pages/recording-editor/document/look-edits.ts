@@ -9,7 +9,7 @@ import {
 } from '#render-model/zoom/zoom-settings';
 import { getCameraSettings } from './derived';
 import { findById, merge } from './pieces';
-import { DEFAULT_PROJECT_SETTINGS, DEFAULT_RECORDING_PRESET, type RecordingPreset } from './project-defaults';
+import type { RecordingPreset } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
 
 /** What a preset holds. */
@@ -25,14 +25,7 @@ const toZoomSettings = (zoom: ZoomPoint | ZoomPresetSettings, cornerRadius: numb
 
 /** Applies a preset, or only those of its parts that `parts` has. Every camera segment takes its look; zooms keep theirs. */
 export function applyPreset(document: Project, preset: RecordingPreset, parts: Partial<Look> = preset): Project {
-  // A preset from another version may lack fields.
-  const settings = {
-    ...preset.settings,
-    video: { ...DEFAULT_PROJECT_SETTINGS.video, ...preset.settings.video },
-    background: { ...DEFAULT_PROJECT_SETTINGS.background, ...preset.settings.background },
-  };
-  const cameraSettings = { ...DEFAULT_RECORDING_PRESET.cameraSettings, ...preset.cameraSettings };
-  const zoomSettings = { ...DEFAULT_RECORDING_PRESET.zoomSettings, ...preset.zoomSettings };
+  const { settings, cameraSettings, zoomSettings } = preset;
   return merge(document, {
     activePresetId: preset.id,
     ...(parts.settings && { settings }),

@@ -45,10 +45,12 @@ test.each<[string, string[], boolean]>([
 });
 
 test('presets of an older version are listed, applied, edited, saved and deleted', async () => {
-  localStorage.setItem('orvelle.recorderPresets', JSON.stringify([DEFAULT_RECORDING_PRESET, { id: 'broken' }, TIGHT]));
+  const older = { ...TIGHT, settings: { video: { padding: 8 } }, cameraSettings: { scale: 50 } };
+  localStorage.setItem('orvelle.recorderPresets', JSON.stringify([DEFAULT_RECORDING_PRESET, { id: 'broken' }, older]));
   const { editor, zooms, project } = createSampleEditor([[0, 20]], { cameraOffset: 0 });
   const startup = createStartupPreset(editor, () => {});
   const { result, act } = await renderHook(() => useRecordingPresets(editor, startup));
+  expect(result.current.presets).toEqual([DEFAULT_RECORDING_PRESET, TIGHT]);
   zooms.add({ startTime: 1, endTime: 3 });
   zooms.update(project().zoomPoints[0]!.id, { zoomLevel: 2.2 });
 

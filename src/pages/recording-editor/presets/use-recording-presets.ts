@@ -36,12 +36,28 @@ const presetSchema = v.looseObject({
   zoomSettings: part,
 });
 
+/** A preset from another version may lack fields, which the panels and the preview count on. */
+function completePreset(preset: RecordingPreset): RecordingPreset {
+  const { settings, cameraSettings, zoomSettings } = DEFAULT_RECORDING_PRESET;
+  return {
+    ...preset,
+    settings: {
+      ...preset.settings,
+      video: { ...settings.video, ...preset.settings.video },
+      background: { ...settings.background, ...preset.settings.background },
+    },
+    cameraSettings: { ...cameraSettings, ...preset.cameraSettings },
+    zoomSettings: { ...zoomSettings, ...preset.zoomSettings },
+  };
+}
+
 /** As it is stored, for other days and other machines. */
 const toStored = (preset: RecordingPreset): RecordingPreset =>
   merge(preset, { settings: forgetDesktopPicture(preset.settings) });
 
+const isPreset = (record: unknown): record is RecordingPreset => v.is(presetSchema, record);
 const decodeRecords = (records: unknown[]) =>
-  (records.filter((record) => v.is(presetSchema, record)) as unknown[] as RecordingPreset[]).map(toStored);
+  records.filter(isPreset).map((preset) => toStored(completePreset(preset)));
 
 /** A picture that a save has put into the project goes into the preset itself, which outlives the project. */
 async function embedWallpaper(settings: ProjectSettings): Promise<ProjectSettings> {
