@@ -97,6 +97,7 @@ export function createWorkspace(editor: Editor) {
         hoverPreview: null,
         allowedTrimRange: null,
         sidebarMode: 'timeline',
+        captionSettingsOpen: false,
       });
       editor.restoreDocument({
         ...keepConsistent(createRecordingProject(), document),
