@@ -60,6 +60,21 @@ test('the oldest makes room, and of its files only a thumbnail that the applicat
   expect(['video.mp4', 'shot.png', 'cover.jpg'].map((name) => existsSync(at(name)))).toEqual([true, true, true]);
 });
 
+test('an export that replaces an older one takes its place among the recents', async () => {
+  const madeFor = (id: string) => {
+    const thumbnailPath = path.join(folder, 'receipt-thumbnails', `${id}.jpg`);
+    writeFileSync(thumbnailPath, id);
+    return makeReceipt('video.mp4', { id, thumbnailPath });
+  };
+  mkdirSync(at('receipt-thumbnails'));
+  for (const receipt of [madeFor('first'), makeReceipt('other.mp4'), madeFor('second')]) receipts.add(receipt);
+  expect(stored()).toMatchObject([
+    { id: 'first', thumbnailPath: at('receipt-thumbnails/second.jpg'), thumbnailRevision: 1 },
+    { id: 'other.mp4' },
+  ]);
+  await vi.waitFor(() => expect(readdirSync(at('receipt-thumbnails'))).toEqual(['second.jpg']));
+});
+
 test('a recent gets a new name, and its picture a new revision', () => {
   receipts.add(makeReceipt('a.png'));
   const renamed = { title: 'b', filePath: makeReceipt('b.png').filePath, thumbnailPath: null };

@@ -32,7 +32,7 @@ const file = new JsonListFile({
 });
 
 /**
- * Deletes the pictures that the application has made for recents which fell out of the list. A screenshot is its own
+ * Deletes the pictures that the application has made for recents which are no longer in the list. A screenshot is its own
  * thumbnail, and it belongs to the user.
  */
 async function removeEvictedReceiptThumbnails(evicted: readonly DashboardReceipt[]): Promise<void> {
@@ -76,9 +76,14 @@ export const receipts: ReceiptService = {
   ownsFile: (absolutePath) =>
     file.items.some(({ filePath, thumbnailPath }) => filePath === absolutePath || thumbnailPath === absolutePath),
   add(receipt) {
-    const all = [receipt, ...file.items];
+    // An export can replace an older one. Two recents of one file would both delete it, whichever the user means.
+    const replaced = file.items.filter(({ filePath }) => filePath === receipt.filePath);
+    const [older] = replaced;
+    // The same id keeps the older one's pin, and the revision tells the library to look again.
+    const added = older ? { ...receipt, id: older.id, thumbnailRevision: (older.thumbnailRevision ?? 0) + 1 } : receipt;
+    const all = [added, ...file.items.filter((each) => !replaced.includes(each))];
     file.replace(all.slice(0, MAX_RECEIPTS));
-    void removeEvictedReceiptThumbnails(all.slice(MAX_RECEIPTS));
+    void removeEvictedReceiptThumbnails([...replaced, ...all.slice(MAX_RECEIPTS)]);
   },
   remove(id) {
     const others = file.items.filter((receipt) => receipt.id !== id);
