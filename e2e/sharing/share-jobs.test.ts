@@ -62,6 +62,7 @@ async function setUp() {
         },
         cancelJob: () => endExport({ status: 'cancelled' }),
         discardRequest: async () => {},
+        holdMedia: () => () => {},
       },
       extractThumbnail: async () => ({ succeeded: false, errorMessage: 'No helper.' }),
       resolveExportPaths(jobId) {

@@ -91,6 +91,12 @@ export interface ExportService {
   cancelJob(jobId: string): void;
   /** Deletes the manifest and the temporary assets of a request that is never started. */
   discardRequest(request: ExportStartRequest): Promise<void>;
+  /** For an export that is to start soon: keeps its media until the returned function is called. */
+  holdMedia(assetManifest: unknown): () => void;
+  /** Whether an export reads this file, or something in this folder. */
+  isBeingExported(entryPath: string): boolean;
+  /** Resolves once no export needs the file any more. */
+  untilExported(filePath: string): Promise<void>;
   /** The page is the runner window of a running job that writes its video to this temporary file. */
   ownsOutput(sender: WebContents, temporaryPath: string): boolean;
   getNativeExportCapabilities(): Promise<NativeExportCapabilities>;

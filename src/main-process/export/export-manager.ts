@@ -5,6 +5,7 @@ import { isLiveWindow } from '../app-state';
 import { timedRandomPrefix } from '../shell/files/temporary-assets';
 import { CANCELLED, type EngineRun, type ExportJobHandle, isTerminalStatus, type SnapshotChange } from './export-job';
 import { deleteJobFiles, rememberJobFiles } from './job-files';
+import { holdMedia } from './media-in-use';
 import { openNativeHelper } from './native-helper-run';
 import { openRunnerWindow } from './runner-window';
 
@@ -14,6 +15,7 @@ interface ExportJobRuntime extends ExportJobHandle {
   snapshot: ExportJobSnapshot;
   cancelRequested: boolean;
   starter: ExportStarter;
+  releaseMedia: () => void;
   run?: EngineRun;
   forceStopTimer?: NodeJS.Timeout;
 }
@@ -69,6 +71,7 @@ export class ExportManager {
       snapshot: createFirstSnapshot(jobId, request),
       cancelRequested: false,
       starter,
+      releaseMedia: holdMedia(request.assetManifest),
       report: (change) => this.reportUpdate(jobId, change),
     };
     this.jobs.set(jobId, job);
@@ -142,6 +145,7 @@ export class ExportManager {
     clearTimeout(job.forceStopTimer);
     this.jobs.delete(job.id);
     await job.run?.release();
+    job.releaseMedia();
     await deleteJobFiles(job);
   }
 }

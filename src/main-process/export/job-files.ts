@@ -10,6 +10,7 @@ import type { ExportStartRequest } from '#contracts/export/export-job';
 import { JsonListFile } from '../library/json-list-file';
 import { isManagedWritePath } from '../shell/files/managed-paths';
 import type { ExportJobHandle } from './export-job';
+import { listAssetPaths } from './media-in-use';
 
 interface JobFiles {
   jobId: string;
@@ -34,20 +35,11 @@ function storeUnfinishedJobs(jobs: readonly JobFiles[]): void {
 
 const getTempOutputSidecarPaths = (tempPath: string) => [`${tempPath}.video.tmp.mp4`, `${tempPath}.audio.tmp.m4a`];
 
-/** The request's check has confined these paths, but leaves a manifest of another shape as it is. */
-function getTemporaryAssetPaths(assetManifest: unknown): string[] {
-  if (!isJsonObject(assetManifest) || !Array.isArray(assetManifest.entries)) return [];
-  return assetManifest.entries.flatMap((entry) =>
-    isJsonObject(entry) && entry.isTemporary === true && typeof entry.durableSource === 'string'
-      ? entry.durableSource
-      : [],
-  );
-}
-
 const listWorkingFiles = ({ outputTarget, manifestPath, assetManifest }: ExportStartRequest) => [
   ...getTempOutputSidecarPaths(outputTarget.tempPath),
   ...(manifestPath ? [manifestPath] : []),
-  ...new Set(getTemporaryAssetPaths(assetManifest)),
+  // The request's check has confined these.
+  ...new Set(listAssetPaths(assetManifest, ({ isTemporary }) => isTemporary === true)),
 ];
 
 const deleteQuietly = (filePath: string) => rm(filePath, { force: true }).catch(() => {});

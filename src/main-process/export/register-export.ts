@@ -7,6 +7,7 @@ import { registerExportOutputs } from './export-output';
 import { recordExportReceipt } from './export-receipt';
 import { registerFileStore } from './file-store';
 import { deleteInterruptedExportFiles, discardRequest } from './job-files';
+import { holdMedia, isBeingExported, untilExported } from './media-in-use';
 import { getNativeExportCapabilities } from './native-capabilities';
 import { registerExportJobs } from './register-export-jobs';
 
@@ -21,6 +22,9 @@ export function registerExport(): void {
       startJob: (request, onUpdate) => manager.startJob(request, { onUpdate }),
       cancelJob: (jobId) => manager.cancelJob(jobId),
       discardRequest,
+      holdMedia,
+      isBeingExported,
+      untilExported,
       ownsOutput: (sender, temporaryPath) => manager.ownsOutput(sender, temporaryPath),
       stopEveryEngine: () => manager.stopEveryEngine(),
       deleteInterruptedExportFiles,

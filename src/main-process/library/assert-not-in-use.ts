@@ -1,7 +1,10 @@
 import { services } from '../services';
 
-/** An editor plays from the files where they lie, and could not save its work without them. */
+/** Editors and exports read the files where they lie, and an editor could not save its work without them. */
 export async function assertNotInUse(entryPath: string, noun: 'project' | 'file'): Promise<void> {
+  if (services.exports.isBeingExported(entryPath)) {
+    throw new Error(`This ${noun} is being exported or shared. Wait until that has finished, then try again.`);
+  }
   const use = await services.editorRecovery.findUseOfPath(entryPath);
   if (use === 'open') throw new Error(`This ${noun} is open in an editor. Close the editor, then try again.`);
   if (use === 'recoverable') {

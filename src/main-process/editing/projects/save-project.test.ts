@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { holdMedia, isBeingExported } from '../../export/media-in-use';
 import { ensureRecordingsTempDir, registerProjectRoots } from '../../shell/files/managed-folders';
 import { registerManagedRoot } from '../../shell/files/managed-paths';
 import { app } from '../../testing/electron-double';
@@ -14,7 +15,11 @@ let folder: string;
 let projectDir: string;
 let leasedPaths: Set<string>;
 
-providePartialServices({ editorRecovery: { getLeasedPaths: () => leasedPaths }, savedProjects: { record: () => {} } });
+providePartialServices({
+  editorRecovery: { getLeasedPaths: () => leasedPaths },
+  exports: { isBeingExported },
+  savedProjects: { record: () => {} },
+});
 
 const at = (name: string) => path.join(folder, name);
 function layFile(name: string, content = path.basename(name)): string {
@@ -74,6 +79,18 @@ test('a bundle holds exactly the files that its document names, and a caption is
   expect(readdirSync(path.join(projectDir, 'assets'))).toEqual(videoSourceFilenames);
   expect(readFileSync(second.movedPaths[wallpaperPath]!, 'utf8')).toBe('sky');
   expect(readdirSync(projectDir)).toEqual(['assets', 'project.json']);
+});
+
+test('a picture that an export still reads outlasts the save that drops it', async () => {
+  await sendAsset('logo.png', 'logo');
+  const { videoSourcePaths, assetPathsByDest } = await saveVideo(layRecording('screen.mp4'), { src: 'logo.png' });
+  const logoPath = assetPathsByDest['logo.png']!;
+  const release = holdMedia({ entries: [{ durableSource: logoPath }] });
+  await saveVideo(videoSourcePaths[0]!);
+  expect(existsSync(logoPath)).toBe(true);
+  release();
+  await saveVideo(videoSourcePaths[0]!);
+  expect(existsSync(logoPath)).toBe(false);
 });
 
 test('of its sources a save deletes only our own temporary ones that no session holds', async () => {

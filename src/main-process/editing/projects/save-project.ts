@@ -110,9 +110,12 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const document = replaceAssetNames(requested, finalNames);
   const referenced = collectTexts(document);
   const movedPaths = await copyRetainedAssets(staging, fields.retainedPaths, referenced);
+  // What an export still reads goes with the next save.
+  const isUnwanted = (name: string) =>
+    !referenced.has(name) && !services.exports.isBeingExported(path.join(staging.assetsFolder, name));
   await enqueueCommit(async () => {
     await replaceDocument(staging, document, prefix);
-    await deleteFiles(staging.assetsFolder, (name) => !referenced.has(name));
+    await deleteFiles(staging.assetsFolder, isUnwanted);
   });
 
   await markDirectoryAsPackage(staging.projectDir);

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { holdMedia, untilExported } from '../../export/media-in-use';
 import { getLocalFileUrl } from '../../local-file-url';
 import { getTempAssetRoot } from '../../shell/files/managed-folders';
 import { deleteStaleEntries } from '../../stale-files';
@@ -41,6 +42,7 @@ function changeManifest(sessionId: string, changes: object): void {
 beforeEach(async () => {
   folder = temporaryFolder();
   app.paths.userData = folder;
+  providePartialServices({ exports: { untilExported } });
   vi.stubEnv('TMPDIR', at('tmp'));
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   await restart();
@@ -152,6 +154,19 @@ test('temporary files live as long as any session that names them, however old t
   expect(readdirSync(path.dirname(stale!))).toEqual(['dropped.mp4', 'shared.mp4']);
   await manager.discard(second);
   expect(readdirSync(path.dirname(stale!))).toEqual([]);
+});
+
+test('an export that has outlived its editor reads its recording to the end', async () => {
+  const recording = layRecording('screen.mp4');
+  const release = holdMedia({ entries: [{ durableSource: recording }] });
+  const closing = manager.closeClean(await begin(recording));
+  // Nobody may take it for a recording that was never opened.
+  expect(manager.getLeasedPaths()).toEqual(new Set([recording]));
+  await new Promise(setImmediate);
+  expect(existsSync(recording)).toBe(true);
+  release();
+  await closing;
+  expect([existsSync(recording), manager.getLeasedPaths().size]).toEqual([false, 0]);
 });
 
 test('a manifest that was tampered with deletes nothing outside the temporary folders', async () => {

@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs';
 import { mkdir, readdir, readFile, realpath, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { EditorKind, RecoveryGeneration, RecoverySummary } from '#contracts/editing/editor-launch';
+import { services } from '../../services';
 import { getEditorRecoveryRoot } from '../../shell/files/managed-folders';
 import { isLumarekTemporaryPath, resolveEntry } from './owned-paths';
 import { MANIFEST_FILE_NAME, NOT_ACTIVE_MESSAGE, RecoverySession } from './recovery-session';
@@ -158,7 +159,8 @@ export class EditorRecoveryManager {
 
   getLeasedPaths(): Set<string> {
     const sessions = [...this.withStatus('active'), ...this.withStatus('recoverable')];
-    return new Set(sessions.flatMap(({ manifest }) => [...manifest.ownedPaths, ...manifest.borrowedPaths]));
+    const leasedPaths = sessions.flatMap(({ manifest }) => [...manifest.ownedPaths, ...manifest.borrowedPaths]);
+    return new Set([...leasedPaths, ...this.pathsBeingDeleted]);
   }
 
   /** Goes by the texts of launch data and checkpoints, which name every file that their editor plays. */
@@ -198,6 +200,12 @@ export class EditorRecoveryManager {
   async openLatest(sessionId = this.getLatestSummary()?.sessionId): Promise<RecoveryLaunch | null> {
     const session = sessionId === undefined ? undefined : this.sessions.get(sessionId);
     return session && isOffered(session.manifest, Date.now()) ? this.readLaunch(session.manifest.sessionId) : null;
+  }
+
+  /** With what the session would be reopened now. Null for an unknown one. */
+  getLaunchPayload(sessionId: string): string | null {
+    const manifest = this.sessions.get(sessionId)?.manifest;
+    return manifest?.savedLaunchPayload ?? manifest?.launchPayload ?? null;
   }
 
   /** What the session holds now, whatever its status. */
@@ -279,10 +287,15 @@ export class EditorRecoveryManager {
     return keepTemporaryPaths(ownedPaths).filter((ownedPath) => !leasedPaths.has(ownedPath));
   }
 
+  /** An export that began in the lost or closed editor still reads its recording. */
   private async deletePaths(paths: string[]): Promise<void> {
-    for (const ownedPath of paths) this.pathsBeingDeleted.add(ownedPath);
-    await Promise.allSettled(paths.map((ownedPath) => rm(ownedPath, EVERYTHING)));
-    for (const ownedPath of paths) this.pathsBeingDeleted.delete(ownedPath);
+    const deleteOnceExported = async (ownedPath: string) => {
+      this.pathsBeingDeleted.add(ownedPath);
+      await services.exports.untilExported(ownedPath);
+      await rm(ownedPath, EVERYTHING).catch(() => {});
+      this.pathsBeingDeleted.delete(ownedPath);
+    };
+    await Promise.all(paths.map(deleteOnceExported));
   }
 
   private async deleteExpired(nowMs: number): Promise<void> {

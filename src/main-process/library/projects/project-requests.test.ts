@@ -5,6 +5,7 @@ import { createDefaultAppPreferences } from '#contracts/application/preferences'
 import type { DashboardProjectEntry } from '#contracts/library/dashboard';
 import { appState } from '../../app-state';
 import { EditorRecoveryManager } from '../../editing/recovery/recovery-manager';
+import { holdMedia, isBeingExported } from '../../export/media-in-use';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
@@ -17,7 +18,11 @@ let home: string;
 let recovery: EditorRecoveryManager;
 const page = new BrowserWindow();
 markTrustedWindow(page as never, 'app');
-providePartialServices({ savedProjects, editorRecovery: { findUseOfPath: (entry) => recovery.findUseOfPath(entry) } });
+providePartialServices({
+  savedProjects,
+  exports: { isBeingExported },
+  editorRecovery: { findUseOfPath: (entry) => recovery.findUseOfPath(entry) },
+});
 registerProjectRequests();
 
 const request = (name: string, payload: unknown) => ipcMain.request(page.webContents, `dashboard:${name}`, [payload]);
@@ -79,7 +84,7 @@ test('a rename moves the bundle and names the project, and never replaces anothe
   expect(await listTitles(false)).toEqual(['Keynote']);
 });
 
-test('a project stays as it is while an editor, or work that can be recovered, needs its files', async () => {
+test('a project stays as it is while an editor, an export or work that can be recovered needs its files', async () => {
   const [opened, clip, free] = ['Pitch', 'Clip', 'Pitch.lumarek 2'].map((name) => layBundle(`Lumarek/${name}.lumarek`));
   const launchPayload = JSON.stringify({ projectDir: opened });
   const sessionId = await recovery.createSession({ kind: 'recording', title: '', launchPayload });
@@ -94,6 +99,9 @@ test('a project stays as it is while an editor, or work that can be recovered, n
   await recovery.markRecoverable(sessionId);
   expect(await remove(opened)).toEqual(refusal('unsaved changes'));
   await recovery.discard(sessionId);
+  const release = holdMedia({ entries: [{ durableSource: path.join(opened!, 'assets', 'screen.mp4') }] });
+  expect(await remove(opened)).toEqual(refusal('being exported'));
+  release();
   expect(await remove(opened)).toEqual({ ok: true });
   expect([opened!, clip!, free!].filter(existsSync)).toEqual([clip]);
 });

@@ -70,20 +70,27 @@ async function measureFile(filePath: string, signal: AbortSignal) {
   return { sizeBytes, checksumSha256: hash.digest('hex') };
 }
 
-/** Asks for the right to publish, renders the video, measures it and takes its thumbnail. */
-export async function authorizeAndExport(run: ShareJobRun, request: StartShareJobRequest): Promise<void> {
-  const { exports, extractThumbnail, resolveExportPaths } = run.dependencies;
-  const paths = resolveExportPaths(run.job.jobId);
+/** After a failure nothing is left of the request. */
+async function prepareExport(run: ShareJobRun, request: StartShareJobRequest, paths: ShareExportPaths): Promise<void> {
   try {
     await authorize(run);
     await mkdir(paths.jobDir, { recursive: true });
     run.signal.throwIfAborted();
   } catch (error) {
-    await exports.discardRequest(toExportRequest(request, paths));
+    await run.dependencies.exports.discardRequest(toExportRequest(request, paths));
     throw new ShareApiError('SHARE_PUBLISHING_NOT_AVAILABLE', messageOf(error), 403);
   }
+}
 
-  const { status, errorMessage, message } = await runExport(run, request, paths);
+/** Asks for the right to publish, renders the video, measures it and takes its thumbnail. */
+export async function authorizeAndExport(run: ShareJobRun, request: StartShareJobRequest): Promise<void> {
+  const { exports, extractThumbnail, resolveExportPaths } = run.dependencies;
+  const paths = resolveExportPaths(run.job.jobId);
+  // The editor may close before the service has answered.
+  const releaseMedia = exports.holdMedia(request.assetManifest);
+  const { status, errorMessage, message } = await prepareExport(run, request, paths)
+    .then(() => runExport(run, request, paths))
+    .finally(releaseMedia);
   if (status === 'cancelled') run.stop();
   if (status !== 'completed') {
     run.releaseAuthorization();

@@ -1,0 +1,46 @@
+/**
+ * The media that exports read. An export goes on when its editor has closed, so whoever deletes the editor's files waits
+ * for its end.
+ */
+import path from 'node:path';
+import { isJsonObject } from '#contracts/base/json';
+
+interface MediaReader {
+  readonly paths: readonly string[];
+  readonly ended: Promise<void>;
+}
+
+const readers = new Set<MediaReader>();
+
+/** A request's check leaves a manifest of another shape as it is. */
+export function listAssetPaths(assetManifest: unknown, isWanted = (_entry: Record<string, unknown>) => true): string[] {
+  if (!isJsonObject(assetManifest) || !Array.isArray(assetManifest.entries)) return [];
+  return assetManifest.entries.flatMap((entry) =>
+    isJsonObject(entry) && typeof entry.durableSource === 'string' && isWanted(entry) ? entry.durableSource : [],
+  );
+}
+
+/** To be called as soon as an export is asked for. Gives the function that tells of its end. */
+export function holdMedia(assetManifest: unknown): () => void {
+  let end = () => {};
+  const ended = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  const reader = { paths: listAssetPaths(assetManifest), ended };
+  readers.add(reader);
+  return () => {
+    readers.delete(reader);
+    end();
+  };
+}
+
+const findReader = (entryPath: string) =>
+  [...readers].find(({ paths }) => paths.some((each) => each === entryPath || each.startsWith(entryPath + path.sep)));
+
+/** Whether an export reads this file, or something in this folder. */
+export const isBeingExported = (entryPath: string): boolean => findReader(entryPath) !== undefined;
+
+/** Resolves once no export needs the file any more. */
+export async function untilExported(filePath: string): Promise<void> {
+  for (let reader = findReader(filePath); reader; reader = findReader(filePath)) await reader.ended;
+}
