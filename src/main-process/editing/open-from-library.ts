@@ -5,7 +5,7 @@ import { appWindows, isLiveWindow } from '../app-state';
 import { registerProjectRoots } from '../shell/files/managed-folders';
 import { createCaptureEditorWindow } from './capture-editor';
 import { closeEditorWindow } from './editor-windows';
-import { createEditorWindow } from './recording-editor';
+import { createEditorWindow, showEditorOfProject } from './recording-editor';
 
 const SHOW_TIMEOUT_MS = 15_000;
 
@@ -33,7 +33,10 @@ function waitForEditorWindowToShow(window: BrowserWindow | null): Promise<boolea
 export async function showProjectInEditor(projectDir: string, kind: EditorKind): Promise<boolean> {
   await registerProjectRoots(projectDir);
   if (kind === 'capture' && !(await createCaptureEditorWindow(path.join(projectDir, 'screenshot.png')))) return false;
-  const window = kind === 'capture' ? appWindows.captureEditor : createEditorWindow(JSON.stringify({ projectDir }));
+  const window =
+    kind === 'capture'
+      ? appWindows.captureEditor
+      : ((await showEditorOfProject(projectDir)) ?? createEditorWindow(JSON.stringify({ projectDir })));
   if (!(await waitForEditorWindowToShow(window)))
     throw new Error('The editor took too long to open. Please try again.');
   return true;

@@ -4,14 +4,15 @@ import { registerProjectRoots } from '../shell/files/managed-folders';
 import { createCaptureEditorWindow } from './capture-editor';
 import { closeEditorWindow } from './editor-windows';
 import { classifyBundle } from './project-paths';
-import { editRecording } from './recording-editor';
+import { editRecording, showEditorOfProject } from './recording-editor';
 
 async function openBundle(projectDir: string): Promise<void> {
   const kind = await classifyBundle(projectDir);
-  if (kind === null || (kind === 'recording' && !(await closeEditorWindow('recording')))) return;
+  if (kind === null || (kind === 'recording' && (await showEditorOfProject(projectDir)))) return;
+  if (kind === 'recording' && !(await closeEditorWindow('recording'))) return;
   await registerProjectRoots(projectDir);
   if (kind === 'capture') await createCaptureEditorWindow(path.join(projectDir, 'screenshot.png'));
-  else editRecording(JSON.stringify({ projectDir }));
+  else await editRecording(JSON.stringify({ projectDir }));
   services.savedProjects.record(projectDir);
 }
 

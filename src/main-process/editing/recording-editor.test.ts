@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appState } from '../app-state';
@@ -8,6 +8,8 @@ import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { createEditorWindow, getRecordingLaunch, registerRecordingEditor } from './recording-editor';
 import { normalizePendingEditorData } from './recording-launch-data';
+import { editorRecoveryByPage } from './recovery/page-sessions';
+import { editorRecoveryManager } from './recovery/recovery-manager';
 
 let folder: string;
 let calls: string[];
@@ -172,6 +174,28 @@ test('a recording takes the place of all that was captured with, and the dock co
   expect(calls).not.toContain('show dock');
   second.destroy();
   expect(calls.at(-1)).toBe('show dock');
+});
+
+test('a project that is open already comes forward, by whichever path it is named', async () => {
+  for (const name of ['Walk', 'Talk']) {
+    mkdirSync(at(`recordings/${name}.lumarek`));
+    writeFileSync(at(`recordings/${name}.lumarek/project.json`), '{}');
+  }
+  symlinkSync(at('recordings'), at('link'));
+  const other = open({ videoPath: at('recordings/screen.mp4') });
+  const openProject = async (name: string) => {
+    await request(other, 'open-editor-window', JSON.stringify({ projectDir: at(name) }));
+    return newestEditor();
+  };
+  const walk = await openProject('recordings/Walk.lumarek');
+  expect([await openProject('link/Walk.lumarek'), walk.isVisible()]).toEqual([walk, true]);
+
+  // In that editor another project is opened, or the work is saved under another name.
+  const launchPayload = JSON.stringify({ projectDir: at('recordings/Talk.lumarek') });
+  const sessionId = await editorRecoveryManager.createSession({ kind: 'recording', title: '', launchPayload });
+  editorRecoveryByPage.set(walk.webContents.id, { sessionId, kind: 'recording', generation: null });
+  expect(await openProject('recordings/Talk.lumarek')).toBe(walk);
+  expect(await openProject('recordings/Walk.lumarek')).not.toBe(walk);
 });
 
 test('no dock comes back into a quit', () => {

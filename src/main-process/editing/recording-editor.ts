@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises';
 import { BrowserWindow, type WebContents } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import { appState } from '../app-state';
@@ -8,7 +9,7 @@ import { getPreferredEditorWindow } from '../shell/windows/active-editor-window'
 import { openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
 import { isRecordingProjectBundle } from './project-paths';
 import { normalizePendingEditorData } from './recording-launch-data';
-import { readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
+import { getBaseOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
 interface RecordingLaunch {
   /** A `RecordingEditorLaunchPayload` as JSON text; null for an editor that opens empty. */
@@ -54,23 +55,40 @@ export function createEditorWindow(
   return window;
 }
 
-/** Opens a recording in place of all that capturing has left on the screen. */
-export function editRecording(payload: string): void {
-  createEditorWindow(payload);
-  services.captureDock.clearScreenForEditor();
-  services.shell.ensureDockIcon('recording-editor-opened');
+/** Null for a text that names none. */
+function readProjectDir(payload: string | null): string | null {
+  try {
+    const data: unknown = JSON.parse(payload ?? '');
+    return isJsonObject(data) && typeof data.projectDir === 'string' ? data.projectDir : null;
+  } catch {
+    return null;
+  }
 }
 
-/** Anything else opens an editor, which tells the user what is wrong with it. */
-async function namesBrokenProject(payload: string): Promise<boolean> {
-  try {
-    const data: unknown = JSON.parse(payload);
-    return (
-      isJsonObject(data) && typeof data.projectDir === 'string' && !(await isRecordingProjectBundle(data.projectDir))
-    );
-  } catch {
-    return false;
+const resolvePlace = (folder: string) => realpath(folder).catch(() => folder);
+
+/**
+ * Brings the editor forward that has this project open. A second one would delete with its saves what the first has
+ * added. Null when there is none.
+ */
+export async function showEditorOfProject(projectDir: string): Promise<BrowserWindow | null> {
+  const place = await resolvePlace(projectDir);
+  for (const window of BrowserWindow.getAllWindows()) {
+    const { id } = window.webContents;
+    const openDir = launches.has(id) ? readProjectDir(getBaseOfPage(id) ?? launches.get(id)!.payload) : null;
+    if (openDir === null || (await resolvePlace(openDir)) !== place || window.isDestroyed()) continue;
+    showEditorWindow(window);
+    return window;
   }
+  return null;
+}
+
+/** Opens a recording or a project in place of all that capturing has left on the screen. */
+export async function editRecording(payload: string): Promise<void> {
+  const projectDir = readProjectDir(payload);
+  if (projectDir === null || !(await showEditorOfProject(projectDir))) createEditorWindow(payload);
+  services.captureDock.clearScreenForEditor();
+  services.shell.ensureDockIcon('recording-editor-opened');
 }
 
 /** A page gets what it is to open once each time that it loads, and from the second time on with its edits. */
@@ -99,11 +117,13 @@ async function consumePendingEditorData(page: WebContents): Promise<string | nul
 export function registerRecordingEditor(): void {
   registerIpc('open-editor-window', async (_event, value) => {
     const payload = assertNonEmptyString(value, 'recordingDataPath');
-    if (await namesBrokenProject(payload)) {
+    const projectDir = readProjectDir(payload);
+    if (projectDir !== null && !(await isRecordingProjectBundle(projectDir))) {
       console.warn('[project] ignored open request for an invalid Lumarek project path');
       return;
     }
-    editRecording(payload);
+    // Anything else opens an editor, which tells the user what is wrong with it.
+    await editRecording(payload);
   });
   registerIpc('consume-pending-editor-data', ({ sender }) => consumePendingEditorData(sender));
   registerIpc('show-editor-window', ({ sender }) => {

@@ -19,6 +19,12 @@ export function toRecoveredSession({ sessionId, kind, generation, checkpointJson
   return { sessionId, generation, checkpoint: (checkpoint?.kind === 'capture' && checkpoint.manifest) || null };
 }
 
+/** What a page has open, by its last save. Null for a page without a session. */
+export function getBaseOfPage(pageId: number): string | null {
+  const binding = editorRecoveryByPage.get(pageId);
+  return binding ? editorRecoveryManager.getLaunchPayload(binding.sessionId) : null;
+}
+
 /** What a page had written before it loaded itself again. Null for a page without a session. */
 export async function readSessionOfPage(pageId: number): Promise<RecoveryLaunch | null> {
   const binding = editorRecoveryByPage.get(pageId);
