@@ -48,8 +48,12 @@ export function libraryRoutes(context: ShareContext): Routes {
       });
     },
 
-    'PATCH /api/v1/shares/*': (call, id) =>
-      success(summarize(Object.assign(context.ownShare(call, id), bodyOf(call, SharePatchSchema)))),
+    'PATCH /api/v1/shares/*': (call, id) => {
+      const share = Object.assign(context.ownShare(call, id), bodyOf(call, SharePatchSchema));
+      // A version whose upload is still under way would bring the old title back.
+      for (const version of share.versions) version.title = share.title;
+      return success(summarize(share));
+    },
 
     'DELETE /api/v1/shares/*': (call, id) => {
       deleteShare(context, context.ownShare(call, id).id);
