@@ -10,7 +10,8 @@ export type ShareState = (typeof SHARE_STATES)[number];
 export interface ShareSummary {
   id: string;
   title: string;
-  state: ShareState;
+  /** A `ShareState`, or one that only a newer service knows. */
+  state: string;
   visibility: ShareVisibility;
   publicUrl: string;
   createdAt: string;

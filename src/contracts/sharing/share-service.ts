@@ -1,6 +1,5 @@
 /** What the share service is sent and what it answers. Client and local stand-in both check against this. */
 import * as v from 'valibot';
-import { SHARE_STATES } from './share-library';
 
 /** The failures of the service, with the HTTP status that goes with each. */
 export const SHARE_ERROR_STATUSES = {
@@ -110,7 +109,7 @@ export type CreateShareResult = v.InferOutput<typeof CreateShareResultSchema>;
 export const ShareSummarySchema = v.object({
   id: text,
   title: v.string(),
-  state: v.picklist(SHARE_STATES),
+  state: text,
   visibility,
   publicUrl: text,
   createdAt: isoTime,

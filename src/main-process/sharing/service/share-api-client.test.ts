@@ -32,6 +32,16 @@ test.each([
   });
 });
 
+test('a share in a state that only a newer service knows does not spoil the list', async () => {
+  const share = {
+    ...{ id: 'a', title: 'Demo', state: 'archived', visibility: 'public', publicUrl: 'http://127.0.0.1/v/a' },
+    ...{ createdAt: '2026-01-01T00:00:00Z', expiresAt: '2026-01-31T00:00:00Z', recoveryDeadline: null },
+    ...{ currentVersionId: 'first', durationMs: 1000, sizeBytes: 1000 },
+  };
+  answerWith(Response.json({ ok: true, data: { shares: [share], nextCursor: null } }));
+  expect((await client.listShares({}, 'token')).shares).toEqual([share]);
+});
+
 const calls = {
   owner: () => client.revokeShare('a', 'owner'),
   capability: () => client.getUploadSession('a', 'capability'),

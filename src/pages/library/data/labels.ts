@@ -1,9 +1,7 @@
-import type { ShareState } from '#contracts/sharing/share-library';
-
 const SHARE_SIZE_UNITS = ['B', 'KB', 'MB', 'GB'];
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-const STATE_LABELS: Record<ShareState, string> = {
+const STATE_LABELS: Partial<Record<string, string>> = {
   pending: 'Pending',
   ready: 'Live',
   revoked: 'Disabled',
@@ -11,7 +9,8 @@ const STATE_LABELS: Record<ShareState, string> = {
   deleted: 'Deleted',
 };
 
-export const shareStateLabel = (state: ShareState): string => STATE_LABELS[state];
+/** One that only a newer service knows is shown as it is. */
+export const shareStateLabel = (state: string): string => STATE_LABELS[state] ?? state;
 
 /** Making a format costs far more than using it, and every row has a date. */
 const dateFormat = new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' });
