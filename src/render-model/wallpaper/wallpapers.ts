@@ -19,6 +19,25 @@ export const isDesktopWallpaperBackground = ({
   return wallpaperUploadSource ? wallpaperUploadSource === 'desktop' : isDesktopWallpaperAssetUrl(wallpaperUploadUrl);
 };
 
+/**
+ * Leaves the desktop's wallpaper without its address, for settings that are kept for other days. It names a temporary
+ * file or one project's, which will soon be gone, and what shows a missing picture can't be saved.
+ */
+export function forgetDesktopPicture<Settings extends { background: BackgroundSettings }>(
+  settings: Settings,
+): Settings {
+  if (!settings.background || !isDesktopWallpaperBackground(settings.background)) return settings;
+  const { wallpaperUploadUrl: _url, ...background } = settings.background;
+  return { ...settings, background: { ...background, wallpaperUploadSource: 'desktop' } };
+}
+
+/** Whether the background is to show the desktop's wallpaper as it is now. */
+export const lacksDesktopPicture = ({
+  wallpaperUploadUrl,
+  wallpaperUploadSource,
+}: Pick<BackgroundSettings, 'wallpaperUploadUrl' | 'wallpaperUploadSource'>): boolean =>
+  wallpaperUploadSource === 'desktop' && !wallpaperUploadUrl;
+
 /** The address of the picture that a background shows, or null for a colour or gradient. */
 export const getBackgroundPictureUrl = ({
   wallpaperUploadUrl,

@@ -2,6 +2,7 @@ import { isJsonObject } from '#contracts/base/json';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { DEFAULT_STARTUP_PRESET_ID } from '#page-services/presets/legacy-presets';
 import type { SyncedPresetsOptions } from '#page-services/presets/use-synced-presets';
+import { forgetDesktopPicture } from '#render-model/wallpaper/wallpapers';
 import { readStoredManifest } from '../document/stored-manifest';
 
 export type CaptureLook = Pick<CaptureManifest, 'settings' | 'globalColor'>;
@@ -13,6 +14,12 @@ export interface CapturePreset extends CaptureLook {
   isDefault: boolean;
 }
 
+/** As it is stored, for other days and other machines. */
+export const toStoredPreset = (preset: CapturePreset): CapturePreset => ({
+  ...preset,
+  settings: forgetDesktopPicture(preset.settings),
+});
+
 /** Checked and completed like the framing of a stored manifest: a preset may come from another version. */
 function readPreset(record: unknown): CapturePreset[] {
   if (!isJsonObject(record)) return [];
@@ -20,9 +27,8 @@ function readPreset(record: unknown): CapturePreset[] {
   if (typeof id !== 'string' || id === DEFAULT_STARTUP_PRESET_ID || typeof name !== 'string') return [];
   if (!isJsonObject(settings) || typeof globalColor !== 'string') return [];
   try {
-    return [
-      { id, name, isDefault: false, settings: readStoredManifest({ pngPath: '', settings }, 0).settings, globalColor },
-    ];
+    const { settings: completed } = readStoredManifest({ pngPath: '', settings }, 0);
+    return [toStoredPreset({ id, name, isDefault: false, settings: completed, globalColor })];
   } catch {
     return [];
   }

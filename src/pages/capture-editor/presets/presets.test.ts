@@ -45,3 +45,11 @@ test("the account's rows are completed, or left out when they can't frame anythi
     { ...dark, id: '3', name: 'Row', settings: { background, video: { ...video, padding: 5 } } },
   ]);
 });
+
+test('a preset with the wallpaper of the desktop names no file, which would soon be gone', () => {
+  const wallpaper = { wallpaperUploadUrl: 'lumarek-file:///old.png', wallpaperUploadSource: 'desktop' as const };
+  const preset = { ...dark, settings: { video, background: { ...background, ...wallpaper } } };
+  const payload = CAPTURE_PRESET_STORAGE.toRemote(preset).payload;
+  const [read] = CAPTURE_PRESET_STORAGE.fromRemote([{ clientId: 'dark', name: 'Dark', payload }]);
+  expect(read!.settings.background).toEqual({ ...background, wallpaperUploadSource: 'desktop' });
+});

@@ -3,9 +3,11 @@ import type { ProjectSettings } from '#contracts/project/project-settings';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { DEFAULT_STARTUP_PRESET_ID } from '#page-services/presets/legacy-presets';
 import { useSyncedPresets } from '#page-services/presets/use-synced-presets';
+import { lacksDesktopPicture } from '#render-model/wallpaper/wallpapers';
 import { isPlaceholderBackground } from '#shared/background/background-sources.ts';
+import { completeDesktopPicture } from '#shared/background/import-desktop-wallpaper.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
-import { CAPTURE_PRESET_STORAGE, type CaptureLook, type CapturePreset } from './capture-presets';
+import { CAPTURE_PRESET_STORAGE, type CaptureLook, type CapturePreset, toStoredPreset } from './capture-presets';
 import { hearStartupPreset, type StartupPhase } from './startup-preset';
 
 const lookOf = ({ settings, globalColor }: CaptureLook): CaptureLook => ({ settings, globalColor });
@@ -24,10 +26,21 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
   const [activePresetId, setActivePresetId] = useState<string | null>(builtIn.id);
   const listed = [builtIn, ...presets];
 
-  function apply({ id, settings, globalColor }: CapturePreset): void {
+  const newestApplied = useRef<CapturePreset>(null);
+  async function apply(preset: CapturePreset): Promise<void> {
+    const { id, settings, globalColor } = preset;
+    const wasEdited = hasUserEditedSettingsRef.current;
+    newestApplied.current = preset;
     setActivePresetId(id);
-    editor.applyPreset(settings, globalColor);
     trackEvent('preset_applied', { context: 'capture' });
+    if (lacksDesktopPicture(settings.background)) {
+      // In one step with its picture, or Undo would lead to the frame without it.
+      const background = await completeDesktopPicture(settings.background);
+      const isWanted = newestApplied.current === preset && hasUserEditedSettingsRef.current === wasEdited;
+      if (isWanted) editor.applyPreset({ ...settings, background }, globalColor);
+    } else {
+      editor.applyPreset(settings, globalColor);
+    }
   }
 
   const startup = useRef<StartupPhase>({ name: editor.applyStartupPreset ? 'waiting' : 'over' });
@@ -36,13 +49,13 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
     const preset = presets.find(({ id }) => id === startupPresetId);
     const step = hearStartupPreset(startup.current, preset, hasUserEditedSettingsRef.current || isSaved);
     startup.current = step.phase;
-    if (step.apply) apply(step.apply);
+    if (step.apply) void apply(step.apply);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival counts, but not the user's own changes of the list.
   useEffect(() => takeStartupPreset(), [loadCount]);
 
   const patchPreset = (id: string, patch: Partial<CapturePreset>) =>
-    setPresets((all) => all.map((preset) => (preset.id === id ? { ...preset, ...patch } : preset)));
+    setPresets((all) => all.map((preset) => (preset.id === id ? toStoredPreset({ ...preset, ...patch }) : preset)));
 
   return {
     presets: listed,
@@ -59,14 +72,19 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
       const preset = listed.find((each) => each.id === id);
       if (!preset) return;
       startup.current = { name: 'over' };
-      apply(preset);
+      void apply(preset);
     },
 
     registerCurrentPreset() {
       const id = `capture-preset-${Date.now()}`;
       setPresets((all) => [
         ...all,
-        { id, name: `Custom Preset #${all.length + 1}`, isDefault: false, ...lookOf(store.getDocument()) },
+        toStoredPreset({
+          id,
+          name: `Custom Preset #${all.length + 1}`,
+          isDefault: false,
+          ...lookOf(store.getDocument()),
+        }),
       ]);
       setActivePresetId(id);
       trackEvent('preset_saved', { context: 'capture' });

@@ -1,7 +1,5 @@
-import type { ProjectSettings } from '#contracts/project/project-settings';
 import type { ZoomPoint, ZoomPresetSettings } from '#contracts/project/zoom-point';
 import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
-import { isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers';
 import {
   DEFAULT_ZOOM_TRANSITION_SECONDS,
   resolveAutoZoomEdgePaddingPx,
@@ -49,20 +47,3 @@ export function getCurrentLook(document: Project, cameraId: string | null, zoomI
     zoomSettings: zoom ? toZoomSettings(zoom, settings.video.borderRadius) : document.zoomPresetSettings,
   };
 }
-
-/**
- * Leaves the desktop's wallpaper without its address. That is of a temporary file or of one project's, so a preset would
- * soon name a picture that is gone, and nothing that shows it could be saved.
- */
-export const forgetDesktopPicture = (settings: ProjectSettings): ProjectSettings =>
-  settings.background && isDesktopWallpaperBackground(settings.background)
-    ? merge(settings, {
-        background: merge(settings.background, {
-          wallpaperUploadUrl: undefined,
-          wallpaperUploadSource: 'desktop',
-        }),
-      })
-    : settings;
-
-export const lacksDesktopPicture = ({ settings: { background } }: Project): boolean =>
-  background.wallpaperUploadSource === 'desktop' && !background.wallpaperUploadUrl;

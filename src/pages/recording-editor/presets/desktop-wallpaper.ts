@@ -1,29 +1,20 @@
-import { offeredBridge } from '#page-services/page-bridge';
+import { lacksDesktopPicture } from '#render-model/wallpaper/wallpapers';
+import { completeDesktopPicture } from '#shared/background/import-desktop-wallpaper.ts';
 import { getActions } from '../actions/editor-actions';
-import { lacksDesktopPicture } from '../document/look-edits';
-import { merge } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 import { followPieces } from '../session/media/follow-pieces';
 
-/** Fetches the desktop's wallpaper whenever a preset has asked for it. Where it can't be had, the colour under it shows. */
+/** Fetches the desktop's wallpaper whenever a preset has asked for it. */
 export function followDesktopWallpaper(editor: Editor): void {
   const getBackground = () => editor.getDocument().settings.background;
   followPieces(
     editor,
-    ({ document }) => [document.settings.background],
+    () => [getBackground()],
     async () => {
-      const background = getBackground();
-      if (!lacksDesktopPicture(editor.getDocument())) return;
-      const answer = await offeredBridge()
-        .importCurrentDesktopWallpaper?.()
-        .catch(() => null);
-      if (getBackground() !== background) return;
-      getActions(editor).look.completeSettings({
-        background: merge(
-          background,
-          answer?.ok ? { wallpaperUploadUrl: answer.assetUrl } : { wallpaperUploadSource: undefined },
-        ),
-      });
+      const lacking = getBackground();
+      if (!lacksDesktopPicture(lacking)) return;
+      const background = await completeDesktopPicture(lacking);
+      if (getBackground() === lacking) getActions(editor).look.completeSettings({ background });
     },
   );
 }

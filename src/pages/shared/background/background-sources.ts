@@ -2,7 +2,11 @@ import type { Patch } from '#contracts/base/patch';
 import type { BackgroundSettings, GradientStop } from '#contracts/project/background-settings';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { nameOfPicture } from '#render-model/base/picture-files';
-import { CUSTOM_WALLPAPERS, isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers';
+import {
+  CUSTOM_WALLPAPERS,
+  isDesktopWallpaperBackground,
+  lacksDesktopPicture,
+} from '#render-model/wallpaper/wallpapers';
 import type { ColorSnapshot } from '../color/custom-color-button';
 import type { PickerTab } from '../color/custom-color-picker';
 import {
@@ -54,13 +58,14 @@ const hasPicture = ({ wallpaperId, wallpaperUploadUrl }: BackgroundSettings) =>
   Boolean(wallpaperId || wallpaperUploadUrl);
 
 export const showsWallpaper = ({ video, background }: ProjectSettings): boolean =>
-  hasPicture(background) || video.padding !== 0 || video.borderRadius !== 0;
+  hasPicture(background) || lacksDesktopPicture(background) || video.padding !== 0 || video.borderRadius !== 0;
 
 export const isPlaceholderBackground = (background: BackgroundSettings): boolean =>
-  !hasPicture(background) &&
-  Object.entries(WALLPAPER_RESTORE_DEFAULTS.background).every(
-    ([field, value]) => background[field as keyof BackgroundSettings] === value,
-  );
+  lacksDesktopPicture(background) ||
+  (!hasPicture(background) &&
+    Object.entries(WALLPAPER_RESTORE_DEFAULTS.background).every(
+      ([field, value]) => background[field as keyof BackgroundSettings] === value,
+    ));
 
 const catalogueOf = (wallpaperId: string) =>
   CUSTOM_WALLPAPERS.some(({ id }) => id === wallpaperId) ? 'library' : 'mac';

@@ -1,22 +1,16 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { messageOf } from '#contracts/base/message-of';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
-import { offeredBridge } from '#page-services/page-bridge';
 import { isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers';
 import { getBackgroundSourceKey, isPlaceholderBackground, NO_PICTURE } from './background-sources';
+import { importDesktopWallpaper } from './import-desktop-wallpaper';
 import type { SettingsWriter } from './use-settings-writer';
 
 type DesktopImport =
   { phase: 'unknown' | 'importing' } | { phase: 'known'; url: string } | { phase: 'failed'; error: string };
 
-async function importDesktopWallpaper(): Promise<DesktopImport> {
-  try {
-    const answer = await offeredBridge().importCurrentDesktopWallpaper?.();
-    if (!answer) return { phase: 'failed', error: 'Desktop wallpaper import is unavailable.' };
-    return answer.ok ? { phase: 'known', url: answer.assetUrl } : { phase: 'failed', error: answer.error };
-  } catch (failure) {
-    return { phase: 'failed', error: messageOf(failure) || 'Desktop wallpaper could not be imported.' };
-  }
+async function runImport(): Promise<DesktopImport> {
+  const answer = await importDesktopWallpaper();
+  return answer.ok ? { phase: 'known', url: answer.assetUrl } : { phase: 'failed', error: answer.error };
 }
 
 const apply = (write: SettingsWriter, wallpaperUploadUrl: string) =>
@@ -43,7 +37,7 @@ export function useDesktopWallpaper(
   useEffect(() => {
     if (!needsImport) return;
     setState({ phase: 'importing' });
-    importing.current ??= importDesktopWallpaper();
+    importing.current ??= runImport();
     importing.current.then(setState);
   }, [needsImport]);
 
