@@ -3,7 +3,7 @@ import path from 'node:path';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
 import { copyFileToClipboard, writePngToClipboard } from '../../copy-to-clipboard';
 import { services } from '../../services';
-import { assertDashboardReceiptReadPath } from '../../shell/files/readable-files';
+import { assertDashboardReceiptReadPath, isVideoPath } from '../../shell/files/readable-files';
 import { assertNonEmptyString, assertReceiptFileTitle } from '../../shell/ipc/argument-validators';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { answerAction } from '../answer-action';
@@ -59,6 +59,10 @@ async function editReceipt(receipt: DashboardReceipt): Promise<boolean> {
   const filePath = await readPathOf(receipt);
   if (!(await stat(filePath)).isFile()) throw new Error('Receipt path must be a file.');
   if (receipt.kind === 'capture' && !isPngPath(filePath)) throw new Error('Capture receipt must be a PNG file.');
+  // The open editor would be closed for one that can't play it.
+  if (receipt.kind === 'recording' && !isVideoPath(filePath)) {
+    throw new Error(`"${path.basename(filePath)}" is no video. To change it, edit the project that it was made from.`);
+  }
   const hasOpened = await services.editorWindows.editFinishedFile(filePath, receipt.kind);
   services.shell.ensureDockIcon('receipt-edited');
   return hasOpened;

@@ -13,6 +13,7 @@ const COPIED_EXTENSIONS = {
 };
 
 const extensionOf = (filePath: string) => path.extname(filePath).toLowerCase();
+export const isVideoPath = (filePath: string) => COPIED_EXTENSIONS.video.includes(extensionOf(filePath));
 const isRegularFile = async (filePath: string) => (await stat(filePath)).isFile();
 
 export async function assertManagedPngReadPath(value: unknown, label: string): Promise<string> {
