@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
+import { listShownTexts } from '../document/framing';
 import { listLayers, refOf } from '../document/layers';
 import { computeBalancedCrop } from '../source/source-analysis';
 import { createMeasuredEditor } from '../testing/sample-launch';
@@ -124,6 +125,21 @@ test('a crop leaves the layers on the pixels that they hide, also when it is und
   press('Cmd+y');
   editor.setCropRegion(null);
   expect(getDocument().blurOverlays[0]).toMatchObject(near(box));
+});
+
+test('a text goes with the part of the screenshot that is cropped away, but not with the padding', () => {
+  const setPadding = (padding: number) =>
+    editor.changeSettings({ video: { ...getDocument().settings.video, padding } });
+  setPadding(250);
+  editor.selectTool('text');
+  editor.dragLayerGroupBy({ x: -1, y: 0 });
+  editor.selectTool('text');
+  setPadding(0);
+  editor.setCropRegion({ x: 0.6, y: 0, width: 0.4, height: 1 });
+  const [inPadding, onScreenshot] = getDocument().textOverlays;
+  expect(listShownTexts(getDocument())).toEqual([inPadding]);
+  editor.setCropRegion({ x: 0, y: 0, width: 0.6, height: 1 });
+  expect(listShownTexts(getDocument()).map(({ id }) => id)).toEqual([inPadding!.id, onScreenshot!.id]);
 });
 
 test('a picture is fitted into the drawn box without distortion', () => {

@@ -1,7 +1,7 @@
 import { memo, useMemo, useState } from 'react';
 import { createStore, useStore } from '#page-services/store';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
-import { cropScreenshot } from '../document/framing';
+import { cropScreenshot, listShownTexts } from '../document/framing';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import { CaptureAnnotationLayer } from './annotation-layer';
 import { CaptureBlurLayer } from './blur-layer';
@@ -42,6 +42,9 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
   const scope = useMemo(() => ({ editor, metrics, preview, interactive }), [editor, metrics, preview, interactive]);
 
   const selectedIds = new Set(selection.map(({ id }) => id));
+  const shownTexts = useMemo(() => new Set(listShownTexts(data)), [data]);
+  // One that is chosen from the list shows again, and can be dragged back.
+  const texts = data.textOverlays.filter((text) => shownTexts.has(text) || selectedIds.has(text.id));
   const propsOf = <Layer extends { id: string }>(layer: Layer) => ({
     scope,
     layer,
@@ -62,7 +65,7 @@ export const CaptureLayerHost = memo(function CaptureLayerHost({ editor, metrics
       {data.annotations.map((layer) => (
         <CaptureAnnotationLayer key={layer.id} {...propsOf(layer)} />
       ))}
-      {data.textOverlays.map((layer) => (
+      {texts.map((layer) => (
         <CaptureTextLayerView key={layer.id} {...propsOf(layer)} />
       ))}
       <CaptureSnapGuides scope={scope} />

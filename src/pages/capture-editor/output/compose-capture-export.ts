@@ -13,7 +13,7 @@ import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-eff
 import { renderWallpaperBackgroundRaster, trimWallpaperRasters } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import { rectToPixels } from '#shared/boxes/unit-geometry.ts';
-import { awaitsBalancedCrop, takeBalancedCrop } from '../document/framing';
+import { awaitsBalancedCrop, listShownTexts, takeBalancedCrop } from '../document/framing';
 import { drawAnnotation } from '../drawing/annotation-drawing';
 import { paintCaptureBackground } from '../drawing/background-drawing';
 import { drawFramedScreenshot } from '../drawing/frame-drawing';
@@ -166,7 +166,7 @@ function drawLayers(
   });
   for (const shape of document.shapeOverlays) drawShape(context, shape, natural);
   for (const { data } of document.annotations) drawAnnotation(context, data, natural);
-  for (const text of document.textOverlays) drawTextLayout(context, layoutTextOverlay(text, natural));
+  for (const text of listShownTexts(document)) drawTextLayout(context, layoutTextOverlay(text, natural));
   context.restore();
 }
 
