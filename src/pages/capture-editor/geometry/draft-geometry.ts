@@ -5,7 +5,7 @@ import {
   addPoints,
   boxOf,
   clampPoint,
-  moveRectWithin,
+  clampRect,
   rectBetween,
   toFractions,
   toPixels,
@@ -60,5 +60,5 @@ export function resolveDraft(tool: DraftTool, draft: CanvasDrawDraft, frame: Siz
 /** The box of a numbered marker around a point, wholly on the canvas. */
 export function placeMarker(center: Point, frame: Size): Rectangle {
   const size = { width: MARKER_SIDE_PX / frame.width, height: MARKER_SIDE_PX / frame.height };
-  return { ...size, ...moveRectWithin({ ...center, ...size }, { x: -size.width / 2, y: -size.height / 2 }) };
+  return clampRect({ x: center.x - size.width / 2, y: center.y - size.height / 2, ...size }, size);
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
 import { cropPicture, resizeBox } from '#shared/boxes/box-resize.ts';
 import { resizeCropRegion } from '#shared/boxes/crop-geometry.ts';
+import { clampMoveOfPoints, moveRectWithin } from '#shared/boxes/unit-geometry.ts';
 import { DEFAULT_CAPTURE_SETTINGS } from '../document/capture-defaults';
 import { createMeasuredEditor } from '../testing/sample-launch';
 import { placeMarker, resolveDraft } from './draft-geometry';
@@ -42,6 +43,14 @@ test.each([
   const { altKey, shiftKey } = keys(held);
   const options = { smallest: { width: 0.02, height: 0.02 }, fromCenter: altKey, keepRatio: shiftKey, lockedRatio };
   expect(resizeBox(box([0.4, 0.4, 0.2, 0.1]), handle, by, options)).toEqual(near(box(result)));
+});
+
+test('a layer that a crop has cut through is moved and resized where it lies', () => {
+  const cut = box([-0.2, 0.4, 0.5, 0.1]);
+  const options = { smallest: { width: 0.02, height: 0.02 }, fromCenter: false, keepRatio: false };
+  expect(resizeBox(cut, 'e', point(0.1, 0), options)).toEqual(near(box([-0.2, 0.4, 0.6, 0.1])));
+  expect(moveRectWithin(cut, point(-0.1, 0.2))).toEqual(near(point(-0.2, 0.6)));
+  expect(clampMoveOfPoints([point(-0.2, 0.5), point(1.3, 0.5)], point(0.1, 0.6))).toEqual(near(point(0.1, 0.5)));
 });
 
 test("cropping an image layer keeps the picture's scale and never leaves it", () => {

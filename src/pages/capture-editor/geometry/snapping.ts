@@ -35,7 +35,8 @@ function createAxisSnap([low, middle, high, imageLow, imageHigh]: SnapLines, oth
         if (best ? distance < Math.abs(best.shift) : distance <= SNAP_DISTANCE) best = { shift: guide - anchor, guide };
       }
     }
-    return best ? { start: clamp(start + best.shift, 0, 1 - size), guide: best.guide } : { start, guide: null };
+    if (!best) return { start, guide: null };
+    return { start: clamp(start + best.shift, Math.min(0, start), Math.max(start, 1 - size)), guide: best.guide };
   };
 }
 

@@ -2,7 +2,7 @@ import type { KeyboardEvent, PointerEvent } from 'react';
 import type { Rectangle } from '#contracts/base/geometry';
 import type { BoxHandle } from '#shared/boxes/box-resize.ts';
 import { placeStyle } from '#shared/boxes/place-style.ts';
-import { addPoints, clampRect, toFractions } from '#shared/boxes/unit-geometry.ts';
+import { boxOf, clampRect, moveRectWithin, roomAround, toFractions } from '#shared/boxes/unit-geometry.ts';
 import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
 import { readArrowStep } from '../controller/arrow-keys';
 import { type LayerProps, layerMarks } from './layer-scope';
@@ -35,8 +35,9 @@ export function BoundingBoxEditor({
     event.preventDefault();
     const step = toFractions(stepPx, metrics);
     const isResize = event.metaKey || event.ctrlKey;
-    const change = isResize ? { width: layer.width + step.x, height: layer.height + step.y } : addPoints(layer, step);
-    editor.store.updateLayer({ kind, id: layer.id, partial: clampRect({ ...layer, ...change }, SMALLEST_BOX) });
+    const resized = { ...boxOf(layer), width: layer.width + step.x, height: layer.height + step.y };
+    const partial = isResize ? clampRect(resized, SMALLEST_BOX, roomAround(layer)) : moveRectWithin(layer, step);
+    editor.store.updateLayer({ kind, id: layer.id, partial });
   }
 
   return (

@@ -60,7 +60,8 @@ function createFollower(scope: LayerScope, layer: CaptureLayerSnapshot, box: Rec
     const { position, guides } = snap?.({ ...box, ...wanted }) ?? { position: wanted, guides: NO_GUIDES };
     scope.preview.update({ guides });
     const { x, y } = difference(position, box);
-    return { x: box.width > 1 ? 0 : x, y: box.height > 1 ? 0 : y };
+    // A text that is too large for the canvas stays in its middle.
+    return layer.kind === 'text' ? { x: box.width > 1 ? 0 : x, y: box.height > 1 ? 0 : y } : { x, y };
   };
 }
 

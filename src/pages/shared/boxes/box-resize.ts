@@ -1,7 +1,7 @@
 /** Resizing by the eight handles of a box. Everything is in fractions of the canvas. */
 import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
-import { clampRect } from './unit-geometry';
+import { clampRect, roomAround } from './unit-geometry';
 
 const SMALLEST_PICTURE_CROP = 0.03;
 
@@ -34,11 +34,15 @@ export function limitHandleTravel(box: Rectangle, handle: BoxHandle, by: Point):
 }
 
 /** The side that was changed more sets the other one. */
-function keepProportion(box: Size, size: Size, sides: Point, ratio: number, smallest: Size): Size {
+function keepProportion(box: Size, size: Size, sides: Point, ratio: number, smallest: Size, largest: Size): Size {
   const changedWidthMore = Math.abs(size.width - box.width) >= Math.abs(size.height - box.height);
   const followsWidth = sides.y === 0 || (sides.x !== 0 && changedWidthMore);
   const wanted = followsWidth ? size.width : size.height * ratio;
-  const width = Math.min(1, ratio, Math.max(wanted, smallest.width, smallest.height * ratio));
+  const width = Math.min(
+    largest.width,
+    largest.height * ratio,
+    Math.max(wanted, smallest.width, smallest.height * ratio),
+  );
   return { width, height: width / ratio };
 }
 
@@ -62,8 +66,9 @@ export function resizeBox(box: Rectangle, handle: BoxHandle, by: Point, options:
   };
   const isCorner = sides.x !== 0 && sides.y !== 0;
   const ratio = lockedRatio ?? (keepRatio && isCorner ? box.width / Math.max(box.height, 0.0001) : null);
-  const size = ratio ? keepProportion(box, free, sides, ratio, smallest) : free;
-  return clampRect(resizeAbout(box, fromCenter ? { x: 0, y: 0 } : sides, size), smallest);
+  const room = roomAround(box);
+  const size = ratio ? keepProportion(box, free, sides, ratio, smallest, room) : free;
+  return clampRect(resizeAbout(box, fromCenter ? { x: 0, y: 0 } : sides, size), smallest, room);
 }
 
 /** Changes the window onto an image layer's picture, which keeps its scale and its place on the canvas. */

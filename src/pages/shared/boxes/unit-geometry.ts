@@ -52,11 +52,27 @@ export function boundsOfPoints(points: readonly Point[]): Rectangle | null {
   return rectBetween(corner(Math.min), corner(Math.max));
 }
 
+const UNIT: Rectangle = { x: 0, y: 0, width: 1, height: 1 };
+
+/** The whole box of reference, and what already lies beyond it: a crop may have cut through a layer. */
+export const roomAround = (rect: Rectangle): Rectangle =>
+  boundsOfPoints(
+    [UNIT, rect].flatMap(({ x, y, width, height }) => [
+      { x, y },
+      { x: x + width, y: y + height },
+    ]),
+  )!;
+
 /** Limits the size first, then moves the rectangle inside. */
-export function clampRect(rect: Rectangle, smallest: Size): Rectangle {
-  const width = clamp(rect.width, smallest.width, 1);
-  const height = clamp(rect.height, smallest.height, 1);
-  return { x: clamp(rect.x, 0, 1 - width), y: clamp(rect.y, 0, 1 - height), width, height };
+export function clampRect(rect: Rectangle, smallest: Size, room = UNIT): Rectangle {
+  const width = clamp(rect.width, smallest.width, room.width);
+  const height = clamp(rect.height, smallest.height, room.height);
+  return {
+    x: clamp(rect.x, room.x, room.x + room.width - width),
+    y: clamp(rect.y, room.y, room.y + room.height - height),
+    width,
+    height,
+  };
 }
 
 export const mapPointBetweenRects = (point: Point, from: Rectangle, to: Rectangle): Point => ({
@@ -71,25 +87,26 @@ export const mapRectBetweenRects = <Box extends Rectangle>(box: Box, from: Recta
   height: (box.height / from.height) * to.height,
 });
 
-/** A crop may leave a layer that is larger than the canvas: on that axis it stays where it is. */
+/** As far as it stays inside; on the side where it already reaches out, no further. */
 export const moveRectWithin = ({ x, y, width, height }: Rectangle, by: Point): Point => ({
-  x: width > 1 ? x : clamp(x + by.x, 0, 1 - width),
-  y: height > 1 ? y : clamp(y + by.y, 0, 1 - height),
+  x: clamp(x + by.x, Math.min(0, x, 1 - width), Math.max(0, x, 1 - width)),
+  y: clamp(y + by.y, Math.min(0, y, 1 - height), Math.max(0, y, 1 - height)),
 });
 
-/** The size after one key press: never less than the step, never beyond the right or bottom edge. */
+/** The size after one key press: never less than the step, never further beyond the right or bottom edge. */
 export const resizeRectByStep = ({ x, y, width, height }: Rectangle, step: Point): Size => ({
-  width: step.x === 0 ? width : clamp(width + step.x, Math.abs(step.x), 1 - x),
-  height: step.y === 0 ? height : clamp(height + step.y, Math.abs(step.y), 1 - y),
+  width: step.x === 0 ? width : clamp(width + step.x, Math.abs(step.x), Math.max(width, 1 - x)),
+  height: step.y === 0 ? height : clamp(height + step.y, Math.abs(step.y), Math.max(height, 1 - y)),
 });
 
-/** As much of a move as keeps all the points inside. */
+/** As much of a move as keeps all the points inside, or those that are outside no further out. */
 export function clampMoveOfPoints(points: readonly Point[], by: Point): Point {
   const bounds = boundsOfPoints(points);
   if (!bounds) return { x: 0, y: 0 };
-  const { x, y, width, height } = bounds;
+  const [left, top] = [-bounds.x, -bounds.y];
+  const [right, bottom] = [1 - (bounds.x + bounds.width), 1 - (bounds.y + bounds.height)];
   return {
-    x: width > 1 ? 0 : clamp(by.x, -x, 1 - (x + width)),
-    y: height > 1 ? 0 : clamp(by.y, -y, 1 - (y + height)),
+    x: clamp(by.x, Math.min(0, left, right), Math.max(0, left, right)),
+    y: clamp(by.y, Math.min(0, top, bottom), Math.max(0, top, bottom)),
   };
 }
