@@ -138,6 +138,9 @@ test('two recordings that open at once each get their own, once a load, and come
   expect(await collect(first)).toMatchObject({ videoFilePath: at('recordings/screen.mp4') });
   expect(await collect(second)).toMatchObject({ videoFilePath: at('recordings/more.mp4') });
   expect(await collect(second)).toBeNull();
+  const third = open({ videoPath: at('recordings/gone.mp4') });
+  await expect(collect(third)).rejects.toThrow('missing or can’t be read');
+  expect(await collect(third)).toBeNull();
   second.webContents.emit('did-navigate');
   expect(await collect(second)).toMatchObject({ videoFilePath: at('recordings/more.mp4') });
   expect(JSON.parse(getRecordingLaunch(first.webContents as never)!.payload!)).toHaveProperty('videoFilePath');

@@ -101,8 +101,12 @@ async function consumePendingEditorData(page: WebContents): Promise<string | nul
     launch.payload = session.launchPayload;
     launch.recovery = toRecoveredSession(session);
   }
-  launch.payload = launch.payload && (await normalizePendingEditorData(launch.payload));
-  if (!launch.recovery) return launch.payload;
+  const given = launch.payload;
+  launch.payload = given && (await normalizePendingEditorData(given));
+  if (!launch.recovery) {
+    if (given && !launch.payload) throw new Error('The recording is missing or can’t be read.');
+    return launch.payload;
+  }
   // A checkpoint names its own media, so it is worth having even where the launch data opens nothing.
   const { sessionId, generation, checkpoint } = launch.recovery;
   return JSON.stringify({

@@ -113,6 +113,14 @@ test('the page is first rendered with its new recording, unless that is slow to 
   expect((await slow).renders).toEqual([null]);
 });
 
+test('an editor that is refused its recording says so, and can be used for another', async () => {
+  const consumePendingEditorData = () => Promise.reject(new Error('The disk is full.'));
+  const { editor, bridge } = await createSessionBench({}).open(null, { consumePendingEditorData });
+  expect(editor.getView().error).toBe(RECORDING_OPEN_ERROR);
+  expect(bridge.callsOf('beginEditorRecovery')).toHaveLength(1);
+  await expect(bridge.requestClose()).resolves.toEqual([true]);
+});
+
 test('an editor that could not load its recording does not agree to have it deleted', async () => {
   const { bridge } = await createSessionBench({}).open(SAMPLE_LAUNCH);
   await expect(bridge.requestClose()).rejects.toThrow('has not loaded');

@@ -54,6 +54,18 @@ async function openNewRecording({ workspace, metrics, setup }: Launch, data: Rec
   }
 }
 
+/** Without what it was opened for, the editor says so and stays empty. The main process has kept the files. */
+async function collectPayload({ editor }: Workspace): Promise<RecordingEditorLaunchPayload | null> {
+  try {
+    const text = await offeredBridge().consumePendingEditorData?.();
+    return text ? JSON.parse(text) : null;
+  } catch (error) {
+    console.error('Failed to collect recording:', error);
+    editor.setView({ error: RECORDING_OPEN_ERROR });
+    return null;
+  }
+}
+
 async function openPayload(launch: Launch, payload: RecordingEditorLaunchPayload): Promise<void> {
   const { workspace, checkpoints, metrics } = launch;
   const checkpoint = payload.recoveryMode && payload.recoveryCheckpoint;
@@ -90,8 +102,7 @@ export async function launchEditor(launch: Launch): Promise<boolean> {
 
   launch.metrics.start();
   try {
-    const text = await offeredBridge().consumePendingEditorData?.();
-    const payload: RecordingEditorLaunchPayload | null = text ? JSON.parse(text) : null;
+    const payload = await collectPayload(launch.workspace);
     editor.setView({ recoveryMode: payload?.recoveryMode === true });
     if (payload && 'projectDir' in payload) render();
     else if (!payload || payload.recoveryMode) void reveal();
