@@ -1,6 +1,7 @@
 import { messageOf } from '#contracts/base/message-of';
 import type { TranscriptProgress, TranscriptResult } from '#contracts/project/transcript';
 import { createAppUiError } from '#page-services/app-ui-error';
+import { toLocalFileUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { Editor } from '../editor/editor';
 
@@ -16,6 +17,25 @@ const describeFailure = (error: unknown) =>
     detail: isDiskFull(error) ? DISK_FULL : messageOf(error) || INTERNET_HINT,
     actionLabel: 'Dismiss',
   });
+
+/** The path of its sound; null for a clip that was recorded without any, which must not cost the others their words. */
+async function extractSound(sourcePath: string): Promise<string | null> {
+  try {
+    return await getPageBridge().extractTranscriptAudio(sourcePath);
+  } catch (cause) {
+    if (isDiskFull(cause)) throw cause;
+    const { hasSoundTrack } = await import('#export-engine/sources/has-sound-track');
+    if (await hasSoundTrack(toLocalFileUrl(sourcePath)).catch(() => true)) throw new Error(UNDECODABLE, { cause });
+    return null;
+  }
+}
+
+/** @param sourceIndexes of the files that were transcribed, which count from 0 in the result. */
+function parseTranscript(json: Uint8Array, sourceIndexes: readonly number[]): TranscriptResult {
+  const wasSkipped = sourceIndexes.some((sourceIndex, index) => sourceIndex !== index);
+  const restore = (key: string, value: unknown) => (key === 'sourceIndex' ? sourceIndexes[Number(value)] : value);
+  return JSON.parse(new TextDecoder().decode(json), wasSkipped ? restore : undefined);
+}
 
 /** One attempt. Once it is no longer the current one, it touches nothing but its own files. */
 interface Run {
@@ -42,20 +62,23 @@ export function createTranscriptGenerator(editor: Editor, receive: (transcript: 
     const report = (transcriptProgress: TranscriptProgress) =>
       current === run && editor.setView({ transcriptProgress });
     report({ phase: 'extracting', percent: 0 });
-    for (const sourcePath of sourcePaths) {
-      const wavPath = await bridge.extractTranscriptAudio(sourcePath).catch((cause) => {
-        throw isDiskFull(cause) ? cause : new Error(UNDECODABLE, { cause });
-      });
-      wavPaths.push(wavPath);
+    const sourceIndexes: number[] = [];
+    for (const [sourceIndex, sourcePath] of sourcePaths.entries()) {
+      const wavPath = await extractSound(sourcePath);
+      if (wavPath !== null) {
+        wavPaths.push(wavPath);
+        sourceIndexes.push(sourceIndex);
+      }
       if (current !== run) return null;
-      report({ phase: 'extracting', percent: wavPaths.length / sourcePaths.length });
+      report({ phase: 'extracting', percent: (sourceIndex + 1) / sourcePaths.length });
     }
+    if (wavPaths.length === 0) throw new Error(UNDECODABLE);
     await cancelled;
     if (current !== run) return null;
     run.isRecognizing = true;
     const stopListening = bridge.onTranscriptProgress(report);
     try {
-      return JSON.parse(new TextDecoder().decode(await bridge.transcriptGenerate(wavPaths))) as TranscriptResult;
+      return parseTranscript(await bridge.transcriptGenerate(wavPaths), sourceIndexes);
     } finally {
       run.isRecognizing = false;
       stopListening();

@@ -10,6 +10,10 @@ import { editorWith, readRows, say, transcriptOf } from './testing/transcripts';
 import { getMutedWordIds, getTranscriptView } from './text/derived-text';
 import { getTranscriptActions } from './transcript-actions';
 
+vi.mock('#export-engine/sources/has-sound-track', () => ({
+  hasSoundTrack: async (url: string) => !url.includes('silent'),
+}));
+
 /** Thirteen seconds, in which paragraphs begin at 1, 3, 5 and 11. */
 const TRANSCRIPT = transcriptOf(say('a b um c', 1), say('d e f g', 3), say('h i j k', 5), say('p q r s', 11));
 const CAMERA = {
@@ -215,6 +219,26 @@ describe('generation', () => {
     await answer('generate', OTHER);
     history.undo();
     expect([rows(), editor.getDocument().transcriptWordEdits, calls.at(-1)]).toEqual([['other'], {}, 'delete b.wav']);
+  });
+
+  test.each<[string, string[], string[] | null]>([
+    ['a silent clip costs the others no words', ['/silent.mp4', '/a.mp4', '/silent too.mp4', '/b.mp4'], ['1', '3']],
+    ['a clip whose sound is unreadable is told', ['/a.mp4', '/broken.mp4'], null],
+    ['a silent recording is told', ['/silent.mp4'], null],
+  ])('%s', async (_fact, videoSourcePaths, sources) => {
+    const spoken = transcriptOf(say('one', 1), say('two', 3));
+    spoken.segments[1]!.anchor.sourceIndex = 1;
+    const { editor, actions } = setUp(
+      { videoSourcePaths, transcriptData: null },
+      {
+        extractTranscriptAudio: (file) => (/silent|broken/.test(file) ? Promise.reject(new Error('No.')) : file),
+        transcriptGenerate: () => encode(spoken),
+        deleteFilePath: () => {},
+      },
+    );
+    await actions.generate();
+    const heard = editor.getDocument().transcriptData?.segments.map(({ anchor }) => String(anchor.sourceIndex)) ?? null;
+    expect([heard, editor.getView().error !== null]).toEqual([sources, sources === null]);
   });
 
   test('the result for a recording that is no longer open is dropped', async () => {
