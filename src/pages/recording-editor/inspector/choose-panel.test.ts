@@ -11,6 +11,8 @@ const leaveImage = ({ overlays }: Sample) => overlays.image.setEditing(false);
 const selectClip = ({ segments }: Sample) => segments.select('a');
 const trim = ({ segments }: Sample) => segments.requestTrim({ ...TRIM, segmentId: 'a' });
 const crop = ({ editor }: Sample) => editor.setView({ isCropMode: true });
+/** As a click on the ruler does. */
+const deselect = ({ zooms, audio }: Sample) => [zooms, audio].map(({ select }) => select(null));
 const openCaptions = ({ editor }: Sample) => editor.setView({ captionSettingsOpen: true });
 const loseSound = ({ editor }: Sample) => editor.edit((project) => ({ ...project, hasRecordedAudio: false }));
 
@@ -23,6 +25,8 @@ test.each<[string, ((sample: Sample) => unknown)[], string | null]>([
   ['an applied trim gives way to its clip', [trim, ({ segments }) => segments.applyPendingTrim()], 'clip'],
   ['closing gives a trim up', [trim, ({ closePanel }) => closePanel(), selectClip], 'clip'],
   ['the caption settings win over a clip', [selectClip, openCaptions], 'captions'],
+  ['the caption settings give way to a clip that is selected', [openCaptions, selectClip], 'clip'],
+  ['the caption settings stay while the playhead is moved', [openCaptions, deselect], 'captions'],
   ['a zoom wins over the caption settings', [addZoom, openCaptions], 'zoom'],
   ['there are no caption settings without sound', [openCaptions, loseSound], null],
 ])('%s', (_what, steps, name) => {
