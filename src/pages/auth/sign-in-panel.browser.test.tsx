@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { SUPABASE_STORAGE_KEY } from '#contracts/account/account';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { SignInPanel } from './sign-in-panel';
 
@@ -66,11 +67,13 @@ test('the answer about a domain is not shown for another address, but is remembe
 });
 
 test('one code is exchanged at a time, and a refused session is forgotten on this machine only', async () => {
+  auth.signOut.mockResolvedValueOnce({ error: new Error('Failed to fetch') });
   const main = await open({ authSessionEstablished: () => ({ ok: false, reason: 'unavailable', message: 'Offline' }) });
   main.push('auth:callback-code', 'first');
   main.push('auth:callback-code', 'second');
   await expect.element(page.getByRole('alert')).toHaveTextContent('Offline');
   expect(auth.signOut).toHaveBeenCalledExactlyOnceWith({ scope: 'local' });
+  expect(main.callsOf('authStorageRemove')).toEqual([[SUPABASE_STORAGE_KEY]]);
 
   main.answers.authSessionEstablished = () => ({ ok: false, reason: 'locked', message: '' });
   main.push('auth:callback-code', 'third');

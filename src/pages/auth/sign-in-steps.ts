@@ -1,6 +1,6 @@
 /** The exchanges of a sign-in with the main process and the backend. Each fails with a message for the user. */
 import type { Session } from '@supabase/supabase-js';
-import type { SessionHandOverResult } from '#contracts/account/account';
+import { type SessionHandOverResult, SUPABASE_STORAGE_KEY } from '#contracts/account/account';
 import { getSupabaseClient, isSupabaseConfigured } from '#page-services/account/supabase-client';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { Captcha } from './captcha';
@@ -67,10 +67,18 @@ export async function handOverSession(session: Session): Promise<SessionHandOver
     ...(expires_at !== undefined && { expires_at }),
     ...(user.email && { email: user.email }),
   });
-  // So that the next opening doesn't offer it again. The default scope would sign the user out on every device.
-  if (!result.ok)
-    await getSupabaseClient()
-      .auth.signOut({ scope: 'local' })
-      .catch(() => {});
+  if (!result.ok) await forgetSession();
   return result;
+}
+
+/** Else the next opening of the window would sign in with it, whoever is there by then. */
+async function forgetSession(): Promise<void> {
+  const { auth } = getSupabaseClient();
+  // The default scope would sign the user out on every device.
+  const { error } = await auth.signOut({ scope: 'local' }).catch((failure) => ({ error: failure }));
+  // While the backend can't be reached, its client keeps the session.
+  if (error)
+    await getPageBridge()
+      .authStorageRemove(SUPABASE_STORAGE_KEY)
+      .catch(() => {});
 }
