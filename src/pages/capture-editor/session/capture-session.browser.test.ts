@@ -93,6 +93,21 @@ test('closing asks about edits only until they have left the editor', async () =
   expect(await bridge.requestClose()).toEqual([true]);
 });
 
+test('closing a project without the changes takes them out of it, up to the last save', async () => {
+  const manifest = buildInitialDocument(sampleLaunch());
+  const launch = sampleLaunch({ pngPath: '/Users/ada/Shot.lumarek/screenshot.png', manifest });
+  const { bridge, session, edit, getSaved, answer } = await open({ askBeforeClosingUnsavedCaptures: true }, launch);
+  edit();
+  session.output.onProjectSafe();
+  edit();
+  await vi.advanceTimersByTimeAsync(2000);
+  const closing = bridge.requestClose();
+  await answer('unsaved-changes', true);
+  expect(await closing).toEqual([true]);
+  await bridge.requestFlush();
+  expect(getSaved().map(({ blurOverlays }) => blurOverlays.length)).toEqual([2, 1]);
+});
+
 test('a copy replaces the file on closing, is tried again after a failure, and leaves a flattened manifest', async () => {
   const { bridge, session, edit, getSaved, getDialog } = await open();
   const accept = bridge.answers.saveCaptureImage!;

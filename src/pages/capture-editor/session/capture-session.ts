@@ -1,5 +1,6 @@
 import type { Size } from '#contracts/base/geometry';
 import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { trackErrorEvent } from '#page-services/diagnostics/analytics';
 import { logError } from '#page-services/diagnostics/error-log';
 import { getPageBridge } from '#page-services/page-bridge';
@@ -32,12 +33,15 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   const preferences = createCapturePreferences((keepDrawingToolActive) =>
     editor.view.update({ keepDrawingToolActive }),
   );
-  let isSafe = launch.manifest !== null;
+  /** The last one that was opened, saved or handed out. Closing asks about what is newer. */
+  let safeDocument: CaptureManifest | null = null;
+  /** What the user has gone back to by closing without the changes. */
+  let keptDocument: CaptureManifest | null = null;
   let deferredCopyBytes: Uint8Array | null = null;
   let isAutosaveFailing = false;
 
   const autosave = createCaptureAutosave({
-    getDocument: store.getDocument,
+    getDocument: () => keptDocument ?? store.getDocument(),
     recoverySessionId,
     onTimedSave(failure) {
       // Told once: while the disk stays full, every edit would bring the dialog back.
@@ -49,6 +53,10 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       isAutosaveFailing = failure !== null;
     },
   });
+
+  const markSafe = () => {
+    safeDocument = store.getDocument();
+  };
 
   const dismissDialog = () => dialogs.update({ dialog: null });
 
@@ -70,14 +78,16 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     // As after Save: a manifest that outlives this window must not frame the framed picture again.
     deferredCopyBytes = null;
     store.flatten(readPngSize(pngData));
-    isSafe = true;
+    markSafe();
     return true;
   }
 
   /** The window closes whatever the flush answers, so a write that would be refused has to be found out before. */
   async function confirmClose(): Promise<boolean> {
-    const isAsked = preferences.get().askBeforeClosingUnsavedCaptures && !isSafe;
+    const isAsked = preferences.get().askBeforeClosingUnsavedCaptures && store.getDocument() !== safeDocument;
     if (isAsked && !(await ask('unsaved-changes'))) return false;
+    // A project has taken every edit so far, and is about to take the last ones.
+    if (isAsked && isInBundle(launch.pngPath)) keptDocument = safeDocument;
     if (!(await commitDeferredCopyReplace())) return false;
     if (isAsked) return true;
     try {
@@ -90,17 +100,15 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   }
 
   const output: CaptureOutputEvents = {
-    onProjectSafe() {
-      isSafe = true;
-    },
+    onProjectSafe: markSafe,
     onCopied(pngData) {
-      isSafe = true;
+      markSafe();
       const replaces = preferences.get().replaceOriginalOnCopy && !isInBundle(launch.pngPath);
       deferredCopyBytes = replaces ? pngData.slice() : null;
     },
     beforeWriting: autosave.saveBeforeWriting,
     onImageSaved() {
-      isSafe = true;
+      markSafe();
       deferredCopyBytes = null;
       autosave.saveSoon();
     },
@@ -109,6 +117,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   /** Gives the function that stops it. */
   function start(): () => void {
     let knownDocument = store.getDocument();
+    if (launch.manifest !== null) markSafe();
     const stops = [
       autosave.cancel,
       preferences.start(),
@@ -117,7 +126,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       store.subscribe(() => {
         if (store.getDocument() === knownDocument) return;
         knownDocument = store.getDocument();
-        isSafe = false;
+        keptDocument = null;
         autosave.saveAfterPause();
       }),
     ];
