@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { getPlaybackCursorData } from '../document/derived';
 import { getConnectableCuts } from '../document/segment-joins';
 import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
 
@@ -174,4 +175,15 @@ test('a pending trim changes nothing until it is applied, and goes with the sele
   segments.requestTrim(trim);
   segments.resetPendingTrim();
   expect(rangesOf(project().videoSegments)[0]).toEqual([0, 10]);
+});
+
+test('the cursor jumps where its footage begins after a gap, also once that was moved', () => {
+  const cursorData = { positions: [], discontinuityTimestamps: [3000] };
+  const { segments, project } = createSampleEditor(THREE, { cursorData });
+  const readJumps = () => getPlaybackCursorData(project())!.discontinuityTimestamps;
+  segments.update('b', { startTime: 6 });
+  expect(readJumps()).toEqual([3000, 6000]);
+  segments.move('a', 2);
+  segments.update('a', { startTime: 8 });
+  expect([project().videoSegments.find(({ id }) => id === 'a')!.startTime, readJumps()]).toEqual([8, [2000, 3000]]);
 });

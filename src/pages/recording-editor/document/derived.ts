@@ -10,7 +10,7 @@ import {
   applyCropToCanvasReferenceDimensions,
   resolveCanvasReferenceDimensions,
 } from '#render-model/frame/canvas-reference';
-import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { getSegmentSourceTimelineStartTime, sortByStartTime } from '#render-model/timeline/segment-sources';
 import { createTimeMaps, type TimeMaps } from '#render-model/timeline/time-maps';
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
@@ -76,10 +76,11 @@ export const getCanvasDimensions = derive(
   isSameSize,
 );
 
+/** Where footage begins again after a gap, on the clock of the cursor track: a moved segment has other times of its own. */
 const getGapEndsMs = rememberFor((segments: readonly VideoSegment[]) =>
   sortByStartTime(segments)
     .filter(({ startTime }, index, all) => startTime > (all[index - 1]?.endTime ?? 0) + TIME_TOLERANCE_SECONDS)
-    .map(({ startTime }) => startTime * 1000),
+    .map((segment) => getSegmentSourceTimelineStartTime(segment) * 1000),
 );
 
 const isSameList = (a: readonly number[] = [], b: readonly number[] = []) =>
