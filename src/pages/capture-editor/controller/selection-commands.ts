@@ -1,6 +1,7 @@
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import { rectsTouch } from '#shared/boxes/unit-geometry.ts';
 import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
+import { listShownLayers } from '../document/framing';
 import { alignLayer, moveLayer, resizeLayer, resolveLayerBox } from '../document/layer-moves';
 import {
   type AnnotationEdit,
@@ -11,7 +12,6 @@ import {
   containsLayerRef,
   findLayers,
   type LayerPatch,
-  listLayers,
   type PatchedLayerKind,
   refOf,
 } from '../document/layers';
@@ -79,7 +79,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
         return box !== null && rectsTouch(box, marquee);
       };
       const kept = isAdditive ? getSelection() : [];
-      const hits = listLayers(store.getDocument()).filter(isHit).map(refOf);
+      const hits = listShownLayers(store.getDocument()).filter(isHit).map(refOf);
       view.update({ isColorPanelOpen: false });
       store.selectLayers([...kept, ...hits.filter((hit) => !containsLayerRef(kept, hit))]);
     },

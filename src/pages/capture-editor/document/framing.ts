@@ -7,6 +7,7 @@ import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { mapPointBetweenRects, mapRectBetweenRects, rectToFractions, sameRect } from '#shared/boxes/unit-geometry.ts';
 import { layoutCaptureFrame, resolvePngSize, resolveVisibleSource } from '../geometry/frame-layout';
 import { remapLayersForFrame } from './layer-edits';
+import { type CaptureLayerSnapshot, listLayers } from './layers';
 
 /** What the whole PNG would fill of the canvas, which shows a part of it. In fractions. */
 function placePng(document: CaptureManifest): Rectangle {
@@ -38,6 +39,12 @@ export function listShownTexts(document: CaptureManifest): CaptureTextLayer[] {
     if (!isFiniteNumber(x) || !isFiniteNumber(y) || isInside({ x, y })) return true;
     return !isInside(mapPointBetweenRects({ x, y }, png, FULL_CROP_REGION));
   });
+}
+
+/** The layers that can be seen, and so be hit or aligned with. */
+export function listShownLayers(document: CaptureManifest): CaptureLayerSnapshot[] {
+  const texts = new Set(listShownTexts(document));
+  return listLayers(document).filter(({ kind, data }) => kind !== 'text' || texts.has(data));
 }
 
 export const isBalanced = ({ settings }: Pick<CaptureManifest, 'settings'>): boolean =>

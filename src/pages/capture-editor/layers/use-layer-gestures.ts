@@ -4,6 +4,7 @@ import { difference } from '#render-model/base/vectors';
 import { boxOf, moveRectWithin, toPixels } from '#shared/boxes/unit-geometry.ts';
 import { lockToAxis } from '#ui-kit/pointer/pointer-drag.ts';
 import { type CanvasGesture, findFrame, type GestureStep, useCanvasGesture } from '../canvas/use-canvas-gesture';
+import { listShownLayers } from '../document/framing';
 import { patchLayer } from '../document/layer-edits';
 import { moveLayer, resolveLayerBox } from '../document/layer-moves';
 import {
@@ -14,7 +15,6 @@ import {
   containsLayerRef,
   findLayers,
   type LayerPatch,
-  listLayers,
   refOf,
 } from '../document/layers';
 import { createSnap, NO_GUIDES } from '../geometry/snapping';
@@ -48,7 +48,7 @@ function createLayerShift({ metrics, preview }: LayerScope, frame: Element, laye
 
 /** The boxes that a layer snaps to. Freehand layers have no edges worth aligning with. */
 const listSnapTargets = ({ editor, metrics }: LayerScope, moved: CaptureLayerSnapshot): Rectangle[] =>
-  listLayers(editor.store.getDocument())
+  listShownLayers(editor.store.getDocument())
     .filter(({ kind, data }) => kind !== 'annotation' && data.id !== moved.data.id)
     .map((layer) => resolveLayerBox(layer, metrics)!);
 
