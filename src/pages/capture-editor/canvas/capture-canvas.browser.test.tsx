@@ -136,6 +136,19 @@ test('a crop is stored in whole pixels of the PNG, and the stage shows only that
   await expect.poll(() => editor.view.getState().metrics!.naturalWidth).toBe(Math.round(width * 1600));
 });
 
+test('beside the canvas, only a selected layer that a crop has cut can be grabbed', async () => {
+  const { editor, store, drag } = await openStage();
+  store.addBlurOverlay({ x: 0.2, y: 0.4, width: 0.6, height: 0.2 }, 1);
+  store.selectLayers([]);
+  editor.setCropRegion({ x: 0, y: 0, width: 0.5, height: 1 });
+  const cropped = store.getDocument();
+  await drag([1.1, 0.5], [0.9, 0.45]);
+  expect(store.getDocument()).toBe(cropped);
+  expect(store.getState().selectedLayers).toHaveLength(1);
+  await drag([1.1, 0.5], [1.1, 0.7]);
+  expect(store.getDocument().blurOverlays[0]).toMatchObject(near({ x: 0.4, y: 0.6, width: 1.2 }));
+});
+
 test('copying selected words by key comes before copying layers, and a failed copy is not told as done', async () => {
   const { bridge, editor, store, click } = await openStage();
   store.addBlurOverlay(box, 1);

@@ -1,10 +1,16 @@
 /** Changes of the frame and of the screenshot's crop. The layers follow the screenshot's pixels. */
-import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
+import type { CropRegion, Rectangle } from '#contracts/base/geometry';
 import type { CaptureManifest, CaptureTextLayer } from '#contracts/project/capture-manifest';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
-import { mapPointBetweenRects, mapRectBetweenRects, rectToFractions, sameRect } from '#shared/boxes/unit-geometry.ts';
+import {
+  isUnitPoint,
+  mapPointBetweenRects,
+  mapRectBetweenRects,
+  rectToFractions,
+  sameRect,
+} from '#shared/boxes/unit-geometry.ts';
 import { layoutCaptureFrame, resolvePngSize, resolveVisibleSource } from '../geometry/frame-layout';
 import { remapLayersForFrame } from './layer-edits';
 import { type CaptureLayerSnapshot, listLayers } from './layers';
@@ -30,14 +36,12 @@ export const cropScreenshot = (
 ): CaptureManifest =>
   moveLayersWithScreenshot(document, { ...document, cropRegion, cropRegionSource: cropRegion ? source : null });
 
-const isInside = ({ x, y }: Point) => x >= 0 && x <= 1 && y >= 0 && y <= 1;
-
 /** A text is always laid out within the canvas, where one that stood on a part cut away has nothing to tell. */
 export function listShownTexts(document: CaptureManifest): CaptureTextLayer[] {
   const png = placePng(document);
   return document.textOverlays.filter(({ positionX: x, positionY: y }) => {
-    if (!isFiniteNumber(x) || !isFiniteNumber(y) || isInside({ x, y })) return true;
-    return !isInside(mapPointBetweenRects({ x, y }, png, FULL_CROP_REGION));
+    if (!isFiniteNumber(x) || !isFiniteNumber(y) || isUnitPoint({ x, y })) return true;
+    return !isUnitPoint(mapPointBetweenRects({ x, y }, png, FULL_CROP_REGION));
   });
 }
 

@@ -1,9 +1,15 @@
 import { type PointerEvent, useState } from 'react';
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import { difference } from '#render-model/base/vectors';
-import { boxOf, moveRectWithin, toPixels } from '#shared/boxes/unit-geometry.ts';
+import { boxOf, isUnitPoint, moveRectWithin, toPixels } from '#shared/boxes/unit-geometry.ts';
 import { lockToAxis } from '#ui-kit/pointer/pointer-drag.ts';
-import { type CanvasGesture, findFrame, type GestureStep, useCanvasGesture } from '../canvas/use-canvas-gesture';
+import {
+  type CanvasGesture,
+  findFrame,
+  type GestureStep,
+  locatePress,
+  useCanvasGesture,
+} from '../canvas/use-canvas-gesture';
 import { listShownLayers } from '../document/framing';
 import { patchLayer } from '../document/layer-edits';
 import { moveLayer, resolveLayerBox } from '../document/layer-moves';
@@ -133,7 +139,10 @@ export function useLayerGestures<Kind extends CaptureLayerKind>(
   function startMove(press: PointerEvent): void {
     if (press.button !== 0) return;
     const { selectedLayers } = editor.store.getState();
-    const isGroup = !press.shiftKey && selectedLayers.length > 1 && containsLayerRef(selectedLayers, refOf(layer));
+    const isSelected = containsLayerRef(selectedLayers, refOf(layer));
+    // What a crop has left beside the canvas can't be seen: the press is for the stage.
+    if (!isSelected && !isUnitPoint(locatePress(press))) return;
+    const isGroup = !press.shiftKey && selectedLayers.length > 1 && isSelected;
     const frame = findFrame(press);
     editor.selectLayerOnCanvas(refOf(layer), press.shiftKey);
     startGesture(press, isGroup ? createGroupDrag(scope, frame, kind) : createMove(scope, frame, layer));

@@ -1,11 +1,9 @@
 import type { Point, Size } from '#contracts/base/geometry';
 import type { AnnotationDocument, AnnotationPoint } from '#contracts/capture/annotation-document';
 import { distanceBetween, mix } from '#render-model/base/vectors';
-import { toPixels } from '#shared/boxes/unit-geometry.ts';
+import { isUnitPoint, toPixels } from '#shared/boxes/unit-geometry.ts';
 import { CAPTURE_ANNOTATION_BRUSH } from '../document/capture-defaults';
 import { createLayerId } from '../document/layers';
-
-const isOnCanvas = ({ x, y }: Point) => x >= 0 && x <= 1 && y >= 0 && y <= 1;
 
 /** A stroke while the pen is down. The pen trails the pointer, which evens out the hand's tremor. */
 export function beginFreehandStroke(start: Point, color: string, frame: Size) {
@@ -18,7 +16,7 @@ export function beginFreehandStroke(start: Point, color: string, frame: Size) {
   return {
     /** While the pointer is off the canvas, the stroke waits for it. */
     aimAt(point: Point) {
-      if (isOnCanvas(point)) target = point;
+      if (isUnitPoint(point)) target = point;
     },
 
     /** One displayed frame. Tells whether the stroke has grown. */

@@ -7,6 +7,8 @@ export const clampUnit = (value: number): number => clamp(value, 0, 1);
 
 export const clampPoint = ({ x, y }: Point): Point => ({ x: clampUnit(x), y: clampUnit(y) });
 
+export const isUnitPoint = ({ x, y }: Point): boolean => x >= 0 && x <= 1 && y >= 0 && y <= 1;
+
 export const addPoints = (a: Point, b: Point): Point => ({ x: a.x + b.x, y: a.y + b.y });
 
 export const toPixels = ({ x, y }: Point, { width, height }: Size): Point => ({ x: x * width, y: y * height });
