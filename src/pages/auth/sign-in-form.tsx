@@ -1,4 +1,4 @@
-import type { FormEvent } from 'react';
+import { type FormEvent, useEffect, useRef } from 'react';
 import { validateEmailAddress } from '#contracts/account/email-address';
 import { openExternalLink, PRIVACY_POLICY_URL, TERMS_OF_SERVICE_URL } from '#page-services/window/external-links';
 import { AnimatedIn } from '#shared/gate/animated-in.tsx';
@@ -39,6 +39,10 @@ const LegalLink = ({ address, children }: { address: string; children: string })
 
 export function SignInForm({ signIn, field }: SignInFormProps) {
   const canSubmit = field.address !== '' && signIn.cooldownSeconds === 0 && !signIn.isBusy;
+  const input = useRef<HTMLInputElement>(null);
+  const isSending = signIn.request === 'sendingEmail';
+  // A disabled field loses the focus, and after a failure the user tries again from there.
+  useEffect(() => (isSending ? () => input.current?.focus() : undefined), [isSending]);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!canSubmit) return;
@@ -64,6 +68,7 @@ export function SignInForm({ signIn, field }: SignInFormProps) {
       <AnimatedIn delay={160}>
         <form className={styles.form} noValidate onSubmit={submit}>
           <input
+            ref={input}
             className={styles.field}
             type="email"
             autoComplete="email"

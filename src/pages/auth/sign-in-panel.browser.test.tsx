@@ -49,6 +49,20 @@ test('a captcha that fails does not keep the link back once it is switched off, 
   await expect.element(button(/^Try again in \d+s$/)).toBeDisabled();
 });
 
+test('a link that could not be sent is asked for again with the same key', async () => {
+  await open({ authGetRuntimeConfig: () => ({ turnstileEnabled: false }) });
+  const refusal = Promise.withResolvers<{ error: Error }>();
+  auth.signInWithOtp.mockReturnValueOnce(refusal.promise);
+  await field.fill('ada@example.org');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(field).not.toHaveFocus();
+  refusal.resolve({ error: new Error('Too many links') });
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Too many links');
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('Check your email')).toBeVisible();
+});
+
 test('the answer about a domain is not shown for another address, but is remembered', async () => {
   const answer = Promise.withResolvers<{ status: 'no-mx' }>();
   const main = await open({ authCheckEmailDomain: () => answer.promise });
