@@ -118,7 +118,10 @@ test('each account has presets of its own, until they are deleted', async () => 
   await request('replace', 'area', 0, [a], null);
   userId = 'bob';
   await expect(request('replace', 'area', 0, [a], null)).rejects.toThrow('presets of another account');
-  expect(await ipcMain.request(openPage(), 'preset-cache:get', ['area'])).toEqual(empty);
+  const pageOfBob = openPage();
+  expect(await ipcMain.request(pageOfBob, 'preset-cache:get', ['area'])).toEqual(empty);
+  await ipcMain.request(pageOfBob, 'preset-cache:replace', ['area', 0, [b], null]);
+  expect(page.sent).toEqual([]);
   userId = 'ada';
   expect((await get()).records).toEqual([a]);
 

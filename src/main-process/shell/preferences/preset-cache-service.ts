@@ -1,9 +1,9 @@
-import { app, type WebContents } from 'electron';
+import { app, BrowserWindow, type WebContents } from 'electron';
 import type { PresetCacheSnapshot } from '#contracts/application/presets';
 import { isJsonObject } from '#contracts/base/json';
 import { services } from '../../services';
 import { assertPresetKind } from '../ipc/argument-validators';
-import { registerIpc, sendToOtherWindows } from '../ipc/register-ipc';
+import { registerIpc, sendToPage } from '../ipc/register-ipc';
 import { isRevision, PresetCacheStore } from './preset-cache-store';
 
 let activePresetCacheStore: PresetCacheStore | null = null;
@@ -27,9 +27,17 @@ export function dropActivePresetCacheStore(): void {
   activePresetCacheStore = null;
 }
 
-/** The writing page is left out: a push could overtake its reply and undo what it has edited since. */
+/**
+ * The writing page is left out: a push could overtake its reply and undo what it has edited since. So is a window that
+ * still shows another account's presets.
+ */
 function broadcastPresetCacheChanged(snapshot: PresetCacheSnapshot, writer: WebContents): void {
-  sendToOtherWindows(writer, 'preset-cache:updated', snapshot);
+  const userId = userIdOfPage.get(writer);
+  for (const window of BrowserWindow.getAllWindows()) {
+    if (window.isDestroyed() || window.webContents === writer) continue;
+    const isOfAccount = (userIdOfPage.get(window.webContents) ?? userId) === userId;
+    if (isOfAccount) sendToPage(window.webContents, 'preset-cache:updated', snapshot);
+  }
 }
 
 export function registerPresetCacheService(): void {
