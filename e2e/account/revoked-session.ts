@@ -29,7 +29,14 @@ await scenario('revoked-session', async (machine) => {
   await lumarek.quit();
 
   accounts.setAccess(id, 'active');
+  accounts.accessTokenSeconds = 3600;
   const next = await machine.start({ environment: prepareSignIn(machine.cloud, machine.folder) });
-  await (await next.window('/dock')).click({ role: 'button', name: 'Continue Editing' });
+  const dock = await next.window('/dock');
+  await dock.click({ role: 'button', name: 'Continue Editing' });
   assert.equal(await (await ScreenshotEditor.find(next)).countLayers(), 1);
+
+  // The account is signed out everywhere, while the access token looks good for another hour.
+  accounts.revokeSignIns(id);
+  dock.request('libraryList', {}).catch(() => {});
+  await (await next.window('/auth')).waitUntilShown();
 });

@@ -12,9 +12,11 @@ const session = (number: number, lifeSeconds: number) => ({
 });
 
 /** A window that is signed in, with a backend that rotates its tokens or refuses to. */
-async function openPage({ status = 200, lifeSeconds = 3600, answers = {} as BridgeAnswers } = {}) {
+async function openPage({ status = 200, code = '', lifeSeconds = 3600, answers = {} as BridgeAnswers } = {}) {
   const stored = new Map([[SUPABASE_STORAGE_KEY, JSON.stringify(session(1, lifeSeconds))]]);
-  const askBackend = vi.fn(async () => Response.json(status === 200 ? session(2, 3600) : {}, { status }));
+  const askBackend = vi.fn(async () =>
+    Response.json(status === 200 ? session(2, 3600) : { error_code: code }, { status }),
+  );
   vi.stubGlobal('fetch', askBackend);
   // The client wants one to exist, and never opens it here.
   vi.stubGlobal('WebSocket', class {});
@@ -89,6 +91,16 @@ test('a refresh that does not work is reported as that', async () => {
   isBusy = false;
   expect(await busy.refresh()).toBe(true);
   expect(busy.askBackend).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  [400, 'refresh_token_not_found', true],
+  [429, 'over_request_rate_limit', false],
+])('a refusal with %i %s ends the sign-in: %s', async (status, code, isEnded) => {
+  configure();
+  const { main, refresh } = await openPage({ status, code });
+  expect(await refresh()).toBe(false);
+  expect(main.callsOf('authStorageRemove').some(([key]) => key === SUPABASE_STORAGE_KEY)).toBe(isEnded);
 });
 
 test('a page refreshes by itself only when the main process has chosen it', async () => {
