@@ -59,6 +59,7 @@ function SelectionPanel({
         <ImageOverlayPanel
           {...common}
           selectedImageOverlay={layer.data}
+          showAnimation={false}
           // A layer's box is a fraction of the framed canvas: measured by the PNG, a typed size would distort the picture.
           imageOverlayVideoDimensions={canvasSize}
           onUpdateSelectedImageOverlay={(patch) => updateSelectedLayers('image', patch)}

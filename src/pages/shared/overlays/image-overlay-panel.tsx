@@ -18,6 +18,7 @@ export interface ImageOverlayPanelProps extends Pick<LayerPanelProps, 'onAlign' 
   onDeleteSelectedImageOverlay?: (() => void) | undefined;
   /** Pixels of the frame that the overlay's box is a fraction of. */
   imageOverlayVideoDimensions?: Size | null | undefined;
+  showAnimation?: boolean;
 }
 
 const DEFAULT_FRAME: Size = { width: 1280, height: 720 };
@@ -29,6 +30,7 @@ export function ImageOverlayPanel({
   onUpdateSelectedImageOverlay: update,
   onDeleteSelectedImageOverlay,
   imageOverlayVideoDimensions,
+  showAnimation = true,
   ...panel
 }: ImageOverlayPanelProps) {
   const frame = imageOverlayVideoDimensions ?? DEFAULT_FRAME;
@@ -74,8 +76,12 @@ export function ImageOverlayPanel({
           {sideInput('H', 'height')}
         </FieldRow>
       </FieldGroup>
-      <Divider tone="soft" />
-      <ImageAnimationRow layer={overlay} onChange={(fields) => update?.(fields)} />
+      {showAnimation && (
+        <>
+          <Divider tone="soft" />
+          <ImageAnimationRow layer={overlay} onChange={(fields) => update?.(fields)} />
+        </>
+      )}
     </LayerPanel>
   );
 }
