@@ -57,12 +57,20 @@ function useEditedGradient(isShown: boolean, props: CustomColorPickerProps) {
   const [opened] = useState(() => normalizeGradientStopIds(props.initialGradient ?? DEFAULT_GRADIENT_STATE));
   const [gradient, setGradient] = useState(opened);
   const latest = useLatest(props);
+  const report = useRef<(() => void) | null>(null);
   useEffect(() => {
     const { gradientIsActive, initialGradient } = latest.current;
+    report.current = null;
     if (!isShown || (gradient === opened && gradientIsActive && initialGradient)) return;
-    const frame = requestAnimationFrame(() => latest.current.onGradientChange?.(reportGradient(gradient)));
+    report.current = () => {
+      report.current = null;
+      latest.current.onGradientChange?.(reportGradient(gradient));
+    };
+    const frame = requestAnimationFrame(report.current);
     return () => cancelAnimationFrame(frame);
   }, [isShown, gradient, opened, latest]);
+  // The picker may close before that frame comes.
+  useEffect(() => () => report.current?.(), []);
   return [gradient, setGradient] as const;
 }
 
