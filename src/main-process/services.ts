@@ -92,11 +92,11 @@ export interface ExportService {
   /** Deletes the manifest and the temporary assets of a request that is never started. */
   discardRequest(request: ExportStartRequest): Promise<void>;
   /** For an export that is to start soon: keeps its media until the returned function is called. */
-  holdMedia(assetManifest: unknown): () => void;
+  holdMedia(assetManifest: unknown): (hasSucceeded: boolean) => void;
   /** Whether an export reads this file, or something in this folder. */
   isBeingExported(entryPath: string): boolean;
-  /** Resolves once no export needs the file any more. */
-  untilExported(filePath: string): Promise<void>;
+  /** Resolves once no export needs the file any more: to false when one that did has failed. */
+  untilExported(filePath: string): Promise<boolean>;
   /** The page is the runner window of a running job that writes its video to this temporary file. */
   ownsOutput(sender: WebContents, temporaryPath: string): boolean;
   getNativeExportCapabilities(): Promise<NativeExportCapabilities>;

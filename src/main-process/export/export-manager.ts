@@ -15,7 +15,7 @@ interface ExportJobRuntime extends ExportJobHandle {
   snapshot: ExportJobSnapshot;
   cancelRequested: boolean;
   starter: ExportStarter;
-  releaseMedia: () => void;
+  releaseMedia: (hasSucceeded: boolean) => void;
   run?: EngineRun;
   forceStopTimer?: NodeJS.Timeout;
 }
@@ -145,7 +145,7 @@ export class ExportManager {
     clearTimeout(job.forceStopTimer);
     this.jobs.delete(job.id);
     await job.run?.release();
-    job.releaseMedia();
+    job.releaseMedia(job.snapshot.status === 'completed');
     await deleteJobFiles(job);
   }
 }

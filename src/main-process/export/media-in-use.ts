@@ -7,7 +7,8 @@ import { isJsonObject } from '#contracts/base/json';
 
 interface MediaReader {
   readonly paths: readonly string[];
-  readonly ended: Promise<void>;
+  /** Whether it has succeeded. */
+  readonly ended: Promise<boolean>;
 }
 
 const readers = new Set<MediaReader>();
@@ -20,17 +21,17 @@ export function listAssetPaths(assetManifest: unknown, isWanted = (_entry: Recor
   );
 }
 
-/** To be called as soon as an export is asked for. Gives the function that tells of its end. */
-export function holdMedia(assetManifest: unknown): () => void {
-  let end = () => {};
-  const ended = new Promise<void>((resolve) => {
+/** To be called as soon as an export is asked for. Gives the function that tells of its end, and if it has succeeded. */
+export function holdMedia(assetManifest: unknown): (hasSucceeded: boolean) => void {
+  let end = (_hasSucceeded: boolean) => {};
+  const ended = new Promise<boolean>((resolve) => {
     end = resolve;
   });
   const reader = { paths: listAssetPaths(assetManifest), ended };
   readers.add(reader);
-  return () => {
+  return (hasSucceeded) => {
     readers.delete(reader);
-    end();
+    end(hasSucceeded);
   };
 }
 
@@ -40,7 +41,11 @@ const findReader = (entryPath: string) =>
 /** Whether an export reads this file, or something in this folder. */
 export const isBeingExported = (entryPath: string): boolean => findReader(entryPath) !== undefined;
 
-/** Resolves once no export needs the file any more. */
-export async function untilExported(filePath: string): Promise<void> {
-  for (let reader = findReader(filePath); reader; reader = findReader(filePath)) await reader.ended;
+/** Resolves once no export needs the file any more: to false when one that did has failed. */
+export async function untilExported(filePath: string): Promise<boolean> {
+  let isExported = true;
+  for (let reader = findReader(filePath); reader; reader = findReader(filePath)) {
+    isExported = (await reader.ended) && isExported;
+  }
+  return isExported;
 }

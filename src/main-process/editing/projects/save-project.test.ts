@@ -88,7 +88,7 @@ test('a picture that an export still reads outlasts the save that drops it', asy
   const release = holdMedia({ entries: [{ durableSource: logoPath }] });
   await saveVideo(videoSourcePaths[0]!);
   expect(existsSync(logoPath)).toBe(true);
-  release();
+  release(true);
   await saveVideo(videoSourcePaths[0]!);
   expect(existsSync(logoPath)).toBe(false);
 });

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { holdMedia, untilExported } from '../../export/media-in-use';
+import { holdMedia, isBeingExported, untilExported } from '../../export/media-in-use';
 import { getLocalFileUrl } from '../../local-file-url';
 import { getTempAssetRoot } from '../../shell/files/managed-folders';
 import { deleteStaleEntries } from '../../stale-files';
@@ -42,7 +42,7 @@ function changeManifest(sessionId: string, changes: object): void {
 beforeEach(async () => {
   folder = temporaryFolder();
   app.paths.userData = folder;
-  providePartialServices({ exports: { untilExported } });
+  providePartialServices({ exports: { isBeingExported, untilExported } });
   vi.stubEnv('TMPDIR', at('tmp'));
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   await restart();
@@ -156,18 +156,22 @@ test('temporary files live as long as any session that names them, however old t
   expect(readdirSync(path.dirname(stale!))).toEqual([]);
 });
 
-test('an export that has outlived its editor reads its recording to the end', async () => {
-  const recording = layRecording('screen.mp4');
-  const release = holdMedia({ entries: [{ durableSource: recording }] });
-  const closing = manager.closeClean(await begin(recording));
-  // Nobody may take it for a recording that was never opened.
-  expect(manager.getLeasedPaths()).toEqual(new Set([recording]));
-  await new Promise(setImmediate);
-  expect(existsSync(recording)).toBe(true);
-  release();
-  await closing;
-  expect([existsSync(recording), manager.getLeasedPaths().size]).toEqual([false, 0]);
-});
+test.each([true, false])(
+  'an export that has outlived its editor has its recording, which goes if it succeeds: %s',
+  async (hasSucceeded) => {
+    const recording = layRecording('screen.mp4');
+    const release = holdMedia({ entries: [{ durableSource: recording }] });
+    const closing = manager.closeClean(await begin(recording));
+    // Nobody may take it for a recording that was never opened.
+    expect(manager.getLeasedPaths()).toEqual(new Set([recording]));
+    await new Promise(setImmediate);
+    manager.closeAllActiveCleanlySync();
+    expect(existsSync(recording)).toBe(true);
+    release(hasSucceeded);
+    await closing;
+    expect([existsSync(recording), manager.getLeasedPaths().size]).toEqual([!hasSucceeded, 0]);
+  },
+);
 
 test('a manifest that was tampered with deletes nothing outside the temporary folders', async () => {
   const precious = layFile('documents', 'thesis.txt');

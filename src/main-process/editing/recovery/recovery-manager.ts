@@ -242,6 +242,8 @@ export class EditorRecoveryManager {
   closeAllActiveCleanlySync(): void {
     const ownedPaths = this.withStatus('active').flatMap((session) => this.remove(session));
     for (const ownedPath of [...this.pathsBeingDeleted, ...ownedPaths]) {
+      // The quit ends the export too.
+      if (services.exports.isBeingExported(ownedPath)) continue;
       try {
         rmSync(ownedPath, EVERYTHING);
       } catch {
@@ -287,12 +289,14 @@ export class EditorRecoveryManager {
     return keepTemporaryPaths(ownedPaths).filter((ownedPath) => !leasedPaths.has(ownedPath));
   }
 
-  /** An export that began in the lost or closed editor still reads its recording. */
+  /**
+   * An export that began in the lost or closed editor still reads its recording. When it fails, that is all that is
+   * left, and the dock offers it again.
+   */
   private async deletePaths(paths: string[]): Promise<void> {
     const deleteOnceExported = async (ownedPath: string) => {
       this.pathsBeingDeleted.add(ownedPath);
-      await services.exports.untilExported(ownedPath);
-      await rm(ownedPath, EVERYTHING).catch(() => {});
+      if (await services.exports.untilExported(ownedPath)) await rm(ownedPath, EVERYTHING).catch(() => {});
       this.pathsBeingDeleted.delete(ownedPath);
     };
     await Promise.all(paths.map(deleteOnceExported));

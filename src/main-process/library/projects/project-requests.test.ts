@@ -101,7 +101,7 @@ test('a project stays as it is while an editor, an export or work that can be re
   await recovery.discard(sessionId);
   const release = holdMedia({ entries: [{ durableSource: path.join(opened!, 'assets', 'screen.mp4') }] });
   expect(await remove(opened)).toEqual(refusal('being exported'));
-  release();
+  release(true);
   expect(await remove(opened)).toEqual({ ok: true });
   expect([opened!, clip!, free!].filter(existsSync)).toEqual([clip]);
 });

@@ -90,7 +90,11 @@ export async function authorizeAndExport(run: ShareJobRun, request: StartShareJo
   const releaseMedia = exports.holdMedia(request.assetManifest);
   const { status, errorMessage, message } = await prepareExport(run, request, paths)
     .then(() => runExport(run, request, paths))
-    .finally(releaseMedia);
+    .catch((error) => {
+      releaseMedia(false);
+      throw error;
+    });
+  releaseMedia(status === 'completed');
   if (status === 'cancelled') run.stop();
   if (status !== 'completed') {
     run.releaseAuthorization();

@@ -22,7 +22,7 @@ export interface ShareJobDependencies {
     /** Deletes the manifest and the temporary assets of a request that is never started. */
     discardRequest(request: ExportStartRequest): Promise<void>;
     /** Keeps the media of an export that is to start soon until the returned function is called. */
-    holdMedia(assetManifest: unknown): () => void;
+    holdMedia(assetManifest: unknown): (hasSucceeded: boolean) => void;
   };
   extractThumbnail(videoPath: string, thumbnailPath: string): Promise<ThumbnailResult>;
   resolveExportPaths(jobId: string): ShareExportPaths;
