@@ -34,6 +34,15 @@ test('a second change of name waits for the first and carries it', async () => {
   await expect.element(page.getByText('Augusta King')).toBeVisible();
 });
 
+test('no name can be changed before the account has arrived', async () => {
+  installFakePageBridge({ authGetStatus: () => new Promise(() => {}) });
+  await render(<AccountModal onClose={() => {}} />);
+  for (const [name, shown] of Object.entries({ 'First name': 'Guest', 'Last name': 'User' })) {
+    await expect.element(field(name)).toHaveValue(shown);
+    await expect.element(field(name)).toBeDisabled();
+  }
+});
+
 test('a name that is blank, given up or refused goes back to the old one', async () => {
   const alert = vi.spyOn(window, 'alert').mockImplementation(() => {});
   const { main, onClose } = await open({ authUpdateProfile: () => ({ ok: false, message: 'Not that name' }) });

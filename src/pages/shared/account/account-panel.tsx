@@ -30,7 +30,7 @@ function SignOutButton() {
 
 /** `dialogContainer` is the positioned element that the panel's dialogs cover; none opens while it is null. */
 export function AccountPanel({ dialogContainer }: { dialogContainer: HTMLElement | null }) {
-  const { hasArrived, email, names, avatarDataUrl, showAvatar, saveNames } = useAccount();
+  const { hasArrived, isLoggedIn, email, names, avatarDataUrl, showAvatar, saveNames } = useAccount();
   const emailLine = email ?? 'Not signed in';
   return (
     <>
@@ -60,6 +60,7 @@ export function AccountPanel({ dialogContainer }: { dialogContainer: HTMLElement
         <SettingsRow label="First name">
           <ProfileNameInput
             label="First name"
+            disabled={!isLoggedIn}
             value={names.firstName}
             onSave={(firstName) => saveNames({ firstName })}
           />
@@ -68,6 +69,7 @@ export function AccountPanel({ dialogContainer }: { dialogContainer: HTMLElement
           <ProfileNameInput
             label="Last name"
             allowEmpty
+            disabled={!isLoggedIn}
             value={names.lastName}
             onSave={(lastName) => saveNames({ lastName })}
           />

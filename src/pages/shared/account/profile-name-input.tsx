@@ -8,11 +8,13 @@ interface ProfileNameInputProps {
   label: string;
   value: string;
   allowEmpty?: boolean;
+  /** While the name isn't known: what is shown in its place must not be saved with the other one. */
+  disabled: boolean;
   onSave: (name: string) => Promise<AccountResult>;
 }
 
 /** Saves when it is left, or on Enter. */
-export function ProfileNameInput({ label, value, allowEmpty = false, onSave }: ProfileNameInputProps) {
+export function ProfileNameInput({ label, value, allowEmpty = false, disabled, onSave }: ProfileNameInputProps) {
   /** What the user has typed, until it is saved or given up. */
   const [draft, setDraft] = useState<string | null>(null);
   const [isSaving, setSaving] = useState(false);
@@ -44,7 +46,7 @@ export function ProfileNameInput({ label, value, allowEmpty = false, onSave }: P
       className={styles.field}
       aria-label={label}
       maxLength={MAX_NAME_LENGTH}
-      disabled={isSaving}
+      disabled={disabled || isSaving}
       value={draft ?? value}
       onChange={({ target }) => setDraft(target.value)}
       onFocus={() => {

@@ -41,6 +41,7 @@ export function useAccount() {
 
   return {
     hasArrived,
+    isLoggedIn: status?.loggedIn ?? false,
     email: status?.email ?? null,
     names: shownNamesOf(status),
     avatarDataUrl: status?.avatarDataUrl ?? null,
