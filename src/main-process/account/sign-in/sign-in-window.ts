@@ -1,4 +1,4 @@
-import { app } from 'electron';
+import { app, type WebContents } from 'electron';
 import { appWindows, isLiveWindow } from '../../app-state';
 import type { SignInService } from '../../services';
 import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
@@ -17,6 +17,8 @@ const { ensureAuthCallbackServer, stopAuthCallbackServer, beginFlow } = createAu
 let pendingAuthNotice: string | null = null;
 /** The code of a finished browser sign-in that came before the page could take it. */
 let pendingAuthCode: string | null = null;
+/** The sign-in page, once it takes codes. While it loads, they would be lost. */
+let readyPage: WebContents | null = null;
 
 async function findPackagedPageAddress(): Promise<string> {
   try {
@@ -57,11 +59,11 @@ function setPendingAuthNotice(message: string | null): void {
 
 function forwardAuthCode(code: string): void {
   const window = appWindows.auth;
-  if (!isLiveWindow(window)) {
+  if (!isLiveWindow(window) || window.webContents !== readyPage) {
     pendingAuthCode = code;
     return;
   }
-  sendToPage(window.webContents, 'auth:callback-code', code);
+  sendToPage(readyPage, 'auth:callback-code', code);
   if (!window.isVisible()) window.show();
   window.focus();
 }
@@ -91,7 +93,9 @@ export function registerSignInWindow(): void {
     return notice;
   });
   registerIpcEvent('auth:ready', (event) => {
-    if (!isAuthWindowSender(event.sender) || pendingAuthCode === null) return;
+    if (!isAuthWindowSender(event.sender)) return;
+    readyPage = event.sender;
+    if (pendingAuthCode === null) return;
     sendToPage(event.sender, 'auth:callback-code', pendingAuthCode);
     pendingAuthCode = null;
   });
