@@ -84,6 +84,17 @@ test('a share beyond the first page is made private and given a viewer in one di
   await expect.element(button('Old')).toHaveTextContent('Private');
 });
 
+test('shares that were missing without a network join the local items once it is back', async () => {
+  const { bridge } = await open({
+    libraryList: () => failed('NETWORK_ERROR'),
+    dashboardReceiptsList: () => [sampleReceipt('Shot')],
+  });
+  await expect.element(button('Shot')).toBeVisible();
+  bridge.answers.libraryList = () => succeeded({ shares: [sampleShare('Demo')], nextCursor: null });
+  dispatchEvent(new Event('online'));
+  await expect.element(button('Demo')).toBeVisible();
+});
+
 test('a refused rename says why and puts the title back', async () => {
   await open({ libraryRename: () => failed('VALIDATION_FAILED', 'That title is not allowed.') });
   await choose('Demo', 'Rename');

@@ -101,15 +101,22 @@ export function createLibrary() {
 
     /** Loads the lists and keeps them current. Gives the function that ends this. */
     start(): () => void {
-      const readReceipts = () => void receipts.read(true);
+      // Beside the local items nothing says that the shares are missing, or offers to ask for them again.
+      const reloadMissingShares = () => store.getState().listErrorCode !== null && void shares.reload();
+      const refresh = () => {
+        void receipts.read(true);
+        reloadMissingShares();
+      };
       const subscriptions = [bridge.onShareJobUpdate(receiveJob), bridge.onReceiptUpdated(receipts.replace)];
-      addEventListener('focus', readReceipts);
-      readReceipts();
+      addEventListener('focus', refresh);
+      addEventListener('online', reloadMissingShares);
+      void receipts.read(true);
       void shares.reload();
       void loadJobsAndPins();
       return () => {
         for (const unsubscribe of subscriptions) unsubscribe();
-        removeEventListener('focus', readReceipts);
+        removeEventListener('focus', refresh);
+        removeEventListener('online', reloadMissingShares);
         thumbnails.clear();
       };
     },
