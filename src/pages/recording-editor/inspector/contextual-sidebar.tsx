@@ -49,22 +49,26 @@ export const ContextualSidebar = memo(function ContextualSidebar({ editor, subti
   const mode = useView(editor, (view) => view.sidebarMode);
   // Kept here, so that it outlives the list while a panel shows.
   const [folds] = useState(createFolds);
-  const transcript = <TranscriptPanel editor={editor} savedPresets={subtitlePresets} />;
 
   function renderContent() {
-    if (name === 'captions') return transcript;
-    if (name !== null) {
+    if (name !== null && name !== 'captions') {
       const Panel = PANELS[name];
       return <Panel key={id} editor={editor} id={id} />;
     }
     if (!hasVideo) return null;
+    const showsModes = name === null && hasModes;
     return (
       <>
-        {hasModes && (
+        {showsModes && (
           <Switcher options={MODES} value={mode} onChange={(sidebarMode) => editor.setView({ sidebarMode })} />
         )}
-        {hasModes && <SoftDivider />}
-        {hasModes && mode === 'transcript' ? transcript : <LayersPanel editor={editor} folds={folds} />}
+        {showsModes && <SoftDivider />}
+        {name === 'captions' || (hasModes && mode === 'transcript') ? (
+          // In one place for both, so that it keeps what was typed while the caption settings close and open.
+          <TranscriptPanel editor={editor} savedPresets={subtitlePresets} />
+        ) : (
+          <LayersPanel editor={editor} folds={folds} />
+        )}
       </>
     );
   }

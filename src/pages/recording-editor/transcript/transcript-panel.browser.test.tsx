@@ -115,7 +115,10 @@ test.each([
   await button('Options').click();
   await page.getByRole('menuitem', { name: 'Add subtitles' }).click();
   await page.getByRole('textbox', { name: 'Font color' }).fill('f0a');
-  await userEvent.tab();
+  // The changed style can still be saved after a look at the text.
+  await button('Close').click();
+  await button('Options').click();
+  await page.getByRole('menuitem', { name: 'Customize captions' }).click();
   await page.getByRole('textbox', { name: 'Preset name' }).click();
   await userEvent.keyboard(' {Enter}');
   expect(editor.getDocument()).toMatchObject({ showSubtitles: true, activeSubtitlePreset: { color: '#FF00AA' } });

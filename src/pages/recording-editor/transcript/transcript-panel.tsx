@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import type { Editor } from '../editor/editor';
 import { useDocument, useView } from '../editor/use-editor-state';
 import type { SubtitlePresets } from '../presets/use-subtitle-presets';
@@ -20,8 +21,14 @@ export function TranscriptPanel({ editor, savedPresets }: TranscriptPanelProps) 
   const showsCaptionSettings = useView(editor, (state) => state.captionSettingsOpen);
   const progress = useView(editor, (state) => state.transcriptProgress);
   const isInstalled = useView(editor, (state) => state.transcriptInstalled);
+  /** The name for a changed caption style; null while the style is a preset's. */
+  const [draftName, setDraftName] = useState<string | null>(null);
 
-  if (showsCaptionSettings) return <CaptionSettings editor={editor} savedPresets={savedPresets} />;
+  if (showsCaptionSettings) {
+    return (
+      <CaptionSettings editor={editor} saved={savedPresets} draftName={draftName} onDraftNameChange={setDraftName} />
+    );
+  }
   if (progress) return <GeneratingView progress={progress} onCancel={actions.cancelGeneration} />;
   if (view) return <TranscriptText key={view.transcriptId} editor={editor} view={view} />;
   return <GeneratePrompt isInstalled={isInstalled} onGenerate={actions.generate} />;

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import type { SubtitlePreset } from '#contracts/project/subtitles';
 import { ColorField } from '#shared/color/color-field.tsx';
 import { FontFields } from '#shared/overlays/text-style-fields.tsx';
@@ -11,10 +10,9 @@ import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
 import { NumberInput } from '#ui-kit/number-fields/number-input.tsx';
 import type { Editor } from '../../editor/editor';
 import { useDocument } from '../../editor/use-editor-state';
-import type { SubtitlePresets } from '../../presets/use-subtitle-presets';
 import { getTranscriptActions } from '../transcript-actions';
 import { HexColorField } from './hex-color-field';
-import { SelectedPreset } from './selected-preset';
+import { SelectedPreset, type SelectedPresetProps } from './selected-preset';
 
 const BOLD = 700;
 const CASES = [
@@ -97,14 +95,15 @@ function EffectFields({ preset, change }: StyleFieldsProps) {
   );
 }
 
-export function CaptionSettings({ editor, savedPresets }: { editor: Editor; savedPresets: SubtitlePresets }) {
+type CaptionSettingsProps = Pick<SelectedPresetProps, 'saved' | 'draftName' | 'onDraftNameChange'> & { editor: Editor };
+
+export function CaptionSettings({ editor, ...naming }: CaptionSettingsProps) {
   const actions = getTranscriptActions(editor);
   const preset = useDocument(editor, (document) => document.activeSubtitlePreset);
-  const [draftName, setDraftName] = useState<string | null>(null);
   const close = () => editor.setView({ captionSettingsOpen: false });
   const change = (patch: Partial<SubtitlePreset>) => {
     actions.setSubtitlePreset({ ...editor.getDocument().activeSubtitlePreset, ...patch });
-    setDraftName((name) => name ?? '');
+    naming.onDraftNameChange(naming.draftName ?? '');
   };
 
   return (
@@ -118,13 +117,7 @@ export function CaptionSettings({ editor, savedPresets }: { editor: Editor; save
         }}
       />
       <Divider tone="soft" />
-      <SelectedPreset
-        preset={preset}
-        saved={savedPresets}
-        draftName={draftName}
-        onDraftNameChange={setDraftName}
-        onPick={actions.setSubtitlePreset}
-      />
+      <SelectedPreset {...naming} preset={preset} onPick={actions.setSubtitlePreset} />
       <Divider tone="soft" />
       <TextFields preset={preset} change={change} />
       <Divider tone="soft" />

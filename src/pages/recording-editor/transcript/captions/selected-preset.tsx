@@ -10,7 +10,7 @@ import { CaptionPresetList } from './caption-preset-list';
 import { CaptionPresetSwatch } from './caption-preset-swatch';
 import styles from './captions.module.css';
 
-interface SelectedPresetProps {
+export interface SelectedPresetProps {
   preset: SubtitlePreset;
   saved: SubtitlePresets;
   /** What has been typed as the name of a changed style; null while the style is a preset's. */
