@@ -11,9 +11,10 @@ import { createMp4Output } from '../encode/mp4-video-encoder';
 import type { AudioClip } from '../plan/audio-clips';
 import { SAMPLE_RATE } from './audio-format';
 import { buildExportAudioMix } from './audio-mix';
+import { findSoundStretches } from './sound-timeline';
 
 /** A second of noise, as a file whose packets are moved to other times. */
-async function makeNoise(move: (time: number) => number): Promise<string> {
+async function makeNoise(move: (time: number) => number): Promise<ArrayBuffer> {
   const noise = new AudioBuffer({ length: SAMPLE_RATE, sampleRate: SAMPLE_RATE });
   noise.copyToChannel(
     new Float32Array(SAMPLE_RATE).map(() => Math.random() - 0.5),
@@ -36,7 +37,7 @@ async function makeNoise(move: (time: number) => number): Promise<string> {
   for await (const packet of new EncodedPacketSink(track).packets())
     await packets.add(packet.clone({ timestamp: move(packet.timestamp) }), metadata);
   await moved.finalize();
-  return URL.createObjectURL(new Blob([moved.target.buffer!]));
+  return moved.target.buffer!;
 }
 
 test.each<[string, (time: number) => number, string]>([
@@ -48,7 +49,7 @@ test.each<[string, (time: number) => number, string]>([
   const clip: AudioClip = {
     role: 'source-video',
     segmentId: 'whole',
-    source: await makeNoise(move),
+    source: URL.createObjectURL(new Blob([await makeNoise(move)])),
     ...{ sourceStart: 0, speed: 1, start: 0, length: 2, gain: 1, endGain: 1, fadeSeconds: 0 },
   };
   const samples = (await buildExportAudioMix([clip], 2)).getChannelData(0);
@@ -57,4 +58,9 @@ test.each<[string, (time: number) => number, string]>([
     return Math.max(...middle) > 0.1 ? '#' : '.';
   });
   expect(levels.join('')).toBe(heard);
+});
+
+test('packets that come late and then in quick succession leave no gap', async () => {
+  const catchingUp = (time: number) => (time < 0.4 || time > 0.5 ? time : 0.45 + (time - 0.4) / 2);
+  expect(await findSoundStretches(await makeNoise(catchingUp))).toHaveLength(1);
 });

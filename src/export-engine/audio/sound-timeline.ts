@@ -2,6 +2,8 @@ import { ALL_FORMATS, BufferSource, EncodedPacketSink, Input } from 'mediabunny'
 
 /** Timestamps are rounded, and nobody hears a shorter gap. */
 const LEAST_GAP_SECONDS = 0.02;
+/** A microphone may deliver late, and the next packets then follow closely. */
+const PACKETS_TO_CATCH_UP = 8;
 
 /** A stretch of a file's sound without a gap, in seconds of the file. */
 export interface SoundStretch {
@@ -30,9 +32,11 @@ export async function findSoundStretches(file: ArrayBuffer): Promise<SoundStretc
   const steps = times.slice(1).map((time, index) => time - times[index]!);
   // Not the packets' own lengths: where the sound stops, some containers give the last packet the length of the gap.
   const step = steps.toSorted((a, b) => a - b)[steps.length >> 1] ?? 0;
+  const isLate = (from: number, to: number) => times[to]! - times[from]! > (to - from) * step + LEAST_GAP_SECONDS;
   const stretches: SoundStretch[] = [];
   for (const [index, time] of times.entries()) {
-    const isAfterGap = index === 0 || steps[index - 1]! > step + LEAST_GAP_SECONDS;
+    const later = Math.min(index + PACKETS_TO_CATCH_UP, times.length - 1);
+    const isAfterGap = index === 0 || (isLate(index - 1, index) && isLate(index - 1, later));
     // What lies before the start is there for the decoder alone.
     if (isAfterGap) stretches.push({ start: Math.max(0, time), end: time + step });
     else stretches.at(-1)!.end = time + step;
