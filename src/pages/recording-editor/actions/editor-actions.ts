@@ -25,6 +25,9 @@ export const getActions = rememberFor((editor: Editor) => {
   const transport = createTransport(editor);
   const segments = createSegmentActions(editor);
   const audio = createAudioActions(editor);
+  /** For what the editor fills in by itself, such as the desktop's wallpaper: no step to undo. */
+  const completeSettings = (patch: Partial<ProjectSettings>) =>
+    editor.edit((document) => merge(document, { settings: merge(document.settings, patch) }), { history: 'none' });
   return {
     transport,
     segments,
@@ -43,9 +46,12 @@ export const getActions = rememberFor((editor: Editor) => {
     look: {
       updateSettings: (patch: Partial<ProjectSettings>) =>
         editor.edit((document) => merge(document, { settings: merge(document.settings, patch) })),
-      /** For what a panel fills in by itself, such as the desktop's wallpaper: no step to undo, and no unsaved work. */
-      completeSettings: (patch: Partial<ProjectSettings>) =>
-        editor.edit((document) => merge(document, { settings: merge(document.settings, patch) }), { history: 'none' }),
+      completeSettings,
+      /** For what a panel puts in the place of an unchosen background. That of a saved project is as its owner left it. */
+      replaceUnchosenSettings(patch: Partial<ProjectSettings>): void {
+        const { canUndo, canRedo } = editor.getView();
+        if (editor.getDocument().projectDir === null || canUndo || canRedo) completeSettings(patch);
+      },
       updateCursorSettings: (patch: Partial<CursorSettings>) =>
         editor.edit((document) =>
           merge(document, { cursorSettings: normalizeCursorSettings({ ...document.cursorSettings, ...patch }) }),

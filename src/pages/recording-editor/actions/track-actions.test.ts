@@ -221,3 +221,15 @@ test("a cut zoom or camera is pasted where the playhead is on that track's own c
   paste();
   expect(rangesOf(project().cameraSegments)).toEqual([[2, 10]]);
 });
+
+test('a saved project opens with the plain background that it was saved with', () => {
+  const { editor, look, project } = createSampleEditor([[0, 20]], { projectDir: '/Walk.lumarek' });
+  const opened = project();
+  const settings = { background: { ...opened.settings.background, wallpaperUploadUrl: 'desktop.png' } };
+  look.replaceUnchosenSettings(settings);
+  expect(project()).toBe(opened);
+  // Such as the default preset, which begins with the desktop's wallpaper.
+  editor.setView({ canUndo: true });
+  look.replaceUnchosenSettings(settings);
+  expect(project().settings.background).toEqual(settings.background);
+});

@@ -22,7 +22,7 @@ interface SettingsSidebarProps {
 }
 
 function FrameCategory({ editor, category }: { editor: Editor; category: 'background' | 'layout' }) {
-  const { updateSettings, completeSettings } = getActions(editor).look;
+  const { updateSettings, replaceUnchosenSettings } = getActions(editor).look;
   const frame = { settings: useDocument(editor, ({ settings }) => settings), onSettingsChange: updateSettings };
   const revision = useView(editor, (view) => view.backgroundStateRevision);
   if (category === 'layout') return <LayoutSettings {...frame} />;
@@ -30,7 +30,7 @@ function FrameCategory({ editor, category }: { editor: Editor; category: 'backgr
     <BackgroundSettingsPanel
       key={revision}
       {...frame}
-      onAutomaticChange={completeSettings}
+      onAutomaticChange={replaceUnchosenSettings}
       allowWallpaperToggle={false}
     />
   );
