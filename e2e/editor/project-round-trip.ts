@@ -131,5 +131,6 @@ await scenario('project-round-trip', async (machine) => {
   await untilFrameShows(editor, { source: 1, frame: 0 });
   const video = await saveAs(next, editor, inHome('Video.lumarek'), 'Save Project');
   assert.deepEqual([video.videoSourceFilenames, video.fillerBlocks], [[digestOf(ownVideo)], []]);
+  assert.equal(video.hasRecordedAudio, true, 'it can be heard');
   assert.deepEqual(contentOf(readBundle(copy)), contentOf(joined));
 });

@@ -116,9 +116,26 @@ test('a recording opens without a camera video that is gone', async () => {
   expect(opened).toMatchObject({ videoFilePath: videoPath, cameraFilePath: null });
 });
 
-test('a video from elsewhere is opened as a copy', async () => {
-  const { videoFilePath } = await normalize({ videoPath: at('elsewhere/screen.mp4') });
-  expect(path.dirname(videoFilePath)).toBe(at('tmp/lumarek-export-assets'));
+const mp4Of = (handler: string) => {
+  const tracks = Buffer.from(`moovtrakhdlr\0\0\0\0\0\0\0\0${handler}`);
+  const size = Buffer.alloc(4);
+  size.writeUInt32BE(4 + tracks.length);
+  return Buffer.concat([Buffer.from('\0\0\0\x08free'), size, tracks]);
+};
+const webmOf = (codec: string) => Buffer.concat([Buffer.from('1a45dfa3', 'hex'), Buffer.from(`webm ${codec}`)]);
+
+test.each([
+  ['talk.mp4', mp4Of('soun'), true],
+  ['mute.mp4', mp4Of('vide'), false],
+  ['talk.webm', webmOf('V_VP9 A_OPUS'), true],
+  ['mute.webm', webmOf('V_VP9'), false],
+])('%s from elsewhere is opened as a copy, and heard if it has sound', async (name, content, hasMicAudio) => {
+  writeFileSync(at(`elsewhere/${name}`), content);
+  const opened = await normalize({ videoPath: at(`elsewhere/${name}`), hasMicAudio: false });
+  expect([path.dirname(opened.videoFilePath), opened.hasMicAudio]).toEqual([
+    at('tmp/lumarek-export-assets'),
+    hasMicAudio,
+  ]);
 });
 
 test.each([

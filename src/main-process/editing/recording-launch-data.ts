@@ -1,9 +1,12 @@
 /** What a recording editor is opened with, checked and made readable for its page. */
 
+import { realpath } from 'node:fs/promises';
+import path from 'node:path';
 import type { Size } from '#contracts/base/geometry';
 import { isJsonObject } from '#contracts/base/json';
 import type { InitialFrameStyle, RecordingLaunchData } from '#contracts/editing/editor-launch';
-import { registerProjectRoots } from '../shell/files/managed-folders';
+import { hasSoundTrack } from '../has-sound-track';
+import { getRecordingsTempDir, registerProjectRoots } from '../shell/files/managed-folders';
 import { assertManagedReadPath } from '../shell/files/managed-paths';
 import { copyIntoManagedTempIfNeeded } from '../shell/files/readable-files';
 import { assertAbsolutePath, normalizeRecordingResolution } from '../shell/ipc/argument-validators';
@@ -48,6 +51,13 @@ async function findSideFile(value: unknown, label: string, admit = assertManaged
   }
 }
 
+/** The dock knows whether it has recorded sound. Of a video from elsewhere, only the file can tell. */
+async function hasSound({ hasMicAudio }: Payload, videoPath: string): Promise<boolean> {
+  if (hasMicAudio) return true;
+  const recordings = await realpath(getRecordingsTempDir()).catch(() => null);
+  return path.dirname(videoPath) !== recordings && hasSoundTrack(videoPath);
+}
+
 async function normalizeRecording(payload: Payload): Promise<string | null> {
   const videos = listVideos(payload);
   if (videos.length === 0) return null;
@@ -63,7 +73,7 @@ async function normalizeRecording(payload: Payload): Promise<string | null> {
     videoFilePaths: videoFilePaths.length > 1 ? videoFilePaths : undefined,
     cursorDataPath: await findSideFile(payload.cursorPath ?? payload.cursorDataPath, 'cursorPath'),
     annotationDataPath: await findSideFile(payload.annotationPath ?? payload.annotationDataPath, 'annotationPath'),
-    hasMicAudio: Boolean(payload.hasMicAudio),
+    hasMicAudio: await hasSound(payload, videoFilePaths[0]!),
     cameraFilePath,
     cameraStartOffsetSeconds: hasOffset ? offset : undefined,
     recordingResolution: normalizeRecordingResolution(payload.recordingResolution),

@@ -4,8 +4,8 @@
  */
 import { stat } from 'node:fs/promises';
 import { appState } from '../../app-state';
+import { hasSoundTrack } from '../../has-sound-track';
 import { services } from '../../services';
-import { hasSoundTrack } from './has-sound-track';
 import { isStale, listUnusedRecordings, untilWritten } from './recordings-folder';
 
 const SCREEN_VIDEO = /^(sck|recording)-\d+$/;

@@ -3,6 +3,7 @@ import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
 import { createVideoProject } from '../launch/load-recording';
 import type { OpenMetrics } from '../launch/open-metrics';
+import { hasSound } from '../media/has-sound';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, RECORDING_OPEN_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
@@ -83,9 +84,10 @@ export function createOpenCommands(
       console.error('Failed to import video:', error);
       editor.setView({ error: RECORDING_OPEN_ERROR });
     });
+    const isHeard = project !== undefined && (await hasSound(file));
     if (!project || !(await workspace.confirmDiscard())) return URL.revokeObjectURL(url);
     workspace.files.adoptVideo(url, file);
-    workspace.replaceDocument(project);
+    workspace.replaceDocument({ ...project, hasRecordedAudio: isHeard, audioTrackEnabled: isHeard });
     void checkpoints.flush();
   }
 

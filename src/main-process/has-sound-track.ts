@@ -4,11 +4,18 @@ const LONG_BOX_HEAD_BYTES = 16;
 /** The box that tells a track's kind: its name, eight empty bytes, and the kind. */
 const SOUND_HANDLER = 'hdlr\0\0\0\0\0\0\0\0soun';
 
-/** Whether an MP4 file has sound. Its tracks are listed in the "moov" box, before or after the pictures. */
+/** WebM and MKV files list their tracks before the pictures, each with the name of its codec. */
+const MATROSKA_SIGNATURE = '1a45dfa3';
+const MATROSKA_SOUND_CODEC = /A_(AAC|AC3|EAC3|FLAC|MPEG|OPUS|PCM|VORBIS)/;
+const MATROSKA_HEAD_BYTES = 64 * 1024;
+
+/** Whether a video file has sound. In an MP4, the tracks are listed in the "moov" box, before or after the pictures. */
 export async function hasSoundTrack(filePath: string): Promise<boolean> {
   const file = await open(filePath);
   try {
     const { size: fileBytes } = await file.stat();
+    const { buffer: start } = await file.read({ buffer: Buffer.alloc(MATROSKA_HEAD_BYTES), position: 0 });
+    if (start.toString('hex', 0, 4) === MATROSKA_SIGNATURE) return MATROSKA_SOUND_CODEC.test(start.toString('latin1'));
     for (let position = 0; position < fileBytes; ) {
       const { buffer: head } = await file.read({ buffer: Buffer.alloc(LONG_BOX_HEAD_BYTES), position });
       const boxBytes = head.readUInt32BE(0) === 1 ? Number(head.readBigUInt64BE(8)) : head.readUInt32BE(0);
