@@ -126,6 +126,7 @@ test('keys typed into a field or a text layer are no shortcuts, until the canvas
 
 test('a crop is stored in whole pixels of the PNG, and the stage shows only that part once it is closed', async () => {
   const { editor, store, drag } = await openStage();
+  store.setCanvasCropRegion({ x: 0, y: 0, width: 0.4, height: 0.4 });
   editor.enterCropMode('screenshot');
   await drag([1, 1], [0.5031, 0.6017]);
   const { width, height } = store.getDocument().cropRegion!;

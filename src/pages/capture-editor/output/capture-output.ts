@@ -69,6 +69,7 @@ export function createCaptureOutput(
   /** The PNG now shows the frame and the layers, which must not be drawn over it again. */
   function flatten({ width, height }: Size): void {
     store.flatten({ width, height });
+    view.update({ cropMode: null });
     events.onImageSaved();
   }
 
