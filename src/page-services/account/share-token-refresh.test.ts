@@ -54,6 +54,8 @@ const configure = () => {
 };
 
 afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
   vi.unstubAllEnvs();
   vi.unstubAllGlobals();
 });
@@ -101,6 +103,19 @@ test.each([
   const { main, refresh } = await openPage({ status, code });
   expect(await refresh()).toBe(false);
   expect(main.callsOf('authStorageRemove').some(([key]) => key === SUPABASE_STORAGE_KEY)).toBe(isEnded);
+});
+
+test('a network that is back is used at once, whatever failed before', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  configure();
+  const { refresh, askBackend } = await openPage();
+  askBackend.mockRejectedValue(new TypeError('Failed to fetch'));
+  const refreshing = refresh();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await refreshing).toBe(false);
+  askBackend.mockResolvedValue(Response.json(session(2, 3600)));
+  expect(await refresh()).toBe(true);
 });
 
 test('a page refreshes by itself only when the main process has chosen it', async () => {

@@ -13,7 +13,10 @@ async function refreshSession(): Promise<boolean> {
   try {
     const { getSupabaseClient, isSupabaseConfigured } = await import('./supabase-client');
     if (!isSupabaseConfigured()) return false;
-    const { error } = await getSupabaseClient().auth.refreshSession();
+    const { auth } = getSupabaseClient();
+    // For a minute the client would repeat its last failure, though that may only have been a missing network.
+    Object.assign(auth, { lastRefreshFailure: null });
+    const { error } = await auth.refreshSession();
     // The client itself keeps the session until its access token runs out, which nobody accepts any more.
     if (FINAL_REFUSALS.includes(error?.code)) await offeredBridge().authStorageRemove?.(SUPABASE_STORAGE_KEY);
     return error === null;
