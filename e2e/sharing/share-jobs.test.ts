@@ -266,6 +266,26 @@ test('another account sees, retries and resumes none of the jobs, and lends them
   expect(world.service.records.shares.map(stateOf)).toEqual(['ready']);
 });
 
+test('an upload goes on after a start that came before the network', async () => {
+  const world = await setUp();
+  const { start, reach } = world.launch();
+  world.when('/complete', () => shareFailure('CONFLICT'));
+  const { jobId } = await reach(start(), 'failed');
+  const store = new ShareJobStore(() => world.storePath, protectedStorage);
+  store.saveJob({ ...store.getJob(jobId)!, stage: 'uploading', retryable: false });
+
+  const offline = new Promise<void>((resolve) =>
+    world.service.intercept(() => {
+      resolve();
+      return 'cut';
+    }),
+  );
+  const next = world.launch();
+  await offline;
+  world.service.intercept(null);
+  await next.reach(jobId, 'ready');
+});
+
 test('a job that can be retried keeps its video for a day after its failure', async () => {
   const world = await setUp();
   const { start, reach } = world.launch();

@@ -18,8 +18,11 @@ import {
 } from './share-job-record';
 import { errorCodeOf, type ShareJobDependencies, ShareJobRun } from './share-job-run';
 import type { ShareJobStore } from './share-job-store';
+import { waitForService } from './wait-for-service';
 
 const RETAINED_JOB_MAX_AGE_MS = 24 * 60 * 60 * 1000;
+
+type PipelineStep = (run: ShareJobRun) => Promise<void>;
 
 export interface ShareJobManagerOptions extends ShareJobDependencies {
   store: ShareJobStore;
@@ -61,7 +64,7 @@ export class ShareJobManager {
     const ownerId = this.options.owner.getOwnerId();
     if (ownerId === null) throw new Error('Sign in to share this project.');
     const job = this.persistAndBroadcast(createShareJobRecord(request, ownerId));
-    this.runPipeline(job.jobId, request);
+    this.runPipeline(job.jobId, (run) => authorizeAndExport(run, request));
     return toPublicSnapshot(job);
   }
 
@@ -118,22 +121,22 @@ export class ShareJobManager {
     if (job.cancelRequested) this.inBackground(jobId, finishCancellation(run));
     else if (job.stage === 'ready') run.trackCreatedShareUsage();
     else if (isTerminalShareJobStage(job.stage)) return;
-    else if (isExportMeasured(job)) this.continueJob(job);
+    else if (isExportMeasured(job)) this.continueJob(job, waitForService);
     else run.fail('INTERNAL_ERROR', 'Export was interrupted by quitting and needs to be restarted.', false);
   }
 
-  private continueJob(job: ShareJobRecord): void {
+  private continueJob(job: ShareJobRecord, prepare?: PipelineStep): void {
     const stage = job.uploadSessionId ? 'uploading' : 'preparing';
     this.persistAndBroadcast({ ...job, stage, retryable: false, error: null });
-    this.runPipeline(job.jobId);
+    this.runPipeline(job.jobId, prepare);
   }
 
-  private runPipeline(jobId: string, request?: StartShareJobRequest): void {
+  private runPipeline(jobId: string, prepare?: PipelineStep): void {
     const run = this.createRun(jobId);
     this.runs.set(jobId, run);
     const work = async () => {
       try {
-        if (request) await authorizeAndExport(run, request);
+        await prepare?.(run);
         await runPublishPhase(run);
       } catch (error) {
         // Retry is offered on a share's row in the library, so a job that has made no share can't be retried.
