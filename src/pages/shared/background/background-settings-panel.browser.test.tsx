@@ -71,6 +71,20 @@ test('a wallpaper picked during the import stays, even after a click on the wait
   expect(background()).not.toHaveProperty('wallpaperId');
 });
 
+test('a background that comes at the same moment as the import stays', async () => {
+  const { store, answerImport, background } = await showPanel(sampleSettings());
+  const chosen = sampleSettings({ wallpaperId: CUSTOM_WALLPAPERS[1]!.id }).background;
+  const observer = new MutationObserver(() => {
+    observer.disconnect();
+    store.update({ background: chosen });
+  });
+  observer.observe(document.body, { subtree: true, attributes: true, childList: true });
+  answerImport(DESKTOP);
+  await expect.element(button('Desktop wallpaper')).toHaveAttribute('aria-busy', 'false');
+  await nextFrame();
+  expect(background()).toEqual(chosen);
+});
+
 test('a failed import takes the tile away and is not tried again', async () => {
   const { answerImport, bridge } = await showPanel(sampleSettings());
   answerImport({ ok: false, error: 'No access.' });

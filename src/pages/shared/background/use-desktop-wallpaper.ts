@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import { isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers';
 import { getBackgroundSourceKey, isPlaceholderBackground, NO_PICTURE } from './background-sources';
@@ -41,14 +41,15 @@ export function useDesktopWallpaper(
     importing.current.then(setState);
   }, [needsImport]);
 
-  useEffect(() => {
+  // Effects that wait for the paint would miss a background that has come meanwhile, and replace it.
+  useLayoutEffect(() => {
     if (!url || clickedOver === null) return;
     setClickedOver(null);
     // Whatever was picked during the import is the newer wish.
     if (getBackgroundSourceKey(write.latest().background) === clickedOver) apply(write, url);
   }, [url, clickedOver, write]);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!url || hasReplacedPlaceholder.current || !isPlaceholderBackground(write.latest().background)) return;
     hasReplacedPlaceholder.current = true;
     apply(writeAutomatically, url);
