@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { BrowserWindow, type WebContents } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
-import { appState } from '../app-state';
+import { appState, isLiveWindow } from '../app-state';
 import { services } from '../services';
 import { assertNonEmptyString } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
@@ -67,20 +67,24 @@ function readProjectDir(payload: string | null): string | null {
 
 const resolvePlace = (folder: string) => realpath(folder).catch(() => folder);
 
-/**
- * Brings the editor forward that has this project open. A second one would delete with its saves what the first has
- * added. Null when there is none.
- */
-export async function showEditorOfProject(projectDir: string): Promise<BrowserWindow | null> {
-  const place = await resolvePlace(projectDir);
-  for (const window of BrowserWindow.getAllWindows()) {
+/** The editors that have this project open. */
+export async function listEditorsOfProject(projectDir: string): Promise<BrowserWindow[]> {
+  const editors = BrowserWindow.getAllWindows().flatMap((window) => {
     const { id } = window.webContents;
     const openDir = launches.has(id) ? readProjectDir(getBaseOfPage(id) ?? launches.get(id)!.payload) : null;
-    if (openDir === null || (await resolvePlace(openDir)) !== place || window.isDestroyed()) continue;
-    showEditorWindow(window);
-    return window;
-  }
-  return null;
+    return openDir === null ? [] : [{ window, openDir }];
+  });
+  const [place, ...places] = await Promise.all(
+    [projectDir, ...editors.map(({ openDir }) => openDir)].map(resolvePlace),
+  );
+  return editors.flatMap(({ window }, index) => (places[index] === place && isLiveWindow(window) ? [window] : []));
+}
+
+/** Brings the editor forward that has this project open: a second one would save over its work. Null when none has. */
+export async function showEditorOfProject(projectDir: string): Promise<BrowserWindow | null> {
+  const [window = null] = await listEditorsOfProject(projectDir);
+  if (window) showEditorWindow(window);
+  return window;
 }
 
 /** Opens a recording or a project in place of all that capturing has left on the screen. */

@@ -7,6 +7,7 @@ import { registerManagedRoot } from '../../shell/files/managed-paths';
 import { app } from '../../testing/electron-double';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { createEditorWindow } from '../recording-editor';
 import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
 import { sweepProjectSaveStaging } from './save-staging';
 
@@ -16,7 +17,10 @@ let projectDir: string;
 let leasedPaths: Set<string>;
 
 providePartialServices({
-  editorRecovery: { getLeasedPaths: () => leasedPaths },
+  account: { hasVerifiedActiveSession: () => false },
+  captureDock: { makeWayForEditor: () => {} },
+  desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
+  editorRecovery: { getLeasedPaths: () => leasedPaths, endSession: () => false },
   exports: { isBeingExported },
   savedProjects: { record: () => {} },
 });
@@ -91,6 +95,17 @@ test('a picture that an export still reads outlasts the save that drops it', asy
   release(true);
   await saveVideo(videoSourcePaths[0]!);
   expect(existsSync(logoPath)).toBe(false);
+});
+
+test('a save deletes nothing that another editor of the project shows', async () => {
+  await sendAsset('logo.png', 'logo');
+  const { videoSourcePaths, assetPathsByDest } = await saveVideo(layRecording('screen.mp4'), { src: 'logo.png' });
+  const other = createEditorWindow(JSON.stringify({ projectDir }));
+  await saveVideo(videoSourcePaths[0]!);
+  expect(existsSync(assetPathsByDest['logo.png']!)).toBe(true);
+  other.destroy();
+  await saveVideo(videoSourcePaths[0]!);
+  expect(existsSync(assetPathsByDest['logo.png']!)).toBe(false);
 });
 
 test('of its sources a save deletes only our own temporary ones that no session holds', async () => {

@@ -14,6 +14,7 @@ import {
 } from '../../shell/ipc/argument-validators';
 import { derivedMediaManager } from '../media/derived-media';
 import { PROJECT_FILE_NAME } from '../project-paths';
+import { listEditorsOfProject } from '../recording-editor';
 import { isLumarekTemporaryPath } from '../recovery/owned-paths';
 import { collectTexts, createGenerationPrefix, deleteFiles, listFileNames, replaceAssetNames } from './asset-names';
 import { markDirectoryAsPackage } from './mark-package';
@@ -110,9 +111,14 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const document = replaceAssetNames(requested, finalNames);
   const referenced = collectTexts(document);
   const movedPaths = await copyRetainedAssets(staging, fields.retainedPaths, referenced);
-  // What an export still reads goes with the next save.
+  // What an export reads, or another editor of the project may show, goes with a later save.
+  const hasOtherEditor = (await listEditorsOfProject(staging.projectDir)).some(
+    ({ webContents }) => webContents.id !== pageId,
+  );
   const isUnwanted = (name: string) =>
-    !referenced.has(name) && !services.exports.isBeingExported(path.join(staging.assetsFolder, name));
+    !hasOtherEditor &&
+    !referenced.has(name) &&
+    !services.exports.isBeingExported(path.join(staging.assetsFolder, name));
   await enqueueCommit(async () => {
     await replaceDocument(staging, document, prefix);
     await deleteFiles(staging.assetsFolder, isUnwanted);
