@@ -7,7 +7,7 @@ import { derive } from '../../document/derived';
 import type { RecordingProjectState } from '../../document/recording-project';
 import type { PreviewInputs } from '../preview-inputs';
 import type { MediaPair, MediaTarget } from './media-pair';
-import type { PreviewPosition } from './preview-position';
+import { INTO_FRAME_SECONDS, type PreviewPosition } from './preview-position';
 
 const UNNOTICED_DRIFT_SECONDS = 0.03;
 /** A camera that is further ahead waits until it has been caught up with. */
@@ -35,7 +35,7 @@ export function findCameraClip(document: RecordingProjectState, time: VideoTime)
 
 function getCameraTarget({ document }: PreviewInputs, time: VideoTime): MediaTarget | null {
   const clip = findCameraClip(document, time);
-  return clip && { url: clip.segment.videoUrl, time: clip.cameraTime };
+  return clip && { url: clip.segment.videoUrl, time: clip.cameraTime + INTO_FRAME_SECONDS };
 }
 
 /** The factor on the rate that lets a camera which is ahead or behind catch up unseen. */

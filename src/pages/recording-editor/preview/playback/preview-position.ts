@@ -15,8 +15,12 @@ import type { MediaTarget } from './media-pair';
 export const BOUNDARY_SECONDS = 0.002;
 /** The frame at a segment's very end is the first one that was cut away, so its last picture is taken this much earlier. */
 const LAST_PICTURE_SECONDS = 0.001;
-/** Media counts in microseconds: the exact time of a frame can be rounded into the frame before it. */
-const INTO_FRAME_SECONDS = 0.0001;
+/**
+ * Media counts in microseconds: the exact time of a frame can be rounded into the frame before it. An element's clock
+ * ticks in tenths of a millisecond, so this also lies between two ticks: a seek to the very time at which an element was
+ * paused is left out, and what it shows then may be the next frame.
+ */
+export const INTO_FRAME_SECONDS = 0.00015;
 
 export interface FillerTimelinePosition {
   filler: FillerBlock;

@@ -296,6 +296,18 @@ test('playing goes on from the source when its proxy is gone', () => {
 });
 
 describe('while paused', () => {
+  test('picture and camera are sought between two ticks of their clocks, where a seek is never left out', () => {
+    const videoSegments = [segment(0, 9)];
+    const { store, video, camera, run } = setUp({ videoSegments, cameraSegments: videoSegments.map(cameraOver) });
+    store.setIsPlaying(true);
+    run(1000);
+    store.setIsPlaying(false);
+    for (const { element } of [video, camera]) {
+      const ticks = element.seeks.at(-1)! * 10_000;
+      expect(ticks - Math.floor(ticks)).toBeCloseTo(0.5, 1);
+    }
+  });
+
   test('of quick seeks the first and the last are made', () => {
     const { store, video, run } = setUp({ videoSegments: [segment(0, 9)] });
     for (const time of [1, 2, 3]) store.seekCurrentTime(time);
