@@ -4,7 +4,8 @@ import path from 'node:path';
 import { afterAll, onTestFinished } from 'vitest';
 
 const makeFolder = () => mkdtempSync(path.join(realpathSync(os.tmpdir()), 'lumarek-test-'));
-const remove = (folder: string) => rmSync(folder, { recursive: true, force: true });
+/** A write that a test has not waited for may put a file back meanwhile. */
+const remove = (folder: string) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 
 /** A folder of the running test alone, deleted after it. */
 export function temporaryFolder(): string {
