@@ -13,6 +13,7 @@ import {
 import { getSegmentSourceTimelineStartTime, sortByStartTime } from '#render-model/timeline/segment-sources';
 import { createTimeMaps, type TimeMaps } from '#render-model/timeline/time-maps';
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { isSameList } from './pieces';
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import type { RecordingProjectState } from './recording-project';
 
@@ -82,9 +83,6 @@ const getGapEndsMs = rememberFor((segments: readonly VideoSegment[]) =>
     .filter(({ startTime }, index, all) => startTime > (all[index - 1]?.endTime ?? 0) + TIME_TOLERANCE_SECONDS)
     .map((segment) => getSegmentSourceTimelineStartTime(segment) * 1000),
 );
-
-const isSameList = (a: readonly number[] = [], b: readonly number[] = []) =>
-  a.length === b.length && a.every((value, index) => value === b[index]);
 
 /** The cursor track with a jump at every cut. The smoothing is cached by its identity, so it outlives other edits. */
 export const getPlaybackCursorData = derive(

@@ -50,6 +50,9 @@ export function keepEntries<Value>(record: ById<Value>, ids: ReadonlySet<string>
 export const keepMembers = (members: readonly string[], ids: ReadonlySet<string>): readonly string[] =>
   changeEach(members, (id) => (ids.has(id) ? id : null));
 
+export const isSameList = <Item>(a: readonly Item[] = [], b: readonly Item[] = []): boolean =>
+  a.length === b.length && a.every((item, index) => item === b[index]);
+
 export const isSameTime = (a: number, b: number): boolean => Math.abs(a - b) <= TIME_TOLERANCE_SECONDS;
 
 export const overlapsAny = (span: Span, items: readonly (Span & { id: string })[], exceptId?: string): boolean =>

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react';
+import { isSameList } from '../../document/pieces';
 import { clearPageSelection, readSelectedWordIds } from './page-selection';
 
 /** What the user is working on in the text: one thing at a time. */
@@ -7,9 +8,6 @@ export type TextFocus =
   /** Selected on the page, or a run of muted words that was clicked. */
   | { kind: 'selected-words' | 'muted-run'; wordIds: readonly string[] }
   | { kind: 'correction'; wordId: string };
-
-const isSameList = (a: readonly string[], b: readonly string[]) =>
-  a.length === b.length && a.every((id, index) => id === b[index]);
 
 function followSelection(focus: TextFocus | null, wordIds: string[]): TextFocus | null {
   if (focus?.kind === 'correction') return focus;

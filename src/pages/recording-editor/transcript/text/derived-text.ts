@@ -2,6 +2,7 @@
 import type { SubtitleCaption } from '#contracts/project/subtitles';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
 import { derive, segmentsKeepAudio } from '../../document/derived';
+import { isSameList } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { findTranscriptCleanupTargets } from './cleanup-targets';
 import type { VideoRange } from './source-to-timeline';
@@ -48,7 +49,8 @@ export function getSubtitleCaptions(document: RecordingProjectState): readonly S
   const grouping = [preset.maxWordsPerCaption, preset.pauseBreakGap, preset.lingerSeconds, preset.pauseHoldSeconds];
   const inputs = [view, mutedRanges, transcriptWordEdits, ...grouping];
   if (!last?.inputs.every((input, index) => input === inputs[index])) {
-    last = { inputs, captions: buildSubtitleCaptions(view, mutedRanges, transcriptWordEdits, preset) };
+    const captions = buildSubtitleCaptions(view, mutedRanges, transcriptWordEdits, preset);
+    last = { inputs, captions: last && isSameList(captions, last.captions) ? last.captions : captions };
   }
   return last.captions;
 }

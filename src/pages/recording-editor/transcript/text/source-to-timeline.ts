@@ -40,7 +40,7 @@ const getSpansBySource = rememberFor((segments: readonly VideoSegment[]) => {
   return bySource;
 });
 
-/** In the order of the source. It runs for every word after every edit, so it searches instead of walking. */
+/** In the order of the source. It runs for every paragraph after every edit, so it searches instead of walking. */
 function findSpansNear({ sourceIndex, start, end }: TranscriptAnchor, segments: readonly VideoSegment[]): SourceSpan[] {
   const spans = getSpansBySource(segments).get(sourceIndex) ?? [];
   return spans.slice(
@@ -48,6 +48,10 @@ function findSpansNear({ sourceIndex, start, end }: TranscriptAnchor, segments: 
     firstIndexWhere(spans, (span) => span.start > end + EPSILON_SECONDS),
   );
 }
+
+/** The only segments that decide where a stretch of a source lies, and every part of it. */
+export const findSegmentsNear = (range: TranscriptAnchor, segments: readonly VideoSegment[]): VideoSegment[] =>
+  findSpansNear(range, segments).map(({ segment }) => segment);
 
 function sourceRangeToSegmentTimeline(range: { start: number; end: number }, segment: VideoSegment): VideoRange {
   const timelineStart = segment.startTime + (range.start - getSegmentSourceStartTime(segment));

@@ -1,8 +1,17 @@
+import type { VideoTime } from '#contracts/base/time-axes';
 import type { SubtitleCaption, SubtitlePreset, SubtitleWord } from '#contracts/project/subtitles';
+import { rememberFor } from '#render-model/base/remember';
 import { firstIndexWhere } from '#render-model/base/search';
+import { isSameList } from '../../document/pieces';
 import type { ById } from '../../document/recording-project';
 import type { VideoRange } from './source-to-timeline';
-import { getRowWords, getTextRows, type TranscriptView } from './transcript-view';
+import {
+  getRowWords,
+  getTextRows,
+  type TextRow,
+  type TranscriptView,
+  type TranscriptWordPart,
+} from './transcript-view';
 
 const MAX_LINE_LENGTH = 42;
 const MAX_LINES = 2;
@@ -48,6 +57,50 @@ function isMuted({ timelineStart, timelineEnd }: VideoRange, mutedRanges: readon
   return range !== undefined && range.timelineStart <= middle;
 }
 
+interface DraftCaption {
+  caption: SubtitleCaption;
+  /** When it ends unless another follows. */
+  latestEnd: VideoTime;
+}
+
+function draftCaptions(
+  spoken: readonly TranscriptWordPart[],
+  wordEdits: ById<string>,
+  grouping: CaptionGrouping,
+): DraftCaption[] {
+  const drafts: DraftCaption[] = [];
+  const words = spoken.map(({ id, text, timelineStart, timelineEnd }) => ({
+    id,
+    text: wordEdits[id] ?? text,
+    timelineStart,
+    timelineEnd,
+  }));
+  for (let from = 0; from < words.length; ) {
+    const { lines, count, isPause } = takeCaption(words, from, grouping);
+    if (count === 0) break;
+    const [first, last] = [words[from]!, words[from + count - 1]!];
+    if (isPause && !endsSentence(last)) last.text += '...';
+    const latestEnd = last.timelineEnd + (isPause ? grouping.pauseHoldSeconds : grouping.lingerSeconds);
+    drafts.push({
+      caption: { id: `caption:${first.id}`, startTime: first.timelineStart, endTime: latestEnd, lines },
+      latestEnd,
+    });
+    from += count;
+  }
+  return drafts;
+}
+
+/** A row keeps its drafts until something in them changes: most edits leave most captions as they are. */
+const getDraftSource = rememberFor((row: TextRow) => {
+  let last: { inputs: readonly unknown[]; drafts: readonly DraftCaption[] } | undefined;
+  return (mutedRanges: readonly VideoRange[], wordEdits: ById<string>, grouping: CaptionGrouping) => {
+    const spoken = getRowWords(row).filter((word) => !isMuted(word, mutedRanges));
+    const inputs = [wordEdits, grouping, ...spoken];
+    if (!isSameList(inputs, last?.inputs)) last = { inputs, drafts: draftCaptions(spoken, wordEdits, grouping) };
+    return last!.drafts;
+  };
+});
+
 /**
  * The captions in the order of time.
  * @param mutedRanges in order, and not overlapping.
@@ -58,32 +111,12 @@ export function buildSubtitleCaptions(
   wordEdits: ById<string>,
   grouping: CaptionGrouping,
 ): SubtitleCaption[] {
-  const drafts: { caption: SubtitleCaption; holdSeconds: number }[] = [];
-  for (const row of getTextRows(view)) {
-    const words = getRowWords(row)
-      .filter((word) => !isMuted(word, mutedRanges))
-      .map(({ id, text, timelineStart, timelineEnd }) => ({
-        id,
-        text: wordEdits[id] ?? text,
-        timelineStart,
-        timelineEnd,
-      }));
-    for (let from = 0; from < words.length; ) {
-      const { lines, count, isPause } = takeCaption(words, from, grouping);
-      if (count === 0) break;
-      const [first, last] = [words[from]!, words[from + count - 1]!];
-      if (isPause && !endsSentence(last)) last.text += '...';
-      drafts.push({
-        caption: { id: `caption:${first.id}`, startTime: first.timelineStart, endTime: last.timelineEnd, lines },
-        holdSeconds: isPause ? grouping.pauseHoldSeconds : grouping.lingerSeconds,
-      });
-      from += count;
-    }
-  }
+  const drafts = getTextRows(view).flatMap((row) => getDraftSource(row)(mutedRanges, wordEdits, grouping));
   // Once segments were moved, the next caption of the transcript is not the next one of the video.
   drafts.sort((a, b) => a.caption.startTime - b.caption.startTime);
-  return drafts.map(({ caption, holdSeconds }, index) => {
-    caption.endTime = Math.min(caption.endTime + holdSeconds, drafts[index + 1]?.caption.startTime ?? Infinity);
-    return caption;
+  return drafts.map((draft, index) => {
+    const endTime = Math.min(draft.latestEnd, drafts[index + 1]?.caption.startTime ?? Infinity);
+    if (endTime !== draft.caption.endTime) draft.caption = { ...draft.caption, endTime };
+    return draft.caption;
   });
 }

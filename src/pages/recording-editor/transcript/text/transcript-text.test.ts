@@ -105,6 +105,27 @@ describe('captions', () => {
   });
 });
 
+test('paragraphs and captions that outlive an edit are those of a project that is opened afresh', () => {
+  const transcript = transcriptOf(say('a b', 0), say('c d', 1), say('e f', 5));
+  const second = { ...piece(0, 9, 20), sourceIndex: 1 };
+  const edits: [segments: VideoSegment[], muted: VideoRange[]][] = [
+    [UNCUT, []],
+    [[piece(0, 1.25), piece(1.25, 9)], []],
+    [[piece(0, 1.25), piece(1.25, 9)], [{ timelineStart: 1.25, timelineEnd: 9 }]],
+    [[piece(0, 1.2), piece(1.25, 9)], []],
+    [[piece(0, 1.2, 10), piece(1.25, 9, 0)], []],
+    [[piece(5, 9), second], [{ timelineStart: 0, timelineEnd: 5.25 }]],
+    [UNCUT, []],
+  ];
+  for (const [segments, muted] of edits) {
+    const show = (spoken: typeof transcript) => {
+      const view = buildTranscriptView(spoken, segments, [])!;
+      return { view, captions: buildSubtitleCaptions(view, muted, {}, getDefaultPreset()) };
+    };
+    expect(show(transcript)).toEqual(show(structuredClone(transcript)));
+  }
+});
+
 describe('clean-up', () => {
   const find = (spoken: SpokenWord[][], segments = UNCUT, edits = {}) =>
     findTranscriptCleanupTargets(buildTranscriptView(transcriptOf(...spoken), segments, []), segments, edits);

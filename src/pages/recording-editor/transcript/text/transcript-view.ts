@@ -4,8 +4,9 @@ import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
 import { firstIndexWhere } from '#render-model/base/search';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { isSameList } from '../../document/pieces';
 import type { DeletedTranscriptMarker } from '../../document/recording-project';
-import { mapTranscriptAnchorToTimeline, type VideoRange } from './source-to-timeline';
+import { findSegmentsNear, mapTranscriptAnchorToTimeline, type VideoRange } from './source-to-timeline';
 
 const PARAGRAPH_GAP_SECONDS = 0.42;
 const ELLIPSIS_GAP_SECONDS = 0.32;
@@ -76,6 +77,31 @@ export const getViewWords = rememberFor((view: TranscriptView) =>
   ([] as TranscriptWordPart[]).concat(...getTextRows(view).map(getRowWords)),
 );
 
+/** From the first to the last word of a paragraph, in each source that it was said in. */
+function getStretches(segments: readonly TranscriptSegment[]): TranscriptAnchor[] {
+  const bySource = new Map<number, TranscriptAnchor>();
+  for (const { anchor } of segments.flatMap((segment) => [segment, ...(segment.words ?? [])])) {
+    const { sourceIndex, start, end } = anchor;
+    const known = bySource.get(sourceIndex) ?? anchor;
+    bySource.set(sourceIndex, { sourceIndex, start: Math.min(start, known.start), end: Math.max(end, known.end) });
+  }
+  return [...bySource.values()];
+}
+
+/** A paragraph keeps its row until a segment near it changes: most edits leave most of the transcript where it is. */
+function createRowSource(paragraph: TranscriptParagraph, segments: readonly TranscriptSegment[]) {
+  const stretches = getStretches(segments);
+  let last: { near: readonly VideoSegment[]; row: TextRow | null } | undefined;
+  return (videoSegments: readonly VideoSegment[]): TextRow | null => {
+    const near = stretches.flatMap((stretch) => findSegmentsNear(stretch, videoSegments));
+    if (!last || !isSameList(near, last.near)) {
+      const text = buildText(segments, videoSegments);
+      last = { near, row: text && { kind: 'text', ...paragraph, ...text } };
+    }
+    return last.row;
+  };
+}
+
 const getParagraphs = rememberFor((transcript: TranscriptResult) => {
   const groups: { gap: number | undefined; segments: TranscriptSegment[] }[] = [];
   for (const [index, segment] of transcript.segments.entries()) {
@@ -94,7 +120,7 @@ const getParagraphs = rememberFor((transcript: TranscriptResult) => {
       wordIds: segments.flatMap(({ words = [] }) => words.map(({ id }) => id)),
       anchors: segments.flatMap((segment) => wordsOrWhole(segment).map(({ anchor }) => anchor)),
     };
-    return { paragraph, segments };
+    return { paragraph, segments, getTextRow: createRowSource(paragraph, segments) };
   });
 });
 
@@ -169,13 +195,13 @@ export function buildTranscriptView(
   const rows: TranscriptViewRow[] = [];
   let previous: TextRow | DeletedRow | undefined;
 
-  for (const { paragraph, segments } of getParagraphs(transcript)) {
-    const text = buildText(segments, videoSegments);
-    const deletionMarkerId = markerIds.get(paragraph.id);
-    let row: TextRow | DeletedRow;
-    if (text) row = { kind: 'text', ...paragraph, ...text };
-    else if (deletionMarkerId === undefined) continue;
-    else row = { kind: 'deleted', ...paragraph, deletionMarkerId, previewTextParts: buildPreview(segments) };
+  for (const { paragraph, segments, getTextRow } of getParagraphs(transcript)) {
+    let row: TextRow | DeletedRow | null = getTextRow(videoSegments);
+    if (!row) {
+      const deletionMarkerId = markerIds.get(paragraph.id);
+      if (deletionMarkerId === undefined) continue;
+      row = { kind: 'deleted', ...paragraph, deletionMarkerId, previewTextParts: buildPreview(segments) };
+    }
 
     const pause =
       previous?.kind === 'text' && row.kind === 'text'
