@@ -39,6 +39,16 @@ test('Play at the end starts again inside the opening card, and so does a loop',
   expect(editor.store.getSnapshot()).toMatchObject(start);
 });
 
+test('the very end of the timeline still shows the card that closes it', () => {
+  const { transport, editor, addCard } = withGap();
+  addCard(2);
+  const { effectiveDuration } = editor.getTimeMaps();
+  transport.hover(effectiveDuration);
+  expect(editor.getView().hoverPreview?.isInFillerPeriod).toBe(true);
+  transport.seekFromTimeline(12, { timelineTime: effectiveDuration });
+  expect(transport.getPlayheadOutputTime()).toBeCloseTo(effectiveDuration, 3);
+});
+
 test('the playhead leaves a card that is deleted under it, and footage that is trimmed away', () => {
   const { transport, editor, addCard, cards, segments } = withGap();
   const id = addCard(1);

@@ -60,7 +60,15 @@ export function createTransport(editor: Editor) {
     store.patch({ overlayTime });
   }
 
-  function setTimelinePosition(seekTimelinePos: OutputTime, mayBeOnCard = true): void {
+  /** A card that closes the timeline still shows at its very end. */
+  function keepOnClosingCard(position: OutputTime): OutputTime {
+    const { effectiveDuration, isInFillerPeriod } = editor.getTimeMaps();
+    const lastMoment = Math.max(0, effectiveDuration - TIME_TOLERANCE_SECONDS);
+    return isInFillerPeriod(lastMoment) ? Math.min(position, lastMoment) : position;
+  }
+
+  function setTimelinePosition(position: OutputTime, mayBeOnCard = true): void {
+    const seekTimelinePos = mayBeOnCard ? keepOnClosingCard(position) : position;
     const isInFillerPeriod = mayBeOnCard && editor.getTimeMaps().isInFillerPeriod(seekTimelinePos);
     store.fillerTimelineBaseRef.current = isInFillerPeriod ? seekTimelinePos : null;
     store.patch({ isInFillerPeriod, seekTimelinePos });
@@ -135,10 +143,8 @@ export function createTransport(editor: Editor) {
     getPlayheadVideoTime: () => getSnapshotSourceTime(store.getSnapshot(), editor.getTimeMaps().timelineToSourceTime),
 
     jumpToEnd(): void {
-      const { sortedSegments, effectiveDuration, isInFillerPeriod } = editor.getTimeMaps();
-      const lastMoment = Math.max(0, effectiveDuration - TIME_TOLERANCE_SECONDS);
-      const time = sortedSegments.at(-1)?.endTime ?? editor.getDocument().duration;
-      jumpTo(time, isInFillerPeriod(lastMoment) ? lastMoment : effectiveDuration);
+      const { sortedSegments, effectiveDuration } = editor.getTimeMaps();
+      jumpTo(sortedSegments.at(-1)?.endTime ?? editor.getDocument().duration, effectiveDuration);
     },
 
     seekFromTimeline(time: VideoTime, options: TimelineSeekOptions = {}): void {
@@ -167,7 +173,7 @@ export function createTransport(editor: Editor) {
     hover(time: OutputTime): void {
       if (isHoverSuppressed || store.getSnapshot().isPlaying) return;
       const maps = editor.getTimeMaps();
-      const timelinePos = clamp(time, 0, maps.effectiveDuration);
+      const timelinePos = keepOnClosingCard(clamp(time, 0, maps.effectiveDuration));
       const previewTime = maps.timelineToSourceTime(timelinePos);
       editor.setView({
         hoverPreview: { timelinePos, previewTime, isInFillerPeriod: maps.isInFillerPeriod(timelinePos) },
