@@ -52,7 +52,7 @@ const getLookups = rememberFor(({ scene, segments }: RenderPlan) => ({
 /** A frame of a planned segment, counted from that segment's first. */
 export const frameAt = (plan: RenderPlan, segmentIndex: number, frameInSegment: number): PlannedFrame => {
   const { scene, segments, projection, layoutScale } = plan;
-  const { zoomPoints, cursorData, cursorSettings } = scene;
+  const { zoomPoints, cursorData, cursorSettings, cropRegion } = scene;
   const { isCutFree, hiddenCursorIds } = getLookups(plan);
   const entry = projection[segmentIndex]!;
   const { effectSourceTime, ...times } = getExportFrameTiming(entry, frameInSegment / plan.fps);
@@ -66,6 +66,7 @@ export const frameAt = (plan: RenderPlan, segmentIndex: number, frameInSegment: 
     false,
     isCutFree,
     cursorSettings,
+    cropRegion,
   );
   const { padding, borderRadius } = getSegmentStyleAtTime(scene, segments, times.sequenceTime);
   return {

@@ -1,7 +1,7 @@
-import type { Point } from '#contracts/base/geometry';
+import type { CropRegion, Point } from '#contracts/base/geometry';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
-import { isFiniteNumber } from '../base/numbers';
+import { clamp, isFiniteNumber } from '../base/numbers';
 import { rememberFor } from '../base/remember';
 
 /** Positions over time. Flat arrays: a track of one hour has more than 200,000 samples and is read all the time. */
@@ -109,14 +109,28 @@ export const findCutBetween = (
 /** Which side of a jump counts at the very moment of the jump. */
 export type ReadingDirection = 'forward' | 'backward';
 
-/** Reads a path at times that lie close together, such as those of a simulation. */
+/** A point of the recording in fractions of what its crop leaves. One beside that gives the nearest that shows. */
+export const placeInCrop = ({ x, y }: Point, crop: CropRegion): Point => ({
+  x: clamp((x - crop.x) / crop.width, 0, 1),
+  y: clamp((y - crop.y) / crop.height, 0, 1),
+});
+
+/** Reads a path at times that lie close together, such as those of a simulation. With a crop, in fractions of that. */
 export class CursorPathReader {
   private index = 0;
 
-  constructor(private readonly path: CursorPath) {}
+  constructor(
+    private readonly path: CursorPath,
+    private readonly crop: CropRegion | null = null,
+  ) {}
 
   /** The position at a time: between two samples, unless the track jumps there. */
   read(time: number, direction: ReadingDirection = 'forward'): Point {
+    const point = this.readTrack(time, direction);
+    return this.crop ? placeInCrop(point, this.crop) : point;
+  }
+
+  private readTrack(time: number, direction: ReadingDirection): Point {
     const { times, xs, ys, cuts } = this.path;
     if (times.length === 0) return { x: 0.5, y: 0.5 };
     const found = findLastAtOrBefore(times, time, this.index);

@@ -1,8 +1,8 @@
-import type { Point } from '#contracts/base/geometry';
+import type { CropRegion, Point } from '#contracts/base/geometry';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import { alignment, difference, lengthOf } from '../base/vectors';
-import { findLastAtOrBefore, rememberForSamples } from '../cursor/cursor-track';
+import { findLastAtOrBefore, placeInCrop, rememberForSamples } from '../cursor/cursor-track';
 import { smoothstep } from './auto-zoom-view';
 
 /** How long before and after a click the camera is drawn to it. */
@@ -39,8 +39,10 @@ export class ClickSchedule {
   private readonly times: readonly number[];
   private index = 0;
 
-  constructor(clickData: CursorData, window: Span) {
-    this.clicks = getClicks(clickData).filter(({ time }) => time >= window.start && time <= window.end);
+  constructor(clickData: CursorData, window: Span, crop: CropRegion | null) {
+    this.clicks = getClicks(clickData)
+      .filter(({ time }) => time >= window.start && time <= window.end)
+      .map((click) => (crop ? { ...click, ...placeInCrop(click, crop) } : click));
     this.times = this.clicks.map(({ time }) => time);
   }
 

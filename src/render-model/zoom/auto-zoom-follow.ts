@@ -1,4 +1,4 @@
-import type { Point } from '#contracts/base/geometry';
+import type { CropRegion, Point } from '#contracts/base/geometry';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import { easeZoomConnectedMotion } from '../base/easing';
@@ -37,9 +37,10 @@ const findCutsInReach = ({ pathData, intentData, window }: FollowRequest): reado
 };
 
 const getFollowPath = (request: FollowRequest): FollowPath => {
-  const { pathData, clickData, intentData, zoomLevel, window } = request;
+  const { pathData, clickData, intentData, zoomLevel, window, crop } = request;
   const signatures = [signatureOf(clickData, pathData), signatureOf(intentData, pathData)];
-  const key = [zoomLevel, window.start, window.end, ...signatures, ...findCutsInReach(request)].join(' ');
+  const view = [zoomLevel, crop?.x, crop?.y, crop?.width, crop?.height];
+  const key = [...view, window.start, window.end, ...signatures, ...findCutsInReach(request)].join(' ');
   const remembered = followPaths(getCursorPath(pathData).times);
   const { byKey } = remembered;
   const path = byKey.get(key) ?? new FollowPath(request);
@@ -72,7 +73,7 @@ const bridgeJump = (
 };
 
 /**
- * The centre of an auto zoom, in fractions of the frame. The camera's way through a zoom is planned when it is first
+ * The centre of an auto zoom, in fractions of what the crop leaves of the frame. The camera's way through a zoom is planned when it is first
  * asked for, which takes longer than a frame for long zooms: ask in idle time for each zoom before it plays.
  */
 export const resolveAutoZoomCenter = (
@@ -84,12 +85,13 @@ export const resolveAutoZoomCenter = (
   clickData: CursorData,
   intentData: CursorData,
   bridging: boolean,
+  crop: CropRegion | null = null,
 ): Point => {
   const path = getCursorPath(pathData);
   if (path.times.length === 0) return { x: 0.5, y: 0.5 };
   const time = clamp(timeMs, path.times[0]!, path.times.at(-1)!);
   const window = { start: windowStartMs, end: windowEndMs };
-  const follow = getFollowPath({ pathData, clickData, intentData, zoomLevel, window });
+  const follow = getFollowPath({ pathData, clickData, intentData, zoomLevel, window, crop });
   const center = (bridging && bridgeJump(path, follow, time, window)) || follow.at(time);
   return { x: clamp(center.x, 0, 1), y: clamp(center.y, 0, 1) };
 };

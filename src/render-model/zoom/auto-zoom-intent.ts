@@ -1,4 +1,4 @@
-import type { Point } from '#contracts/base/geometry';
+import type { CropRegion, Point } from '#contracts/base/geometry';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import { alignment, difference, distanceBetween, lengthOf, mix } from '../base/vectors';
 import { type CursorPath, CursorPathReader } from '../cursor/cursor-track';
@@ -9,13 +9,16 @@ import { smoothstep } from './auto-zoom-view';
 class TrackWindow {
   private readonly readers = new Map<number, CursorPathReader>();
 
-  constructor(private readonly path: CursorPath) {}
+  constructor(
+    private readonly path: CursorPath,
+    private readonly crop: CropRegion | null,
+  ) {}
 
   /** The position some milliseconds before or after a moment. Each distance has a reader that moves along with time. */
   at(time: RecordingTimeMs, offsetMs: number, { start, end }: Span): Point {
     let reader = this.readers.get(offsetMs);
     if (!reader) {
-      reader = new CursorPathReader(this.path);
+      reader = new CursorPathReader(this.path, this.crop);
       this.readers.set(offsetMs, reader);
     }
     return offsetMs > 0
@@ -45,9 +48,9 @@ export class IntentReader {
   private readonly track: TrackWindow;
   private readonly launchTrack: TrackWindow;
 
-  constructor(path: CursorPath, launchPath: CursorPath) {
-    this.track = new TrackWindow(path);
-    this.launchTrack = new TrackWindow(launchPath);
+  constructor(path: CursorPath, launchPath: CursorPath, crop: CropRegion | null) {
+    this.track = new TrackWindow(path, crop);
+    this.launchTrack = new TrackWindow(launchPath, crop);
   }
 
   read(cursor: Point, time: RecordingTimeMs, span: Span): CursorIntent {

@@ -1,4 +1,4 @@
-import type { Point } from '#contracts/base/geometry';
+import type { CropRegion, Point } from '#contracts/base/geometry';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import { clamp, lerp } from '../base/numbers';
@@ -34,6 +34,8 @@ export interface FollowRequest {
   intentData: CursorData;
   zoomLevel: number;
   window: Span;
+  /** What shows of the recording. The camera moves in fractions of that. */
+  crop: CropRegion | null;
 }
 
 /** The target that the camera has settled on, and the one that may take its place. */
@@ -145,13 +147,13 @@ class FollowSimulation {
   private previousTime: RecordingTimeMs;
 
   constructor(
-    { pathData, clickData, intentData, zoomLevel }: FollowRequest,
+    { pathData, clickData, intentData, zoomLevel, crop }: FollowRequest,
     private readonly window: Span,
   ) {
     this.path = getCursorPath(pathData);
-    this.cursor = new CursorPathReader(this.path);
-    this.intent = new IntentReader(this.path, getCursorPath(intentData));
-    this.clicks = new ClickSchedule(clickData, window);
+    this.cursor = new CursorPathReader(this.path, crop);
+    this.intent = new IntentReader(this.path, getCursorPath(intentData), crop);
+    this.clicks = new ClickSchedule(clickData, window, crop);
     this.view = new ZoomedView(zoomLevel);
     const start = this.view.bound(this.cursor.read(window.start));
     this.anchor = new Anchor(start, window.start);

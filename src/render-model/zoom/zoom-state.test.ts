@@ -109,3 +109,31 @@ test('an auto zoom follows the cursor in, and stops following when it leaves', (
   expect(left.centerX).toBeCloseTo(0.5, 2);
   expect(getZoomStateAtTime(zoom, 4)).toMatchObject({ centerX: 0.25, zoomMode: 'auto' });
 });
+
+test('in a cropped recording an auto zoom follows the cursor through what the crop leaves', () => {
+  const crop = { x: 0.5, y: 0.2, width: 0.25, height: 0.5 };
+  const positions = Array.from({ length: 500 }, (_, index) => ({
+    x: 0.05 + 0.9 * Math.min(1, Math.max(0, index - 250) / 40),
+    y: 0.1,
+    timestamp: index * 16,
+    pressed: index > 300 && index < 310,
+  }));
+  const wholePositions = positions.map((sample) => ({
+    ...sample,
+    x: crop.x + crop.width * sample.x,
+    y: crop.y + crop.height * sample.y,
+  }));
+  const zooms: ZoomPoint[] = [{ ...manual, mode: 'auto' }];
+  const read = (track: typeof positions, cropRegion: typeof crop | null) =>
+    [3, 4, 4.3, 4.6, 5.5].map((time) => {
+      const cursor = { positions: track };
+      const state = getZoomStateAtTime(zooms, time, cursor, undefined, false, undefined, undefined, cropRegion);
+      return [state.centerX, state.centerY].map((value) => Math.round(1e6 * value) / 1e6);
+    });
+  const centers = read(wholePositions, crop);
+  expect(centers).toEqual(read(positions, null));
+  expect([centers[0], centers.at(-1)]).toEqual([
+    [0.25, 0.25],
+    [0.75, 0.25],
+  ]);
+});

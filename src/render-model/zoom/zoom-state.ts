@@ -1,4 +1,4 @@
-import type { Point } from '#contracts/base/geometry';
+import type { CropRegion, Point } from '#contracts/base/geometry';
 import type { RecordingTime } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { CursorSettings } from '#contracts/project/cursor-settings';
@@ -7,6 +7,7 @@ import { easeZoomConnectedMotion, easeZoomInMotion, easeZoomOutMotion } from '..
 import { lerp } from '../base/numbers';
 import { mix } from '../base/vectors';
 import { buildSpringSmoothedCursorData } from '../cursor/cursor-smoothing';
+import { isValidCrop } from '../frame/canvas-crop';
 import { resolveAutoZoomCenter } from './auto-zoom-follow';
 import { CONNECTED_ZOOM_MAX_GAP_SECONDS, CONNECTED_ZOOM_MIN_DURATION_SECONDS } from './camera-tuning';
 import { INSTANT_SECONDS, type PlannedZoom, planZooms } from './zoom-plan';
@@ -76,6 +77,7 @@ class ZoomLookup {
     private readonly prefersReducedMotion: boolean,
     private readonly canConnect: CanConnectZooms | undefined,
     private readonly cursorSettings: CursorSettings | undefined,
+    private readonly crop: CropRegion | null,
   ) {}
 
   /** What a zoom shows at a moment: an auto zoom follows the cursor. */
@@ -90,6 +92,7 @@ class ZoomLookup {
       this.cursorData,
       this.cursorData,
       !this.prefersReducedMotion,
+      this.crop,
     );
     return { center, level };
   }
@@ -149,7 +152,7 @@ class ZoomLookup {
 }
 
 /**
- * Where the camera looks at a moment of the recording. The same list of zoom points must be passed for each frame: its
+ * Where the camera looks at a moment of the recording, whose crop the automatic zooms need. The same list of zoom points must be passed for each frame: its
  * plan is kept with it.
  */
 export const getZoomStateAtTime = (
@@ -160,8 +163,9 @@ export const getZoomStateAtTime = (
   prefersReducedMotion = false,
   canConnect?: CanConnectZooms,
   cursorSettings?: CursorSettings,
-): ZoomState =>
-  new ZoomLookup(cursorData, timeMapper, prefersReducedMotion, canConnect, cursorSettings).find(
-    planZooms(zoomPoints),
-    time,
-  );
+  cropRegion?: CropRegion | null,
+): ZoomState => {
+  const crop = isValidCrop(cropRegion) ? cropRegion : null;
+  const lookup = new ZoomLookup(cursorData, timeMapper, prefersReducedMotion, canConnect, cursorSettings, crop);
+  return lookup.find(planZooms(zoomPoints), time);
+};

@@ -54,7 +54,7 @@ function addOrReplace<Frame extends { timestamp: number }>(frames: Frame[], fram
 }
 
 export function resolveZoomFrames(scene: ExportScene, projection: Projection): ResolvedZoomFrame[] | null {
-  const { zoomPoints, cursorData, cursorSettings, exportSettings, settings } = scene;
+  const { zoomPoints, cursorData, cursorSettings, cropRegion, exportSettings, settings } = scene;
   if (zoomPoints.length === 0 || projection.length === 0) return null;
   const source = getCroppedReferenceSize(scene);
   const canvas = resolveExportOutputSize(settings.video, exportSettings.resolution, source);
@@ -75,6 +75,7 @@ export function resolveZoomFrames(scene: ExportScene, projection: Projection): R
       false,
       isCutFree,
       cursorSettings,
+      cropRegion,
     );
     const target = { ...aimZoomCamera(state, canvas, video, borderRadius, scale), sourceTime: effectSourceTime };
     const { centerX, centerY, zoom } = stepCameraController(camera, target);

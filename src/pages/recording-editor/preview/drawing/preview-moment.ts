@@ -36,6 +36,7 @@ export function getPreviewZoomState(inputs: PreviewInputs, time: RecordingTime):
     prefersReducedMotion,
     getArrangement(maps).isContinuousTimeRange,
     document.cursorSettings,
+    document.cropRegion,
   );
 }
 

@@ -8,6 +8,7 @@ const IDLE_TIMEOUT_MS = 2000;
 export const needsNewWarmUp = (before: PreviewInputs, after: PreviewInputs): boolean =>
   before.document.zoomPoints !== after.document.zoomPoints ||
   before.document.cursorSettings !== after.document.cursorSettings ||
+  before.document.cropRegion !== after.document.cropRegion ||
   before.cursorData !== after.cursorData ||
   before.prefersReducedMotion !== after.prefersReducedMotion;
 
