@@ -3,9 +3,14 @@ import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
 import type { FrameMoment } from '#render-model/compose/frame-scene';
 import { getCursorSegmentVisibilityTransition } from '#render-model/cursor/cursor-segment-visibility';
-import { getSegmentSourceIndex, getSegmentSourceTimelineStartTime } from '#render-model/timeline/segment-sources';
+import {
+  getSegmentSourceIndex,
+  getSegmentSourceTimelineStartTime,
+  sortByStartTime,
+} from '#render-model/timeline/segment-sources';
 import { getSegmentBorderRadiusAtTime, getSegmentPaddingAtTime } from '#render-model/timeline/segment-style';
 import { getCursorEndEffectTiming, getExportFrameTiming } from '#render-model/timeline/timeline-projection';
+import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
 import { type CanConnectZooms, getZoomStateAtTime } from '#render-model/zoom/zoom-state';
 import type { PlannedScene, RenderPlan } from './render-plan';
 
@@ -20,9 +25,10 @@ export interface PlannedFrame extends FrameMoment {
   snapCamera: boolean;
 }
 
-/** Tells whether no cut between the sorted segments lies in a span. */
+/** Tells whether a span of the recording plays without a cut. After a move, the segments' own times wouldn't tell. */
 export const createCutFreeTest = (segments: readonly VideoSegment[], toleranceSeconds: number): CanConnectZooms => {
-  const cuts = segments.slice(1).flatMap((segment, index): number[] => [segments[index]!.endTime, segment.startTime]);
+  const ranges = sortByStartTime(segments.map(getSegmentSourceTimelineRange));
+  const cuts = ranges.slice(1).flatMap(({ startTime }, index) => [ranges[index]!.endTime, startTime]);
   return (from, to) =>
     !cuts.some((cut) => cut >= Math.min(from, to) - toleranceSeconds && cut <= Math.max(from, to) + toleranceSeconds);
 };

@@ -111,3 +111,25 @@ test('a frame of a moved, faster segment after a title card reads each clock', (
     snapCamera: false,
   });
 });
+
+test('after a move, held zooms are connected where the recording plays on, and not over a cut', () => {
+  const cutsAt = (firstEnd: number, secondStart: number): VideoSegment[] =>
+    [
+      { id: 'later', startTime: 0, endTime: 5, from: 20 },
+      { id: 'first', startTime: 5, endTime: 5 + firstEnd, from: 0 },
+      { id: 'second', startTime: 5 + firstEnd, endTime: 15 + firstEnd - secondStart, from: secondStart },
+    ].map(({ from, ...segment }) => ({
+      ...segment,
+      sourceStartTime: from,
+      sourceEndTime: from + segment.endTime - segment.startTime,
+      sourceTimelineStartTime: from,
+    }));
+  const zoom = { zoomLevel: 2, mode: 'manual', centerX: 0.3, centerY: 0.5, holdZoom: true } as const;
+  const zoomPoints = [
+    { ...zoom, id: 'held', startTime: 2, endTime: 4.5 },
+    { ...zoom, id: 'next', startTime: 5.5, endTime: 8, centerX: 0.7 },
+  ];
+  const isConnected = (videoSegments: VideoSegment[]) =>
+    frameAt(plan({ videoSegments, zoomPoints }), 1, 30 * 4.8).zoomState.centerX > 0.31;
+  expect([isConnected(cutsAt(4.9, 5.1)), isConnected(cutsAt(7, 7))]).toEqual([false, true]);
+});
