@@ -1,6 +1,6 @@
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { ImageOverlay } from '#contracts/project/overlays';
-import type { DrawingContext } from '../base/canvas';
+import { type DrawingContext, getTransformScale } from '../base/canvas';
 import { hasArea, placeInside } from '../base/rounded-rectangle';
 import type { AnimationRenderState } from './entrance-animation';
 import { getBidirectionalImageAnimationRenderState } from './image-animation';
@@ -46,7 +46,8 @@ const drawOverlays = (
     if (!(opacity > 0 && scale > 0)) continue;
     context.save();
     context.globalAlpha *= opacity;
-    if (blur > LEAST_BLUR_PX) context.filter = `blur(${blur}px)`;
+    // Filters count the canvas's own pixels.
+    if (blur > LEAST_BLUR_PX) context.filter = `blur(${blur * getTransformScale(context)}px)`;
     context.translate(box.x + box.width / 2 + translateX, box.y + box.height / 2 + translateY);
     context.scale(scale, scale);
     drawCroppedImage(context, picture, overlay.crop, -box.width / 2, -box.height / 2, box.width, box.height);

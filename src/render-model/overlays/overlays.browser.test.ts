@@ -43,6 +43,21 @@ describe('pictures', () => {
     expect(boxAt(1.05)!.left).toBeGreaterThan(101);
     expect([boxAt(0.9), boxAt(1), boxAt(5)]).toEqual([null, null, null]);
   });
+
+  test('come in equally blurred in every resolution', () => {
+    const animationSettings = { duration: 1, blur: 20, offsetY: 0 };
+    const box = { x: 0.25, y: 0.25, width: 0.5, height: 0.5 };
+    const overlay = { ...span, ...box, src: 'picture', animation: 'blur', animationSettings };
+    const sources = new Map([['picture', createTwoColors()]]);
+    const reachAt = (scale: number) => {
+      const { context, drawnBox } = createTestCanvas(400 * scale, 200 * scale);
+      context.scale(scale, scale);
+      applyImageOverlaysToCanvasWithSources({ ctx: context, overlays: [overlay], sources, time: 1.3, ...destination });
+      return 100 * scale - drawnBox()!.left;
+    };
+    expect(reachAt(1)).toBeGreaterThan(5);
+    expect(reachAt(3) / reachAt(1)).toBeCloseTo(3, 0);
+  });
 });
 
 describe('blurred areas', () => {
