@@ -11,6 +11,7 @@ import { getSegmentBorderRadiusAtTime, getSegmentPaddingAtTime } from '#render-m
 import type { TimeMaps } from '#render-model/timeline/time-maps';
 import { buildExportTimelineProjection, getCursorEndEffectTiming } from '#render-model/timeline/timeline-projection';
 import { getZoomStateAtTime, type ZoomState } from '#render-model/zoom/zoom-state';
+import { changeById } from '../../document/pieces';
 import type { PreviewPosition } from '../playback/preview-position';
 import type { PreviewInputs } from '../preview-inputs';
 import type { PreviewBackground } from './preview-background';
@@ -88,10 +89,12 @@ export function describeScene(
   onImageLoaded: () => void,
 ): FrameScene {
   const { document, maps, cropTarget } = inputs;
-  const shown = <Item extends Overlay>(overlays: readonly Item[], unfade: (overlay: Item) => Item): Item[] =>
-    (card ? NONE : overlays)
-      .filter((overlay) => isActiveAt(overlay, time))
-      .map((overlay) => (!isPlaying && overlay.id === inputs.selectedOverlayId ? unfade(overlay) : overlay));
+  // Playing passes on the document's own lists: mosaics keep their canvases with the list.
+  const shown = <Item extends Overlay>(overlays: readonly Item[], unfade: (overlay: Item) => Item): readonly Item[] => {
+    if (card) return NONE;
+    const { selectedOverlayId } = inputs;
+    return isPlaying || selectedOverlayId === null ? overlays : changeById(overlays, selectedOverlayId, unfade);
+  };
   const imageOverlays = shown(document.imageOverlays, (overlay) =>
     overlay.animation === 'fade' ? { ...overlay, animation: 'none' } : overlay,
   );
@@ -111,7 +114,7 @@ export function describeScene(
     subtitleCaptions: card ? NONE : inputs.subtitleCaptions,
     subtitlePreset: document.activeSubtitlePreset,
     images: loadPictures(
-      imageOverlays.map(({ src }) => src),
+      imageOverlays.filter((overlay) => isActiveAt(overlay, time)).map(({ src }) => src),
       onImageLoaded,
     ),
   };
