@@ -118,6 +118,9 @@ const receiveReply = ({ data: reply }: MessageEvent<RenderReply>): void => {
 };
 
 const receiveFailure = ({ message }: ErrorEvent): void => {
+  // A worker whose script couldn't be loaded takes jobs and never answers. The next job gets a new one.
+  worker?.terminate();
+  worker = null;
   const failed = [...jobs.values()];
   jobs.clear();
   isBusy = false;

@@ -121,6 +121,16 @@ describe('rasters from the worker', () => {
   const renderAndWait = (slot: string, color: string) =>
     new Promise<void>((onReady, onError) => request(slot, color, { onReady, onError }));
 
+  test('come from a new worker after one that did not start', async () => {
+    const RealWorker = Worker;
+    const start = vi.spyOn(globalThis, 'Worker').mockImplementationOnce(function startBroken() {
+      return new RealWorker('data:text/javascript,throw new Error("no script")');
+    });
+    await expect(renderAndWait('first', '#0A0000')).rejects.toContain('no script');
+    start.mockRestore();
+    await renderAndWait('first', '#0A0000');
+  });
+
   test('are rendered once and kept, and what a surface no longer wants is never rendered', async () => {
     const samples: WallpaperRasterSample[] = [];
     observeWallpaperRasters((sample) => samples.push(sample));
