@@ -74,7 +74,8 @@ export function sendDockShortcutCommand(command: DockShortcutCommand): void {
 /** Shows the dock to a person who asked for the application. */
 export function showDefaultDockViewForActivation(): void {
   traceDock('activation-default-view-start');
-  areaSelection.parkAreaSelectionWindow();
+  // The frame around an area that is recorded stays.
+  if (areaSelection.isAreaSelectionShown) areaSelection.parkAreaSelectionWindow();
   pickers.closeWindowSelectionOverlay();
   const dock = getWorkingDock();
   if (!dock) return;
@@ -84,13 +85,15 @@ export function showDefaultDockViewForActivation(): void {
   sendCommandToPage(dock, command, reveal);
 }
 
+const isSelecting = () =>
+  areaSelection.isAreaSelectionShown || pickers.isWindowPickerShown || pickers.isDisplayPickerShown;
+
 /**
  * A dock in view takes Escape from every window, so it leaves when an editor opens. In the middle of a selection or a
  * recording it stays: nothing else could end them.
  */
 export function makeWayForEditor(): void {
-  const isSelecting = areaSelection.isAreaSelectionShown || pickers.isWindowPickerShown || pickers.isDisplayPickerShown;
-  if (!isSelecting && dockState.surface !== 'bar') hideDockWindow();
+  if (!isSelecting() && dockState.surface !== 'bar') hideDockWindow();
 }
 
 /**
@@ -99,9 +102,12 @@ export function makeWayForEditor(): void {
  */
 export function clearScreenForEditor(): void {
   if (cursorTracker.isTracking) return;
+  const dock = isSelecting() ? getDock() : null;
   areaSelection.destroyAreaSelectionWindow();
   pickers.closeWindowSelectionOverlay();
   pickers.closeDisplaySelectionOverlay();
   cameraPreview.closeCameraPreviewWindow();
   hideDockWindow();
+  // Its page keeps Escape and the camera for as long as it believes that somebody selects.
+  if (dock) sendCommandToPage(dock, 'show-mode-picker', false);
 }

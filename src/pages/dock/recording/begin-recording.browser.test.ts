@@ -166,13 +166,23 @@ test('a restart that is called off shows the desktop icons again', async () => {
   expect(main.callsOf('hideDesktopIcons')).toEqual([[true], [false]]);
 });
 
-test('a dock that was hidden during the countdown comes back with the recording', async () => {
+test('a dock that an editor hides before the recorder runs comes back with the recording', async () => {
   vi.useFakeTimers();
-  const { dock, main } = openRecordingDock({ countInSeconds: 1 });
+  const { dock, main } = openRecordingDock(
+    { countInSeconds: 1 },
+    {
+      sckStart() {
+        dock.update({ dockOnScreen: false });
+        return { outputPath: '/tmp/screen.mp4' };
+      },
+      showDock: () => dock.update({ dockOnScreen: true }),
+    },
+  );
   await handleRecord(dock);
-  const shownBefore = main.callsOf('showDock').length;
   dock.update({ dockOnScreen: false });
+  const shownBefore = main.callsOf('showDock').length;
   await vi.advanceTimersByTimeAsync(1000);
-  expect(dock.state.view).toBe('recording');
-  expect(main.callsOf('showDock')).toHaveLength(shownBefore + 1);
+  expect(dock.state.dockState).toBe('recording');
+  expect(main.callsOf('showDock')).toHaveLength(shownBefore + 2);
+  expect(dock.state.dockOnScreen).toBe(true);
 });

@@ -56,16 +56,21 @@ export function handleRecordingStartFailure(dock: Dock, label: string, error: un
   void quietly(bridge.terminateAnnotationRecording());
 }
 
+/** An editor that opens before the recorder runs hides the dock, and nothing else could stop the recording. */
+function keepBarOnScreen({ state }: Dock): void {
+  if (!state.dockOnScreen) void quietly(offeredBridge().showDock?.());
+}
+
 function showPendingRecordingBar(dock: Dock): void {
   dock.update({ pendingRecordingBar: true, view: 'recording' });
-  // An editor that has opened during the countdown has hidden the dock, and nothing else could stop the recording.
-  if (!dock.state.dockOnScreen) void quietly(getPageBridge().showDock());
+  keepBarOnScreen(dock);
   if (!dock.state.showDesktopIcons) void quietly(getPageBridge().hideDesktopIcons(true));
 }
 
 /** The recorder runs, and everything around it. */
 export function finalizeRecordingStart(dock: Dock, backend: RecordingBackend): void {
   dock.update({ pendingRecordingBar: false, recordingBackend: backend, dockState: 'recording', view: 'recording' });
+  keepBarOnScreen(dock);
   addPerformanceDetails(dock, { backend });
   const { performanceRun } = dock.fields;
   if (performanceRun) recordRecorderDuration(dock, 'record-start-total', performanceRun.startedAtMs);
