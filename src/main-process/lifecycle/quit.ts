@@ -75,7 +75,11 @@ export function cancelQuit(): void {
   attemptEach('cancelled quit', {
     'open analytics': initializeAnalyticsForVerifiedSession,
     'follow the updater': pushUpdateStatusToDock,
-    'register the shortcuts': () => services.globalShortcuts.registerDockGlobalShortcuts(),
+    'register the shortcuts': () => {
+      services.globalShortcuts.registerDockGlobalShortcuts();
+      services.captureDock.resumeShortcuts();
+    },
+    'hide the desktop icons again': () => services.desktopIcons.resumeAfterQuit(),
   });
 }
 

@@ -16,6 +16,8 @@ export interface DesktopIconService {
   restoreAfterCrash(): void;
   /** Holds the quit up until the icons are back: nothing would show them afterwards. */
   restoreBeforeQuit(): void;
+  /** Hides them again for whoever still wants that, after a quit that was called off. */
+  resumeAfterQuit(): void;
 }
 
 export interface DesktopWallpaperService {

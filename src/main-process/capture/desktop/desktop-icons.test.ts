@@ -107,6 +107,28 @@ test('a quit waits until the icons are back, and does nothing when they are ther
   expect([areShown(), isNetInstalled()]).toEqual([true, false]);
 });
 
+test('a quit that is called off hides them again, unless nobody wants that any more', async () => {
+  await desktopIcons.setDesktopIconsHidden(true);
+  desktopIcons.restoreBeforeQuit();
+  desktopIcons.resumeAfterQuit();
+  await vi.waitFor(() => expect([areShown(), isNetInstalled()]).toEqual([false, true]));
+
+  desktopIcons.restoreBeforeQuit();
+  await desktopIcons.setDesktopIconsHidden(false);
+  commands();
+  desktopIcons.resumeAfterQuit();
+  expect(await desktopIcons.setDesktopIconsHidden(false)).toBe(false);
+  expect([areShown(), commands()]).toEqual([true, []]);
+});
+
+test('a hide that is under way at the quit leaves what shows the icons again', async () => {
+  const hiding = desktopIcons.setDesktopIconsHidden(true);
+  await vi.waitFor(() => expect(isNetInstalled()).toBe(true));
+  desktopIcons.restoreBeforeQuit();
+  expect(isNetInstalled()).toBe(true);
+  await hiding;
+});
+
 test('the agent’s paths are arguments of its script, never a part of it', () => {
   const plist = buildDesktopIconsLaunchAgentPlist({
     label: 'agent',

@@ -21,11 +21,17 @@ const writeSetting = (isShown: boolean): Command => [
 const restartFinder: Command = ['killall', ['Finder']];
 
 let areIconsHidden = false;
+/** A quit has shown the icons that somebody wants hidden. */
+let areOwedAfterQuit = false;
 let lastOperation: Promise<unknown> = Promise.resolve();
+let openOperations = 0;
 
 /** A restart of the Finder takes seconds: without the queue, a hide could run into the middle of a restore. */
 function queueDesktopIconsOp<Result>(operation: () => Promise<Result>): Promise<Result> {
-  const result = lastOperation.then(operation);
+  openOperations += 1;
+  const result = lastOperation.then(operation).finally(() => {
+    openOperations -= 1;
+  });
   lastOperation = result.catch(() => {});
   return result;
 }
@@ -54,6 +60,11 @@ async function hideIcons(): Promise<void> {
     if (!isRestoreOwed) removeDesktopIconsLaunchAgent();
     throw error;
   }
+}
+
+function setDesktopIconsHidden(hidden: boolean): Promise<boolean> {
+  areOwedAfterQuit = false;
+  return queueDesktopIconsOp(() => applyDesktopIconsHidden(hidden));
 }
 
 async function applyDesktopIconsHidden(hidden: boolean): Promise<boolean> {
@@ -86,14 +97,19 @@ function restoreBeforeQuit(): void {
     console.error('Failed to restore desktop icons at quit:', error);
     return;
   }
+  areOwedAfterQuit = areIconsHidden;
   areIconsHidden = false;
-  removeDesktopIconsLaunchAgent();
+  // A hide that is under way may still come after this. The next start then shows them.
+  if (openOperations === 0) removeDesktopIconsLaunchAgent();
 }
 
 export const desktopIcons: DesktopIconService = {
-  setDesktopIconsHidden: (hidden) => queueDesktopIconsOp(() => applyDesktopIconsHidden(hidden)),
+  setDesktopIconsHidden,
   restoreAfterCrash,
   restoreBeforeQuit,
+  resumeAfterQuit() {
+    if (areOwedAfterQuit) void setDesktopIconsHidden(true);
+  },
 };
 
 export function registerDesktopIcons(): void {

@@ -299,6 +299,13 @@ test('an editor that was asked for takes the place of all that is captured with,
   expect(calls).toEqual(['close area', 'close pickers', 'close display picker', 'close camera']);
 });
 
+test('an editor that ends a selection tells the dock’s page, which goes on with nothing', () => {
+  shownOverlays = ['window'];
+  captureDock.clearScreenForEditor();
+  expect(commands()).toEqual([['show-mode-picker', { reveal: false }]]);
+  expect(isInView()).toBe(false);
+});
+
 test('a bouncing key gives one command, two keys give two', () => {
   send('capture-display');
   captureDock.sendDockShortcutCommand('capture-display');
@@ -337,6 +344,7 @@ test('whoever asks for the application gets the view of their choice, and the fo
   appState.preferences = { ...appState.preferences, defaultLaunchView: 'capture' };
   await request('minimize-dock');
   appState.pendingDockActivationFocus = true;
+  shownOverlays = ['area'];
   captureDock.showDefaultDockViewForActivation();
   expect(calls).toEqual(['park area', 'close pickers']);
   expect(commands()).toEqual([['show-capture-dock', { reveal: true }]]);
@@ -455,6 +463,19 @@ test('drawing has its shortcut only while the bar of a recording is in view', as
   globalShortcut.press('Alt+D');
   expect(page().sent.filter(([channel]) => channel === 'recording:toggle-draw')).toHaveLength(1);
   expect(globalShortcut.isRegistered('Alt+D')).toBe(false);
+});
+
+test('a quit that is called off gives the dock its keys back', async () => {
+  tell('dock:watch-esc', true);
+  tell('dock:shortcut-surface', 'bar');
+  await request('set-recording-draw-shortcut-active', true);
+  globalShortcut.unregisterAll();
+  captureDock.resumeShortcuts();
+  expect([...globalShortcut.registered.keys()]).toEqual(['Escape', 'Alt+D']);
+  tell('dock:watch-esc', false);
+  await request('set-recording-draw-shortcut-active', false);
+  captureDock.resumeShortcuts();
+  expect([...globalShortcut.registered.keys()]).toEqual([]);
 });
 
 test('an update check comes with the controls in view, and at no other time', async () => {

@@ -10,9 +10,9 @@ import { services } from '../../services';
 import type { CaptureDockService } from '../../services/dock';
 import { registerIpc, registerIpcEvent } from '../../shell/ipc/register-ipc';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
-import { setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
+import { resumeRecordingDrawShortcut, setRecordingDrawShortcutActive } from '../recording/recording-draw-shortcut';
 import { capturePreview } from '../screenshot/preview-card';
-import { watchEscape } from '../selection/escape-watch';
+import { resumeEscapeWatch, watchEscape } from '../selection/escape-watch';
 import {
   clearScreenForEditor,
   makeWayForEditor,
@@ -102,6 +102,10 @@ export const captureDock: CaptureDockService = {
   hideDockWindow,
   makeWayForEditor,
   clearScreenForEditor,
+  resumeShortcuts() {
+    resumeEscapeWatch();
+    resumeRecordingDrawShortcut();
+  },
   moveDockToDisplay,
   handleDisplayRemoved,
   applyDockCaptureProtection,

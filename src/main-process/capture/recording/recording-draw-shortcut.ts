@@ -22,8 +22,11 @@ function toggleDrawing(): void {
   else setRecordingDrawShortcutActive(false);
 }
 
+let isWanted = false;
+
 /** Drawing has its shortcut only while the bar of a recording is in view. True when it is registered afterwards. */
 export function setRecordingDrawShortcutActive(isActive: boolean): boolean {
+  isWanted = isActive;
   if (!isActive) {
     globalShortcut.unregister(ACCELERATOR);
     return false;
@@ -31,3 +34,6 @@ export function setRecordingDrawShortcutActive(isActive: boolean): boolean {
   if (globalShortcut.isRegistered(ACCELERATOR)) return true;
   return services.shell.isFullyAuthorized() && dockState.surface === 'bar' && register();
 }
+
+/** A quit that was called off has taken it. */
+export const resumeRecordingDrawShortcut = () => setRecordingDrawShortcutActive(isWanted);

@@ -13,8 +13,14 @@ function handleEscape(): void {
   else tellDock('dock:esc-fired');
 }
 
+let isWanted = false;
+
 /** The overlays open without the focus, so Escape must reach them globally. Every other application goes without it. */
 export function watchEscape(isWatched: boolean): void {
+  isWanted = isWatched;
   globalShortcut.unregister(ESCAPE);
   if (isWatched) globalShortcut.register(ESCAPE, handleEscape);
 }
+
+/** A quit that was called off has taken it. */
+export const resumeEscapeWatch = () => watchEscape(isWanted);
