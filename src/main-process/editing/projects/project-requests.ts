@@ -3,12 +3,20 @@ import path from 'node:path';
 import type { WebContents } from 'electron';
 import type { ChosenProject } from '#contracts/editing/project-bundle';
 import { buildDefaultProjectPath, getHomeProjectFolder } from '../../library/default-paths';
+import { services } from '../../services';
 import { registerProjectRoots } from '../../shell/files/managed-folders';
 import { assertPathWithinRoot } from '../../shell/files/managed-paths';
 import { assertAbsolutePath } from '../../shell/ipc/argument-validators';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
-import { isFile, isLumarekProjectPath, isRecordingProjectBundle, PROJECT_FILE_NAME } from '../project-paths';
+import { showMessageBox } from '../../shell/windows/show-message-box';
+import {
+  classifyBundle,
+  isFile,
+  isLumarekProjectPath,
+  isRecordingProjectBundle,
+  PROJECT_FILE_NAME,
+} from '../project-paths';
 import { showEditorOfProject } from '../recording-editor';
 import { showOpenProjectDialog, showSaveProjectDialog } from './project-dialogs';
 import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
@@ -18,13 +26,23 @@ async function chooseRecordingProject(sender: WebContents, defaultPath?: string)
   return { canceled, projectDir: projectDir && (await isRecordingProjectBundle(projectDir)) ? projectDir : null };
 }
 
-/** A project that another editor has open comes forward there. */
+const NOTHING_TO_OPEN: ChosenProject = { canceled: true, projectDir: null };
+
+/** Gives the caller a recording's project, unless another editor has it open. A screenshot's opens in its own editor. */
 async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> {
-  const chosen = await chooseRecordingProject(sender);
+  const chosen = await showOpenProjectDialog(sender);
+  if (chosen.projectDir === null) return chosen;
+  const kind = await classifyBundle(chosen.projectDir);
+  if (kind !== 'recording') {
+    // Not awaited: the user may be asked first about the screenshot that is open.
+    if (kind === 'capture') void services.editorWindows.openProjectBundle(chosen.projectDir);
+    else void showMessageBox({ type: 'warning', message: 'The selected file is not a valid Lumarek project.' });
+    return NOTHING_TO_OPEN;
+  }
   // The dock asks for an editor of its own, which looks for an open one too.
-  if (chosen.projectDir === null || isDockWindowSender(sender)) return chosen;
+  if (isDockWindowSender(sender)) return chosen;
   const editor = await showEditorOfProject(chosen.projectDir);
-  return editor && editor.webContents !== sender ? { canceled: true, projectDir: null } : chosen;
+  return editor && editor.webContents !== sender ? NOTHING_TO_OPEN : chosen;
 }
 
 async function openProject(value: unknown): Promise<{ projectJson: string; projectDir: string }> {
