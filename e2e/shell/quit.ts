@@ -26,7 +26,9 @@ await scenario('quit', async (machine) => {
 
   const video = await new DockRecorder(dock).start({ type: 'display', displayId: 1, fps: 30, resolution: '720p' });
   const startedAtMs = Date.now();
+  await lumarek.desktop.call('minimizeWindow', editor.id);
   await quit();
+  await lumarek.desktop.until('the question to be in view', () => !editor.record.isMinimized);
   await editor.click({ role: 'button', name: 'Keep Editing' });
   await lumarek.desktop.until('the shortcuts to be back', () => lumarek.desktop.state.shortcuts.length > 0);
   await sleep(RECORDING_MS);

@@ -136,6 +136,8 @@ export function openEditorWindow(kind: EditorKind, { isShownByPage, handleClosed
   return window;
 }
 
+export const isEditorWindow = (window: BrowserWindow): boolean => openEditors.has(window);
+
 export function showEditorWindow(window: BrowserWindow): void {
   window.show();
   window.focus();

@@ -6,7 +6,7 @@ import { services } from '../services';
 import { assertNonEmptyString } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { getPreferredEditorWindow } from '../shell/windows/active-editor-window';
-import { openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
+import { isEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
 import { isRecordingProjectBundle } from './project-paths';
 import { normalizePendingEditorData } from './recording-launch-data';
 import { getBaseOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
@@ -136,6 +136,6 @@ export function registerRecordingEditor(): void {
   registerIpc('consume-pending-editor-data', ({ sender }) => consumePendingEditorData(sender));
   registerIpc('show-editor-window', ({ sender }) => {
     const window = BrowserWindow.fromWebContents(sender);
-    if (window && launches.has(sender.id)) showEditorWindow(window);
+    if (window && isEditorWindow(window)) showEditorWindow(window);
   });
 }

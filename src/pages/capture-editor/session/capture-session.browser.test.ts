@@ -24,6 +24,7 @@ async function open(preferences: Partial<AppPreferences> = {}, launch = sampleLa
     saveCaptureManifest: () => ACCEPTED,
     saveCaptureImage: () => ACCEPTED,
     writeEditorRecoveryCheckpoint: () => undefined as never,
+    showEditorWindow: () => {},
   });
   const session = createCaptureSession(launch, Promise.resolve('session'));
   onTestFinished(session.start());

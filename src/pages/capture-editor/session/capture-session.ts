@@ -60,8 +60,14 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
 
   const dismissDialog = () => dialogs.update({ dialog: null });
 
+  /** A quit closes a covered or minimised window too, and would seem to hang on a question that nobody sees. */
+  function tellWhileClosing(dialog: SessionDialog): void {
+    dialogs.update({ dialog });
+    void getPageBridge().showEditorWindow();
+  }
+
   const ask = (kind: 'unsaved-changes' | 'close-unsaved') =>
-    new Promise<boolean>((answer) => dialogs.update({ dialog: { kind, answer } })).finally(dismissDialog);
+    new Promise<boolean>((answer) => tellWhileClosing({ kind, answer })).finally(dismissDialog);
 
   async function commitDeferredCopyReplace(): Promise<boolean> {
     const pngData = deferredCopyBytes;
@@ -72,7 +78,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       if (!answer.ok) throw new Error(answer.error);
     } catch (error) {
       console.error('[capture-editor] deferred copy-replace failed:', error);
-      dialogs.update({ dialog: { kind: 'replace-failed' } });
+      tellWhileClosing({ kind: 'replace-failed' });
       return false;
     }
     // As after Save: a manifest that outlives this window must not frame the framed picture again.
