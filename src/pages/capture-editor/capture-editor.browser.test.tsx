@@ -248,6 +248,25 @@ test('a preset is edited as a copy, applied while it is active, renamed and dele
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
 
+test("an edited preset keeps the desktop's wallpaper on the screenshot", async () => {
+  const { bridge, store, changeSettings } = await openEditor();
+  const wallpaper = Promise.withResolvers<{ ok: true; path: string; assetUrl: string }>();
+  bridge.answers.importCurrentDesktopWallpaper = () => wallpaper.promise;
+  const { background } = store.getDocument().settings;
+  changeSettings({
+    background: { ...background, wallpaperUploadUrl: 'lumarek-file:///old.png', wallpaperUploadSource: 'desktop' },
+  });
+  await button('Presets').click();
+  await button('Register Current Preset').click();
+  await button('Preset settings').click();
+  await button('Global Color').click();
+  await button('Use color #0090FF').click();
+  await button('Save Preset').click();
+  wallpaper.resolve({ ok: true, path: '', assetUrl: 'lumarek-file:///new.png' });
+  await expect.poll(() => store.getDocument().globalColor).toBe('#0090FF');
+  expect(store.getDocument().settings.background.wallpaperUploadUrl).toBe('lumarek-file:///new.png');
+});
+
 test('a typed crop width pulls the crop back inside the screenshot', async () => {
   const { store, setCropRegion } = await openEditor();
   setCropRegion({ x: 0.6, y: 0, width: 0.25, height: 1 });

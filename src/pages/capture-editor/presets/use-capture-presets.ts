@@ -26,21 +26,25 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
   const [activePresetId, setActivePresetId] = useState<string | null>(builtIn.id);
   const listed = [builtIn, ...presets];
 
-  const newestApplied = useRef<CapturePreset>(null);
-  async function apply(preset: CapturePreset): Promise<void> {
-    const { id, settings, globalColor } = preset;
-    const wasEdited = hasUserEditedSettingsRef.current;
-    newestApplied.current = preset;
-    setActivePresetId(id);
-    trackEvent('preset_applied', { context: 'capture' });
-    if (lacksDesktopPicture(settings.background)) {
-      // In one step with its picture, or Undo would lead to the frame without it.
-      const background = await completeDesktopPicture(settings.background);
-      const isWanted = newestApplied.current === preset && hasUserEditedSettingsRef.current === wasEdited;
-      if (isWanted) editor.applyPreset({ ...settings, background }, globalColor);
-    } else {
+  const newestShown = useRef<CaptureLook>(null);
+  async function show(look: CaptureLook): Promise<void> {
+    const { settings, globalColor } = look;
+    newestShown.current = look;
+    if (!lacksDesktopPicture(settings.background)) {
       editor.applyPreset(settings, globalColor);
+      return;
     }
+    // In one step with its picture, or Undo would lead to the frame without it.
+    const wasEdited = hasUserEditedSettingsRef.current;
+    const background = await completeDesktopPicture(settings.background);
+    const isWanted = newestShown.current === look && hasUserEditedSettingsRef.current === wasEdited;
+    if (isWanted) editor.applyPreset({ ...settings, background }, globalColor);
+  }
+
+  function apply(preset: CapturePreset): void {
+    setActivePresetId(preset.id);
+    trackEvent('preset_applied', { context: 'capture' });
+    void show(preset);
   }
 
   const startup = useRef<StartupPhase>({ name: editor.applyStartupPreset ? 'waiting' : 'over' });
@@ -49,7 +53,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
     const preset = presets.find(({ id }) => id === startupPresetId);
     const step = hearStartupPreset(startup.current, preset, hasUserEditedSettingsRef.current || isSaved);
     startup.current = step.phase;
-    if (step.apply) void apply(step.apply);
+    if (step.apply) apply(step.apply);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival counts, but not the user's own changes of the list.
   useEffect(() => takeStartupPreset(), [loadCount]);
@@ -72,7 +76,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
       const preset = listed.find((each) => each.id === id);
       if (!preset) return;
       startup.current = { name: 'over' };
-      void apply(preset);
+      apply(preset);
     },
 
     registerCurrentPreset() {
@@ -94,7 +98,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
 
     updatePreset(id: string, patch: CaptureLook & { name: string }) {
       patchPreset(id, patch);
-      if (id === activePresetId) editor.applyPreset(patch.settings, patch.globalColor);
+      if (id === activePresetId) void show(patch);
     },
 
     deletePreset(id: string) {
