@@ -33,7 +33,7 @@ export function LibraryWindow({ library }: { library: Library }) {
 
   // Once the last pinned item has gone, the next pin must not lead back to that section.
   useEffect(() => {
-    if (section !== state.section) library.showSection(section);
+    if (section !== state.section) library.store.update({ section, selectedKey: null, typeFilter: 'all' });
   }, [library, section, state.section]);
 
   return (

@@ -28,11 +28,7 @@ export function createLibrary() {
   const thumbnails = new ShareThumbnails();
   const currentPins = () => store.getState().pinnedIds ?? new Set<string>();
 
-  function showPins(ids: Iterable<string>): void {
-    const pinnedIds = new Set(ids);
-    const isLeftEmpty = store.getState().section === 'pinned' && pinnedIds.size === 0;
-    store.update({ pinnedIds, ...(isLeftEmpty && { section: 'recent', selectedKey: null, typeFilter: 'all' }) });
-  }
+  const showPins = (ids: Iterable<string>) => store.update({ pinnedIds: new Set(ids) });
 
   async function setPinned(pinId: string, pinned: boolean): Promise<void> {
     const before = [...currentPins()];
