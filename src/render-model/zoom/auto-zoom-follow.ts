@@ -73,8 +73,9 @@ const bridgeJump = (
 };
 
 /**
- * The centre of an auto zoom, in fractions of what the crop leaves of the frame. The camera's way through a zoom is planned when it is first
- * asked for, which takes longer than a frame for long zooms: ask in idle time for each zoom before it plays.
+ * The centre of an auto zoom, in fractions of what the crop leaves of the frame. The camera's way through a zoom is
+ * planned when it is first asked for, which takes longer than a frame for long zooms: ask in idle time for each zoom
+ * before it plays.
  */
 export const resolveAutoZoomCenter = (
   pathData: CursorData,

@@ -152,8 +152,8 @@ class ZoomLookup {
 }
 
 /**
- * Where the camera looks at a moment of the recording, whose crop the automatic zooms need. The same list of zoom points must be passed for each frame: its
- * plan is kept with it.
+ * Where the camera looks at a moment of the recording, in fractions of what its crop leaves. Pass the same list of zoom
+ * points for each frame: its plan is kept with it.
  */
 export const getZoomStateAtTime = (
   zoomPoints: readonly ZoomPoint[],
