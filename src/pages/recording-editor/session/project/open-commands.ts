@@ -3,7 +3,6 @@ import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
 import { createVideoProject } from '../launch/load-recording';
 import type { OpenMetrics } from '../launch/open-metrics';
-import { hasSound } from '../media/has-sound';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, RECORDING_OPEN_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
@@ -22,6 +21,12 @@ const IMPORT_LOGS = {
   version: 'Refused to import project:',
   assets: 'Failed to import project assets as clip:',
 };
+
+/** The container library is as large as the rest of the page, so it comes with the first video that is picked. */
+async function hasSound(video: File): Promise<boolean> {
+  const { hasSoundTrack } = await import('#export-engine/sources/has-sound-track');
+  return hasSoundTrack(video).catch(() => false);
+}
 
 /** Nothing is replaced before all of the new project has been read, and the user has given up unsaved work. */
 export async function openRecordingProject(
