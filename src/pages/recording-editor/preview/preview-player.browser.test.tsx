@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Point } from '#contracts/base/geometry';
+import type { VideoSegment } from '#contracts/project/video-segment';
 import { afterTwoFrames } from '#page-services/window/animation-frames';
 import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
@@ -68,6 +69,33 @@ test('a proxy that is gone from the cache gives way to its source', async () => 
   vi.spyOn(console, 'warn').mockImplementationOnce(() => {});
   const editor = await show({}, (shown) => shown.setView({ proxyUrls: [`${location.origin}/gone.mp4`] }));
   expect(editor.getView().proxyUrls).toEqual([undefined]);
+});
+
+test('the picture is drawn again for an edit that shows in it, and not for one elsewhere in the video', async () => {
+  const caption = (text: string, startTime: number) => {
+    const endTime = startTime + 4;
+    const word = { id: text, text, timelineStart: startTime, timelineEnd: endTime };
+    return { id: text, startTime, endTime, lines: [[word]] };
+  };
+  const later = caption('later', 4);
+  const editor = await show({ showSubtitles: true }, (shown) =>
+    shown.setView({ subtitleCaptions: [caption('now', 0), later] }),
+  );
+  const write = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText');
+  const readCaption = async () => {
+    write.mockClear();
+    await new Promise<void>((drawn) => afterTwoFrames(drawn));
+    return write.mock.calls.map(([letter]) => letter).join('');
+  };
+  await expect.poll(readCaption).toBe('');
+
+  const trim = (segment: VideoSegment) => (segment.startTime === 4 ? { ...segment, endTime: 7 } : segment);
+  editor.edit((project) => ({ ...project, videoSegments: project.videoSegments.map(trim) }));
+  expect(await readCaption()).toBe('');
+  editor.setView({ subtitleCaptions: [caption('corrected', 0), later] });
+  expect(await readCaption()).toContain('corrected');
+  editor.edit((project) => ({ ...project, cropRegion: { x: 0, y: 0, width: 0.5, height: 0.5 } }));
+  expect(await readCaption()).toContain('corrected');
 });
 
 test('a blur box opens at a click, stops at the edge of the video, keeps its least size and is let go on the canvas', async () => {

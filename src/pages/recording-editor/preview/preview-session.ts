@@ -222,7 +222,7 @@ export function startPreviewSession(
   opened?.requestVideoFrameCallback(requestFrame);
   for (const element of video.elements) element.addEventListener('loadedmetadata', reportVideoSize, { signal });
   for (const element of sound.elements) element.addEventListener('seeked', () => transport.sync(), { signal });
-  document.fonts.addEventListener('loadingdone', requestFrame, { signal });
+  document.fonts.addEventListener('loadingdone', compositor.redraw, { signal });
 
   const resizes = new ResizeObserver(([entry]) => {
     if (entry) compositor.room = { width: entry.contentRect.width, height: entry.contentRect.height };

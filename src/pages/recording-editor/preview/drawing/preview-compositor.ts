@@ -1,4 +1,5 @@
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import { rememberFor } from '#render-model/base/remember';
 import { placeInside } from '#render-model/base/rounded-rectangle';
 import { describeFrame } from '#render-model/compose/describe-frame';
 import type { FrameMoment, FrameScene } from '#render-model/compose/frame-scene';
@@ -13,9 +14,11 @@ import { drawFramedVideo } from '#render-model/frame/framed-video';
 import type { MotionBlurSnapshot } from '#render-model/motion/motion-blur';
 import { renderAnnotations } from '#render-model/overlays/annotation-render';
 import { projectBlurOverlayRect } from '#render-model/overlays/overlay-projection';
+import { isActiveAt } from '#render-model/overlays/overlay-time';
 import { drawSubtitlesAtTime } from '#render-model/text/subtitle-render';
 import { drawWallpaperBackground } from '#render-model/wallpaper/wallpaper-background';
 import { createCameraControllerState } from '#render-model/zoom/camera-controller';
+import { isSameList } from '../../document/pieces';
 import { findCameraClip } from '../playback/camera-sync';
 import type { PreviewPosition } from '../playback/preview-position';
 import type { PreviewInputs } from '../preview-inputs';
@@ -37,6 +40,18 @@ const FILTERED_BELOW_SCALE = 0.5;
 const keepIfSame = <Value>(before: Value, after: Value): Value =>
   JSON.stringify(before) === JSON.stringify(after) ? before : after;
 
+/** What an edit of another moment can change too. All that a frame shows of it is in its staging and its caption. */
+const STAGED_KEYS: readonly string[] = [
+  ...['document', 'maps', 'cursorData', 'subtitleCaptions'],
+  ...['videoSegments', 'segmentTrimBaselines', 'removedVideoAudioSegmentIds'],
+];
+
+const getLook = rememberFor((inputs: PreviewInputs): unknown[] =>
+  Object.entries({ ...inputs.document, ...inputs }).flatMap(([key, value]) =>
+    STAGED_KEYS.includes(key) ? [] : [value],
+  ),
+);
+
 /** Draws the frames of the preview on its canvas, with the functions that an export draws with. */
 export class PreviewCompositor {
   readonly screen = new HeldPicture();
@@ -48,6 +63,7 @@ export class PreviewCompositor {
   readonly #zoomCamera = createCameraControllerState();
   readonly #bubble = new BubbleMotion();
   readonly #getBackground: ReturnType<typeof createBackgroundSource>;
+  #isOutdated = false;
   #last: { view: MotionBlurSnapshot; cursor: Point | null; print: readonly unknown[] } | null = null;
 
   constructor(
@@ -56,12 +72,20 @@ export class PreviewCompositor {
     private readonly requestFrame: () => void,
   ) {
     this.#context = canvas.getContext('2d', { alpha: false })!;
-    this.#getBackground = createBackgroundSource(requestFrame);
+    this.#getBackground = createBackgroundSource(this.redraw);
   }
+
+  /** For when something has loaded that the frame was drawn without. */
+  readonly redraw = (): void => {
+    this.#isOutdated = true;
+    this.requestFrame();
+  };
 
   /** Tells whether it drew: it doesn't without a picture, or when the canvas shows this frame already. */
   drawPreviewFrame(inputs: PreviewInputs, position: PreviewPosition, isPlaying: boolean): boolean {
     if (this.screen.url === null) return false;
+    const isOutdated = this.#isOutdated;
+    this.#isOutdated = false;
     const context = this.#context;
     const { document, cropTarget, maps } = inputs;
     const { card, time } = position;
@@ -72,7 +96,7 @@ export class PreviewCompositor {
     const toStage = this.#fitCanvas(inputs, size);
 
     const background = this.#getBackground(document.settings, size);
-    const scene = describeScene(inputs, position, isPlaying, background, this.requestFrame);
+    const scene = describeScene(inputs, position, isPlaying, background, this.redraw);
     const moment = describeMoment(inputs, position, isPlaying);
     const sourceRect = getSourceRect(source, crop);
     const composition = { context, scene, backdrop: this.#backdrop, camera: this.#zoomCamera };
@@ -104,16 +128,19 @@ export class PreviewCompositor {
     if (bubble.isAnimating) this.requestFrame();
 
     const last = this.#last;
-    const description = isPlaying && !card ? describeFrame(scene, moment, staged, sourceRect) : null;
+    const caption = isPlaying ? null : scene.subtitleCaptions?.find((each) => isActiveAt(each, time));
+    const described = isPlaying ? scene : { ...scene, subtitleCaptions: [] };
+    const description = card ? null : describeFrame(described, moment, staged, sourceRect);
     const print = [
       description ?? Number.NaN,
-      // A frame has trails from the one before it, so it is drawn once more when everything has come to rest.
-      last?.print[0],
-      ...[inputs, this.room, scene.wallpaper, scene.images.size, this.screen.revision],
-      ...[clip && this.camera.revision, bubble.opacity, bubble.transition],
+      // While playing, a frame has trails from the one before it. It is drawn once more when all has come to rest.
+      isPlaying && last?.print[0],
+      ...[isPlaying, caption, caption && time, this.room, scene.wallpaper, scene.images.size, this.screen.revision],
+      ...[clip && this.camera.revision, clip && moment.zoomState.cameraOverlayBlend, bubble.opacity, bubble.transition],
+      ...getLook(inputs),
     ];
-    if (last?.print.every((value, index) => value === print[index])) {
-      last.view = staged.view;
+    if (!isOutdated && isSameList(print, last?.print)) {
+      last!.view = staged.view;
       return false;
     }
     const step = last ? staged.view.time - last.view.time : -1;
@@ -125,7 +152,7 @@ export class PreviewCompositor {
     context.imageSmoothingQuality = 'high';
     if (card && transition) {
       const offsetSeconds = frozenOffsetSeconds ?? card.offsetSeconds;
-      drawTitleCard(context, { ...card, offsetSeconds }, transition, size, typedLayerId, this.requestFrame);
+      drawTitleCard(context, { ...card, offsetSeconds }, transition, size, typedLayerId, this.redraw);
     }
     if (previous) drawMotionBlur(context, scene, { ...staged, previousView: previous.view }, time);
     const cursorOpacity = card ? getCursorOpacityOnCard(card, segmentCount) : 1;
