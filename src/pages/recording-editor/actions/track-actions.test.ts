@@ -69,6 +69,14 @@ describe('overlays', () => {
     expect(editor.getSelection().selectedSegmentId).toBe('a');
   });
 
+  test('at the end of a title card, one goes to the footage that follows', () => {
+    const { overlays, transport, segments, project } = createSampleEditor([[0, 20]]);
+    segments.split(5, true);
+    transport.seek(5);
+    overlays.blur.addAtPlayhead();
+    expect(rangesOf(project().blurOverlays)).toEqual([[5, 8.3]]);
+  });
+
   test('only text may leave the frame, and its box follows its words', () => {
     const { overlays, project } = createSampleEditor();
     overlays.blur.addAtPlayhead();

@@ -98,7 +98,12 @@ const getVideoSpans = derive(['videoSegments', 'fillerBlocks'], ({ videoSegments
 function findFreeWindow(document: Project, time: VideoTime): Span<VideoTime> | null {
   const playhead = clamp(time, 0, document.duration - END_MARGIN_SECONDS);
   const spans = getVideoSpans(document);
-  const host = findHostSpanForInterval(spans, playhead, playhead);
+  // After a title card the footage before it and the one behind it both touch the playhead, which shows the latter.
+  const own = spans.findLastIndex(
+    ({ startTime, endTime }) =>
+      playhead >= startTime - TIME_TOLERANCE_SECONDS && playhead <= endTime + TIME_TOLERANCE_SECONDS,
+  );
+  const host = spans[own] ?? findHostSpanForInterval(spans, playhead, playhead);
   if (!host) return null;
   const hostSeconds = host.endTime - host.startTime;
   const shortest = clamp(0.16 * hostSeconds, SHORTEST_OVERLAY_SECONDS, 2);
@@ -106,10 +111,6 @@ function findFreeWindow(document: Project, time: VideoTime): Span<VideoTime> | n
   const { blurOverlays: blur, imageOverlays: image, textOverlays: text } = document;
   const blocked = findOverlayOverlapRanges({ blur, image, text });
 
-  const own = spans.findIndex(
-    ({ startTime, endTime }) =>
-      playhead >= startTime - TIME_TOLERANCE_SECONDS && playhead <= endTime + TIME_TOLERANCE_SECONDS,
-  );
   const first = Math.max(0, own);
   for (const span of [...spans.slice(first), ...spans.slice(0, first)]) {
     let startTime = span === spans[own] ? clamp(playhead, span.startTime, span.endTime - shortest) : span.startTime;

@@ -1,6 +1,7 @@
 import type { Size } from '#contracts/base/geometry';
 import type { Patch } from '#contracts/base/patch';
 import type { ImageOverlay } from '#contracts/project/overlays';
+import { clamp } from '#render-model/base/numbers';
 import { croppedAspectOf } from '#render-model/overlays/image-crop';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
@@ -37,15 +38,23 @@ export function ImageOverlayPanel({
   const aspect = croppedAspectOf(overlay);
   const shareOf = (side: keyof Size, pixels: number) => Math.max(SMALLEST_SHARE, Math.round(pixels) / frame[side]);
 
-  const replacePicture = ({ src, width, height }: ImportedImage) =>
+  const replacePicture = ({ src, ...source }: ImportedImage) => {
+    const [width, height] = [Math.min(1, source.width / frame.width), Math.min(1, source.height / frame.height)];
+    // Around the old picture's middle, and inside the frame. Of several layers, each stays where it is.
+    const place = {
+      x: clamp(overlay.x + (overlay.width - width) / 2, 0, 1 - width),
+      y: clamp(overlay.y + (overlay.height - height) / 2, 0, 1 - height),
+    };
     update?.({
       src,
-      width: Math.min(1, width / frame.width),
-      height: Math.min(1, height / frame.height),
-      sourceWidth: width,
-      sourceHeight: height,
+      ...((panel.selectionCount ?? 1) === 1 && place),
+      width,
+      height,
+      sourceWidth: source.width,
+      sourceHeight: source.height,
       crop: undefined,
     });
+  };
 
   const sideInput = (prefix: string, side: keyof Size) => {
     const shown = Math.max(1, Math.round(overlay[side] * frame[side]));

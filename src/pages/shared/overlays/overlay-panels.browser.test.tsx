@@ -15,7 +15,16 @@ async function type(name: string, text: string): Promise<void> {
 
 function showPanel() {
   const overlay: ImageOverlay = {
-    ...{ id: 'a', src: '', x: 0, y: 0, width: 0.1, height: 0.1, startTime: 0 as VideoTime, endTime: 1 as VideoTime },
+    ...{
+      id: 'a',
+      src: '',
+      x: 0.5,
+      y: 0.5,
+      width: 0.1,
+      height: 0.1,
+      startTime: 0 as VideoTime,
+      endTime: 1 as VideoTime,
+    },
     ...{ sourceWidth: 400, sourceHeight: 200, crop: { x: 0, y: 0, width: 0.5, height: 1 } },
   };
   return renderControlled(overlay, (value, onChange) => (
@@ -26,7 +35,7 @@ function showPanel() {
   ));
 }
 
-test('a typed side keeps the shape of the crop; a new picture drops the crop and is capped at the frame', async () => {
+test('a typed side keeps the shape of the crop; a new picture drops the crop and fits into the frame', async () => {
   const reports = await showPanel();
   await type('W', '128');
   expect(reports).toEqual([]);
@@ -38,7 +47,7 @@ test('a typed side keeps the shape of the crop; a new picture drops the crop and
     document.querySelector('input[type="file"]')!,
     new File([svg], 'a.svg', { type: 'image/svg+xml' }),
   );
-  await expect.poll(() => reports.at(-1)).toMatchObject({ width: 1, height: 0.25, sourceWidth: 3000 });
+  await expect.poll(() => reports.at(-1)).toMatchObject({ x: 0, y: 0.625, width: 1, height: 0.25, sourceWidth: 3000 });
   expect(reports.at(-1)).not.toHaveProperty('crop');
 });
 
