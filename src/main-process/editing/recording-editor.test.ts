@@ -116,8 +116,8 @@ test('a recording opens without a camera video that is gone', async () => {
   expect(opened).toMatchObject({ videoFilePath: videoPath, cameraFilePath: null });
 });
 
-const mp4Of = (handler: string) => {
-  const tracks = Buffer.from(`moovtrakhdlr\0\0\0\0\0\0\0\0${handler}`);
+const mp4Of = (handler: string, component = '\0\0\0\0') => {
+  const tracks = Buffer.from(`moovtrakhdlr\0\0\0\0${component}${handler}`);
   const size = Buffer.alloc(4);
   size.writeUInt32BE(4 + tracks.length);
   return Buffer.concat([Buffer.from('\0\0\0\x08free'), size, tracks]);
@@ -127,6 +127,7 @@ const webmOf = (codec: string) => Buffer.concat([Buffer.from('1a45dfa3', 'hex'),
 test.each([
   ['talk.mp4', mp4Of('soun'), true],
   ['mute.mp4', mp4Of('vide'), false],
+  ['talk.mov', mp4Of('soun', 'mhlr'), true],
   ['talk.webm', webmOf('V_VP9 A_OPUS'), true],
   ['mute.webm', webmOf('V_VP9'), false],
 ])('%s from elsewhere is opened as a copy, and heard if it has sound', async (name, content, hasMicAudio) => {
