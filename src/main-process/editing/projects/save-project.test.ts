@@ -108,12 +108,15 @@ test('a save deletes nothing that another editor of the project shows', async ()
   expect(existsSync(assetPathsByDest['logo.png']!)).toBe(false);
 });
 
-test('of its sources a save deletes only our own temporary ones that no session holds', async () => {
-  const sources = [layRecording('free.mp4'), layRecording('leased.mp4'), layFile('tmp/downloads/theirs.mp4')];
+test('of its sources a save deletes only our own temporary ones that no session or export needs', async () => {
+  const [free, leased] = [layRecording('free.mp4'), layRecording('leased.mp4')];
+  const [exported, theirs] = [layRecording('exported.mp4'), layFile('tmp/downloads/theirs.mp4')];
   await registerManagedRoot(at('tmp/downloads'));
-  leasedPaths.add(sources[1]!);
-  for (const source of sources) await saveVideo(source);
-  expect(sources.map(existsSync)).toEqual([false, true, true]);
+  leasedPaths.add(leased);
+  const release = holdMedia({ entries: [{ durableSource: exported }] });
+  for (const source of [free, leased, exported, theirs]) await saveVideo(source);
+  release(true);
+  expect([free, leased, exported, theirs].filter(existsSync)).toEqual([leased, exported, theirs]);
 });
 
 test.each<[string, () => Promise<unknown>, string]>([

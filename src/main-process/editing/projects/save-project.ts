@@ -91,10 +91,12 @@ async function replaceDocument(staging: StagingArea, document: unknown, prefix: 
   }
 }
 
-/** What a recovery session holds stays: it is what is left if the bundle is deleted. */
+/** What a recovery session holds stays: it is what is left if the bundle is deleted. So does what an export reads. */
 async function deleteTemporarySources(operations: ProjectFileOperation[]): Promise<void> {
   const leasedPaths = services.editorRecovery.getLeasedPaths();
-  const unneeded = operations.filter(({ src }) => isLumarekTemporaryPath(src) && !leasedPaths.has(src));
+  const unneeded = operations.filter(
+    ({ src }) => isLumarekTemporaryPath(src) && !leasedPaths.has(src) && !services.exports.isBeingExported(src),
+  );
   await Promise.allSettled(unneeded.map(({ src }) => rm(src)));
 }
 
