@@ -12,6 +12,7 @@ export interface RecorderEvent extends SCKStatusEvent {
 export interface ScreenRecorderService {
   /** Null while nothing is recorded. */
   readonly recording: {
+    readonly outputPath: string;
     /** When the first picture was taken, in milliseconds since the Unix epoch; null until the recorder has said so. */
     readonly firstSampleWallClock: number | null;
     /** Null for a window. */
@@ -27,7 +28,10 @@ export interface ScreenRecorderService {
 }
 
 /** What is left of a recording whose dock has ended before it. */
-export type UnopenedRecording = Pick<RecordingHandoff, 'videoPath' | 'videoPaths' | 'hasMicAudio' | 'cameraPath'>;
+export type UnopenedRecording = Pick<
+  RecordingHandoff,
+  'videoPath' | 'videoPaths' | 'hasMicAudio' | 'cameraPath' | 'cursorPath'
+>;
 
 /** The folder where recordings lie until an editor takes them over. */
 export interface RecordingsFolderService {

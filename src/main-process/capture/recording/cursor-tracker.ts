@@ -6,6 +6,7 @@ import type { RecorderEvent } from '../../services/recording';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { hasArea } from '../desktop/read-rectangle';
 import { annotationRecording } from './annotation-recording';
+import { CursorJournal } from './cursor-journal';
 import { startCursorTypeTracking, stopCursorTypeTracking } from './cursor-type-tracker';
 import { type ButtonState, startMouseButtonTracking, stopMouseButtonTracking } from './mouse-button-tracker';
 import { screenRecorder } from './native-recording';
@@ -33,6 +34,8 @@ export class CursorTracker {
   #newPress: ButtonState | null = null;
   /** Until the recorder has said when its first picture was taken, the samples have no final time. */
   #awaitsFirstSample = false;
+  /** Of the last recording that was tracked, until its track is saved. */
+  #journal: CursorJournal | null = null;
   /** The time of the last sample that the dock has. */
   #sentUntil = Number.NEGATIVE_INFINITY;
 
@@ -51,6 +54,8 @@ export class CursorTracker {
     this.#sentUntil = Number.NEGATIVE_INFINITY;
     this.#area = captureRect ?? { x: 0, y: 0, ...screen.getPrimaryDisplay().size };
     this.#marksOutside = captureRect !== null;
+    const { width: screenWidth, height: screenHeight } = this.#area;
+    this.#journal = recording && new CursorJournal(recording.outputPath, { screenWidth, screenHeight });
     this.#cursorType = 'default';
     startCursorTypeTracking((cursorType) => {
       this.#cursorType = cursorType;
@@ -102,6 +107,7 @@ export class CursorTracker {
     const points = this.#pending;
     this.#pending = [];
     this.#sentUntil = points.at(-1)?.timestamp ?? this.#sentUntil;
+    this.#journal?.add(points);
     if (points.length > 0 && isLiveWindow(this.#target)) {
       sendToPage(this.#target.webContents, 'cursor-position-batch', points);
     }
@@ -127,15 +133,16 @@ export class CursorTracker {
       this.#awaitsFirstSample = false;
       this.flushPendingPoints();
     }
-    if (status === 'resumed') this.#clock.resume(wallClock);
+    if (status === 'resumed') this.resume(wallClock);
   }
 
   pause(): void {
     this.#clock.pause();
   }
 
-  resume(): void {
-    this.#clock.resume();
+  resume(wallClock?: number): void {
+    if (this.#clock.isPaused) this.#journal?.markResume();
+    this.#clock.resume(wallClock);
   }
 
   /** Gives the samples that were not sent yet. */
@@ -144,11 +151,19 @@ export class CursorTracker {
     this.#timers = [];
     const tail = this.#pending;
     this.#pending = [];
+    this.#journal?.add(tail);
     this.#target = null;
     this.#buttons = { pressed: false };
     this.#newPress = null;
     stopCursorTypeTracking();
     stopMouseButtonTracking();
     return tail;
+  }
+
+  /** The dock has saved the whole track. */
+  forgetJournal(): void {
+    if (this.isTracking) return;
+    this.#journal?.delete();
+    this.#journal = null;
   }
 }

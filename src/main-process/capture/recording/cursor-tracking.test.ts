@@ -1,4 +1,6 @@
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
+import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
@@ -8,6 +10,7 @@ import { BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { replaceNeighbours } from '../testing/replace-neighbours';
+import { readCursorJournal } from './cursor-journal';
 import { cursorTracker, registerCursorTracking } from './cursor-tracking';
 
 const START = 1_700_000_000_000;
@@ -15,13 +18,14 @@ const area = { x: 100, y: 50, width: 800, height: 400 };
 
 let dock: BrowserWindow;
 let recording: { firstSampleWallClock: number | null } | null;
+let outputPath: string;
 let recordedWindowBounds: Rectangle | null;
 
 registerCursorTracking();
 replaceNeighbours({
   screenRecorder: {
     get recording() {
-      return recording && { ...recording, displayId: null };
+      return recording && { ...recording, outputPath, displayId: null };
     },
   },
   annotationRecording: {
@@ -34,6 +38,7 @@ replaceNeighbours({
 beforeEach(() => {
   vi.useFakeTimers({ now: START });
   recording = null;
+  outputPath = path.join(temporaryFolder(), 'sck-17.mp4');
   recordedWindowBounds = null;
   dock = new BrowserWindow();
   markTrustedWindow(dock as never, 'app');
@@ -252,4 +257,31 @@ test('cursor data is saved as it came', async () => {
   expect(first).toMatch(/lumarek-recordings\/cursor-\d+\.json$/);
   expect(second).not.toBe(first);
   expect(await readFile(first!, 'utf8')).toBe(text);
+});
+
+test('the track lies beside the video until the dock has saved it', async () => {
+  recording = { firstSampleWallClock: START };
+  const journal = path.join(path.dirname(outputPath), 'sck-17-cursor.jsonl');
+  await start(area);
+  vi.advanceTimersByTime(32);
+  cursorTracker.followRecorder({ status: 'paused' });
+  vi.advanceTimersByTime(1000);
+  cursorTracker.followRecorder({ status: 'resumed' });
+  await request('resume-cursor-tracking');
+  vi.advanceTimersByTime(48);
+  cursorTracker.stop();
+  vi.useRealTimers();
+
+  const saved = await vi.waitFor(async () => {
+    const track = await readCursorJournal(journal);
+    expect(track.positions.length).toBeGreaterThan(3);
+    return track;
+  });
+  const [, , afterPause] = saved.positions;
+  expect(saved).toMatchObject({ screenWidth: 800, screenHeight: 400, sliceMarkers: [afterPause!.timestamp / 1000] });
+  expect(afterPause!.timestamp).toBeLessThanOrEqual(48);
+
+  vi.stubEnv('TMPDIR', temporaryFolder());
+  await request('save-cursor-data', '{}');
+  await vi.waitFor(() => expect(existsSync(journal)).toBe(false));
 });

@@ -14,8 +14,10 @@ export function registerCursorTracking(): void {
   registerIpc('stop-cursor-tracking', () => cursorTracker.stop());
   registerIpc('pause-cursor-tracking', () => cursorTracker.pause());
   registerIpc('resume-cursor-tracking', () => cursorTracker.resume());
-  registerIpc('save-cursor-data', (_event, cursorData) => {
+  registerIpc('save-cursor-data', async (_event, cursorData) => {
     if (typeof cursorData !== 'string') throw new Error('The cursor data must be JSON text.');
-    return saveRecordingData('cursor', cursorData);
+    const filePath = await saveRecordingData('cursor', cursorData);
+    cursorTracker.forgetJournal();
+    return filePath;
   });
 }

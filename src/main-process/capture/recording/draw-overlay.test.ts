@@ -15,7 +15,7 @@ const right = { x: 1000, y: 0, width: 1600, height: 900 };
 
 let dock: BrowserWindow;
 let recordedWindowBounds: Rectangle | null;
-let recording: { firstSampleWallClock: null; displayId: number } | null;
+let recording: { outputPath: string; firstSampleWallClock: null; displayId: number } | null;
 const sendDrawTargetBounds = vi.fn();
 
 registerDrawOverlay();
@@ -92,7 +92,7 @@ test('it follows the recorded window to its display', async () => {
 });
 
 test('it lies over the recorded display, wherever the dock is', async () => {
-  recording = { firstSampleWallClock: null, displayId: 1 };
+  recording = { outputPath: '/tmp/screen.mp4', firstSampleWallClock: null, displayId: 1 };
   await request('prepare-draw-overlay');
   expect(overlay().getBounds()).toMatchObject(left);
 });

@@ -165,7 +165,10 @@ test('the dock hears of pauses and of the first picture; only while pictures are
   });
   await request('sck:start', config);
   await vi.waitFor(() =>
-    expect(screenRecorder.recording).toEqual({ firstSampleWallClock: 1700000000123.5, displayId: config.displayId }),
+    expect(screenRecorder.recording).toMatchObject({
+      firstSampleWallClock: 1700000000123.5,
+      displayId: config.displayId,
+    }),
   );
   await request('sck:pause');
   expect(powerSaveBlocker.held.size).toBe(0);

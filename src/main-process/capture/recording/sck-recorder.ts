@@ -12,6 +12,7 @@ import { isMac } from '../../platform';
 import { hasHelper, spawnHelper } from '../../programs/helper-programs';
 import { readJsonLines } from '../../programs/json-lines';
 import type { RecorderEvent, ScreenRecorderService } from '../../services/recording';
+import { isCursorJournal } from './cursor-journal';
 import { allowDisplaySleep, blockDisplaySleep } from './display-sleep-blocker';
 import { discardRecording, holdRecording, listRecordingFiles } from './recordings-folder';
 
@@ -76,7 +77,9 @@ export function setSCKStatusCallback(callback: (event: RecorderEvent) => void): 
 export const isSCKAvailable = () => isMac() && hasHelper('lumarek-sck-recorder');
 
 export function getCurrentRecording(): ScreenRecorderService['recording'] {
-  return current && { firstSampleWallClock: current.firstSampleWallClock, displayId: current.displayId };
+  if (!current) return null;
+  const { outputPath, firstSampleWallClock, displayId } = current;
+  return { outputPath, firstSampleWallClock, displayId };
 }
 
 const describeFailure = ({ error, message }: StatusLine) => [error, message].filter(Boolean).join(': ');
@@ -228,7 +231,7 @@ function requestStop(run: Run): Promise<NativeRecordingResult> {
  * with which no editor could open the others.
  */
 async function listParts({ outputPath }: Run): Promise<string[]> {
-  const files = await listRecordingFiles(outputPath);
+  const files = (await listRecordingFiles(outputPath)).filter((file) => !isCursorJournal(file));
   const sizes = await Promise.all(files.map(async (file) => (await stat(file)).size));
   const written = files.filter((_, index) => sizes[index]! > 0);
   // The encoder of the first part may still have pictures to write.

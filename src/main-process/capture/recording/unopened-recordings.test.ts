@@ -1,4 +1,4 @@
-import { mkdirSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appState } from '../../app-state';
@@ -55,6 +55,7 @@ test('each recording that has reached no editor is offered once, with its parts,
     'camera-100400.mp4': silent,
     'camera-100400-normalized.mp4': 'half',
     'sck-200000.mp4': silent,
+    'sck-200000-cursor.jsonl': '{"screenWidth":800}\n[{"x":0,"y":1,"timestamp":16}]\n[{"x":0,',
     'recording-205000.webm': 'no boxes',
     'camera-205000.webm': silent,
     'sck-300000.mp4': silent,
@@ -65,10 +66,12 @@ test('each recording that has reached no editor is offered once, with its parts,
   const parts = [at('sck-100000-seg1.mp4'), at('sck-100000-seg2.mp4')];
   expect(offers).toEqual([
     { videoPath: parts[0], videoPaths: parts, hasMicAudio: true, cameraPath: at('camera-100400.mp4') },
-    { videoPath: at('sck-200000.mp4'), hasMicAudio: false },
+    { videoPath: at('sck-200000.mp4'), hasMicAudio: false, cursorPath: expect.any(String) },
     { videoPath: at('recording-205000.webm'), hasMicAudio: false, cameraPath: at('camera-205000.webm') },
     { videoPath: at('sck-300000.mp4'), hasMicAudio: false },
   ]);
+  const track = JSON.parse(readFileSync(offers[1]!.cursorPath!, 'utf8'));
+  expect(track).toEqual({ positions: [{ x: 0, y: 1, timestamp: 16 }], screenWidth: 800, sliceMarkers: [] });
 });
 
 test('what an editor holds, what is empty and what the sweep is about to delete are not offered', async () => {

@@ -2,11 +2,12 @@
  * An editor's recovery session holds its recording from the hand-over on, and deletes it at its end. A screen video
  * that no session holds has therefore never reached an editor: its dock has died, or has gone with a quit or a sign-out.
  */
-import { stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { appState } from '../../app-state';
 import { hasSoundTrack } from '../../has-sound-track';
 import { services } from '../../services';
-import { isStale, listUnusedRecordings, untilWritten } from './recordings-folder';
+import { isCursorJournal, readCursorJournal } from './cursor-journal';
+import { isStale, listUnusedRecordings, saveRecordingData, untilWritten } from './recordings-folder';
 
 const SCREEN_VIDEO = /^(sck|recording)-\d+$/;
 const CAMERA_VIDEO = /^camera-\d+$/;
@@ -21,10 +22,22 @@ async function keepWritten(files: string[]): Promise<string[]> {
   return files.filter((_, index) => sizes[index]! > 0);
 }
 
+/** The video is worth having without it. */
+async function saveCursorTrack(journalPath: string): Promise<string | null> {
+  try {
+    return await saveRecordingData('cursor', JSON.stringify(await readCursorJournal(journalPath)));
+  } catch (error) {
+    console.error(`[recording] The cursor track ${journalPath} could not be restored:`, error);
+    return null;
+  }
+}
+
 async function offerRecording(screenFiles: string[], cameraFiles: string[]): Promise<void> {
-  const videoPaths = await keepWritten(screenFiles);
+  const videoPaths = await keepWritten(screenFiles.filter((file) => !isCursorJournal(file)));
   const [videoPath] = videoPaths;
   if (videoPath === undefined || (await isStale(screenFiles))) return;
+  const journalPath = screenFiles.find(isCursorJournal);
+  const cursorPath = journalPath === undefined ? null : await saveCursorTrack(journalPath);
   // A normalised copy beside the recorded file is unfinished, and sorts before it.
   const cameraPath = (await keepWritten(cameraFiles)).at(-1);
   await services.editorRecovery.offerRecording({
@@ -32,7 +45,9 @@ async function offerRecording(screenFiles: string[], cameraFiles: string[]): Pro
     ...(videoPaths.length > 1 && { videoPaths }),
     hasMicAudio: await hasSoundTrack(videoPath),
     ...(cameraPath && { cameraPath }),
+    ...(cursorPath && { cursorPath }),
   });
+  if (cursorPath) await rm(journalPath!, { force: true });
 }
 
 async function offerAll(): Promise<void> {
