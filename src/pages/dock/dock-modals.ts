@@ -5,6 +5,9 @@ import type { Dock } from './dock-store';
 export const isDialogOpen = (state: Readonly<DockState>): boolean =>
   state.settingsOpen || state.accountOpen || state.startErrorMessage !== null || state.recordingNotice !== null;
 
+/** The changes that close the settings and the account. */
+export const modalsClosed = { settingsOpen: false, accountOpen: false, modalFromDockMenu: false } as const;
+
 /** The settings begin with what needs attention. */
 export function openSettings(dock: Dock, modalFromDockMenu: boolean): void {
   const settingsInitialCategory = dock.state.globalShortcutBlocked ? 'shortcuts' : 'general';

@@ -186,3 +186,13 @@ test('a dock that an editor hides before the recorder runs comes back with the r
   expect(main.callsOf('showDock')).toHaveLength(shownBefore + 2);
   expect(dock.state.dockOnScreen).toBe(true);
 });
+
+test('nothing lies over the bar of a recording, also if it was opened during the countdown', async () => {
+  vi.useFakeTimers();
+  const { dock } = openRecordingDock({ countInSeconds: 1, settingsOpen: true });
+  await handleRecord(dock);
+  expect(dock.state).toMatchObject({ countdown: 1, settingsOpen: false });
+  dock.update({ accountOpen: true });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(dock.state).toMatchObject({ view: 'recording', accountOpen: false });
+});

@@ -1,4 +1,5 @@
 import { getPageBridge, hasPageBridge, offeredBridge } from '#page-services/page-bridge';
+import { modalsClosed } from '../dock-modals';
 import type { RecordingBackend } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { resetDockViewState } from '../dock-views';
@@ -62,7 +63,8 @@ function keepBarOnScreen({ state }: Dock): void {
 }
 
 function showPendingRecordingBar(dock: Dock): void {
-  dock.update({ pendingRecordingBar: true, view: 'recording' });
+  // Settings that were opened during the countdown would cover the way to stop.
+  dock.update({ ...modalsClosed, pendingRecordingBar: true, view: 'recording' });
   keepBarOnScreen(dock);
   if (!dock.state.showDesktopIcons) void quietly(getPageBridge().hideDesktopIcons(true));
 }
@@ -148,7 +150,8 @@ export async function beginRecordingOrCountdown(dock: Dock, request: RecordingSt
   const isCurrent = dock.fields.countdownGeneration.begin();
   beginPerformanceRun(dock, request);
   dock.fields.pendingCountdownRequest = request;
-  dock.update({ countdownActive: countdownSeconds !== null, startErrorMessage: null, recordingNotice: null });
+  const countdownActive = countdownSeconds !== null;
+  dock.update({ ...modalsClosed, countdownActive, startErrorMessage: null, recordingNotice: null });
   try {
     await clearTheScreen(dock, request);
   } catch (error) {

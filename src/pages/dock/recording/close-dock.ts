@@ -1,4 +1,5 @@
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
+import { modalsClosed } from '../dock-modals';
 import { stopInstantTimer } from '../dock-reveal';
 import type { Dock } from '../dock-store';
 import { selectCaptureTarget, selectRecordTarget } from '../dock-targets';
@@ -36,7 +37,7 @@ export async function closeDock(dock: Dock): Promise<void> {
     await quietly(bridge.minimizeDock());
   }
   if (!isCurrent()) return;
-  dock.update({ settingsOpen: false, accountOpen: false, modalFromDockMenu: false });
+  dock.update(modalsClosed);
   dock.update({ instant: true, dissolving: false, intent: 'record', captureMode: 'full-screen', view: 'picker' });
 }
 
