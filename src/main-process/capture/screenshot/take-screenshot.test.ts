@@ -226,6 +226,18 @@ test('a selection that opens meanwhile doesn’t take the frozen picture away', 
   expect(readLines('commands').filter((command) => !command.includes('0,0,2,2'))).toHaveLength(2);
 });
 
+test('a selection makes room for the next one at once, though its picture is still to come', async () => {
+  await take({ mode: 'full-screen' });
+  events = [];
+  screencapture(`sleep 0.3; cp '${folder}/screen.png' "$out"`);
+  areaFreeze.beginAreaFreezeRequest({ generation: 1, traceId: 1, bounds: display });
+  const screenshot = takeFrozen();
+  await new Promise(setImmediate);
+  expect(events).toEqual(['park the selection', 'hide the picker']);
+  expect(await screenshot).toMatchObject({ ok: true });
+  expect(events).toHaveLength(2);
+});
+
 test('a permission that has lapsed is noticed, and asked for again after two seconds', async () => {
   await take({ mode: 'full-screen' });
   const [{ length: before }, start] = [shots(), Date.now()];

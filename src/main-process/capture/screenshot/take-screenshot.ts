@@ -102,10 +102,11 @@ async function makeScreenshot(screenshot: Screenshot, freeze: AreaFreeze | null)
     if (freeze) traceAreaCapture(freeze.traceId, 'screen-recording-permission-unavailable');
     throw new Error(SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE);
   }
-  const frozen = freeze && (await waitForFreeze(freeze));
   if (isDockVisible()) captureDock.hideDockWindow();
-  // Before anything that can fail: a selection that stayed would go on taking every click.
+  // Before anything that can fail or last: a selection that stayed would go on taking every click, and the next one,
+  // begun meanwhile, would be hidden in its place.
   hideSelectionSurfaces();
+  const frozen = freeze && (await waitForFreeze(freeze));
   const folder = path.dirname(filePath);
   await mkdir(folder, { recursive: true });
   // The card, the editor and the library read and write the file.
