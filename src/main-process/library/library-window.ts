@@ -10,8 +10,8 @@ export function createLibraryWindow(): void {
   services.account.requireVerifiedActiveSession();
   const { library } = appWindows;
   if (isLiveWindow(library)) {
-    if (!library.isVisible()) library.show();
-    library.focus();
+    // The dock and the status menu leave another application active, over which a focus alone doesn't bring it.
+    library.show();
     return;
   }
   const window = createAppWindow({
