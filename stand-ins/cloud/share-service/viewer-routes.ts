@@ -7,8 +7,8 @@ import { type Routes, type ShareContext, success } from './share-context';
 import { currentVersionOf, type Share, stateOf } from './share-records';
 
 const COOKIE = 'share_viewer';
-const PLAYER_STYLE = `<style>body { max-width: 960px; margin-top: 6vh; }
-video { width: 100%; margin-top: 16px; border-radius: 10px; background: #000; }</style>`;
+const PLAYER_STYLE = `<style>body { max-width: 960px; margin-top: 6vh; overflow-wrap: anywhere; }
+video { width: 100%; max-height: 78vh; margin-top: 16px; border-radius: 10px; background: #000; }</style>`;
 
 const notAvailable = (): Answer => ({
   ...webPage('This video is not available', '<p>Its link has been disabled, has expired or never existed.</p>'),
