@@ -7,6 +7,12 @@ const PIXELS_A_LINE = 20;
 
 const isOnSurface = ({ target }: Event) => target instanceof Element && target.closest('[data-surface]') !== null;
 
+/** Those of windows, the dock and notices. Only menus and dialogs of this page take the keys from the windows. */
+const isOnDesktopButton = ({ target }: Event) =>
+  target instanceof Element &&
+  target.closest('a, button') !== null &&
+  !target.closest('[role=dialog], .menu-bar button');
+
 /** Sends one move at a time: a busy application gets fewer moves instead of a long queue. */
 function pointerQueue(connection: DesktopConnection) {
   const send = (input: PointerInput) => connection.call('sendPointer', input).catch(() => null);
@@ -54,7 +60,10 @@ export function passPointer(
   };
 
   const press = (event: MouseEvent) => {
-    if (!isOnSurface(event)) return;
+    if (!isOnSurface(event)) {
+      if (isOnDesktopButton(event)) event.preventDefault();
+      return;
+    }
     event.preventDefault();
     // The keys go to the windows again.
     (document.activeElement as HTMLElement | null)?.blur();
