@@ -54,3 +54,14 @@ test('a menu of the bar lies over the notice', async () => {
   await page.getByRole('menuitemradio', { name: 'No Camera' }).click({ timeout: 2000 });
   expect(dock.state.selectedCameraId).toBeNull();
 });
+
+test('a recording can be stopped while a message about it is shown', async () => {
+  installFakePageBridge({ getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }) });
+  const recordingNotice = { title: 'Recording without the camera', message: 'The camera was disconnected.' };
+  const dock = createTestDock({ view: 'recording', dockState: 'recording', recordingNotice });
+  await render(<CaptureDockPage dock={dock} />);
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The camera was disconnected.');
+  await page.getByRole('button', { name: 'Stop recording' }).click({ timeout: 2000 });
+  await page.getByRole('button', { name: 'Dismiss' }).click();
+  expect(dock.state.recordingNotice).toBeNull();
+});

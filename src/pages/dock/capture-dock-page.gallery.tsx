@@ -38,6 +38,14 @@ export default {
     }),
     height: 625,
   },
+  'camera-lost': page({
+    view: 'recording',
+    elapsedMs: 754_000,
+    recordingNotice: {
+      title: 'Recording without the camera',
+      message: 'The camera was disconnected. What the camera has recorded until now is kept.',
+    },
+  }),
   'cursor-not-saved': {
     ...page({
       view: 'recording',

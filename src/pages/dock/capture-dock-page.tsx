@@ -12,11 +12,13 @@ import {
   isRecoveryPromptShown,
   isUpdateNoticeShown,
 } from './banners/dock-banners';
+import { RecordingBanner } from './banners/recording-banner';
 import { RecoveryPrompt } from './banners/recovery-prompt';
 import { UpdateNotice } from './banners/update-notice';
 import { barPropertiesOf } from './bar-properties';
 import styles from './capture-dock-page.module.css';
 import { reportDockBounds } from './dock-bounds';
+import { isNoticeAboveBar } from './dock-modals';
 import { type Dock, useDockState } from './dock-store';
 import { quietly } from './quietly';
 import { warmSelectedCamera } from './recording/media/camera';
@@ -38,7 +40,13 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
   const globalShortcutBlocked = useGlobalShortcutConflict();
   useEffect(() => dock.update({ globalShortcutBlocked }), [dock, globalShortcutBlocked]);
 
-  const shownBanner = isRecoveryPromptShown(state) ? 'recovery' : isUpdateNoticeShown(state) && state.updateBanner;
+  const { recordingNotice, isDrawing } = state;
+  const isAboveBar = isNoticeAboveBar(state);
+  const shownBanner =
+    // The pen's colours stand in its place.
+    (isAboveBar && !isDrawing && 'recording') ||
+    (isRecoveryPromptShown(state) && 'recovery') ||
+    (isUpdateNoticeShown(state) && state.updateBanner);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each banner is another element
   useEffect(() => {
     if (!hasPageBridge()) return;
@@ -47,8 +55,10 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
 
   const isModalOpen = state.settingsOpen || state.accountOpen;
   const warmCamera = () => warmSelectedCamera(dock);
+  const closeNotice = () => dock.update({ recordingNotice: null });
   return (
     <div className={styles.layer}>
+      {shownBanner === 'recording' && <RecordingBanner ref={banner} notice={recordingNotice!} onClose={closeNotice} />}
       {shownBanner === 'recovery' && (
         <RecoveryPrompt
           ref={banner}
@@ -105,9 +115,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
           onClose={() => dock.update({ startErrorMessage: null })}
         />
       )}
-      {state.recordingNotice && (
-        <RecordingNotice notice={state.recordingNotice} onClose={() => dock.update({ recordingNotice: null })} />
-      )}
+      {recordingNotice && !isAboveBar && <RecordingNotice notice={recordingNotice} onClose={closeNotice} />}
     </div>
   );
 }

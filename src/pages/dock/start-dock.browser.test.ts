@@ -94,14 +94,15 @@ test('settings that were open while a screenshot hid the dock take mouse and key
   stop();
 });
 
-test('during a recording only a question takes the keyboard, which the person may be using', async () => {
+test('during a recording only a question takes mouse and keyboard, which the person may be using', async () => {
   const { main, dock, stop } = startWith({});
   const recordingNotice = { title: 'Recording without the camera', message: '' };
+  const requests = ['setDockInteractiveHold', 'setDockKeyboardFocus'] as const;
   dock.update({ view: 'recording', recordingNotice });
   await Promise.resolve();
-  expect(main.callsOf('setDockKeyboardFocus')).toEqual([[false]]);
+  for (const request of requests) expect(main.callsOf(request).flat()).toEqual([false]);
   dock.update({ recordingNotice: { ...recordingNotice, actions: [{ label: 'Try again', run: () => {} }] } });
   await Promise.resolve();
-  expect(main.callsOf('setDockKeyboardFocus')).toEqual([[false], [true]]);
+  for (const request of requests) expect(main.callsOf(request).flat()).toEqual([false, true]);
   stop();
 });

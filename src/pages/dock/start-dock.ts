@@ -8,19 +8,12 @@ import { handleDockShortcutCommand } from './dock-commands';
 import { followDevices } from './dock-devices';
 import { isDialogOpen } from './dock-modals';
 import { endInstantAfterEntry, stopInstantTimer } from './dock-reveal';
-import type { DockState } from './dock-state';
 import type { Dock } from './dock-store';
 import { resetDockViewState, surfaceOf } from './dock-views';
 import { quietly } from './quietly';
 import { startDockRecording } from './recording/start-dock-recording';
 
 const launchSurfaces = { 'mode-picker': 'mode-picker', recorder: 'dock', capture: 'capture-dock' } as const;
-
-/** What a person types into the recorded application must not put away a message that only tells of something. */
-const hasUseForKeys = (state: Readonly<DockState>): boolean =>
-  state.view === 'recording'
-    ? state.recordingNotice?.actions !== undefined
-    : state.view === 'controls' || isDialogOpen(state);
 
 /** What the main process must know of the dock to give it the mouse, the keyboard and its shortcuts. */
 function reportState(dock: Dock): (() => void)[] {
@@ -37,7 +30,7 @@ function reportState(dock: Dock): (() => void)[] {
       (takesEveryClick) => void quietly(bridge.setDockInteractiveHold?.(takesEveryClick)),
     ),
     dock.watch(
-      (state) => [state.dockOnScreen && hasUseForKeys(state)],
+      (state) => [state.dockOnScreen && (isDialogOpen(state) || state.view === 'controls')],
       (takesKeyboard) => void quietly(bridge.setDockKeyboardFocus?.(takesKeyboard)),
     ),
   ];

@@ -1,0 +1,24 @@
+import type { ComponentProps } from 'react';
+import type { RecordingNotice } from '../dock-state';
+import { BannerAction, BannerText, DockBanner } from './dock-banner';
+import styles from './dock-banner.module.css';
+
+export interface RecordingBannerProps extends Pick<ComponentProps<'section'>, 'ref'> {
+  notice: RecordingNotice;
+  onClose: () => void;
+}
+
+/** Something has happened to the recording, which goes on. */
+export const RecordingBanner = ({ notice: { title, message }, onClose, ...banner }: RecordingBannerProps) => (
+  <DockBanner role="alert" {...banner}>
+    <BannerText>
+      <span>
+        {title}
+        <span className={styles.detail} title={message}>
+          {message}
+        </span>
+      </span>
+    </BannerText>
+    <BannerAction onClick={onClose}>Dismiss</BannerAction>
+  </DockBanner>
+);
