@@ -7,5 +7,5 @@ import path from 'node:path';
 export default function setUp() {
   const folder = mkdtempSync(path.join(os.tmpdir(), 'lumarek-tests-'));
   process.env.TMPDIR = folder;
-  return () => rmSync(folder, { recursive: true, force: true });
+  return () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 }
