@@ -13,6 +13,7 @@ const INVISIBLE = 0.0001;
 const DEFAULT_CELL_PX = 14;
 const SMALLEST_CELL_PX = 4;
 const MOST_SCRATCHES = 12;
+const ROUNDING_ERROR = 1e-6;
 const BACKWARDS_TOLERANCE_SECONDS = 0.0001;
 
 export const getBlurOverlayOpacity = (overlay: BlurOverlay, time: VideoTime): number =>
@@ -87,11 +88,26 @@ export const layoutMosaic = (
   };
 };
 
+/** True for an overlay that a crop of the video has cut, and not for a rounding error. */
+const reachesOut = ({ x, y, width, height }: Rectangle): boolean =>
+  Math.min(x, y, 1 - x - width, 1 - y - height) < -ROUNDING_ERROR;
+
+const findOverlap = (a: Rectangle, b: Rectangle): Rectangle => {
+  const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)];
+  return {
+    x,
+    y,
+    width: Math.min(a.x + a.width, b.x + b.width) - x,
+    height: Math.min(a.y + a.height, b.y + b.height) - y,
+  };
+};
+
 const drawMosaic = (
   context: DrawingContext,
   scratches: MosaicScratches,
   source: CanvasImageSource,
   from: Rectangle,
+  cut: Rectangle | null,
   to: Rectangle,
   { columns, rows, radius }: ReturnType<typeof layoutMosaic>,
   opacity: number,
@@ -100,6 +116,8 @@ const drawMosaic = (
   if (!scratch) return;
   // Each cell gets its mean colour: single samples would flicker with every move of what lies below.
   scratch.context.imageSmoothingQuality = 'medium';
+  // Where there is no picture to take a colour from, a cell would let the video through.
+  if (cut) scratch.context.drawImage(source, cut.x, cut.y, cut.width, cut.height, 0, 0, columns, rows);
   scratch.context.drawImage(source, from.x, from.y, from.width, from.height, 0, 0, columns, rows);
   context.save();
   context.imageSmoothingEnabled = false;
@@ -149,6 +167,16 @@ export const applyBlurOverlaysToCanvas = ({
     if (!(opacity > INVISIBLE) || !hasArea(overlay)) continue;
     const box = placeInside(destination, overlay);
     const mosaic = layoutMosaic(overlay, box, useOverlayRenderScale);
-    drawMosaic(context, scratches, source, placeInside(sourceArea, overlay), box, mosaic, opacity);
+    const from = placeInside(sourceArea, overlay);
+    const cut = reachesOut(overlay) ? findOverlap(from, sourceArea) : null;
+    if (cut && !hasArea(cut)) continue;
+    context.save();
+    if (cut) {
+      context.beginPath();
+      context.rect(destX, destY, destWidth, destHeight);
+      context.clip();
+    }
+    drawMosaic(context, scratches, source, from, cut, box, mosaic, opacity);
+    context.restore();
   }
 };

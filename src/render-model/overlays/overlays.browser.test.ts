@@ -100,6 +100,16 @@ describe('blurred areas', () => {
     expect(countColors(overlays, [6, Number.NaN, 3])).toBe(1);
   });
 
+  test('that a crop has cut hide the picture up to its edge, and nothing beside it', () => {
+    const { context, pixel } = createTestCanvas(400, 200);
+    const source = createTestCanvas(200, 100, 'black').canvas;
+    const area = { sourceX: 0, sourceY: 0, sourceWidth: 200, sourceHeight: 100 };
+    const frame = { destX: 100, destY: 50, destWidth: 200, destHeight: 100 };
+    const overlays = [{ ...overlay, x: -0.45, width: 1, pixelSize: 100, animationStyle: 'none' as const }];
+    applyBlurOverlaysToCanvas({ ctx: context, source, overlays, time: 3, ...area, ...frame });
+    expect([pixel(99, 100), pixel(102, 100), pixel(208, 100)]).toEqual([white, [0, 0, 0], [0, 0, 0]]);
+  });
+
   test('begin to fade in right after a frame at their start', () => {
     const overlays = [overlay];
     const { context, pixel } = createTestCanvas(400, 200, 'white');
