@@ -1,6 +1,7 @@
 import type { CropRegion, Point } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
+import { cropVideo } from '../document/overlay-edits';
 import { merge } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 import { getCropDimensions, getCropRegion } from '../editor/inspector-values';
@@ -12,7 +13,9 @@ export function createCropActions(editor: Editor) {
   /** Of the video or of the canvas, whichever is being cropped. */
   const setRegion = (region: CropRegion | null) =>
     editor.edit((document) =>
-      merge(document, editor.getView().cropTarget === 'canvas' ? { canvasCropRegion: region } : { cropRegion: region }),
+      editor.getView().cropTarget === 'canvas'
+        ? merge(document, { canvasCropRegion: region })
+        : cropVideo(document, region),
     );
 
   return {

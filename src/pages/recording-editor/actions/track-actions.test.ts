@@ -77,6 +77,29 @@ describe('overlays', () => {
     expect(rangesOf(project().blurOverlays)).toEqual([[5, 8.3]]);
   });
 
+  test('a blurred area stays on what it hides when the video is cropped, and comes back with the whole video', () => {
+    const { overlays, crop, project } = createSampleEditor();
+    overlays.blur.addAtPlayhead();
+    const { id } = project().blurOverlays[0]!;
+    overlays.blur.resize(id, { x: 0.5, y: 0.2, width: 0.25, height: 0.1 });
+    crop.setRegion({ x: 0.25, y: 0.25, width: 0.5, height: 0.5 });
+    const near = (value: number) => expect.closeTo(value, 9);
+    expect(project().blurOverlays[0]).toMatchObject({
+      x: near(0.5),
+      y: near(-0.1),
+      width: near(0.5),
+      height: near(0.2),
+    });
+    crop.setRegion({ x: 0.9, y: 0, width: 0.1, height: 1 });
+    crop.setRegion(null);
+    expect(project().blurOverlays[0]).toMatchObject({
+      x: near(0.5),
+      y: near(0.2),
+      width: near(0.25),
+      height: near(0.1),
+    });
+  });
+
   test('only text may leave the frame, and its box follows its words', () => {
     const { overlays, project } = createSampleEditor();
     overlays.blur.addAtPlayhead();

@@ -1,7 +1,9 @@
-import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { CropRegion, Rectangle, Size } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay, ImageOverlay, Overlay, TextOverlay } from '#contracts/project/overlays';
 import { clamp } from '#render-model/base/numbers';
+import { placeInside } from '#render-model/base/rounded-rectangle';
+import { FULL_CROP_REGION, isValidCrop } from '#render-model/frame/canvas-crop';
 import { normalizeTextOverlayGeometry } from '#render-model/text/text-overlay-geometry';
 import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
 import {
@@ -160,6 +162,23 @@ export function resizeOverlay(document: Project, kind: OverlayKind, id: string, 
   const [x, y] = [clamp(box.x, 0, 1), clamp(box.y, 0, 1)];
   const [width, height] = [clamp(box.width, SMALLEST_BOX, 1 - x), clamp(box.height, SMALLEST_BOX, 1 - y)];
   return changeOverlay(document, kind, id, (overlay) => merge(overlay, { x, y, width, height }));
+}
+
+const partOf = (crop: CropRegion | null): Rectangle => (isValidCrop(crop) ? crop : FULL_CROP_REGION);
+
+/** A blurred area stays on what it hides. Texts and pictures keep their place in the frame. */
+export function cropVideo(document: Project, cropRegion: CropRegion | null): Project {
+  const [before, after] = [partOf(document.cropRegion), partOf(cropRegion)];
+  const follow = (overlay: BlurOverlay): BlurOverlay => {
+    const { x, y, width, height } = placeInside(before, overlay);
+    return merge(overlay, {
+      x: (x - after.x) / after.width,
+      y: (y - after.y) / after.height,
+      width: width / after.width,
+      height: height / after.height,
+    });
+  };
+  return merge(document, { cropRegion, blurOverlays: changeEach(document.blurOverlays, follow) });
 }
 
 /** An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left. */

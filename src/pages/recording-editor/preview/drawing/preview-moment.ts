@@ -11,7 +11,9 @@ import { getSegmentBorderRadiusAtTime, getSegmentPaddingAtTime } from '#render-m
 import type { TimeMaps } from '#render-model/timeline/time-maps';
 import { buildExportTimelineProjection, getCursorEndEffectTiming } from '#render-model/timeline/timeline-projection';
 import { getZoomStateAtTime, type ZoomState } from '#render-model/zoom/zoom-state';
+import { cropVideo } from '../../document/overlay-edits';
 import { changeById } from '../../document/pieces';
+import type { RecordingProjectState } from '../../document/recording-project';
 import type { PreviewPosition } from '../playback/preview-position';
 import type { PreviewInputs } from '../preview-inputs';
 import type { PreviewBackground } from './preview-background';
@@ -19,6 +21,7 @@ import type { PreviewBackground } from './preview-background';
 const NEAR_CUT_SECONDS = 0.0005;
 const NONE: readonly never[] = [];
 
+const uncrop = rememberFor((document: RecordingProjectState) => cropVideo(document, null));
 const toSet = rememberFor((ids: readonly string[]) => new Set(ids));
 
 const getArrangement = rememberFor(({ sortedSegments, validFillerBlocks }: TimeMaps) => ({
@@ -108,7 +111,10 @@ export function describeScene(
     cursorSettings: document.cursorSettings,
     cursorLoopTargetMs: first && 1000 * getSegmentSourceTimelineStartTime(first),
     annotationData: card ? null : document.annotationData,
-    blurOverlays: shown(document.blurOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
+    blurOverlays: shown((isCroppingVideo ? uncrop(document) : document).blurOverlays, (overlay) => ({
+      ...overlay,
+      animationStyle: 'none' as const,
+    })),
     imageOverlays,
     textOverlays: shown(document.textOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
     subtitleCaptions: card ? NONE : inputs.subtitleCaptions,
