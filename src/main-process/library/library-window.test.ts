@@ -9,13 +9,15 @@ import { registerLibraryWindow } from './library-window';
 
 let isSignedIn: boolean;
 let page: BrowserWindow;
+/** Whether the library could be seen each time that the Dock icon was brought in line. */
+const iconUpdates: boolean[] = [];
 providePartialServices({
   account: {
     requireVerifiedActiveSession: () => {
       if (!isSignedIn) throw new Error('Authentication required.');
     },
   },
-  shell: { ensureDockIcon: () => {} },
+  shell: { ensureDockIcon: () => void iconUpdates.push(appWindows.library?.isVisible() === true) },
 });
 registerLibraryWindow();
 registerExportNotification();
@@ -45,10 +47,13 @@ test('the library opens once, on the display of the dock, for a signed-in user',
   const library = appWindows.library as never as BrowserWindow;
   expect(library.getBounds()).toMatchObject(second);
   library.emit('ready-to-show');
+  expect(iconUpdates.at(-1)).toBe(true);
   library.hide();
   await openLibrary();
   expect(appWindows.library).toBe(library);
   expect(library.isVisible()).toBe(true);
+  library.destroy();
+  expect(iconUpdates.at(-1)).toBe(false);
 });
 
 test('a finished export is announced, and a click shows it', async () => {

@@ -25,10 +25,12 @@ export function createLibraryWindow(): void {
     window.show();
     window.focus();
   });
+  // Not before: the icon may depend on a window that can be seen.
+  window.on('show', () => services.shell.ensureDockIcon('library-shown'));
   window.once('closed', () => {
     if (appWindows.library === window) appWindows.library = null;
+    services.shell.ensureDockIcon('library-closed');
   });
-  services.shell.ensureDockIcon('library-opened');
 }
 
 export function registerLibraryWindow(): void {
