@@ -2,17 +2,15 @@ import type { Rectangle, Size } from '#contracts/base/geometry';
 import { messageOf } from '#contracts/base/message-of';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import type { CaptureExportSettings, CaptureManifest } from '#contracts/project/capture-manifest';
-import type { BlurOverlay } from '#contracts/project/overlays';
 import { measureEditorPerformanceAsync } from '#page-services/diagnostics/editor-performance';
 import { clamp } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
-import { applyBlurOverlaysToCanvas, layoutMosaic } from '#render-model/overlays/blur-overlay-render';
+import { applyBlurOverlaysToCanvas } from '#render-model/overlays/blur-overlay-render';
 import { applyImageOverlaysToCanvasWithBitmaps } from '#render-model/overlays/image-overlay-render';
 import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
 import { renderWallpaperBackgroundRaster, trimWallpaperRasters } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
-import { rectToPixels } from '#shared/boxes/unit-geometry.ts';
 import { awaitsBalancedCrop, listShownTexts, takeBalancedCrop } from '../document/framing';
 import { drawAnnotation } from '../drawing/annotation-drawing';
 import { paintCaptureBackground } from '../drawing/background-drawing';
@@ -95,39 +93,23 @@ async function drawCaptureBackground(
   }
 }
 
-/** The whole pixels around boxes that are given in fractions of a canvas, up to a distance beside it. */
-function findPixelsUnder(boxes: readonly Rectangle[], canvas: Size, reach = 0): Rectangle {
-  const span = (start: 'x' | 'y', side: keyof Size) => {
-    const limit = (pixel: number) => clamp(pixel, -reach, canvas[side] + reach);
-    return [
-      limit(Math.floor(Math.min(...boxes.map((box) => box[start])) * canvas[side])),
-      limit(Math.ceil(Math.max(...boxes.map((box) => box[start] + box[side])) * canvas[side])),
+/** The whole pixels around boxes that are given in fractions of a canvas. */
+function findPixelsUnder(boxes: readonly Rectangle[], canvas: Size): Rectangle {
+  const span = (start: 'x' | 'y', side: keyof Size) =>
+    [
+      clamp(Math.floor(Math.min(...boxes.map((box) => box[start])) * canvas[side]), 0, canvas[side]),
+      clamp(Math.ceil(Math.max(...boxes.map((box) => box[start] + box[side])) * canvas[side]), 0, canvas[side]),
     ] as const;
-  };
   const [[x, right], [y, bottom]] = [span('x', 'width'), span('y', 'height')];
   return { x, y, width: right - x, height: bottom - y };
 }
 
-function measureLongestCell(blurs: readonly BlurOverlay[], canvas: Size): number {
-  const sides = blurs.flatMap((blur) => {
-    const { width, height } = rectToPixels(blur, canvas);
-    const { columns, rows } = layoutMosaic(blur, { width, height }, true);
-    return [width / columns, height / rows];
-  });
-  return Math.ceil(Math.max(...sides));
-}
-
 function drawBlurs(context: Context, { blurOverlays }: CaptureManifest, releases: (() => void)[]): void {
   const { width, height } = context.canvas;
-  const visible = findPixelsUnder(blurOverlays, context.canvas);
-  if (blurOverlays.length === 0 || !hasArea(visible)) return;
-  const under = findPixelsUnder(blurOverlays, context.canvas, measureLongestCell(blurOverlays, context.canvas));
+  const under = findPixelsUnder(blurOverlays, context.canvas);
+  if (blurOverlays.length === 0 || !hasArea(under)) return;
   // Where two overlap, each is a mosaic of the picture, not of the other.
   const copy = createCanvas(under, 'Failed to create export canvas.', releases);
-  // A cell that is cut by the canvas's edge needs pixels beyond it: with none, it would let the picture through.
-  const { x, y, ...size } = visible;
-  copy.drawImage(context.canvas, x, y, size.width, size.height, 0, 0, under.width, under.height);
-  copy.clearRect(-under.x, -under.y, width, height);
   copy.drawImage(context.canvas, -under.x, -under.y);
   applyBlurOverlaysToCanvas({
     ctx: context,
