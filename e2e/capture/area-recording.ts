@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
+import { readdirSync } from 'node:fs';
+import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 
-/** A person selects an area from the dock, gives up during the countdown, and then records the area after all. */
+/** A person selects an area from the dock, gives up during the countdown, records it after all and begins anew. */
 await scenario(
   'area-recording',
   async (machine) => {
@@ -24,6 +26,12 @@ await scenario(
     assert.ok(overlay.record.isShown);
 
     await dock.click({ role: 'button', name: 'Record' });
+    await dock.waitFor({ role: 'button', name: 'Stop recording' });
+    await dock.click({ role: 'button', name: 'More controls' });
+    await dock.click({ role: 'button', name: 'Replay' });
+    await dock.waitFor({ role: 'button', name: 'Cancel recording countdown' });
+    await dock.waitFor({ role: 'button', name: 'Stop recording' });
+    assert.deepEqual([overlay.record.isShown, overlay.record.takesMouse], [true, false]);
     await dock.click({ role: 'button', name: 'Stop recording' });
     const editor = await lumarek.window('/');
     await untilLoaded(editor);
@@ -36,6 +44,8 @@ await scenario(
     });
     assert.equal(shape.toFixed(2), (700 / 400).toFixed(2));
     machine.keep('editor.png', await lumarek.picture());
+    const recordings = readdirSync(path.join(machine.temporaryFolder, 'lumarek-recordings'));
+    assert.equal(recordings.filter((name) => name.endsWith('.mp4')).length, 1, recordings.join(', '));
   },
   { withWindows: true },
 );
