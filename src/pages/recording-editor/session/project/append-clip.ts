@@ -3,6 +3,7 @@ import type { CursorData } from '#contracts/capture/cursor-data';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
 import { getTimeMaps } from '../../document/derived';
+import { cropVideo } from '../../document/overlay-edits';
 import { merge } from '../../document/pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
 
@@ -114,6 +115,8 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
       voiceoverSegmentId: ids.get(segment.voiceoverSegmentId ?? ''),
     }),
   );
+  // The project's crop is the clip's too from now on.
+  const { blurOverlays } = cropVideo(clip, project.cropRegion);
   const voiceovers = clip.voiceoverSegments.map((voiceover) => shift(voiceover, outputEnd, ids.get(voiceover.id)));
   const appendIds = (key: 'removedVideoAudioSegmentIds' | 'deletedVideoAudioSegmentIds' | 'hiddenCursorSegmentIds') => [
     ...project[key],
@@ -133,7 +136,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     cursorData: mergeCursorData(project.cursorData, clip.cursorData, recordingEnd * 1000),
     annotationData: mergeAnnotations(project.annotationData, clip.annotationData, recordingEnd * 1000),
     zoomPoints: [...project.zoomPoints, ...clip.zoomPoints.map((zoom) => shift(zoom, recordingEnd))],
-    blurOverlays: [...project.blurOverlays, ...clip.blurOverlays.map((overlay) => shift(overlay, videoEnd))],
+    blurOverlays: [...project.blurOverlays, ...blurOverlays.map((overlay) => shift(overlay, videoEnd))],
     imageOverlays: [...project.imageOverlays, ...clip.imageOverlays.map((overlay) => shift(overlay, videoEnd))],
     textOverlays: [...project.textOverlays, ...clip.textOverlays.map((overlay) => shift(overlay, videoEnd))],
     fillerBlocks: appendCards(project, clip),

@@ -138,9 +138,14 @@ test('a clip follows the project on each axis, also when that was trimmed, and i
   const { bench, session, editor, change, currentWork } = await openWithWork();
   const { videoSegments, fillerBlocks, zoomPresetSettings } = editor.getDocument();
   const zoom = { ...zoomPresetSettings, id: 'zoom', startTime: 1, endTime: 3, centerX: 0.5, centerY: 0.5 };
-  change({ zoomPoints: [zoom], removedVideoAudioSegmentIds: [videoSegments[1]!.id] });
+  const blur = { id: 'blur', startTime: 1, endTime: 3, x: 0.5, y: 0.5, width: 0.25, height: 0.25 };
+  change({ zoomPoints: [zoom], blurOverlays: [blur], removedVideoAudioSegmentIds: [videoSegments[1]!.id] });
   await session.save();
-  change({ videoSegments: videoSegments.slice(0, 1), fillerBlocks: [{ ...fillerBlocks[0]!, sequenceIndex: 1 }] });
+  change({
+    videoSegments: videoSegments.slice(0, 1),
+    fillerBlocks: [{ ...fillerBlocks[0]!, sequenceIndex: 1 }],
+    cropRegion: { x: 0.5, y: 0.5, width: 0.5, height: 0.5 },
+  });
   const before = await currentWork();
 
   await Promise.all([session.importProjectAsClip(), session.importProjectAsClip()]);
@@ -153,6 +158,8 @@ test('a clip follows the project on each axis, also when that was trimmed, and i
   expect(after.cursorData?.positions.map(({ timestamp }) => timestamp)).toEqual([0, 9900, 9900, 19_800]);
   expect(after.zoomPoints.at(-1)?.startTime).toBe(10.9);
   expect(after.imageOverlays.at(-1)).toMatchObject({ startTime: 5, src: 'logo' });
+  // The project's crop shows the clip too, and the blurred area stays on what it hides.
+  expect(after.blurOverlays.at(-1)).toMatchObject({ startTime: 5, x: 0, y: 0, width: 0.5, height: 0.5 });
   expect(after.voiceoverSegments.at(-1)).toMatchObject({ startTime: 15, audioUrl: 'voice' });
   expect(after.fillerBlocks.map((card) => [card.sequenceIndex, card.sequenceOrder])).toEqual([
     [1, 0],
