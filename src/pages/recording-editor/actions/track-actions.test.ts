@@ -100,6 +100,18 @@ describe('overlays', () => {
     });
   });
 
+  test('a picture keeps its shape and its corner when the video is cropped', () => {
+    const { overlays, crop, project } = createSampleEditor();
+    overlays.image.addAtPlayhead();
+    const { id } = project().imageOverlays[0]!;
+    overlays.image.resize(id, { x: 0.8, y: 0, width: 0.2, height: 0.2 });
+    const near = (value: number) => expect.closeTo(value, 9);
+    crop.setRegion({ x: 0, y: 0, width: 0.5, height: 1 });
+    expect(project().imageOverlays[0]).toMatchObject({ x: near(0.6), y: 0, width: near(0.4), height: 0.2 });
+    crop.setRegion(null);
+    expect(project().imageOverlays[0]).toMatchObject({ x: near(0.8), width: near(0.2) });
+  });
+
   test('only text may leave the frame, and its box follows its words', () => {
     const { overlays, project } = createSampleEditor();
     overlays.blur.addAtPlayhead();

@@ -166,7 +166,7 @@ export function resizeOverlay(document: Project, kind: OverlayKind, id: string, 
 
 const partOf = (crop: CropRegion | null): Rectangle => (isValidCrop(crop) ? crop : FULL_CROP_REGION);
 
-/** A blurred area stays on what it hides. Texts and pictures keep their place in the frame. */
+/** A blurred area stays on what it hides. Texts and pictures keep their place in the frame, and pictures their shape. */
 export function cropVideo(document: Project, cropRegion: CropRegion | null): Project {
   const [before, after] = [partOf(document.cropRegion), partOf(cropRegion)];
   const follow = (overlay: BlurOverlay): BlurOverlay => {
@@ -178,7 +178,17 @@ export function cropVideo(document: Project, cropRegion: CropRegion | null): Pro
       height: height / after.height,
     });
   };
-  return merge(document, { cropRegion, blurOverlays: changeEach(document.blurOverlays, follow) });
+  const stretch = (before.width / before.height) * (after.height / after.width);
+  const keepShape = (overlay: ImageOverlay): ImageOverlay => {
+    const width = overlay.width * stretch;
+    const shareOfRoom = overlay.width === 1 ? 0.5 : overlay.x / (1 - overlay.width);
+    return merge(overlay, { width, x: shareOfRoom * (1 - width) });
+  };
+  return merge(document, {
+    cropRegion,
+    blurOverlays: changeEach(document.blurOverlays, follow),
+    imageOverlays: changeEach(document.imageOverlays, keepShape),
+  });
 }
 
 /** An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left. */

@@ -98,10 +98,11 @@ export function describeScene(
     const { selectedOverlayId } = inputs;
     return isPlaying || selectedOverlayId === null ? overlays : changeById(overlays, selectedOverlayId, unfade);
   };
-  const imageOverlays = shown(document.imageOverlays, (overlay) =>
+  const isCroppingVideo = cropTarget === 'screenshot';
+  const placed = isCroppingVideo ? uncrop(document) : document;
+  const imageOverlays = shown(placed.imageOverlays, (overlay) =>
     overlay.animation === 'fade' ? { ...overlay, animation: 'none' } : overlay,
   );
-  const isCroppingVideo = cropTarget === 'screenshot';
   const [first] = maps.sortedSegments;
   return {
     ...background,
@@ -111,10 +112,7 @@ export function describeScene(
     cursorSettings: document.cursorSettings,
     cursorLoopTargetMs: first && 1000 * getSegmentSourceTimelineStartTime(first),
     annotationData: card ? null : document.annotationData,
-    blurOverlays: shown((isCroppingVideo ? uncrop(document) : document).blurOverlays, (overlay) => ({
-      ...overlay,
-      animationStyle: 'none' as const,
-    })),
+    blurOverlays: shown(placed.blurOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
     imageOverlays,
     textOverlays: shown(document.textOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
     subtitleCaptions: card ? NONE : inputs.subtitleCaptions,
