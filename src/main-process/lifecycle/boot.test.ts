@@ -43,6 +43,8 @@ providePartialServices({
   captureDock: {
     makeWayForEditor: () => {},
     startDockActivationTrace: () => {},
+    traceDock: () => {},
+    showDefaultDockViewForActivation: note('show the dock'),
     createDockWindow: ({ showOnReady } = {}) => {
       events.push(showOnReady ? 'open the dock' : 'open the dock out of sight');
       appWindows.dock ??= new BrowserWindow() as never;
@@ -217,6 +219,19 @@ test('a restart for an update counts as a quit while the windows close, and is l
   app.emit('before-quit');
   app.emit('window-all-closed');
   expect(app.asked).toEqual([['quit']]);
+});
+
+test('an update that cannot be installed gives the application back', () => {
+  for (const window of BrowserWindow.getAllWindows()) window.destroy();
+  autoUpdater.emit('error', new Error('no network'));
+  expect(events).toEqual([]);
+
+  autoUpdater.emit('before-quit-for-update');
+  expect(globalShortcut.registered.size).toBe(0);
+  autoUpdater.emit('error', new Error('The disk is read-only.'));
+  expect(appState.isAppQuitting).toBe(false);
+  expect(globalShortcut.registered.size).toBe(1);
+  expect(events.at(-1)).toBe('show the dock');
 });
 
 test.each([

@@ -9,6 +9,7 @@ import {
 } from '../shell/analytics/analytics';
 import { attemptEach } from '../shell/attempt';
 import { crashReportStore } from '../shell/diagnostics/crash-reports';
+import { handleActivation } from '../shell/launch/activation';
 import { recordDownloadedUpdateForNextLaunch, stopAppUpdater } from '../shell/updates/app-updater';
 import { getPreferredEditorWindow } from '../shell/windows/active-editor-window';
 import { pushUpdateStatusToDock, stopPushingUpdateStatusToDock } from './boot';
@@ -102,6 +103,13 @@ function finishQuit(): void {
   });
 }
 
+/** The new release can't be started. Every window has closed for it, and the shortcuts are gone. */
+function goOnWithoutUpdate(): void {
+  if (!isRestartingForUpdate) return;
+  cancelQuit();
+  handleActivation();
+}
+
 export function installQuitHandlers(): void {
   app.on('before-quit', prepareToQuit);
   // This quit closes the windows first, and is announced to the application only afterwards.
@@ -109,6 +117,7 @@ export function installQuitHandlers(): void {
     isRestartingForUpdate = true;
     prepareToQuit();
   });
+  autoUpdater.on('error', goOnWithoutUpdate);
   app.on('will-quit', finishQuit);
   app.on('window-all-closed', () => {
     if (isRestartingForUpdate) return;
