@@ -112,6 +112,17 @@ describe('overlays', () => {
     expect(project().imageOverlays[0]).toMatchObject({ x: near(0.8), width: near(0.2) });
   });
 
+  test('a blurred area that a crop has cut is moved and resized where it lies', () => {
+    const { overlays, crop, project } = createSampleEditor();
+    overlays.blur.addAtPlayhead();
+    const { id } = project().blurOverlays[0]!;
+    overlays.blur.resize(id, { x: 0.25, y: 0.2, width: 0.5, height: 0.1 });
+    crop.setRegion({ x: 0.5, y: 0, width: 0.5, height: 1 });
+    overlays.blur.move(id, -0.5, 0.3);
+    overlays.blur.resize(id, { x: -0.5, y: 0.3, width: 0.75, height: 0.1 });
+    expect(project().blurOverlays[0]).toMatchObject({ x: -0.5, y: 0.3, width: 0.75, height: 0.1 });
+  });
+
   test('only text may leave the frame, and its box follows its words', () => {
     const { overlays, project } = createSampleEditor();
     overlays.blur.addAtPlayhead();

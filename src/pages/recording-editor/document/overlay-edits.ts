@@ -3,6 +3,7 @@ import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay, ImageOverlay, Overlay, TextOverlay } from '#contracts/project/overlays';
 import { clamp } from '#render-model/base/numbers';
 import { placeInside } from '#render-model/base/rounded-rectangle';
+import { difference } from '#render-model/base/vectors';
 import { FULL_CROP_REGION, isValidCrop } from '#render-model/frame/canvas-crop';
 import { normalizeTextOverlayGeometry } from '#render-model/text/text-overlay-geometry';
 import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
@@ -13,6 +14,7 @@ import {
   type Span,
 } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
 import { derive, getReferenceVideoDimensions } from './derived';
 import { changeById, changeEach, isSameTime, merge, type Patch } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
@@ -69,7 +71,7 @@ export const OVERLAY_KIND_CONFIGS: { [Kind in OverlayKind]: OverlayKindConfig<Ov
 };
 
 const SHORTEST_OVERLAY_SECONDS = 1;
-const SMALLEST_BOX = 0.02;
+const SMALLEST_BOX: Size = { width: 0.02, height: 0.02 };
 const END_MARGIN_SECONDS = 0.05;
 
 export const getOverlays = <Kind extends OverlayKind>(document: Project, kind: Kind) =>
@@ -154,15 +156,12 @@ export const removeOverlay = (document: Project, kind: OverlayKind, id: string):
 export const moveOverlay = (document: Project, kind: OverlayKind, id: string, x: number, y: number): Project =>
   changeOverlay(document, kind, id, (overlay) =>
     OVERLAY_KIND_CONFIGS[kind].constrainPositionToFrame
-      ? merge(overlay, { x: clamp(x, 0, 1 - overlay.width), y: clamp(y, 0, 1 - overlay.height) })
+      ? merge(overlay, moveRectWithin(overlay, difference({ x, y }, overlay)))
       : merge(overlay, { x, y }),
   );
 
-export function resizeOverlay(document: Project, kind: OverlayKind, id: string, box: Rectangle): Project {
-  const [x, y] = [clamp(box.x, 0, 1), clamp(box.y, 0, 1)];
-  const [width, height] = [clamp(box.width, SMALLEST_BOX, 1 - x), clamp(box.height, SMALLEST_BOX, 1 - y)];
-  return changeOverlay(document, kind, id, (overlay) => merge(overlay, { x, y, width, height }));
-}
+export const resizeOverlay = (document: Project, kind: OverlayKind, id: string, box: Rectangle): Project =>
+  changeOverlay(document, kind, id, (overlay) => merge(overlay, clampRect(box, SMALLEST_BOX, roomAround(overlay))));
 
 const partOf = (crop: CropRegion | null): Rectangle => (isValidCrop(crop) ? crop : FULL_CROP_REGION);
 
