@@ -116,7 +116,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     }),
   );
   // The project's crop is the clip's too from now on.
-  const { blurOverlays } = cropVideo(clip, project.cropRegion);
+  const { blurOverlays, imageOverlays } = cropVideo(clip, project.cropRegion);
   const voiceovers = clip.voiceoverSegments.map((voiceover) => shift(voiceover, outputEnd, ids.get(voiceover.id)));
   const appendIds = (key: 'removedVideoAudioSegmentIds' | 'deletedVideoAudioSegmentIds' | 'hiddenCursorSegmentIds') => [
     ...project[key],
@@ -137,7 +137,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     annotationData: mergeAnnotations(project.annotationData, clip.annotationData, recordingEnd * 1000),
     zoomPoints: [...project.zoomPoints, ...clip.zoomPoints.map((zoom) => shift(zoom, recordingEnd))],
     blurOverlays: [...project.blurOverlays, ...blurOverlays.map((overlay) => shift(overlay, videoEnd))],
-    imageOverlays: [...project.imageOverlays, ...clip.imageOverlays.map((overlay) => shift(overlay, videoEnd))],
+    imageOverlays: [...project.imageOverlays, ...imageOverlays.map((overlay) => shift(overlay, videoEnd))],
     textOverlays: [...project.textOverlays, ...clip.textOverlays.map((overlay) => shift(overlay, videoEnd))],
     fillerBlocks: appendCards(project, clip),
     cameraSegments: [...project.cameraSegments, ...cameraSegments],
