@@ -30,7 +30,7 @@ export interface ScreenRecorderService {
 /** What is left of a recording whose dock has ended before it. */
 export type UnopenedRecording = Pick<
   RecordingHandoff,
-  'videoPath' | 'videoPaths' | 'hasMicAudio' | 'cameraPath' | 'cursorPath'
+  'videoPath' | 'videoPaths' | 'hasMicAudio' | 'cameraPath' | 'cameraStartOffsetSeconds' | 'cursorPath'
 >;
 
 /** The folder where recordings lie until an editor takes them over. */

@@ -8,6 +8,14 @@ const RESUMED = 'resumed';
 
 export const isCursorJournal = (filePath: string) => filePath.endsWith(SUFFIX);
 
+/** What the first line says of the recording. */
+interface JournalHead {
+  screenWidth: number;
+  screenHeight: number;
+  /** When the video's first picture was taken, in wall-clock milliseconds. */
+  startedAtEpochMs: number;
+}
+
 /**
  * The cursor's track beside the video of a running recording. The dock saves the whole track at the end. This is for a
  * dock that doesn't live that long: the video alone shows no cursor.
@@ -15,14 +23,17 @@ export const isCursorJournal = (filePath: string) => filePath.endsWith(SUFFIX);
 export class CursorJournal {
   readonly #filePath: string;
   #written: Promise<void> = Promise.resolve();
+  #isEmpty = true;
 
-  constructor(videoPath: string, size: { screenWidth: number; screenHeight: number }) {
+  constructor(videoPath: string) {
     this.#filePath = videoPath.replace(/\.[a-z0-9]+$/, SUFFIX);
-    this.#append(size);
   }
 
-  add(points: readonly CursorPoint[]): void {
-    if (points.length > 0) this.#append(points);
+  add(points: readonly CursorPoint[], head: JournalHead): void {
+    if (points.length === 0) return;
+    if (this.#isEmpty) this.#append(head);
+    this.#isEmpty = false;
+    this.#append(points);
   }
 
   markResume(): void {
@@ -49,19 +60,22 @@ function parseLine(line: string): unknown {
   }
 }
 
-export async function readCursorJournal(filePath: string): Promise<CursorData> {
+export async function readCursorJournal(
+  filePath: string,
+): Promise<{ track: CursorData; startedAtEpochMs: number | undefined }> {
   const positions: CursorPoint[] = [];
   const sliceMarkers: number[] = [];
-  let size = {};
+  let head: Partial<JournalHead> = {};
   let isResumed = false;
   for (const line of (await readFile(filePath, 'utf8')).split('\n')) {
     const entry = parseLine(line);
     if (entry === RESUMED) isResumed = true;
-    if (isJsonObject(entry)) size = entry;
+    if (isJsonObject(entry)) head = entry;
     if (!Array.isArray(entry)) continue;
     if (isResumed) sliceMarkers.push(entry[0].timestamp / 1000);
     isResumed = false;
     positions.push(...entry);
   }
-  return { positions, ...size, sliceMarkers };
+  const { startedAtEpochMs, ...size } = head;
+  return { track: { positions, ...size, sliceMarkers }, startedAtEpochMs };
 }

@@ -54,8 +54,7 @@ export class CursorTracker {
     this.#sentUntil = Number.NEGATIVE_INFINITY;
     this.#area = captureRect ?? { x: 0, y: 0, ...screen.getPrimaryDisplay().size };
     this.#marksOutside = captureRect !== null;
-    const { width: screenWidth, height: screenHeight } = this.#area;
-    this.#journal = recording && new CursorJournal(recording.outputPath, { screenWidth, screenHeight });
+    this.#journal = recording && new CursorJournal(recording.outputPath);
     this.#cursorType = 'default';
     startCursorTypeTracking((cursorType) => {
       this.#cursorType = cursorType;
@@ -107,10 +106,15 @@ export class CursorTracker {
     const points = this.#pending;
     this.#pending = [];
     this.#sentUntil = points.at(-1)?.timestamp ?? this.#sentUntil;
-    this.#journal?.add(points);
+    this.#addToJournal(points);
     if (points.length > 0 && isLiveWindow(this.#target)) {
       sendToPage(this.#target.webContents, 'cursor-position-batch', points);
     }
+  }
+
+  #addToJournal(points: CursorPoint[]): void {
+    const { width: screenWidth, height: screenHeight } = this.#area;
+    this.#journal?.add(points, { screenWidth, screenHeight, startedAtEpochMs: this.#clock.startedAt });
   }
 
   /** Samples of the same moment as a picture get the picture's time, though they were started by different programs. */
@@ -151,7 +155,7 @@ export class CursorTracker {
     this.#timers = [];
     const tail = this.#pending;
     this.#pending = [];
-    this.#journal?.add(tail);
+    this.#addToJournal(tail);
     this.#target = null;
     this.#buttons = { pressed: false };
     this.#newPress = null;

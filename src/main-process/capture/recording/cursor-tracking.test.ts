@@ -273,8 +273,8 @@ test('the track lies beside the video until the dock has saved it', async () => 
   vi.useRealTimers();
 
   const saved = await vi.waitFor(async () => {
-    const track = await readCursorJournal(journal);
-    expect(track.positions.length).toBeGreaterThan(3);
+    const { track, startedAtEpochMs } = await readCursorJournal(journal);
+    expect([track.positions.length > 3, startedAtEpochMs]).toEqual([true, START]);
     return track;
   });
   const [, , afterPause] = saved.positions;

@@ -55,7 +55,9 @@ test('each recording that has reached no editor is offered once, with its parts,
     'camera-100400.mp4': silent,
     'camera-100400-normalized.mp4': 'half',
     'sck-200000.mp4': silent,
-    'sck-200000-cursor.jsonl': '{"screenWidth":800}\n[{"x":0,"y":1,"timestamp":16}]\n[{"x":0,',
+    'sck-200000-cursor.jsonl':
+      '{"screenWidth":800,"startedAtEpochMs":200700}\n[{"x":0,"y":1,"timestamp":16}]\n[{"x":0,',
+    'camera-201000.mp4': silent,
     'recording-205000.webm': 'no boxes',
     'camera-205000.webm': silent,
     'sck-300000.mp4': silent,
@@ -66,7 +68,13 @@ test('each recording that has reached no editor is offered once, with its parts,
   const parts = [at('sck-100000-seg1.mp4'), at('sck-100000-seg2.mp4')];
   expect(offers).toEqual([
     { videoPath: parts[0], videoPaths: parts, hasMicAudio: true, cameraPath: at('camera-100400.mp4') },
-    { videoPath: at('sck-200000.mp4'), hasMicAudio: false, cursorPath: expect.any(String) },
+    {
+      videoPath: at('sck-200000.mp4'),
+      hasMicAudio: false,
+      cameraPath: at('camera-201000.mp4'),
+      cameraStartOffsetSeconds: 0.3,
+      cursorPath: expect.any(String),
+    },
     { videoPath: at('recording-205000.webm'), hasMicAudio: false, cameraPath: at('camera-205000.webm') },
     { videoPath: at('sck-300000.mp4'), hasMicAudio: false },
   ]);

@@ -3,9 +3,11 @@
  * that no session holds has therefore never reached an editor: its dock has died, or has gone with a quit or a sign-out.
  */
 import { rm, stat } from 'node:fs/promises';
+import path from 'node:path';
 import { appState } from '../../app-state';
 import { hasSoundTrack } from '../../has-sound-track';
 import { services } from '../../services';
+import type { UnopenedRecording } from '../../services/recording';
 import { isCursorJournal, readCursorJournal } from './cursor-journal';
 import { isStale, listUnusedRecordings, saveRecordingData, untilWritten } from './recordings-folder';
 
@@ -22,13 +24,21 @@ async function keepWritten(files: string[]): Promise<string[]> {
   return files.filter((_, index) => sizes[index]! > 0);
 }
 
-/** The video is worth having without it. */
-async function saveCursorTrack(journalPath: string): Promise<string | null> {
+/** What the dock would have told the editor. The video is worth having without it. */
+async function restoreFacts(journalPath: string, cameraPath: string | undefined): Promise<Partial<UnopenedRecording>> {
   try {
-    return await saveRecordingData('cursor', JSON.stringify(await readCursorJournal(journalPath)));
+    const { track, startedAtEpochMs } = await readCursorJournal(journalPath);
+    const cameraStartOffsetSeconds =
+      cameraPath !== undefined && startedAtEpochMs !== undefined
+        ? Math.max(0, (namedAtMs(path.parse(cameraPath).name) - startedAtEpochMs) / 1000)
+        : undefined;
+    return {
+      cursorPath: await saveRecordingData('cursor', JSON.stringify(track)),
+      ...(cameraStartOffsetSeconds !== undefined && { cameraStartOffsetSeconds }),
+    };
   } catch (error) {
     console.error(`[recording] The cursor track ${journalPath} could not be restored:`, error);
-    return null;
+    return {};
   }
 }
 
@@ -36,18 +46,17 @@ async function offerRecording(screenFiles: string[], cameraFiles: string[]): Pro
   const videoPaths = await keepWritten(screenFiles.filter((file) => !isCursorJournal(file)));
   const [videoPath] = videoPaths;
   if (videoPath === undefined || (await isStale(screenFiles))) return;
-  const journalPath = screenFiles.find(isCursorJournal);
-  const cursorPath = journalPath === undefined ? null : await saveCursorTrack(journalPath);
   // A normalised copy beside the recorded file is unfinished, and sorts before it.
   const cameraPath = (await keepWritten(cameraFiles)).at(-1);
+  const journalPath = screenFiles.find(isCursorJournal);
   await services.editorRecovery.offerRecording({
     videoPath,
     ...(videoPaths.length > 1 && { videoPaths }),
     hasMicAudio: await hasSoundTrack(videoPath),
     ...(cameraPath && { cameraPath }),
-    ...(cursorPath && { cursorPath }),
+    ...(journalPath && (await restoreFacts(journalPath, cameraPath))),
   });
-  if (cursorPath) await rm(journalPath!, { force: true });
+  if (journalPath) await rm(journalPath, { force: true });
 }
 
 async function offerAll(): Promise<void> {
