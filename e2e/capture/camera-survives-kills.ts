@@ -51,6 +51,8 @@ await scenario(
     machine.keep('offer.png', await lumarek.picture());
     const editor = await expectEditor(lumarek, () => dock.click(button('Continue Editing')));
     for (const text of ['Video', 'Camera', 'Audio']) await editor.waitFor({ text });
+    // The camera begins a moment after the screen.
+    await editor.click(button('Play'));
     const canPlay = `[...document.querySelectorAll('video[src]')].filter(({ readyState }) => readyState >= 2).length >= 2`;
     await until('screen and camera to have a picture', async () => (await editor.evaluate(canPlay)) || undefined);
     machine.keep('editor.png', await lumarek.picture());
