@@ -1,7 +1,7 @@
 import type { CropRegion, Point } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
-import { cropVideo } from '../document/overlay-edits';
+import { cropVideo } from '../document/crop-edits';
 import { merge } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 import { getCropDimensions, getCropRegion } from '../editor/inspector-values';

@@ -100,6 +100,17 @@ describe('overlays', () => {
     });
   });
 
+  test('a zoom on a spot of the video stays there when the video is cropped, one in the grid of the frame does not', () => {
+    const { zooms, crop, project } = createSampleEditor();
+    for (const range of [span(1, 3), span(5, 8)]) zooms.add(range);
+    const [spot, grid] = project().zoomPoints.map(({ id }) => id);
+    const aim = { mode: 'manual', centerX: 0.6, centerY: 0.5 } as const;
+    zooms.update(spot!, { ...aim, zoomPositionMode: 'video-based' });
+    zooms.update(grid!, { ...aim, zoomPositionMode: 'precise' });
+    crop.setRegion({ x: 0.5, y: 0, width: 0.5, height: 1 });
+    expect(project().zoomPoints.map(({ centerX }) => centerX)).toEqual([expect.closeTo(0.2, 9), 0.6]);
+  });
+
   test('a picture keeps its shape and its corner when the video is cropped', () => {
     const { overlays, crop, project } = createSampleEditor();
     overlays.image.addAtPlayhead();

@@ -1,10 +1,8 @@
-import type { CropRegion, Rectangle, Size } from '#contracts/base/geometry';
+import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay, ImageOverlay, Overlay, TextOverlay } from '#contracts/project/overlays';
 import { clamp } from '#render-model/base/numbers';
-import { placeInside } from '#render-model/base/rounded-rectangle';
 import { difference } from '#render-model/base/vectors';
-import { FULL_CROP_REGION, isValidCrop } from '#render-model/frame/canvas-crop';
 import { normalizeTextOverlayGeometry } from '#render-model/text/text-overlay-geometry';
 import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
 import {
@@ -162,33 +160,6 @@ export const moveOverlay = (document: Project, kind: OverlayKind, id: string, x:
 
 export const resizeOverlay = (document: Project, kind: OverlayKind, id: string, box: Rectangle): Project =>
   changeOverlay(document, kind, id, (overlay) => merge(overlay, clampRect(box, SMALLEST_BOX, roomAround(overlay))));
-
-const partOf = (crop: CropRegion | null): Rectangle => (isValidCrop(crop) ? crop : FULL_CROP_REGION);
-
-/** A blurred area stays on what it hides. Texts and pictures keep their place in the frame, and pictures their shape. */
-export function cropVideo(document: Project, cropRegion: CropRegion | null): Project {
-  const [before, after] = [partOf(document.cropRegion), partOf(cropRegion)];
-  const follow = (overlay: BlurOverlay): BlurOverlay => {
-    const { x, y, width, height } = placeInside(before, overlay);
-    return merge(overlay, {
-      x: (x - after.x) / after.width,
-      y: (y - after.y) / after.height,
-      width: width / after.width,
-      height: height / after.height,
-    });
-  };
-  const stretch = (before.width / before.height) * (after.height / after.width);
-  const keepShape = (overlay: ImageOverlay): ImageOverlay => {
-    const width = overlay.width * stretch;
-    const shareOfRoom = overlay.width === 1 ? 0.5 : overlay.x / (1 - overlay.width);
-    return merge(overlay, { width, x: shareOfRoom * (1 - width) });
-  };
-  return merge(document, {
-    cropRegion,
-    blurOverlays: changeEach(document.blurOverlays, follow),
-    imageOverlays: changeEach(document.imageOverlays, keepShape),
-  });
-}
 
 /** An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left. */
 export const keepOverlaysInSpans: Edit = (document) => {

@@ -11,7 +11,7 @@ import { getSegmentBorderRadiusAtTime, getSegmentPaddingAtTime } from '#render-m
 import type { TimeMaps } from '#render-model/timeline/time-maps';
 import { buildExportTimelineProjection, getCursorEndEffectTiming } from '#render-model/timeline/timeline-projection';
 import { getZoomStateAtTime, type ZoomState } from '#render-model/zoom/zoom-state';
-import { cropVideo } from '../../document/overlay-edits';
+import { cropVideo } from '../../document/crop-edits';
 import { changeById } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import type { PreviewPosition } from '../playback/preview-position';

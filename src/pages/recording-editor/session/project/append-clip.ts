@@ -2,8 +2,8 @@ import type { AnnotationDocument } from '#contracts/capture/annotation-document'
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
+import { cropVideo } from '../../document/crop-edits';
 import { getTimeMaps } from '../../document/derived';
-import { cropVideo } from '../../document/overlay-edits';
 import { merge } from '../../document/pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
 
@@ -116,7 +116,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     }),
   );
   // The project's crop is the clip's too from now on.
-  const { blurOverlays, imageOverlays } = cropVideo(clip, project.cropRegion);
+  const { blurOverlays, imageOverlays, zoomPoints } = cropVideo(clip, project.cropRegion);
   const voiceovers = clip.voiceoverSegments.map((voiceover) => shift(voiceover, outputEnd, ids.get(voiceover.id)));
   const appendIds = (key: 'removedVideoAudioSegmentIds' | 'deletedVideoAudioSegmentIds' | 'hiddenCursorSegmentIds') => [
     ...project[key],
@@ -135,7 +135,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     duration: Math.max(0, ...videoSegments.map(({ endTime }) => endTime)),
     cursorData: mergeCursorData(project.cursorData, clip.cursorData, recordingEnd * 1000),
     annotationData: mergeAnnotations(project.annotationData, clip.annotationData, recordingEnd * 1000),
-    zoomPoints: [...project.zoomPoints, ...clip.zoomPoints.map((zoom) => shift(zoom, recordingEnd))],
+    zoomPoints: [...project.zoomPoints, ...zoomPoints.map((zoom) => shift(zoom, recordingEnd))],
     blurOverlays: [...project.blurOverlays, ...blurOverlays.map((overlay) => shift(overlay, videoEnd))],
     imageOverlays: [...project.imageOverlays, ...imageOverlays.map((overlay) => shift(overlay, videoEnd))],
     textOverlays: [...project.textOverlays, ...clip.textOverlays.map((overlay) => shift(overlay, videoEnd))],

@@ -1,0 +1,39 @@
+import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
+import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
+import type { ZoomPoint } from '#contracts/project/zoom-point';
+import { FULL_CROP_REGION, isValidCrop } from '#render-model/frame/canvas-crop';
+import { changeEach, merge } from './pieces';
+import type { RecordingProjectState as Project } from './recording-project';
+
+const partOf = (crop: CropRegion | null): Rectangle => (isValidCrop(crop) ? crop : FULL_CROP_REGION);
+
+/**
+ * Chooses the part of the video that shows. A blurred area stays on what it hides, and a zoom on the spot that was picked
+ * for it. Texts and pictures keep their place in the frame, and pictures their shape.
+ */
+export function cropVideo(document: Project, cropRegion: CropRegion | null): Project {
+  const [before, after] = [partOf(document.cropRegion), partOf(cropRegion)];
+  const [growX, growY] = [before.width / after.width, before.height / after.height];
+  const follow = ({ x, y }: Point): Point => ({
+    x: x * growX + (before.x - after.x) / after.width,
+    y: y * growY + (before.y - after.y) / after.height,
+  });
+  const keepHidden = (overlay: BlurOverlay): BlurOverlay =>
+    merge(overlay, { ...follow(overlay), width: overlay.width * growX, height: overlay.height * growY });
+  const keepShape = (overlay: ImageOverlay): ImageOverlay => {
+    const width = (overlay.width * growX) / growY;
+    const shareOfRoom = overlay.width === 1 ? 0.5 : overlay.x / (1 - overlay.width);
+    return merge(overlay, { width, x: shareOfRoom * (1 - width) });
+  };
+  const keepAimed = (zoom: ZoomPoint): ZoomPoint => {
+    if (zoom.mode !== 'manual' || zoom.zoomPositionMode !== 'video-based') return zoom;
+    const center = follow({ x: zoom.centerX, y: zoom.centerY });
+    return merge(zoom, { centerX: center.x, centerY: center.y });
+  };
+  return merge(document, {
+    cropRegion,
+    blurOverlays: changeEach(document.blurOverlays, keepHidden),
+    imageOverlays: changeEach(document.imageOverlays, keepShape),
+    zoomPoints: changeEach(document.zoomPoints, keepAimed),
+  });
+}
