@@ -69,7 +69,9 @@ test('the form follows what the library has done to the link meanwhile', async (
   bridge.answers.libraryList = listing([sampleShare('link')]);
   dispatchEvent(new Event('focus'));
   await expect.element(button('Public')).toHaveAttribute('aria-pressed', 'true');
-  expect(await submit()).toMatchObject({ intent: 'update', targetShareId: 'link', visibility: 'public' });
+  expect(await submit()).toMatchObject({
+    ...{ intent: 'update', targetShareId: 'link', title: 'link', visibility: 'public' },
+  });
 
   bridge.answers.libraryList = listing([]);
   bridge.push(

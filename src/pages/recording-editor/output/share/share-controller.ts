@@ -16,6 +16,12 @@ export type ShareFormValues = Pick<
 
 export type LinkAction = 'disable' | 'delete';
 
+export interface ExistingLink {
+  shareId: string;
+  title: string;
+  visibility: ShareVisibility;
+}
+
 interface ShareState {
   jobs: readonly ShareJobSnapshot[];
   /** The job that the popover shows in place of the form. */
@@ -24,7 +30,7 @@ interface ShareState {
   error: AppUiError | null;
   isPublishingAvailable: boolean;
   /** The live link whose video the next submission replaces. */
-  existingLink: { shareId: string; visibility: ShareVisibility } | null;
+  existingLink: ExistingLink | null;
 }
 
 export const getTrackedJob = ({ jobs, trackedJobId }: ShareState) =>
@@ -80,7 +86,8 @@ export function createShareController(sourceProjectId: string, getInput: () => E
     if (turn !== linkCheckCount) return;
     if (result?.ok) {
       const [share] = result.data.shares;
-      return store.update({ existingLink: share ? { shareId: share.id, visibility: share.visibility } : null });
+      const existingLink = share ? { shareId: share.id, title: share.title, visibility: share.visibility } : null;
+      return store.update({ existingLink });
     }
     if (!reportsFailure) return;
     const message = 'Update existing is unavailable, but you can still create a new link.';
@@ -152,8 +159,8 @@ export function createShareController(sourceProjectId: string, getInput: () => E
     },
 
     /** Brings the form back, for a new video behind the same link. */
-    prepareUpdate(shareId: string, visibility: ShareVisibility): void {
-      store.update({ existingLink: { shareId, visibility }, trackedJobId: null, error: null });
+    prepareUpdate(existingLink: ExistingLink): void {
+      store.update({ existingLink, trackedJobId: null, error: null });
       void findExistingLink();
     },
 

@@ -42,12 +42,15 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
     return error;
   }
 
+  const prepareUpdate = ({ title, visibility }: ShareJobSnapshot, shareId: string) =>
+    controller.prepareUpdate({ shareId, title, visibility });
+
   const linkMenu = job && liveShareId && (
     <span className={styles.linkMenu}>
       <LibraryActionMenu
         triggerAppearance="compact-horizontal"
         items={[
-          { key: 'update', label: 'Update', onSelect: () => controller.prepareUpdate(liveShareId, job.visibility) },
+          { key: 'update', label: 'Update', onSelect: () => prepareUpdate(job, liveShareId) },
           { key: 'disable', label: 'Disable', destructive: true, onSelect: () => setLinkAction('disable') },
           { key: 'delete', label: 'Delete', destructive: true, onSelect: () => setLinkAction('delete') },
         ]}
@@ -82,7 +85,8 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
                 <ShareJobResultView key={job.jobId} job={job} onStartOver={controller.startOver} />
               ) : (
                 <ShareForm
-                  defaultTitle={projectName}
+                  // The new video goes behind the old link, and keeps the name that its viewers know.
+                  defaultTitle={state.existingLink?.title ?? projectName}
                   linkVisibility={state.existingLink?.visibility}
                   submitting={state.submitting}
                   error={state.error}
