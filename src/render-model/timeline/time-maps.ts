@@ -114,7 +114,11 @@ function buildTimeMaps(segments: readonly VideoSegment[], cards: readonly Filler
       ) {
         return { timelineStart: whole.timelineStart, timelineEnd: whole.timelineEnd };
       }
-      const ends = [videoToTimelineTime(start), videoToTimelineTime(end)];
+      // What ends at a title card ends before the card. The moment itself is the first one behind it.
+      const last = placed.find(
+        ({ segment }) => end > start && Math.abs(segment.endTime - end) <= TIME_TOLERANCE_SECONDS,
+      );
+      const ends = [videoToTimelineTime(start), last?.timelineEnd ?? videoToTimelineTime(end)];
       if (!ends.every(Number.isFinite)) return { timelineStart: 0, timelineEnd: 0 };
       return { timelineStart: Math.min(...ends), timelineEnd: Math.max(...ends) };
     },

@@ -19,6 +19,7 @@ test('cards and segments stand in the order of play, each overlay once, with the
     imageOverlays: [
       { ...BOX, id: 'late', src: '', startTime: 15, endTime: 16 },
       { ...BOX, id: 'at-the-cut', src: '', startTime: 10, endTime: 11 },
+      { ...BOX, id: 'up-to-the-card', src: '', startTime: 8, endTime: 10 },
     ],
   });
   sample.addCard(2);
@@ -28,6 +29,7 @@ test('cards and segments stand in the order of play, each overlay once, with the
   expect(describeLayers(LAYERS_OF_TRACK.video({ ...sample.project(), blurOverlays }))).toEqual([
     'segment 0-10',
     '  blur 8-19',
+    '  image 8-10',
     'transition 10-15',
     'segment 15-35',
     '  image 15-17',
