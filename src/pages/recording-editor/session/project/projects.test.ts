@@ -76,7 +76,7 @@ test('closing asks exactly while there is work that no save or export holds', as
   stopAnswering();
 });
 
-test('a Save As that fails changes nothing, and one that succeeds gives the project a new id', async () => {
+test('a Save As that fails changes nothing, and one that succeeds gives the project a new id and the chosen name', async () => {
   const { session, editor, bridge } = await openWithWork();
   const { projectId } = editor.getDocument();
   const { saveProject } = bridge.answers;
@@ -89,6 +89,7 @@ test('a Save As that fails changes nothing, and one that succeeds gives the proj
   bridge.answers.saveProject = saveProject!;
   await session.saveAs();
   expect(editor.getDocument().projectId).not.toBe(projectId);
+  expect(editor.getDocument().projectName).toBe('Walk');
 });
 
 async function saveChanged(spoil: (file: ProjectFile) => unknown) {

@@ -18,6 +18,9 @@ const FAILURES = {
 
 type SaveAction = keyof typeof FAILURES;
 
+/** What the user has called the bundle in the save dialog. */
+const nameOfBundle = (projectDir: string) => projectDir.replace(/^.*\//, '').replace(/\.lumarek$/i, '');
+
 /** Each command gives the bundle that it has written, or null. None of them fails: it tells the user instead. */
 export function createSaveCommands(workspace: Workspace, checkpoints: CheckpointWriter, enqueue: SerialQueue) {
   const { editor } = workspace;
@@ -40,8 +43,12 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
     try {
       projectDir = await chooseFolder();
       if (!projectDir) return null;
-      const projectId = action === 'save_as' ? crypto.randomUUID() : editor.getDocument().projectId;
-      await saveRecordingProject(workspace, checkpoints, { projectDir, projectId });
+      const isNamed = action === 'save_as' || (action === 'save' && editor.getDocument().projectDir === null);
+      await saveRecordingProject(workspace, checkpoints, {
+        projectDir,
+        ...(action === 'save_as' && { projectId: crypto.randomUUID() }),
+        ...(isNamed && { projectName: nameOfBundle(projectDir) }),
+      });
     } catch (error) {
       // Awaited, or it could remove the staging folder of the next save.
       if (projectDir)

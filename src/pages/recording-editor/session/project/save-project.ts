@@ -109,13 +109,14 @@ async function rememberOriginals(
 export async function saveRecordingProject(
   workspace: Workspace,
   checkpoints: CheckpointWriter,
-  { projectDir, projectId }: { projectDir: string; projectId: string },
+  place: { projectDir: string; projectId?: string; projectName?: string },
 ): Promise<void> {
   const { editor, files } = workspace;
+  const { projectDir } = place;
   // The session then holds the temporary files, which the save would delete, and names no asset that it removes.
   await checkpoints.flush();
   const document = await files.readDocumentWithFiles();
-  const plan = planSave({ ...(await dropMissingWaveforms(document)), projectId });
+  const plan = planSave({ ...(await dropMissingWaveforms(document)), ...place });
   await sendAssets(projectDir, plan, document);
   const heldFiles = listHeldFiles(workspace);
   const copyOps = plan.assets.flatMap(({ sourcePath, name }) => (sourcePath ? [{ src: sourcePath, dest: name }] : []));
@@ -147,8 +148,7 @@ export async function saveRecordingProject(
     },
     cameraPathByUrl: { ...current.cameraPathByUrl, ...pathByUrl.camera },
     voiceoverPathByUrl: { ...current.voiceoverPathByUrl, ...pathByUrl.voiceover },
-    projectDir,
-    projectId,
+    ...place,
   });
   await checkpoints.flush();
 }
