@@ -1,6 +1,7 @@
 import { Popover } from '@base-ui/react/popover';
 import { TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import type { ShareJobSnapshot } from '#contracts/sharing/share-job';
 import { isActiveShareJob } from '#page-services/account/share-jobs';
 import { useStore } from '#page-services/store';
 import { ModalShell } from '#ui-kit/dialogs/modal-shell.tsx';
