@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo, useState } from 'react';
+import { memo, useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { TimelineOverlayBlock } from '../blocks/timeline-overlay-block';
 import { TitleCardBlock } from '../blocks/title-card-block';
 import { VideoSegmentBlock } from '../blocks/video-segment-block';
@@ -42,12 +42,8 @@ interface VideoRowProps
 /** A gap that the pointer rests on opens after a moment. Any gesture or edit closes it. */
 function useGapHover(layout: TimelineLayout, isBusy: boolean) {
   const [hover, setHover] = useState<GapHover | null>(null);
-  // A gap that an edit takes away never hears the pointer leave.
-  const [hoveredLayout, setHoveredLayout] = useState(layout);
-  if (hoveredLayout !== layout) {
-    setHoveredLayout(layout);
-    setHover(null);
-  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a gap that an edit takes away never hears the pointer leave
+  useLayoutEffect(() => setHover(null), [layout]);
   if (isBusy && hover) setHover(null);
   useEffect(() => {
     if (!hover || hover.isExpanded) return;
