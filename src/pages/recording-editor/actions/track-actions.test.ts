@@ -89,6 +89,7 @@ describe('overlays', () => {
       y: near(-0.1),
       width: near(0.5),
       height: near(0.2),
+      pixelSize: near(28),
     });
     crop.setRegion({ x: 0.9, y: 0, width: 0.1, height: 1 });
     crop.setRegion(null);
@@ -97,6 +98,7 @@ describe('overlays', () => {
       y: near(0.2),
       width: near(0.25),
       height: near(0.1),
+      pixelSize: near(14),
     });
   });
 

@@ -1,11 +1,15 @@
-import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
+import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
 import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { FULL_CROP_REGION, isValidCrop } from '#render-model/frame/canvas-crop';
+import { OVERLAY_KIND_CONFIGS } from './overlay-edits';
 import { changeEach, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
 const partOf = (crop: CropRegion | null): Rectangle => (isValidCrop(crop) ? crop : FULL_CROP_REGION);
+
+/** How much larger the video shows once it is cropped, in a frame of its own shape. */
+const getEnlargement = ({ width, height }: Size): number => 1 / Math.max(width, height);
 
 /**
  * Chooses the part of the video that shows. A blurred area stays on what it hides, and a zoom on the spot that was picked
@@ -18,8 +22,15 @@ export function cropVideo(document: Project, cropRegion: CropRegion | null): Pro
     x: x * growX + (before.x - after.x) / after.width,
     y: y * growY + (before.y - after.y) / after.height,
   });
+  // What a crop enlarges could be read through cells that stay as small as they were.
+  const growth = getEnlargement(after) / getEnlargement(before);
   const keepHidden = (overlay: BlurOverlay): BlurOverlay =>
-    merge(overlay, { ...follow(overlay), width: overlay.width * growX, height: overlay.height * growY });
+    merge(overlay, {
+      ...follow(overlay),
+      width: overlay.width * growX,
+      height: overlay.height * growY,
+      pixelSize: growth * (overlay.pixelSize ?? OVERLAY_KIND_CONFIGS.blur.defaultSettings.pixelSize!),
+    });
   const keepShape = (overlay: ImageOverlay): ImageOverlay => {
     const width = (overlay.width * growX) / growY;
     const shareOfRoom = overlay.width === 1 ? 0.5 : overlay.x / (1 - overlay.width);
