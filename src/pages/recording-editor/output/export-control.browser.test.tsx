@@ -137,6 +137,7 @@ test('a menu’s request switches the format and starts at once; one during the 
     frameRate: 15,
     resolution: '720p',
   });
+  await expect.element(page.getByText('Export • 15FPS • 640px')).toBeVisible();
   update({ status: 'cancelled' });
   await button('Export settings').click();
   await expect.element(button('640px')).toHaveAttribute('aria-pressed', 'true');

@@ -9,7 +9,12 @@ import { useDocument, useEditorState } from '../editor/use-editor-state';
 import type { EditorSession } from '../session/editor-session';
 import { estimateExport } from './export-estimate';
 import { canExport, getExportInput } from './export-input';
-import { describeExportSettings, listAvailableResolutions, resolveExportSettings } from './export-settings';
+import {
+  describeExportSettings,
+  GIF_WIDTH_LABEL,
+  listAvailableResolutions,
+  resolveExportSettings,
+} from './export-settings';
 import { prepareInBackground } from './run/background-preparation';
 import { createExportController, type ExportController } from './run/export-controller';
 import { ExportErrorDialog } from './ui/export-error-dialog';
@@ -43,7 +48,7 @@ export function ExportControl({ editor, session }: ExportControlProps) {
   return (
     <>
       <ExportSettingsPopover
-        resolution={settings.resolution}
+        resolution={settings.format === 'gif' ? GIF_WIDTH_LABEL : settings.resolution}
         progress={isExporting ? phase.percent : null}
         disabled={!isAllowed}
         onAct={act}

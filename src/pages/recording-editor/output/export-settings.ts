@@ -36,8 +36,11 @@ export function resolveExportSettings(
 export const formatResolutionLabel = (resolution: ExportResolution): string =>
   resolution === '4k' ? '4K' : resolution;
 
+/** A GIF has this width, whatever resolution its settings name. */
+export const GIF_WIDTH_LABEL = '640px';
+
 /** What the titles of the dialogs say of an export. */
-export const describeExportSettings = ({ frameRate, resolution }: ExportSettings): string[] => [
+export const describeExportSettings = ({ format, frameRate, resolution }: ExportSettings): string[] => [
   `${frameRate}FPS`,
-  formatResolutionLabel(resolution),
+  format === 'gif' ? GIF_WIDTH_LABEL : formatResolutionLabel(resolution),
 ];

@@ -6,7 +6,7 @@ import { type SegmentOption, Switcher } from '#ui-kit/buttons/segmented-control.
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { type ExportEstimate, formatEstimatedSize, formatEstimatedTime } from '../export-estimate';
-import { formatResolutionLabel, GIF_SETTINGS } from '../export-settings';
+import { formatResolutionLabel, GIF_SETTINGS, GIF_WIDTH_LABEL } from '../export-settings';
 
 const FORMATS = [
   { value: 'mp4', label: 'MP4' },
@@ -18,7 +18,7 @@ const COMPRESSIONS = [
   { value: 'web', label: 'Web' },
 ] as const;
 const VIDEO_FRAME_RATES = [30, 60];
-const GIF_RESOLUTIONS = [{ value: GIF_SETTINGS.resolution, label: '640px' }];
+const GIF_RESOLUTIONS = [{ value: GIF_SETTINGS.resolution, label: GIF_WIDTH_LABEL }];
 
 interface LabeledSwitcherProps<Value> {
   title: string;

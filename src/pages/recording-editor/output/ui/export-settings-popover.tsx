@@ -1,14 +1,13 @@
 import { Popover } from '@base-ui/react/popover';
 import { SlidersHorizontal } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
-import type { ExportResolution } from '#render-model/frame/export-resolutions';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
 import { ModalShell } from '#ui-kit/dialogs/modal-shell.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
 import styles from './export-settings-popover.module.css';
 
 interface ExportSettingsPopoverProps {
-  resolution: ExportResolution;
+  resolution: string;
   /** Percent; null while no export runs. */
   progress: number | null;
   /** Keeps an export from being started, not from being cancelled. */
