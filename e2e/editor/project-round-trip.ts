@@ -72,7 +72,7 @@ await scenario('project-round-trip', async (machine) => {
   const second = await save(editor, walk);
   assert.deepEqual([second.videoSegments.length, second.fillerBlocks.length], [2, 1]);
   const copied = await saveAs(lumarek, editor, copy);
-  assert.deepEqual(contentOf(copied), contentOf(second));
+  assert.deepEqual(contentOf(copied), { ...contentOf(second), projectName: 'Copy' });
   assert.notEqual(copied.projectId, second.projectId);
 
   // What is saved closes without a question, and the recording's temporary files go with it.

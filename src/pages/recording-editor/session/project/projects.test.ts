@@ -90,6 +90,7 @@ test('a Save As that fails changes nothing, and one that succeeds gives the proj
   await session.saveAs();
   expect(editor.getDocument().projectId).not.toBe(projectId);
   expect(editor.getDocument().projectName).toBe('Walk');
+  expect((await bridge.requestClose())[0]).toBe(true);
 });
 
 async function saveChanged(spoil: (file: ProjectFile) => unknown) {
