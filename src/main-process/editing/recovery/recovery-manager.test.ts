@@ -159,17 +159,18 @@ test('temporary files live as long as any session that names them, however old t
 test.each([true, false])(
   'an export that has outlived its editor has its recording, which goes if it succeeds: %s',
   async (hasSucceeded) => {
-    const recording = layRecording('screen.mp4');
-    const release = holdMedia({ entries: [{ durableSource: recording }] });
-    const closing = manager.closeClean(await begin(recording));
+    // Exports read a copy of the camera's file, which is worth as much if they fail.
+    const recording = [layRecording('screen.mp4'), layRecording('camera.mp4')];
+    const release = holdMedia({ entries: [{ durableSource: recording[0] }] });
+    const closing = manager.closeClean(await begin(...recording));
     // Nobody may take it for a recording that was never opened.
-    expect(manager.getLeasedPaths()).toEqual(new Set([recording]));
+    expect(manager.getLeasedPaths()).toEqual(new Set(recording));
     await new Promise(setImmediate);
     manager.closeAllActiveCleanlySync();
-    expect(existsSync(recording)).toBe(true);
+    expect(recording.every(existsSync)).toBe(true);
     release(hasSucceeded);
     await closing;
-    expect([existsSync(recording), manager.getLeasedPaths().size]).toEqual([!hasSucceeded, 0]);
+    expect([recording.filter(existsSync), manager.getLeasedPaths().size]).toEqual([hasSucceeded ? [] : recording, 0]);
   },
 );
 

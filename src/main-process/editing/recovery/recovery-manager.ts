@@ -55,7 +55,8 @@ export class EditorRecoveryManager {
   private readonly listeners = new Set<() => void>();
   /** Sessions that the user has answered for, and that are not offered again meanwhile. */
   private readonly suppressed = new Set<string>();
-  private readonly pathsBeingDeleted = new Set<string>();
+  /** The files of each ended session that are being deleted, or wait for that. */
+  private readonly deletions = new Set<readonly string[]>();
   private expiryTimer: NodeJS.Timeout | undefined;
   private heartbeat: NodeJS.Timeout | undefined;
 
@@ -160,7 +161,7 @@ export class EditorRecoveryManager {
   getLeasedPaths(): Set<string> {
     const sessions = [...this.withStatus('active'), ...this.withStatus('recoverable')];
     const leasedPaths = sessions.flatMap(({ manifest }) => [...manifest.ownedPaths, ...manifest.borrowedPaths]);
-    return new Set([...leasedPaths, ...this.pathsBeingDeleted]);
+    return new Set([...leasedPaths, ...[...this.deletions].flat()]);
   }
 
   /** Goes by the texts of launch data and checkpoints, which name every file that their editor plays. */
@@ -240,10 +241,10 @@ export class EditorRecoveryManager {
   }
 
   closeAllActiveCleanlySync(): void {
-    const ownedPaths = this.withStatus('active').flatMap((session) => this.remove(session));
-    for (const ownedPath of [...this.pathsBeingDeleted, ...ownedPaths]) {
-      // The quit ends the export too.
-      if (services.exports.isBeingExported(ownedPath)) continue;
+    const ended = this.withStatus('active').map((session) => this.remove(session));
+    // The quit ends an export too, so what it reads is kept.
+    const unneeded = [...this.deletions, ...ended].filter((paths) => !paths.some(services.exports.isBeingExported));
+    for (const ownedPath of unneeded.flat()) {
       try {
         rmSync(ownedPath, EVERYTHING);
       } catch {
@@ -291,15 +292,13 @@ export class EditorRecoveryManager {
 
   /**
    * An export that began in the lost or closed editor still reads its recording. When it fails, that is all that is
-   * left, and the dock offers it again.
+   * left, and the dock offers it again, with its camera.
    */
-  private async deletePaths(paths: string[]): Promise<void> {
-    const deleteOnceExported = async (ownedPath: string) => {
-      this.pathsBeingDeleted.add(ownedPath);
-      if (await services.exports.untilExported(ownedPath)) await rm(ownedPath, EVERYTHING).catch(() => {});
-      this.pathsBeingDeleted.delete(ownedPath);
-    };
-    await Promise.all(paths.map(deleteOnceExported));
+  private async deletePaths(paths: readonly string[]): Promise<void> {
+    this.deletions.add(paths);
+    const exports = await Promise.all(paths.map(services.exports.untilExported));
+    if (exports.every(Boolean)) await Promise.allSettled(paths.map((ownedPath) => rm(ownedPath, EVERYTHING)));
+    this.deletions.delete(paths);
   }
 
   private async deleteExpired(nowMs: number): Promise<void> {
