@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { runMediaTool } from '../support/export/export-helper';
@@ -25,12 +25,13 @@ async function exportAndGiveUp(lumarek: Lumarek, videoPath: string, file: string
 /** A person starts an export and gives the recording up: it goes with its editor, but not before its video is made. */
 await scenario('export-without-editor', async (machine) => {
   let lumarek = await machine.start();
-  const [first, second] = ['sck-1.mp4', 'sck-2.mp4'].map((name) => recordingPath(machine, name)) as [string, string];
+  const [first, second] = [recordingPath(machine, 'screen.mp4'), recordingPath(machine, 'sck-2.mp4')];
   // Noise makes the file larger than what an engine holds of it in memory.
   const picture = 'testsrc2=s=640x360:r=30:d=12,noise=alls=80:allf=t,format=yuv420p';
   await runMediaTool('ffmpeg', '-f', 'lavfi', '-i', picture, '-crf', '18', '-preset', 'ultrafast', '-y', first);
-  // Long enough to be still under way at the quit.
-  await runMediaTool('ffmpeg', '-stream_loop', '4', '-i', first, '-c', 'copy', '-y', second);
+  // Long enough to be still under way at the quit. A dock that is starting would offer it if it had its real name yet.
+  const long = path.join(machine.home, 'long.mp4');
+  await runMediaTool('ffmpeg', '-stream_loop', '4', '-i', first, '-c', 'copy', '-y', long);
   const inFolder = (name: string) => path.join(machine.home, 'Exports', name);
   mkdirSync(inFolder(''));
 
@@ -40,6 +41,7 @@ await scenario('export-without-editor', async (machine) => {
   await until('the recording to go', () => !existsSync(first) || undefined);
 
   // A quit ends the export, so the recording is offered once more.
+  renameSync(long, second);
   await exportAndGiveUp(lumarek, second, inFolder('Cut.mp4'));
   await lumarek.quit();
   assert.equal(existsSync(inFolder('Cut.mp4')), false);
