@@ -5,7 +5,7 @@ import { createDefaultAppPreferences } from '#contracts/application/preferences'
 import type { DashboardProjectEntry } from '#contracts/library/dashboard';
 import { appState } from '../../app-state';
 import { EditorRecoveryManager } from '../../editing/recovery/recovery-manager';
-import { holdMedia, isBeingExported } from '../../export/media-in-use';
+import { holdMedia, isBeingExported, untilExported } from '../../export/media-in-use';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
@@ -20,7 +20,7 @@ const page = new BrowserWindow();
 markTrustedWindow(page as never, 'app');
 providePartialServices({
   savedProjects,
-  exports: { isBeingExported },
+  exports: { isBeingExported, untilExported },
   editorRecovery: { findUseOfPath: (entry) => recovery.findUseOfPath(entry) },
 });
 registerProjectRequests();
