@@ -1,4 +1,4 @@
-/** Names the tests that passed only at their second try, after Vitest's own summary. */
+/** Names the tests that passed only at their second try, and why they failed before, after Vitest's own summary. */
 export default class FlakyReporter {
   onTestRunEnd(modules) {
     const flaky = modules
@@ -6,5 +6,8 @@ export default class FlakyReporter {
       .filter((test) => test.diagnostic()?.flaky);
     if (flaky.length === 0) return;
     console.log(`Flaky, passed only at the second try: ${flaky.map(({ fullName }) => `"${fullName}"`).join(', ')}`);
+    for (const test of flaky) {
+      for (const { stack, message } of test.result().errors ?? []) console.log(stack ?? message);
+    }
   }
 }
