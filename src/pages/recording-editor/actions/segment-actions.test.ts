@@ -177,13 +177,17 @@ test('a pending trim changes nothing until it is applied, and goes with the sele
   expect(rangesOf(project().videoSegments)[0]).toEqual([0, 10]);
 });
 
-test('the cursor jumps where its footage begins after a gap, also once that was moved', () => {
+test('the cursor jumps where its footage does not go on from that before, also once segments were moved', () => {
   const cursorData = { positions: [], discontinuityTimestamps: [3000] };
   const { segments, project } = createSampleEditor(THREE, { cursorData });
   const readJumps = () => getPlaybackCursorData(project())!.discontinuityTimestamps;
   segments.update('b', { startTime: 6 });
   expect(readJumps()).toEqual([3000, 6000]);
   segments.move('a', 2);
+  expect(readJumps()).toEqual([3000, 6000]);
   segments.update('a', { startTime: 8 });
-  expect([project().videoSegments.find(({ id }) => id === 'a')!.startTime, readJumps()]).toEqual([8, [2000, 3000]]);
+  expect([project().videoSegments.find(({ id }) => id === 'a')!.startTime, readJumps()]).toEqual([
+    8,
+    [2000, 3000, 6000],
+  ]);
 });

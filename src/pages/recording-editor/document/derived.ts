@@ -1,5 +1,6 @@
 /* Values that follow from the project. Each gives the same object for as long as its inputs stay the same. */
 import type { Size } from '#contracts/base/geometry';
+import type { RecordingTime } from '#contracts/base/time-axes';
 import type { CameraSettings } from '#contracts/capture/camera-bubble';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { AudioSettings } from '#contracts/project/audio-settings';
@@ -10,9 +11,9 @@ import {
   applyCropToCanvasReferenceDimensions,
   resolveCanvasReferenceDimensions,
 } from '#render-model/frame/canvas-reference';
-import { getSegmentSourceTimelineStartTime, sortByStartTime } from '#render-model/timeline/segment-sources';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { createTimeMaps, type TimeMaps } from '#render-model/timeline/time-maps';
-import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { getSegmentSourceTimelineRange, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { isSameList } from './pieces';
 import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import type { RecordingProjectState } from './recording-project';
@@ -77,12 +78,17 @@ export const getCanvasDimensions = derive(
   isSameSize,
 );
 
-/** Where footage begins again after a gap, on the clock of the cursor track: a moved segment has other times of its own. */
-const getGapEndsMs = rememberFor((segments: readonly VideoSegment[]) =>
-  sortByStartTime(segments)
-    .filter(({ startTime }, index, all) => startTime > (all[index - 1]?.endTime ?? 0) + TIME_TOLERANCE_SECONDS)
-    .map((segment) => getSegmentSourceTimelineStartTime(segment) * 1000),
-);
+/** Where footage begins that doesn't go on from the segment before it. A move closes gaps in the video, not in this. */
+const getFootageJumpsMs = rememberFor((segments: readonly VideoSegment[]) => {
+  let recordingEnd: RecordingTime = 0;
+  return sortByStartTime(segments)
+    .map(getSegmentSourceTimelineRange)
+    .flatMap(({ startTime, endTime }) => {
+      const isJump = Math.abs(startTime - recordingEnd) > TIME_TOLERANCE_SECONDS && startTime > TIME_TOLERANCE_SECONDS;
+      recordingEnd = endTime;
+      return isJump ? [startTime * 1000] : [];
+    });
+});
 
 /** The cursor track with a jump at every cut. The smoothing is cached by its identity, so it outlives other edits. */
 export const getPlaybackCursorData = derive(
@@ -91,7 +97,7 @@ export const getPlaybackCursorData = derive(
     if (!cursorData) return null;
     const known = cursorData.discontinuityTimestamps ?? [];
     const marks = [
-      ...new Set([...known.filter((mark) => Number.isFinite(mark) && mark >= 0), ...getGapEndsMs(videoSegments)]),
+      ...new Set([...known.filter((mark) => Number.isFinite(mark) && mark >= 0), ...getFootageJumpsMs(videoSegments)]),
     ].sort((a, b) => a - b);
     return isSameList(marks, known) ? cursorData : { ...cursorData, discontinuityTimestamps: marks };
   },
