@@ -68,8 +68,12 @@ export function createOpenCommands(
   }
 
   async function importClip(): Promise<void> {
-    const { projectDir } = await getPageBridge().openProjectClipDialog();
-    if (!projectDir) return;
+    const { canceled, projectDir } = await getPageBridge().openProjectClipDialog();
+    if (!projectDir) {
+      // What was chosen holds no recording, such as a screenshot's project.
+      if (!canceled) editor.setView({ error: IMPORT_ERRORS.empty });
+      return;
+    }
     const reading = await readProject(projectDir);
     if (!reading.ok) console.error(IMPORT_LOGS[reading.problem], reading.cause);
     if (!reading.ok || reading.document.videoSrc === null) {

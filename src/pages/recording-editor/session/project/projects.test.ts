@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { listMediaUrls } from '../media/media-urls';
-import { INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, SAVE_AS_ERROR } from '../session-errors';
+import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, SAVE_AS_ERROR } from '../session-errors';
 import { createSampleWork, readWork, SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
 import { createSessionBench, video } from '../testing/session-bench';
 import { isProjectAssetFilename } from './project-assets';
@@ -135,6 +135,18 @@ test('an address that a project names by itself is never taken over', async () =
 test.each(['a/b', 'a\\b', 'a..b', 'C:a', 'data:,a', 'a%2Fb', '%2E%2E', '%zz', ' ', 7])('%j names no asset', (name) =>
   expect(isProjectAssetFilename(name)).toBe(false),
 );
+
+test('importing a project without a recording as a clip says why nothing came', async () => {
+  const { session, editor, bridge } = await openWithWork();
+  for (const [canceled, error] of [
+    [true, null],
+    [false, IMPORT_ERRORS.empty],
+  ] as const) {
+    bridge.answers.openProjectClipDialog = () => ({ canceled, projectDir: null });
+    await session.importProjectAsClip();
+    expect(editor.getView().error).toBe(error);
+  }
+});
 
 test('a clip follows the project on each axis, also when that was trimmed, and is one step', async () => {
   const { bench, session, editor, change, currentWork } = await openWithWork();
