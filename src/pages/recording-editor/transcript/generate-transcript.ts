@@ -7,6 +7,7 @@ import type { Editor } from '../editor/editor';
 
 const UNDECODABLE =
   "Lumarek could not decode this recording's audio with the native media helper. Convert the source to H.264/AAC or WAV and try again.";
+const SILENT = 'This recording has no sound.';
 const DISK_FULL = 'The disk is full. Free some space, then try again.';
 const INTERNET_HINT = 'Check your internet connection if the speech model was still downloading, then try again.';
 
@@ -72,7 +73,7 @@ export function createTranscriptGenerator(editor: Editor, receive: (transcript: 
       if (current !== run) return null;
       report({ phase: 'extracting', percent: (sourceIndex + 1) / sourcePaths.length });
     }
-    if (wavPaths.length === 0) throw new Error(UNDECODABLE);
+    if (wavPaths.length === 0) throw new Error(SILENT);
     await cancelled;
     if (current !== run) return null;
     run.isRecognizing = true;

@@ -3,6 +3,8 @@ import { moveVoiceover } from '../document/audio-edits';
 import { removeCameraSegment } from '../document/camera-edits';
 import { addCard, updateCard } from '../document/card-edits';
 import { deleteSegment, splitSegment, updateSegment } from '../document/segment-edits';
+import { hasAudioTrack } from '../editor/editor-state';
+import { canTranscribe } from '../inspector/choose-panel';
 import { rangesOf } from '../testing/sample-editor';
 import { editorWith } from '../transcript/testing/transcripts';
 import { addVoiceover, findFreeStart, fitTake } from './place-take';
@@ -26,6 +28,12 @@ test.each([
   ['is dropped when nothing is left', 1.995, 3, undefined],
 ])('a take %s', (_fact, startTime, endTime, expected) => {
   expect(fitTake(withClips, { startTime, endTime })?.endTime).toBe(expected);
+});
+
+test('a voiceover makes a silent recording heard, but gives it no words to transcribe', () => {
+  const editor = editorWith(null, { hasRecordedAudio: false, audioTrackEnabled: false, videoSourcePaths: ['/a.mp4'] });
+  editor.edit((document) => addVoiceover(document, clip(1, 9), null));
+  expect([hasAudioTrack(editor.getState()), canTranscribe(editor.getDocument())]).toEqual([true, false]);
 });
 
 test('the camera stays with the voice across cuts and title cards, when the clip moves and when the video does', () => {

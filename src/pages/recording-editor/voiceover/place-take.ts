@@ -35,10 +35,9 @@ export function fitTake(document: Project, { startTime, endTime }: Span<OutputTi
   return end - startTime < LEAST_ROOM_SECONDS ? null : { startTime, endTime: end };
 }
 
-/** The consistency step gives its camera the look of the preset. */
+/** The consistency step gives its camera the look of the preset. A silent recording stays one: it has no words to read. */
 export const addVoiceover = (document: Project, clip: VoiceoverSegment, cameraUrl: string | null): Project =>
   merge(document, {
-    hasRecordedAudio: true,
     audioTrackEnabled: true,
     voiceoverSegments: [...document.voiceoverSegments, clip],
     ...(cameraUrl && {
