@@ -37,16 +37,28 @@ async function probeSize(source: string, signal: AbortSignal | undefined): Promi
   return size;
 }
 
+async function probeSizes(sources: readonly string[], signal: AbortSignal | undefined): Promise<Map<string, number>> {
+  const sizes = new Map<string, number>();
+  for (const source of new Set(sources.filter(isFilesystemMediaSource))) {
+    sizes.set(source, await probeSize(source, signal));
+  }
+  return sizes;
+}
+
+const isTooLarge = (sizes: ReadonlyMap<string, number>): boolean =>
+  [...sizes.values()].reduce((total, size) => total + size, 0) > MAX_RENDERER_EXPORT_SOURCE_BYTES;
+
+/** Whether a page would refuse to export these sources. */
+export const areSourcesTooLarge = async (sources: readonly string[], signal?: AbortSignal): Promise<boolean> =>
+  isTooLarge(await probeSizes(sources, signal));
+
 /** The size in bytes of each source that is a file. Refuses a project that would not fit into a page's memory. */
 export async function probeFilesystemSourceSizes(
   sources: readonly string[],
   signal?: AbortSignal,
 ): Promise<Map<string, number>> {
-  const sizes = new Map<string, number>();
-  for (const source of new Set(sources.filter(isFilesystemMediaSource))) {
-    sizes.set(source, await probeSize(source, signal));
-  }
-  if ([...sizes.values()].reduce((total, size) => total + size, 0) > MAX_RENDERER_EXPORT_SOURCE_BYTES) {
+  const sizes = await probeSizes(sources, signal);
+  if (isTooLarge(sizes)) {
     throw new Error(
       'This project is too large for the renderer export fallback. Re-enable the native exporter or export on a supported Mac; no source data was loaded.',
     );

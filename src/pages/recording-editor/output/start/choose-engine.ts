@@ -60,14 +60,21 @@ const countFeatures = (scene: ExportScene) => ({
   annotationStrokeCount: scene.annotationData?.strokes.length ?? 0,
 });
 
-/** Logs which engine exports a scene and why. Fails for a scene that only the native helper could export, when it can't. */
-export function chooseEngine(scene: ExportScene, capabilities: NativeExportCapabilities | null): EngineChoice {
+/**
+ * Logs which engine exports a scene and why. Fails for a scene that only the native helper could export, when it can't.
+ * The renderer crops the canvas, unless the project is too large for it.
+ */
+export function chooseEngine(
+  scene: ExportScene,
+  capabilities: NativeExportCapabilities | null,
+  isTooLargeForRenderer = false,
+): EngineChoice {
   const obstacle = findNativeExportObstacle(scene, capabilities);
   const { format } = scene.exportSettings;
   const isAnnotated = Boolean(scene.annotationData?.strokes.length);
   const isNativeOnly = isAnnotated || format === 'gif';
   const isDisabled = scene.exportPerformanceMode === 'off' && !isNativeOnly;
-  const isNative = !obstacle && !isDisabled && !scene.canvasCropRegion;
+  const isNative = !obstacle && !isDisabled && (!scene.canvasCropRegion || isTooLargeForRenderer);
   const engine = isNative ? 'native-helper' : 'renderer';
   const reason = obstacle ?? (isDisabled ? 'high_performance_export_disabled' : CAPABLE);
   const manifestVersion = isNative ? NATIVE_EXPORT_MANIFEST_VERSION : null;

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
 import type { NativeExportCapabilities } from '#contracts/export/export-job';
 import type { ExportScene } from '#contracts/export/export-scene';
@@ -70,6 +70,19 @@ test.each<[string, Partial<ExportScene>, Partial<NativeExportCapabilities> | nul
   const request = bridge.callsOf('exportStart')[0]?.[0];
   expect(refusal ?? `${request?.engine}: ${request?.engineSelectionReason}`).toBe(expected);
   expect(bridge.callsOf('exportWriteManifest')).toHaveLength(expected.startsWith('native') ? 1 : 0);
+});
+
+test.each([
+  [256, 'renderer'],
+  [257, 'native-helper'],
+])('%i MiB with a cropped canvas are exported by the %s', async (mebibytes, engine) => {
+  const bridge = installExportBridge();
+  const answer = new Response(null, { headers: { 'content-length': `${mebibytes * 1024 * 1024}` } });
+  const fetch = vi.spyOn(globalThis, 'fetch').mockResolvedValue(answer);
+  onTestFinished(() => fetch.mockRestore());
+  await start(crop);
+  expect(fetch.mock.calls[0]?.[0]).toBe('lumarek-file:///tmp/a.mp4');
+  expect(bridge.callsOf('exportStart')[0]?.[0].engine).toBe(engine);
 });
 
 test('pictures that only the page has, and a wallpaper with effects, are handed over as files', async () => {

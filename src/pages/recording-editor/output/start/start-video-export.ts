@@ -1,6 +1,8 @@
-import type { ExportSettings } from '#contracts/export/export-scene';
+import type { ExportScene, ExportSettings } from '#contracts/export/export-scene';
 import { buildHiddenTempOutputPath } from '#contracts/export/hidden-temp-output-path';
 import { throwIfAborted } from '#export-engine/abort';
+import { areSourcesTooLarge } from '#export-engine/sources/fetch-source';
+import { toLocalAssetUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { chooseEngine } from './choose-engine';
 import { buildExportScene, type ExportInput } from './export-scene';
@@ -12,6 +14,19 @@ export async function resolveExportOutputPath(format: ExportSettings['format']):
   return (await (chooseExportOutputPath ?? getDefaultExportPath)?.(format)) || null;
 }
 
+const isTooLargeForRenderer = (
+  { videoSources, cameraSegments, voiceoverSegments }: ExportScene,
+  signal: AbortSignal | undefined,
+): Promise<boolean> =>
+  areSourcesTooLarge(
+    [
+      ...videoSources,
+      ...cameraSegments.map(({ videoUrl }) => videoUrl),
+      ...voiceoverSegments.map(({ audioUrl }) => audioUrl),
+    ].map((source) => toLocalAssetUrl(source)),
+    signal,
+  ).catch(() => false);
+
 /** Hands an export to the main process, and gives the id of its job. */
 export async function startVideoExport(
   input: ExportInput,
@@ -21,8 +36,9 @@ export async function startVideoExport(
   const bridge = getPageBridge();
   const scene = buildExportScene(input);
   const capabilities = await bridge.exportGetCapabilities().catch(() => null);
+  const isTooLarge = scene.canvasCropRegion !== null && (await isTooLargeForRenderer(scene, signal));
   throwIfAborted(signal);
-  const choice = chooseEngine(scene, capabilities);
+  const choice = chooseEngine(scene, capabilities, isTooLarge);
   const outputTarget = {
     kind: 'file',
     tempPath: buildHiddenTempOutputPath(outputPath),
