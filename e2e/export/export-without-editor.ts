@@ -36,7 +36,8 @@ await scenario('export-without-editor', async (machine) => {
   mkdirSync(inFolder(''));
 
   await exportAndGiveUp(lumarek, first, inFolder('Demo.mp4'));
-  await until('the export to end', async () => (await readJob(lumarek)) === undefined || undefined, EXPORT_LIMIT_MS);
+  const isAnnounced = () => lumarek.desktop.state.notifications.some(({ body }) => body === 'Demo.mp4 is ready.');
+  await until('the export to be announced', () => isAnnounced() || undefined, EXPORT_LIMIT_MS);
   assert.ok(existsSync(inFolder('Demo.mp4')), 'the video is whole');
   await until('the recording to go', () => !existsSync(first) || undefined);
 

@@ -2,7 +2,12 @@ import type { WebContents } from 'electron';
 import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '#contracts/editing/editor-launch';
 import type { ExportJobSnapshot, ExportStartRequest, NativeExportCapabilities } from '#contracts/export/export-job';
 import type { CaptureDockService, GlobalShortcutService, PermissionService } from './services/dock';
-import type { LibraryWindowService, ReceiptService, SavedProjectService } from './services/library';
+import type {
+  ExportNotificationService,
+  LibraryWindowService,
+  ReceiptService,
+  SavedProjectService,
+} from './services/library';
 import type {
   AnnotationRecordingService,
   CursorTrackerService,
@@ -181,6 +186,7 @@ export interface Services {
   drawOverlay: DrawOverlayService;
   editorRecovery: EditorRecoveryService;
   editorWindows: EditorWindowService;
+  exportNotifications: ExportNotificationService;
   exports: ExportService;
   globalShortcuts: GlobalShortcutService;
   libraryWindow: LibraryWindowService;

@@ -19,7 +19,12 @@ import { registerExportJobs } from './register-export-jobs';
 let folder: string;
 let updates: ExportJobSnapshot[];
 const onExportCompleted = vi.fn();
-const manager = new ExportManager({ broadcastUpdate: (snapshot) => updates.push(snapshot), onExportCompleted });
+const onUnseenEnd = vi.fn();
+const manager = new ExportManager({
+  broadcastUpdate: (snapshot) => updates.push(snapshot),
+  onExportCompleted,
+  onUnseenEnd,
+});
 registerExportJobs(manager);
 
 beforeEach(async () => {
@@ -114,6 +119,25 @@ test('an export of another window is marked until that window closes, and keeps 
   editor.destroy();
   expect(await isOtherWindows(other)).toEqual([false]);
   manager.stopEveryEngine();
+  await untilEnd();
+});
+
+test('an export that ends after its window has closed is announced, unless another page has taken it over', async () => {
+  const request = (name: string) =>
+    ({
+      engine: 'renderer',
+      scene: { architectureVersion: 'desktop-runner-v1' },
+      outputTarget: { kind: 'file', tempPath: inFolder(`.${name}`), finalPath: inFolder(name) },
+    }) as ExportStartRequest;
+  const [closed, open] = [new BrowserWindow(), new BrowserWindow()];
+  const startFor = (name: string, window: BrowserWindow) =>
+    manager.startJob(request(name), { page: window.webContents as never }).jobId;
+  const taken = startFor('taken', closed);
+  closed.destroy();
+  manager.listJobs(open.webContents as never);
+  const jobIds = [taken, startFor('seen', open), startFor('unseen', closed)];
+  for (const jobId of jobIds) manager.reportUpdate(jobId, { status: 'failed' });
+  expect(onUnseenEnd.mock.calls.map(([{ outputPath }]) => outputPath)).toEqual([inFolder('unseen')]);
   await untilEnd();
 });
 

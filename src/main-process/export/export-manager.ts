@@ -29,6 +29,8 @@ interface ExportStarter {
 interface ExportManagerOptions {
   broadcastUpdate(snapshot: ExportJobSnapshot): void;
   onExportCompleted(snapshot: ExportJobSnapshot): void;
+  /** The job has ended after its page had closed, so no page tells how. */
+  onUnseenEnd(snapshot: ExportJobSnapshot): void;
 }
 
 function createFirstSnapshot(jobId: string, request: ExportStartRequest): ExportJobSnapshot {
@@ -86,12 +88,12 @@ export class ExportManager {
     return this.jobs.get(jobId)?.request ?? null;
   }
 
-  /** The newest first. */
+  /** The newest first. The page that asks takes over the exports of pages that have closed. */
   listJobs(asker?: WebContents): ListedExportJob[] {
-    return [...this.jobs.values()].reverse().map(({ snapshot, starter: { page } }) => ({
-      ...snapshot,
-      isOtherWindows: page !== undefined && page !== asker && !page.isDestroyed(),
-    }));
+    return [...this.jobs.values()].reverse().map(({ snapshot, starter }) => {
+      if (asker && starter.page?.isDestroyed()) starter.page = asker;
+      return { ...snapshot, isOtherWindows: starter.page !== undefined && starter.page !== asker };
+    });
   }
 
   isRunnerSender(jobId: string, sender: WebContents): boolean {
@@ -117,6 +119,7 @@ export class ExportManager {
     this.options.broadcastUpdate(snapshot);
     job.starter.onUpdate?.(snapshot);
     if (snapshot.status === 'completed') this.options.onExportCompleted(snapshot);
+    if (isTerminalStatus(snapshot.status) && job.starter.page?.isDestroyed()) this.options.onUnseenEnd(snapshot);
   }
 
   cancelJob(jobId: string): void {

@@ -1,4 +1,4 @@
-import { provideServices } from '../services';
+import { provideServices, services } from '../services';
 import { sendToAllWindows } from '../shell/ipc/register-ipc';
 import { registerExportDestination } from './export-destination';
 import { ExportManager } from './export-manager';
@@ -16,6 +16,7 @@ export function registerExport(): void {
   const manager = new ExportManager({
     broadcastUpdate: (snapshot) => sendToAllWindows('export:job-update', snapshot),
     onExportCompleted: recordExportReceipt,
+    onUnseenEnd: (snapshot) => services.exportNotifications.announceEnd(snapshot),
   });
   provideServices({
     exports: {

@@ -1,6 +1,6 @@
 import { provideServices } from '../services';
 import { registerDefaultPaths } from './default-paths';
-import { registerExportNotification } from './export-notification';
+import { announceEnd, registerExportNotification } from './export-notification';
 import { createLibraryWindow, registerLibraryWindow } from './library-window';
 import { registerProjectRequests } from './projects/project-requests';
 import { receipts } from './receipts';
@@ -9,7 +9,12 @@ import { savedProjects } from './saved-projects';
 
 /** Provides this area's services to the others and answers its channels. */
 export function registerLibrary(): void {
-  provideServices({ receipts, savedProjects, libraryWindow: { createLibraryWindow } });
+  provideServices({
+    receipts,
+    savedProjects,
+    libraryWindow: { createLibraryWindow },
+    exportNotifications: { announceEnd },
+  });
   registerDefaultPaths();
   registerExportNotification();
   registerLibraryWindow();

@@ -1,3 +1,4 @@
+import type { ExportJobSnapshot } from '#contracts/export/export-job';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
 
 /** The recents: what was captured and exported, whether or not a project was saved. A failed write throws. */
@@ -22,6 +23,11 @@ export interface SavedProjectService {
   remove(projectDir: string): void;
   /** Does nothing for a project that isn't known. */
   rename(oldDir: string, newDir: string): void;
+}
+
+export interface ExportNotificationService {
+  /** Tells that an export is complete or has failed. A cancelled one is no news. */
+  announceEnd(snapshot: Pick<ExportJobSnapshot, 'status' | 'outputPath' | 'errorMessage'>): void;
 }
 
 export interface LibraryWindowService {
