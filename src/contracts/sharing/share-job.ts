@@ -36,6 +36,7 @@ export interface ShareJobSnapshot {
   title: string;
   visibility: ShareVisibility;
   expiryDays: ShareExpiryDays;
+  commentsMode: StartShareJobRequest['commentsMode'];
   stage: ShareJobStage;
   /** 0 to 1, like `uploadProgress`. */
   exportProgress: number;

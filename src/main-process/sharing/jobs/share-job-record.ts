@@ -86,9 +86,10 @@ export const withRecordDefaults = (stored: Partial<ShareJobRecord>) =>
 
 /** What pages may know: no token, key or path. */
 export function toPublicSnapshot(record: ShareJobRecord): ShareJobSnapshot {
-  const { jobId, shareId, targetShareId, sourceProjectId, title, visibility, expiryDays, publicUrl } = record;
+  const { jobId, shareId, targetShareId, sourceProjectId, title, visibility, expiryDays, commentsMode, publicUrl } =
+    record;
   const { stage, exportProgress, uploadProgress, retryable, error, updatedAtIso: updatedAt } = record;
-  const link = { shareId, targetShareId, sourceProjectId, title, visibility, expiryDays, publicUrl };
+  const link = { shareId, targetShareId, sourceProjectId, title, visibility, expiryDays, commentsMode, publicUrl };
   return { jobId, ...link, stage, exportProgress, uploadProgress, retryable, error, updatedAt };
 }
 

@@ -84,6 +84,16 @@ test('the form follows what the library has done to the link meanwhile', async (
   expect(await submit()).toMatchObject({ intent: 'create', targetShareId: null, visibility: 'private' });
 });
 
+test('a link without comments stays so when its video is updated', async () => {
+  const published = { stage: 'ready', shareId: 'link', commentsMode: 'disabled' } as const;
+  const { submit } = await open({
+    libraryList: listing([sampleShare('link')]),
+    shareList: () => [sampleShareJob('job', published)],
+  });
+  await trigger.click();
+  expect(await submit()).toMatchObject({ intent: 'update', commentsMode: 'disabled' });
+});
+
 test('an editor that opened offline shares once the network is back, and says why it can’t without the helper', async () => {
   const { bridge } = await open({
     shareCapabilities: () => failed('NETWORK_ERROR'),

@@ -1,6 +1,6 @@
 import { messageOf } from '#contracts/base/message-of';
 import type { ShareJobSnapshot, ShareVisibility } from '#contracts/sharing/share-job';
-import { findActiveShareJob, upsertShareJob } from '#page-services/account/share-jobs';
+import { findActiveShareJob, latestByUpdatedAt, upsertShareJob } from '#page-services/account/share-jobs';
 import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
@@ -35,6 +35,12 @@ interface ShareState {
 
 export const getTrackedJob = ({ jobs, trackedJobId }: ShareState) =>
   jobs.find(({ jobId }) => jobId === trackedJobId) ?? null;
+
+/** Whether the link that is to be updated takes comments. Only its last job tells: the library doesn't list it. */
+export function getLinkCommentsMode({ jobs, existingLink }: ShareState): ShareFormValues['commentsMode'] {
+  const published = jobs.filter(({ stage, shareId }) => stage === 'ready' && shareId === existingLink?.shareId);
+  return latestByUpdatedAt(published)?.commentsMode ?? 'enabled';
+}
 
 function describeStartFailure(error: unknown): AppUiError {
   if (error instanceof ShareExportUnavailableError) {

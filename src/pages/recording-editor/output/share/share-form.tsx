@@ -18,6 +18,7 @@ const COMMENTS_OPTIONS = [
 
 interface ShareFormProps {
   defaultTitle: string;
+  defaultCommentsMode: ShareFormValues['commentsMode'];
   /** The access of the link that is being updated. An update can't change it. */
   linkVisibility: ShareVisibility | undefined;
   submitting: boolean;
@@ -25,11 +26,18 @@ interface ShareFormProps {
   onSubmit: (values: ShareFormValues) => void;
 }
 
-export function ShareForm({ defaultTitle, linkVisibility, submitting, error, onSubmit }: ShareFormProps) {
+export function ShareForm({
+  defaultTitle,
+  defaultCommentsMode,
+  linkVisibility,
+  submitting,
+  error,
+  onSubmit,
+}: ShareFormProps) {
   const [text, setText] = useState(defaultTitle);
   const [visibility, setVisibility] = useState<ShareVisibility>('public');
   const [allowedEmails, setAllowedEmails] = useState<string[]>([]);
-  const [commentsMode, setCommentsMode] = useState<ShareFormValues['commentsMode']>('enabled');
+  const [commentsMode, setCommentsMode] = useState(defaultCommentsMode);
   const title = text.trim();
 
   function addViewer(email: string): null {

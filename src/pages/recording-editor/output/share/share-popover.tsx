@@ -10,7 +10,7 @@ import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
 import sheetStyles from '../ui/export-settings-popover.module.css';
 import { LinkActionDialog } from './link-action-dialog';
-import { getTrackedJob, type LinkAction, type ShareController } from './share-controller';
+import { getLinkCommentsMode, getTrackedJob, type LinkAction, type ShareController } from './share-controller';
 import { ShareForm } from './share-form';
 import { ShareJobResultView } from './share-job-result-view';
 import styles from './share-popover.module.css';
@@ -88,6 +88,7 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
                 <ShareForm
                   // The new video goes behind the old link, and keeps the name that its viewers know.
                   defaultTitle={state.existingLink?.title ?? projectName}
+                  defaultCommentsMode={getLinkCommentsMode(state)}
                   linkVisibility={state.existingLink?.visibility}
                   submitting={state.submitting}
                   error={state.error}

@@ -27,6 +27,7 @@ export const sampleShareJob = (jobId: string, changes: Partial<ShareJobSnapshot>
   title: jobId,
   visibility: 'public',
   expiryDays: 30,
+  commentsMode: 'enabled',
   stage: 'exporting',
   exportProgress: 0,
   uploadProgress: 0,
