@@ -1,6 +1,6 @@
 import { type ChildProcess, execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
@@ -185,20 +185,34 @@ test('a machine that is too slow for its pictures still hears every command', as
   await recorder.stop();
 });
 
-test('a recording begins only when its encoder takes pictures, however long that needs to start', async () => {
+/** Starts a recording whose encoder is this shell command. */
+function recordWith(encoder: string): Recorder {
   const usual = bench.environment;
-  const slowTools = path.join(bench.folder, 'slow');
-  mkdirSync(slowTools);
-  const script = `#!/bin/sh\nsleep 2\nPATH='${usual.PATH}' exec ffmpeg "$@"\n`;
-  writeFileSync(path.join(slowTools, 'ffmpeg'), script, { mode: 0o755 });
-  bench.environment = { ...usual, PATH: `${slowTools}:${usual.PATH}` };
+  const tools = mkdtempSync(path.join(bench.folder, 'slow-'));
+  writeFileSync(path.join(tools, 'ffmpeg'), `#!/bin/sh\nPATH='${usual.PATH}'\n${encoder}\n`, { mode: 0o755 });
+  bench.environment = { ...usual, PATH: `${tools}:${usual.PATH}` };
   const recorder = new Recorder();
   bench.environment = usual;
+  return recorder;
+}
+
+test('a recording begins only when its encoder takes pictures, however long that needs to start', async () => {
+  const recorder = recordWith('sleep 2; exec ffmpeg "$@"');
   await recorder.hear('started');
   await recorder.hear('firstSample');
-  await wait(1000);
+  await waitForVideo(recorder.outputPath, 0.3);
   const { frames } = await playVideo((await recorder.stop()).path!);
-  expect(frames.filter(({ seconds }) => seconds < 1).length).toBeGreaterThan(3);
+  expect(frames[1]!.seconds).toBeLessThan(2);
+});
+
+test('a recording lasts until its stop, also when the encoder takes no second picture before', async () => {
+  const recorder = recordWith('{ dd bs=64k count=1; sleep 1; exec cat; } 2> /dev/null | ffmpeg "$@"');
+  await recorder.hear('started');
+  await recorder.hear('firstSample');
+  await wait(500);
+  const { path: filePath = '', duration } = await recorder.stop();
+  expect(duration).toBeGreaterThan(0.5);
+  expect((await playVideo(filePath)).seconds).toBeCloseTo(duration!, 1);
 });
 
 test('an area is cut out in points, and a window is followed until it closes', async () => {

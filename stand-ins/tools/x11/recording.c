@@ -119,19 +119,34 @@ static void waitForEncoder(void) {
   while (ioctl(STDOUT_FILENO, TIOCOUTQ, &unread) == 0 && unread > 0) usleep(2000);
 }
 
+typedef struct {
+  int framesPerSecond, pitchHz;
+  const uint8_t *planes;
+  size_t length;
+  /* The last that was sent. */
+  long frame;
+  long samplesSent;
+} Output;
+
 /* A tenth of a second of tone at each full second, so that sound and picture can be compared. */
-static void sendSound(int pitchHz, long from, long to) {
+static void sendSound(Output *to, long until) {
   int16_t samples[4096];
-  while (from < to) {
-    long count = to - from < 4096 ? to - from : 4096;
+  while (to->samplesSent < until) {
+    long from = to->samplesSent, count = until - from < 4096 ? until - from : 4096;
     for (long at = 0; at < count; at++) {
       double second = (double)((from + at) % SAMPLES_PER_SECOND) / SAMPLES_PER_SECOND;
       double loudness = second < 0.1 ? 0.2 * sin(M_PI * second / 0.1) : 0;
-      samples[at] = lround(32767 * loudness * sin(2 * M_PI * pitchHz * second));
+      samples[at] = lround(32767 * loudness * sin(2 * M_PI * to->pitchHz * second));
     }
     sendBlock(2, (double)from / SAMPLES_PER_SECOND, samples, count * sizeof *samples);
-    from += count;
+    to->samplesSent += count;
   }
+}
+
+static void sendFrame(Output *to, long frame) {
+  sendBlock(1, (double)frame / to->framesPerSecond, to->planes, to->length);
+  if (to->pitchHz) sendSound(to, (frame + 1) * SAMPLES_PER_SECOND / to->framesPerSecond);
+  to->frame = frame;
 }
 
 static double seconds(void) {
@@ -165,8 +180,9 @@ static bool waitFor(double moment, double *start) {
     if (command == PAUSE) {
       double pausedAt = seconds();
       dprintf(REPORT_FILE, "paused %.3f\n", wallClock());
-      if (!waitForResume()) return false;
+      bool goesOn = waitForResume();
       *start += seconds() - pausedAt;
+      if (!goesOn) return false;
       dprintf(REPORT_FILE, "resumed %.3f\n", wallClock());
     } else if (left <= 0) {
       return true;
@@ -189,31 +205,26 @@ void record(Source source, int framesPerSecond, int pitchHz) {
   sendHead(&source, framesPerSecond, pitchHz > 0);
   waitForEncoder();
 
-  double start = 0;
-  long frame = 0, samplesSent = 0;
-  while (true) {
-    if (frame == 0) {
-      start = seconds();
-      dprintf(REPORT_FILE, "first %.3f\n", wallClock());
-    }
-    if (fillPicture(&source, &picture) == GONE) break;
+  Output output = {framesPerSecond, pitchHz, planes, size * 3 / 2, .frame = 0, .samplesSent = 0};
+  double start = seconds();
+  dprintf(REPORT_FILE, "first %.3f\n", wallClock());
+  long frame = 0;
+  while (fillPicture(&source, &picture) != GONE) {
     addLayer(&picture);
     if (memcmp(last, picture.pixels, size * 4)) {
       toPlanes(&picture, planes);
       memcpy(last, picture.pixels, size * 4);
     }
-    sendBlock(1, (double)frame / framesPerSecond, planes, size * 3 / 2);
-    if (pitchHz) {
-      long samples = (frame + 1) * SAMPLES_PER_SECOND / framesPerSecond;
-      sendSound(pitchHz, samplesSent, samples);
-      samplesSent = samples;
-    }
+    sendFrame(&output, frame);
     if (!waitFor((frame + 1.0) / framesPerSecond, &start)) break;
     /* Those that this machine was too slow for are left out. */
     frame = (seconds() - start) * framesPerSecond;
   }
-  /* The video ends with its last picture. Whoever counts the recorded time must hear of the end then, not before. */
-  double end = (frame + 1.0) / framesPerSecond, left = start + end - seconds();
+  /* The last picture lasts until the end, also when the encoder was too slow to take another one before it. */
+  frame = (seconds() - start) * framesPerSecond;
+  if (frame > output.frame) sendFrame(&output, frame);
+  /* Whoever counts the recorded time must hear of the end then, not before. */
+  double end = (output.frame + 1.0) / framesPerSecond, left = start + end - seconds();
   if (left > 0) nanosleep(&(struct timespec){.tv_nsec = left * 1e9}, NULL);
   dprintf(REPORT_FILE, "ended %.3f\n", end);
 }
