@@ -22,6 +22,12 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
     }
   }
 
+  /** Another window may download the model meanwhile. */
+  const findModel = () =>
+    void offeredBridge()
+      .transcriptInstalled?.()
+      .then((transcriptInstalled) => editor.setView({ transcriptInstalled }));
+
   const stops = [
     editor.subscribe(followEditor),
     editor.onEdit(({ previous, next }) => {
@@ -32,11 +38,11 @@ export function followTranscript(editor: Editor, session: Pick<EditorSession, 'h
     session.history.interceptSteps(actions.cancelPendingCut),
     session.onSaved(actions.reportEditSummary),
     actions.abandonWork,
+    () => removeEventListener('focus', findModel),
   ];
   followEditor();
-  void offeredBridge()
-    .transcriptInstalled?.()
-    .then((transcriptInstalled) => editor.setView({ transcriptInstalled }));
+  findModel();
+  addEventListener('focus', findModel);
 
   return () => {
     for (const stop of stops) stop();

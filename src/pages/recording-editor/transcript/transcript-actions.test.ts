@@ -41,8 +41,11 @@ function readOutput(editor: Editor): string {
   ].join(' ');
 }
 
+const focusListeners: (() => void)[] = [];
+
 function setUp(pieces: Partial<Project> = {}, bridge: Parameters<typeof installFakePageBridge>[0] = {}) {
   installFakePageBridge({ transcriptInstalled: () => false, ...bridge });
+  vi.stubGlobal('addEventListener', (_type: 'focus', listener: () => void) => focusListeners.push(listener));
   const editor = editorWith(TRANSCRIPT, pieces);
   const history = createEditHistory(editor);
   history.restart();
@@ -239,6 +242,15 @@ describe('generation', () => {
     await actions.generate();
     const heard = editor.getDocument().transcriptData?.segments.map(({ anchor }) => String(anchor.sourceIndex)) ?? null;
     expect([heard, editor.getView().error !== null]).toEqual([sources, sources === null]);
+  });
+
+  test('a model that another window has downloaded is noticed', async () => {
+    let isInstalled = false;
+    const { editor } = setUp({}, { transcriptInstalled: () => isInstalled });
+    isInstalled = true;
+    focusListeners.at(-1)!();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(editor.getView().transcriptInstalled).toBe(true);
   });
 
   test('the result for a recording that is no longer open is dropped', async () => {
