@@ -1,15 +1,22 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, expect, test } from 'vitest';
-import { appWindows } from '../../app-state';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
-import { BrowserWindow, dialog, ipcMain } from '../../testing/electron-double';
+import { app, BrowserWindow, dialog, ipcMain } from '../../testing/electron-double';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { createEditorWindow } from '../recording-editor';
 import { registerProjectRequests } from './project-requests';
 
 const opened: string[] = [];
-providePartialServices({ editorWindows: { openProjectBundle: async (projectDir) => void opened.push(projectDir) } });
+providePartialServices({
+  account: { hasVerifiedActiveSession: () => false },
+  captureDock: { makeWayForEditor: () => {} },
+  desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
+  editorWindows: { openProjectBundle: async (projectDir) => void opened.push(projectDir) },
+});
 registerProjectRequests();
 afterEach(() => {
   appWindows.dock = null;
@@ -35,4 +42,24 @@ test.each([
     isRefused: dialog.answers.length === 0,
   }).toEqual(expected);
   dialog.answers.length = 0;
+});
+
+test('a save goes over the own project, but not over one that another editor has open', async () => {
+  const folder = temporaryFolder();
+  app.paths.userData = folder;
+  appState.preferences = { ...createDefaultAppPreferences(false), recordingProjectFolder: folder };
+  const [own, other] = ['Own', 'Other'].map((name) => {
+    const projectDir = path.join(folder, `${name}.lumarek`);
+    mkdirSync(projectDir);
+    return { projectDir, page: createEditorWindow(JSON.stringify({ projectDir })).webContents };
+  }) as [{ projectDir: string; page: never }, { projectDir: string; page: never }];
+  const chooseFor = async ({ projectDir }: typeof own) => {
+    dialog.answers.push({ canceled: false, filePath: projectDir });
+    return ipcMain.request(own.page, 'save-project-dialog', []);
+  };
+  expect(await chooseFor(own)).toEqual({ canceled: false, projectDir: own.projectDir });
+  const choice = chooseFor(other);
+  dialog.answers.push({ response: 0 });
+  expect(await choice).toEqual({ canceled: true, projectDir: null });
+  expect(dialog.shown.at(-1)?.message).toBe('"Other.lumarek" is open in another window.');
 });

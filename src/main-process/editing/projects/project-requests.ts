@@ -17,7 +17,7 @@ import {
   isRecordingProjectBundle,
   PROJECT_FILE_NAME,
 } from '../project-paths';
-import { showEditorOfProject } from '../recording-editor';
+import { listEditorsOfProject, showEditorOfProject } from '../recording-editor';
 import { showOpenProjectDialog, showSaveProjectDialog } from './project-dialogs';
 import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
 
@@ -45,6 +45,19 @@ async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> 
   return editor && editor.webContents !== sender ? NOTHING_TO_OPEN : chosen;
 }
 
+/** A project that another editor has open is not replaced: that editor's next save would undo the replacement. */
+async function chooseWhereToSave(sender: WebContents): Promise<ChosenProject> {
+  const chosen = await showSaveProjectDialog({ defaultPath: await buildDefaultProjectPath('Recording') });
+  const editors = chosen.projectDir === null ? [] : await listEditorsOfProject(chosen.projectDir);
+  if (editors.every(({ webContents }) => webContents === sender)) return chosen;
+  await showMessageBox({
+    type: 'warning',
+    message: `"${path.basename(chosen.projectDir!)}" is open in another window.`,
+    detail: 'Close that window first, or save under another name.',
+  });
+  return { canceled: true, projectDir: null };
+}
+
 async function openProject(value: unknown): Promise<{ projectJson: string; projectDir: string }> {
   const namedPath = assertAbsolutePath(value, 'projectDir');
   // A link that is named like a bundle must not open the folder that it leads to.
@@ -58,9 +71,7 @@ async function openProject(value: unknown): Promise<{ projectJson: string; proje
 }
 
 export function registerProjectRequests(): void {
-  registerIpc('save-project-dialog', async () =>
-    showSaveProjectDialog({ defaultPath: await buildDefaultProjectPath('Recording') }),
-  );
+  registerIpc('save-project-dialog', ({ sender }) => chooseWhereToSave(sender));
   registerIpc('save-project-asset', ({ sender }, request) => saveProjectAsset(sender.id, request));
   registerIpc('save-project', ({ sender }, request) => saveProject(sender.id, request));
   registerIpc('project-save:abort', ({ sender }, projectDir) => abortProjectSave(sender.id, projectDir));
