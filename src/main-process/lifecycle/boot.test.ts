@@ -73,7 +73,10 @@ providePartialServices({
       throw new Error('Unable to load the Lumarek menu bar icon');
     },
   },
-  transcripts: { cancelActiveTranscriptJob: async () => {}, terminateIdleTranscriptWorker: note('stop transcripts') },
+  transcripts: {
+    cancelActiveTranscriptJob: async () => note('cancel the transcription')(),
+    terminateIdleTranscriptWorker: note('stop transcripts'),
+  },
 });
 installQuitHandlers();
 
@@ -136,7 +139,10 @@ test('a quit that the user takes back gives back what it had stopped', () => {
   statesInDock();
   events.length = 0;
   app.emit('before-quit');
-  expect(events).toEqual(['app_quit', 'close analytics', 'stop transcripts', 'sweep recordings', 'show the icons']);
+  expect(events).toEqual([
+    ...['app_quit', 'close analytics', 'cancel the transcription', 'stop transcripts'],
+    ...['sweep recordings', 'show the icons'],
+  ]);
   expect(globalShortcut.registered.size).toBe(0);
   const notice = readFileSync(path.join(app.paths.userData!, 'installed-update.json'), 'utf8');
   expect(JSON.parse(notice)).toEqual({ version: '2.0.0', showUpdateNotes: true });
@@ -183,7 +189,7 @@ test.each([
   expect(library.isDestroyed()).toBe(isQuitting);
 });
 
-test('the window of an export outlives a quit until the last editor has agreed', async () => {
+test('an export and a transcription outlive a quit until the last editor has agreed', async () => {
   const open = () => openEditorWindow('recording', { isShownByPage: false, handleClosed: () => {} });
   const [first, second] = [open(), open()] as unknown as [BrowserWindow, BrowserWindow];
   const runner = new BrowserWindow();
@@ -201,7 +207,7 @@ test('the window of an export outlives a quit until the last editor has agreed',
   await vi.waitFor(() => expect(first.isDestroyed()).toBe(true));
   answer(second, false);
   await vi.waitFor(() => expect(appState.isAppQuitting).toBe(false));
-  expect(runner.isDestroyed()).toBe(false);
+  expect([runner.isDestroyed(), events.includes('cancel the transcription')]).toEqual([false, false]);
 
   quit();
   answer(second, true);

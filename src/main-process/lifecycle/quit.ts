@@ -23,8 +23,9 @@ function reportQuit(): void {
   void shutdownAnalytics();
 }
 
+/** A transcription ends with its editor, which may stay open and would have lost it without a word. */
 function stopTranscripts(): void {
-  void services.transcripts.cancelActiveTranscriptJob();
+  if (!getPreferredEditorWindow()) void services.transcripts.cancelActiveTranscriptJob();
   services.transcripts.terminateIdleTranscriptWorker();
 }
 
