@@ -139,6 +139,12 @@ test('an export that ends after its window has closed is announced, unless anoth
   for (const jobId of jobIds) manager.reportUpdate(jobId, { status: 'failed' });
   expect(onUnseenEnd.mock.calls.map(([{ outputPath }]) => outputPath)).toEqual([inFolder('unseen')]);
   await untilEnd();
+
+  startFor('quit', open);
+  appState.isAppQuitting = true;
+  BrowserWindow.getAllWindows().at(-1)!.destroy();
+  appState.isAppQuitting = false;
+  expect((await untilEnd()).status).toBe('cancelled');
 });
 
 test('a runner that ignores a cancel is ended after two seconds', async () => {

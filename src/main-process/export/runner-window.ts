@@ -1,5 +1,6 @@
 import type { WebContents } from 'electron';
 import { messageOf } from '#contracts/base/message-of';
+import { appState } from '../app-state';
 import { sendToPage } from '../shell/ipc/register-ipc';
 import { getAppUrl, getExportBridgeScriptPath } from '../shell/windows/window-lifecycle';
 import { CANCELLED, type EngineRun, type ExportJobHandle, failed } from './export-job';
@@ -16,8 +17,11 @@ function forwardConsole(page: WebContents): void {
 export function openRunnerWindow(job: ExportJobHandle): EngineRun {
   const window = createHiddenExportWindow(getExportBridgeScriptPath());
   const page = window.webContents;
-  const reportLoss = () =>
-    job.report(job.cancelRequested ? CANCELLED : failed('Export runner window closed unexpectedly.'));
+  const reportLoss = () => {
+    // A quit closes this window after the last editor.
+    const isCancelled = job.cancelRequested || appState.isAppQuitting;
+    job.report(isCancelled ? CANCELLED : failed('Export runner window closed unexpectedly.'));
+  };
 
   forwardConsole(page);
   if (shouldOpenDevTools()) page.openDevTools({ mode: 'detach' });
