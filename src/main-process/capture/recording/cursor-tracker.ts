@@ -30,8 +30,8 @@ export class CursorTracker {
   #marksOutside = false;
   #cursorType = 'default';
   #buttons: ButtonState = { pressed: false };
-  /** A tap can be shorter than the time between two samples: the next one shows it in any case. */
-  #newPress: ButtonState | null = null;
+  /** Not yet in a sample. Taps can be shorter than the time between two samples: each change gets one of its own. */
+  #buttonChanges: ButtonState[] = [];
   /** Until the recorder has said when its first picture was taken, the samples have no final time. */
   #awaitsFirstSample = false;
   /** Of the last recording that was tracked, until its track is saved. */
@@ -60,8 +60,7 @@ export class CursorTracker {
       this.#cursorType = cursorType;
     });
     startMouseButtonTracking((buttons) => {
-      this.#buttons = buttons;
-      if (buttons.pressed) this.#newPress = buttons;
+      this.#buttonChanges.push(buttons);
     });
     this.#timers = [
       setInterval(() => this.#takeSample(), POLL_INTERVAL_MS),
@@ -80,8 +79,7 @@ export class CursorTracker {
       this.stop();
       return;
     }
-    const buttons = this.#newPress ?? this.#buttons;
-    this.#newPress = null;
+    this.#buttons = this.#buttonChanges.shift() ?? this.#buttons;
     const timestamp = this.#clock.now();
     // After a pause that was heard late, the dock has samples from beyond its beginning.
     if (this.#clock.isPaused || timestamp <= this.#sentUntil) return;
@@ -94,7 +92,7 @@ export class CursorTracker {
       x: clampToUnit(x),
       y: clampToUnit(y),
       timestamp,
-      ...buttons,
+      ...this.#buttons,
       cursorType: this.#cursorType,
       ...(this.#marksOutside && isOutside && { outsideBounds: true }),
     });
@@ -158,7 +156,7 @@ export class CursorTracker {
     this.#addToJournal(tail);
     this.#target = null;
     this.#buttons = { pressed: false };
-    this.#newPress = null;
+    this.#buttonChanges = [];
     stopCursorTypeTracking();
     stopMouseButtonTracking();
     return tail;

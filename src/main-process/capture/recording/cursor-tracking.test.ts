@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -216,7 +216,8 @@ test('samples carry what the helpers report, and a release clears the button', a
   provideHelper(
     resources,
     'lumarek-mouse-button-tracker',
-    `echo '{"pressed":"yes"}'; echo '{"pressed":true,"button":"left","controlKey":false}'; sleep 0.2
+    `echo '{"pressed":"yes"}'; echo '{"pressed":true,"button":"left","controlKey":false}'
+     until [ -e '${resources}/released' ]; do sleep 0.02; done
      echo '{"pressed":false,"button":"left"}'; ${untilStopped}`,
   );
   await start(area);
@@ -225,24 +226,21 @@ test('samples carry what the helpers report, and a release clears the button', a
       .flat()
       .map(({ pressed, button, controlKey, cursorType }) => ({ pressed, button, controlKey, cursorType }));
   await vi.waitFor(() => {
-    expect(states()).toContainEqual({ pressed: true, button: 'left', controlKey: false, cursorType: 'text' });
-    expect(states().at(-1)).toEqual({ pressed: false, cursorType: 'text' });
-  }, 5000);
+    expect(states().at(-1)).toEqual({ pressed: true, button: 'left', controlKey: false, cursorType: 'text' });
+  });
+  writeFileSync(path.join(resources, 'released'), '');
+  await vi.waitFor(() => expect(states().at(-1)).toEqual({ pressed: false, cursorType: 'text' }));
 });
 
-test('a tap that is over at once shows in one sample', async () => {
+test('taps that are over between two samples show in one sample each', async () => {
   vi.useRealTimers();
   vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
-  provideHelper(
-    temporaryFolder(),
-    'lumarek-mouse-button-tracker',
-    `printf '{"pressed":true,"button":"left"}\n{"pressed":false}\n'; read -r command`,
-  );
+  const tap = `{"pressed":true,"button":"left"}\n{"pressed":false}\n`;
+  provideHelper(temporaryFolder(), 'lumarek-mouse-button-tracker', `printf '${tap}${tap}'; read -r command`);
   await start(area);
-  const presses = () => batches().map((points) => points.filter(({ pressed }) => pressed).length);
+  const presses = () => batches().flatMap((points) => points.map(({ pressed }) => pressed));
   await vi.waitFor(() => {
-    expect(presses()).toContain(1);
-    expect(batches().at(-1)!.at(-1)!.pressed).toBe(false);
+    expect(presses().join()).toMatch(/^(false,)*true,false,true(,false)+$/);
   });
 });
 
