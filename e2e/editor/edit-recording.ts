@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import sharp from 'sharp';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
@@ -23,9 +24,10 @@ async function recordFromDock(machine: Machine, lumarek: Lumarek): Promise<void>
   await dock.click(button('Record'));
   await dock.click(button('Record'));
   await dock.waitFor(button('Stop recording'));
+  // Counted from the first move: a busy machine is late with it, and few seconds with moves get no zoom.
   for (let second = 1; second <= 6; second++) {
-    await until(`second ${second}`, async () => (await dock.text({ role: 'timer' })) >= `0:0${second}` || undefined);
     await lumarek.desktop.movePointer({ x: second % 2 ? 300 : 1200, y: 300 });
+    await wait(1000);
   }
   const editor = await expectEditor(lumarek, () => dock.click(button('Stop recording')));
   await editor.waitFor(button('Zoom 1'));
