@@ -11,7 +11,7 @@ const ON_TERMINAL = { x: 200, y: 170 };
 const button = (name: string) => ({ role: 'button', name });
 
 const untilASecondIsRecorded = (dock: RemoteWindow) =>
-  until('a second to be recorded', async () => (await dock.text({ role: 'timer' })) === '0:01' || undefined);
+  until('a second to be recorded', async () => (await dock.text({ role: 'timer' })) >= '0:01' || undefined);
 
 /** The person hears why their recording has ended, and sees what there is of it. */
 async function closeRecordedWindow(machine: Machine, { desktop }: Lumarek, dock: RemoteWindow): Promise<void> {

@@ -41,7 +41,7 @@ await scenario(
     await dock.waitFor(button('Stop recording'));
     await until(
       'three seconds to be recorded',
-      async () => (await dock.text({ role: 'timer' })) === '0:03' || undefined,
+      async () => (await dock.text({ role: 'timer' })) >= '0:03' || undefined,
     );
     machine.keep('recording.png', await lumarek.picture());
     await dock.click(button('Stop recording'));

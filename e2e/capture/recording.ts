@@ -25,7 +25,7 @@ await scenario(
     await dock.click(button('Record'));
     await dock.waitFor(button('Cancel recording countdown'));
     await dock.waitFor(button('Stop recording'));
-    await until('a second to be recorded', async () => (await timer()) === '0:01' || undefined);
+    await until('a second to be recorded', async () => (await timer()) >= '0:01' || undefined);
     await dock.click(button('More controls'));
     await dock.click(button('Pause'));
     await dock.waitFor(button('Resume'));

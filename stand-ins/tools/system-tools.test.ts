@@ -127,12 +127,13 @@ test('captures show the application’s own windows, but no protected one', asyn
   const outputPath = path.join(bench.folder, 'sck-1.mp4');
   const config = { type: 'display', displayId: 1, cropRect: WINDOW, fps: 30, resolution: '720p', outputPath };
   const recorder = bench.start('lumarek-sck-recorder', JSON.stringify(config));
-  await until('a video with the window', async () => {
+  const showsWindow = async () => {
     const video = await playVideo(outputPath).catch(() => null);
-    return video?.frames.some(({ green }) => green > 80);
-  });
+    return video && video.frames.at(-1)!.green > 80;
+  };
+  await until('a video with the window', showsWindow);
   desktop.changeWindow(3, { isProtected: true });
-  await new Promise((resolve) => setTimeout(resolve, 700));
+  await until('a video without it', async () => (await showsWindow()) === false);
   recorder.stdin!.end('stop\n');
   await new Promise((resolve) => recorder.once('exit', resolve));
   expect((await playVideo(outputPath)).frames.at(-1)!.green).toBeLessThan(10);

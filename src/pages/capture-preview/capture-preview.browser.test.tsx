@@ -105,7 +105,7 @@ test('a refused copy can be tried again, and a good one is told', async () => {
     [{ path: card.path, token: 7 }],
   ]);
   expect(main.callsOf('trackEvent')).toEqual([['capture_copied', { source: 'preview_card' }]]);
-  await expect.poll(() => main.callsOf('capturePreviewClose'), { timeout: 2000 }).toHaveLength(1);
+  await expect.poll(() => main.callsOf('capturePreviewClose')).toHaveLength(1);
 });
 
 test.each([

@@ -51,7 +51,7 @@ test('a menu of the bar lies over the notice', async () => {
   const dock = createTestDock({ view: 'controls', updateBanner: 'restart-required', selectedCameraId: 'desk' });
   await render(<CaptureDockPage dock={dock} />);
   await page.getByRole('button', { name: 'Camera', exact: true }).click();
-  await page.getByRole('menuitemradio', { name: 'No Camera' }).click({ timeout: 2000 });
+  await page.getByRole('menuitemradio', { name: 'No Camera' }).click();
   expect(dock.state.selectedCameraId).toBeNull();
 });
 
@@ -61,7 +61,7 @@ test('a recording can be stopped while a message about it is shown', async () =>
   const dock = createTestDock({ view: 'recording', dockState: 'recording', recordingNotice });
   await render(<CaptureDockPage dock={dock} />);
   await expect.element(page.getByRole('alert')).toHaveTextContent('The camera was disconnected.');
-  await page.getByRole('button', { name: 'Stop recording' }).click({ timeout: 2000 });
+  await page.getByRole('button', { name: 'Stop recording' }).click();
   await page.getByRole('button', { name: 'Dismiss' }).click();
   expect(dock.state.recordingNotice).toBeNull();
 });

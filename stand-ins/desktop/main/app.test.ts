@@ -33,7 +33,8 @@ test('a quit asks every window, stops at the first refusal, and ends once all ag
       event.preventDefault();
     });
     app.quit();
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    do await new Promise((resolve) => setTimeout(resolve, 100));
+    while (!log.includes('refused'));
     log.push(`${calm.isDestroyed()} ${busy.isDestroyed()}`);
     return log;
   });

@@ -42,7 +42,8 @@ test('menu items are clicked in the menu bar, under a status icon and by their k
     await press('L', 'KeyL', { shift: true });
     await press('k', 'KeyK', {});
     await press('0', 'Digit0', {});
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    do await new Promise((resolve) => setTimeout(resolve, 50));
+    while (!log.includes('dashboard'));
     const state = [view()[3]!.isChecked, desktop.state.applicationMenu[0]!.label, view()[0]!.accelerator];
     tray.destroy();
     window.destroy();
@@ -281,8 +282,9 @@ test('a file dragged out of a window is held until it is dropped', async () => {
       const icon = nativeImage.createFromBitmap(Buffer.alloc(4), { width: 1, height: 1 });
       let hasEnded = false;
       const drag = Promise.resolve(source.webContents.startDrag({ file, icon })).then(() => (hasEnded = true));
-      await new Promise((resolve) => setTimeout(resolve, 20));
-      const before = [hasEnded, desktop.state.fileDrag?.paths];
+      do await new Promise((resolve) => setTimeout(resolve, 20));
+      while (!desktop.state.fileDrag);
+      const before = [hasEnded, desktop.state.fileDrag.paths];
       await desktop.endFileDrag({ x: 350, y: 50 });
       await drag;
       const title = await inPage(target, () => document.title);

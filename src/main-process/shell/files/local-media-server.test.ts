@@ -126,7 +126,7 @@ test.runIf(canCountOpenFiles)('a page that goes away while it reads leaves no fi
   const answers = await Promise.all(Array.from({ length: 20 }, openLargeAnswer));
   expect(countOpenFiles(at('root/large.mp4'))).toBe(20);
   for (const answer of answers) answer.destroy();
-  await vi.waitFor(() => expect(countOpenFiles(at('root/large.mp4'))).toBe(0), 5000);
+  await vi.waitFor(() => expect(countOpenFiles(at('root/large.mp4'))).toBe(0));
 });
 
 test('a file that becomes shorter while it is read breaks the connection', async () => {

@@ -83,9 +83,10 @@ test('crashing an editor on purpose needs an editor and a yes', async () => {
   for (const response of [1, 0]) {
     dialog.answers.push({ response });
     click('Active Editor Renderer');
+    // Time for a crash that nobody agreed to.
     await new Promise((resolve) => setTimeout(resolve, 80));
   }
-  expect(kill.mock.calls).toEqual([[4321, 'SIGTRAP']]);
+  await vi.waitFor(() => expect(kill.mock.calls).toEqual([[4321, 'SIGTRAP']]));
   kill.mockRestore();
 });
 

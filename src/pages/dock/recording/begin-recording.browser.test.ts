@@ -113,7 +113,7 @@ test('when the recorder of the system fails, the page records from then on, with
   expect(getUserMedia.mock.calls[0]![0]).toMatchObject({
     video: { mandatory: { chromeMediaSourceId: 'screen:1:0', maxFrameRate: 60, maxWidth: 1920, maxHeight: 1920 } },
   });
-  await vi.waitFor(() => expect(main.callsOf('recordingStreamAppend').length).toBeGreaterThan(0), 5000);
+  await vi.waitFor(() => expect(main.callsOf('recordingStreamAppend').length).toBeGreaterThan(0));
   await stopRecording(dock);
   expect(openedRecordings()[0]).toMatchObject({ videoPath: '/tmp/screen.mp4', cursorPath: '/tmp/cursor.json' });
 

@@ -156,14 +156,14 @@ test('the live picture shows a change within a few frames', async () => {
   const stop = watchScreen(screen, () => {
     pictures += 1;
   });
-  await expect.poll(() => pictures, { timeout: 10_000 }).toBeGreaterThan(0);
+  await expect.poll(() => pictures).toBeGreaterThan(0);
   const delaysMs: number[] = [];
   for (const color of ['#102030', '#f0e0d0', '#306090', '#f06020', '#20c060']) {
     await delay(600);
     const before = pictures;
     spawnSync('xsetroot', ['-display', screen.display, '-solid', color]);
     const paintedMs = performance.now();
-    await expect.poll(() => pictures, { interval: 5, timeout: 5000 }).toBeGreaterThan(before);
+    await expect.poll(() => pictures, { interval: 5 }).toBeGreaterThan(before);
     delaysMs.push(performance.now() - paintedMs);
   }
   stop();
