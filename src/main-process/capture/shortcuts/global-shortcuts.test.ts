@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences, type GlobalShortcutStyle } from '#contracts/application/preferences';
 import { appState } from '../../app-state';
@@ -25,10 +27,10 @@ const setStyle = (globalShortcutStyle: GlobalShortcutStyle) => {
 };
 
 /** The settings of the system's own shortcuts; they travel through both tools as they are. */
-function provideSettings(hotKeys: object | null): void {
+function provideSettings(hotKeys: object | null, wait = 'true'): void {
   const folder = temporaryFolder();
   const settings = JSON.stringify(hotKeys && { AppleSymbolicHotKeys: hotKeys });
-  provideTool(folder, 'defaults', `[ "$*" = "export com.apple.symbolichotkeys -" ] && echo '${settings}'`);
+  provideTool(folder, 'defaults', `${wait}; [ "$*" = "export com.apple.symbolichotkeys -" ] && echo '${settings}'`);
   provideTool(folder, 'plutil', `[ "$*" = "-convert json -o - -" ] && cat`);
 }
 
@@ -103,6 +105,19 @@ test('conflicts that are read late say nothing about the other style', async () 
   const status = request('global-shortcut:recheck');
   setStyle('option');
   expect(await status).toEqual({ style: 'option', blocked: [] });
+});
+
+test('a read that began before the system’s shortcuts were off does not bring them back', async () => {
+  const end = path.join(temporaryFolder(), 'end');
+  provideSettings({}, `until [ -e '${end}' ]; do sleep 0.02; done`);
+  setStyle('command');
+  const early = request('global-shortcut:get-status');
+  const off = { enabled: false };
+  provideSettings({ 28: off, 30: off, 184: off });
+  const free = { style: 'command', blocked: [] };
+  expect(await request('global-shortcut:recheck')).toEqual(free);
+  writeFileSync(end, '');
+  expect(await early).toEqual(free);
 });
 
 test('the system opens its settings of the keyboard', async () => {

@@ -22,6 +22,9 @@ const AREA_PRESETS = [1, 2, 3, 4, 5, 6, 7, 8] as const;
 const registeredAccelerators = new Set<string>();
 let blockedAccelerators: string[] = [];
 let systemScreenshotConflicts: string[] = [];
+/** Reads are numbered as they begin: the last one, and the one that the conflicts come from. */
+let lastRead = 0;
+let knownRead = 0;
 
 function register(accelerator: string, command: DockShortcutCommand): boolean {
   try {
@@ -52,8 +55,13 @@ function registerDockGlobalShortcuts(): void {
 }
 
 async function refreshSystemScreenshotConflicts(): Promise<void> {
+  const read = ++lastRead;
   const isCommandStyle = appState.preferences.globalShortcutStyle === 'command';
-  systemScreenshotConflicts = isCommandStyle ? await readSystemScreenshotConflicts() : [];
+  const conflicts = isCommandStyle ? await readSystemScreenshotConflicts() : [];
+  // A read that took longer than one begun after it knows less.
+  if (read < knownRead) return;
+  knownRead = read;
+  systemScreenshotConflicts = conflicts;
 }
 
 function getGlobalShortcutStatus(): GlobalShortcutStatus {
