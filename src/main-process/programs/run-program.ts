@@ -11,8 +11,8 @@ export interface RunOptions {
   timeoutMs?: number;
   /** Ends the program early; the run then fails. */
   signal?: AbortSignal;
-  /** What the program reads on its standard input. */
-  input?: string;
+  /** What the program reads on its standard input. It starts before that is known. */
+  input?: string | Promise<string>;
 }
 
 export interface ProgramOutput {
@@ -32,7 +32,11 @@ export async function runProgram(
   const options: ExecFileOptions = { timeout: timeoutMs, maxBuffer: LONGEST_OUTPUT_BYTES };
   const running = execute(file, args, { ...options, ...(signal && { signal }), encoding: 'utf8' });
   // A program that ends without reading its input closes the pipe; its exit status tells whether that is a fault.
-  running.child.stdin?.on('error', () => {}).end(input);
+  const stdin = running.child.stdin?.on('error', () => {});
+  Promise.resolve(input).then(
+    (text) => stdin?.end(text),
+    () => stdin?.destroy(),
+  );
   return running.catch((error) => {
     // Pages show the message: what the program said of its failure tells more than the command that was run.
     if (typeof error.code === 'number' && error.stderr.trim()) error.message = error.stderr.trim();

@@ -25,8 +25,9 @@ export async function readSystemScreenshotConflicts(): Promise<string[]> {
   if (!isMac()) return [];
   try {
     const signal = AbortSignal.timeout(TIME_LIMIT_MS);
-    const settings = await runTool('defaults', ['export', 'com.apple.symbolichotkeys', '-'], { signal });
-    const json = await runTool('plutil', ['-convert', 'json', '-o', '-', '-'], { signal, input: settings });
+    const settings = runTool('defaults', ['export', 'com.apple.symbolichotkeys', '-'], { signal });
+    const converted = runTool('plutil', ['-convert', 'json', '-o', '-', '-'], { signal, input: settings });
+    const [json] = await Promise.all([converted, settings]);
     const hotKeys = (JSON.parse(json) as SymbolicHotKeys).AppleSymbolicHotKeys ?? {};
     return [...SCREENSHOT_HOTKEY_ACCELERATORS].flatMap(([id, accelerator]) =>
       isEnabled(hotKeys[id]) ? [accelerator] : [],
