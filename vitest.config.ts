@@ -8,10 +8,10 @@ const electronDouble = path.resolve(import.meta.dirname, 'src/main-process/testi
 
 /** A busy machine is slow, not broken. CI runs once, on a machine that others share. */
 const patience = {
-  testTimeout: 30_000,
+  testTimeout: 60_000,
   // A hook that imports a module waits for its first transform, behind those of all other test files.
-  hookTimeout: 30_000,
-  expect: { poll: { timeout: 10_000 } },
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 20_000 } },
   retry: process.env.CI ? 1 : 0,
 };
 

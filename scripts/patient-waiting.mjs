@@ -1,7 +1,7 @@
 // `vi.waitFor` gives up after one second, which a child process can take to start on a busy machine. It has no setting.
 import { vi } from 'vitest';
 
-const LIMIT_MS = 10_000;
+const LIMIT_MS = 20_000;
 const { waitFor } = vi;
 
 vi.waitFor = (probe, options) =>

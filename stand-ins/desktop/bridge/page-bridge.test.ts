@@ -7,7 +7,7 @@ let sample: SampleApplication;
 
 beforeAll(async () => {
   sample = await startSample();
-}, 30_000);
+});
 afterAll(endSamples);
 
 test('values arrive as they were at the call, in both directions', async () => {

@@ -7,7 +7,7 @@ let sample: SampleApplication;
 
 beforeAll(async () => {
   sample = await startSample();
-}, 30_000);
+});
 afterAll(endSamples);
 
 test('menu items are clicked in the menu bar, under a status icon and by their keys', async () => {

@@ -15,7 +15,7 @@ beforeAll(async () => {
   sample = await startSample();
   writeFileSync(path.join(sample.home, 'red #1.png'), RED_PNG);
   writeFileSync(path.join(sample.home, 'digits.txt'), '0123456789');
-}, 30_000);
+});
 afterAll(endSamples);
 
 const addressOf = (name: string) => `sample-file://${encodeURI(path.join(sample.home, name)).replace('#', '%23')}`;

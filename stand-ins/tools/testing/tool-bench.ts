@@ -51,7 +51,7 @@ export class ToolBench {
         const properties = await this.execute('xprop', '-root', '_NET_CLIENT_LIST_STACKING', '_XROOTPMAP_ID');
         return properties.match(/#/g)?.length === 2;
       });
-    }, 60_000);
+    });
     afterAll(async () => {
       await Promise.all(this.programs.map((program) => endProgram(program)));
       await this.screen.close();

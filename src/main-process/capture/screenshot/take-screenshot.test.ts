@@ -205,7 +205,7 @@ test('a frozen picture that doesn’t come is not waited for', async () => {
   expect(await takeFrozen()).toMatchObject({ ok: true });
   expect(readLines('commands').at(-1)).toContain('-R 1450,20,100,50.5');
   expect(await ended).toBeNull();
-}, 15_000);
+});
 
 test('a folder that can’t be made leaves no selection lying over the screen', async () => {
   appState.preferences.captureFolder = path.join(folder, 'screen.png', 'shots');

@@ -32,7 +32,7 @@ beforeAll(async () => {
   const environment = { DISPLAY: screen.display };
   await paintScreen('#204060');
   sample = await startSample({ runtimeOptions: ['--display=1000x600'], environment });
-}, 30_000);
+});
 afterAll(async () => {
   await endSamples();
   await screen.close();
@@ -169,4 +169,4 @@ test('the live picture shows a change within a few frames', async () => {
   stop();
   // The quickest tells of frames held back; the others may have waited for a busy machine.
   expect(Math.min(...delaysMs)).toBeLessThan(150);
-}, 30_000);
+});

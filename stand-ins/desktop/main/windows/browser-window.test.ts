@@ -5,7 +5,7 @@ let sample: SampleApplication;
 
 beforeAll(async () => {
   sample = await startSample({ runtimeOptions: ['--display=1600x1000', '--display=1280x800@2'] });
-}, 30_000);
+});
 afterAll(endSamples);
 
 test('a window and its page tell of their start in the runtime’s order', async () => {

@@ -5,7 +5,7 @@ let sample: SampleApplication;
 
 beforeAll(async () => {
   sample = await startSample();
-}, 30_000);
+});
 afterAll(endSamples);
 
 test('a page whose moves are refused stays where it is and opens nothing', async () => {
