@@ -74,7 +74,8 @@ export function chooseEngine(
   const isAnnotated = Boolean(scene.annotationData?.strokes.length);
   const isNativeOnly = isAnnotated || format === 'gif';
   const isDisabled = scene.exportPerformanceMode === 'off' && !isNativeOnly;
-  const isNative = !obstacle && !isDisabled && (!scene.canvasCropRegion || isTooLargeForRenderer);
+  const mayHelperCrop = isTooLargeForRenderer && !isNativeOnly;
+  const isNative = !obstacle && !isDisabled && (!scene.canvasCropRegion || mayHelperCrop);
   const engine = isNative ? 'native-helper' : 'renderer';
   const reason = obstacle ?? (isDisabled ? 'high_performance_export_disabled' : CAPABLE);
   const manifestVersion = isNative ? NATIVE_EXPORT_MANIFEST_VERSION : null;

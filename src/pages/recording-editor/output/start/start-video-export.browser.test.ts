@@ -75,7 +75,7 @@ test.each<[string, Partial<ExportScene>, Partial<NativeExportCapabilities> | nul
 test.each([
   [256, 'renderer'],
   [257, 'native-helper'],
-])('%i MiB with a cropped canvas are exported by the %s', async (mebibytes, engine) => {
+])('%i MiB with a cropped canvas are exported by the %s, and with strokes by neither', async (mebibytes, engine) => {
   const bridge = installExportBridge();
   const answer = new Response(null, { headers: { 'content-length': `${mebibytes * 1024 * 1024}` } });
   const fetch = vi.spyOn(globalThis, 'fetch').mockResolvedValue(answer);
@@ -83,6 +83,7 @@ test.each([
   await start(crop);
   expect(fetch.mock.calls[0]?.[0]).toBe('lumarek-file:///tmp/a.mp4');
   expect(bridge.callsOf('exportStart')[0]?.[0].engine).toBe(engine);
+  await expect(start({ ...crop, ...strokes })).rejects.toThrow('Remove the canvas crop to export it.');
 });
 
 test('pictures that only the page has, and a wallpaper with effects, are handed over as files', async () => {
