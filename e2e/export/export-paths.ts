@@ -30,6 +30,7 @@ const CARD = { from: 30, to: 59 };
 const FIRST_ZOOMED_FRAME = 141;
 /** The preview has another size, so its edges fall on other pixels. */
 const MOST_PREVIEW_GAP = 55;
+const MOST_ENGINE_GAP = 40;
 
 const span = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
 const EVERY_FRAME = span(0, 179);
@@ -157,7 +158,7 @@ function checkAgreement(exported: Exported, reference: Exported, lastFrame: numb
     const part = { x: 0, y: 0, width: bubbleDiffers ? 0.74 : 1, height: 1 };
     const [own, other] = [exported, reference].map(({ pictures }) => pixelsIn(pictures.get(frame)!, part));
     const gap = distance(own!, other!);
-    assert(gap <= 40, `frame ${frame} is up to ${gap} levels from the helper's`);
+    assert(gap <= MOST_ENGINE_GAP, `frame ${frame} is up to ${gap} levels from the helper's`);
   }
 }
 
@@ -299,13 +300,19 @@ await scenario('export-paths', async (machine) => {
   }
 
   const band = { ...short, canvasCropRegion: { x: 0, y: 0.3, width: 1, height: 0.4 }, includeAudioTrack: false };
-  const banded = await exportBy('canvas-crop', band, ['main-thread-webcodecs']);
-  assert.deepEqual(
-    (await describeStreams(banded)).map(({ width, height }: Rectangle) => [width, height]),
-    [[1280, 288]],
-  );
   const bandPlace = { ...VIDEO_PLACE, y: (VIDEO_PLACE.y - 0.3) / 0.4, height: VIDEO_PLACE.height / 0.4 };
-  assert.deepEqual(await readFrameNumbers(banded, bandPlace), firstSecond);
+  const bandedFrames: Buffer[][] = [];
+  for (const triedPaths of [['main-thread-webcodecs'], undefined]) {
+    const banded = await exportBy(`canvas-crop${triedPaths ? '' : '-by-helper'}`, band, triedPaths);
+    assert.deepEqual(
+      (await describeStreams(banded)).map(({ width, height }: Rectangle) => [width, height]),
+      [[1280, 288]],
+    );
+    assert.deepEqual(await readFrameNumbers(banded, bandPlace), firstSecond);
+    bandedFrames.push(await readFrames(banded, WIDTH, 72));
+  }
+  const bandGap = distance(Buffer.concat(bandedFrames[0]!), Buffer.concat(bandedFrames[1]!));
+  assert(bandGap <= MOST_ENGINE_GAP, `the cropped canvas differs by up to ${bandGap} levels`);
 
   assert.deepEqual(
     readdirSync(folder).filter((name) => name.startsWith('.')),

@@ -1,10 +1,21 @@
 import assert from 'node:assert/strict';
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import type { DashboardReceipt } from '../../src/contracts/library/dashboard';
 import type { FrameSettings } from '../../src/contracts/project/project-settings';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import { readProjectFile } from '../support/editor-projects';
 import { runMediaTool } from '../support/export/export-helper';
 import type { Lumarek } from '../support/machine';
 import { makeNumberedVideo, readFrameNumber, readFrameNumbers, readSound, toneAt } from '../support/numbered-video';
@@ -29,6 +40,18 @@ const SHAPES: [Partial<FrameSettings>, string, string][] = [
   [{ aspectRatio: '1:1' }, '720p', '1280x1280'],
   [{ aspectRatio: 'custom', customCanvasWidth: 1001, customCanvasHeight: 400 }, '720p', '1280x512'],
 ];
+
+/** Makes a project too large for the renderer: its video gets an empty box at the end, which is a hole on the disk. */
+function enlargeVideo(projectDir: string): void {
+  const assets = path.join(projectDir, 'assets');
+  const video = path.join(assets, readdirSync(assets).find((name) => name.endsWith('.mp4'))!);
+  const addedBytes = 300 * 2 ** 20;
+  const box = Buffer.from('....free');
+  box.writeUInt32BE(addedBytes);
+  const { size } = statSync(video);
+  appendFileSync(video, box);
+  truncateSync(video, size + addedBytes);
+}
 
 /** Notes each percentage and each time left that the page shows. */
 const NOTE_PROGRESS = `window.shown = [];
@@ -70,8 +93,8 @@ async function exportTo(...[lumarek, editor, ...rest]: Parameters<typeof startEx
   await editor.waitUntilGone(SUCCESS);
 }
 
-async function assertShowsTheRecording(file: string, frameCount: number, step = 1) {
-  const frames = (await readFrameNumbers(file, VIDEO_AREA)).map((number) => number?.frame);
+async function assertShowsTheRecording(file: string, frameCount: number, step = 1, area = VIDEO_AREA) {
+  const frames = (await readFrameNumbers(file, area)).map((number) => number?.frame);
   assert.deepEqual(
     frames,
     Array.from({ length: frameCount }, (_, index) => index * step),
@@ -143,19 +166,39 @@ await scenario('export-video', async (machine) => {
 
   const projects = path.join(machine.home, 'Lumarek');
   const saved = path.join(projects, readdirSync(projects).find((name) => name.endsWith('.lumarek'))!);
-  for (const [index, [shape, resolution, size]] of SHAPES.entries()) {
-    const [projectDir, file] = [inFolder(`Shape ${index}.lumarek`), inFolder(`Shape ${index}.mp4`)];
+  /** Exports the first three frames of the project after a change to its copy. */
+  async function exportCopy(
+    name: string,
+    resolution: string,
+    change: Record<string, unknown>,
+    prepare?: (projectDir: string) => void,
+  ) {
+    const [projectDir, file] = [inFolder(`${name}.lumarek`), inFolder(`${name}.mp4`)];
     cpSync(saved, projectDir, { recursive: true });
-    const project = JSON.parse(readFileSync(path.join(saved, 'project.json'), 'utf8'));
-    Object.assign(project.settings.video, shape);
-    project.videoSegments = [{ id: 'moment', startTime: 0, endTime: 0.1 }];
-    writeFileSync(path.join(projectDir, 'project.json'), JSON.stringify(project));
-    const shaped = await openEditor(lumarek, { projectDir });
-    await exportTo(lumarek, shaped, file, resolution);
-    assert.equal(await describeVideo(file), `h264x${size}x30/1`);
-    await shaped.close();
-    await shaped.waitUntilClosed();
+    const videoSegments = [{ id: 'moment', startTime: 0, endTime: 0.1 }];
+    writeFileSync(
+      path.join(projectDir, 'project.json'),
+      JSON.stringify({ ...readProjectFile(saved), videoSegments, ...change }),
+    );
+    prepare?.(projectDir);
+    const copy = await openEditor(lumarek, { projectDir });
+    await exportTo(lumarek, copy, file, resolution);
+    await copy.close();
+    await copy.waitUntilClosed();
+    return file;
   }
+
+  const { settings } = readProjectFile(saved);
+  for (const [index, [shape, resolution, size]] of SHAPES.entries()) {
+    const shaped = { settings: { ...settings, video: { ...settings.video, ...shape } } };
+    assert.equal(await describeVideo(await exportCopy(`Shape ${index}`, resolution, shaped)), `h264x${size}x30/1`);
+  }
+
+  const band = { canvasCropRegion: { x: 0, y: 0.3, width: 1, height: 0.4 } };
+  const cropped = await exportCopy('Large and cropped', '720p', band, enlargeVideo);
+  assert.equal(await describeVideo(cropped), 'h264x1280x288x30/1');
+  const inBand = { ...VIDEO_AREA, y: (VIDEO_AREA.y - 0.3) / 0.4, height: VIDEO_AREA.height / 0.4 };
+  await assertShowsTheRecording(cropped, 3, 1, inBand);
   await lumarek.quit();
 
   // Only a Mac has the helper.
