@@ -78,6 +78,9 @@ function AssetList({ timeline, close }: { timeline: TimelineProps; close: () => 
   );
 }
 
+/** The system draws the window's buttons over the page. */
+const BELOW_WINDOW_BUTTONS = { top: 44, right: 8, bottom: 8, left: 8 };
+
 export const AddAssetMenu = memo(function AddAssetMenu({ timeline }: { timeline: TimelineProps }) {
   const [isOpen, setIsOpen] = useState(false);
   return (
@@ -87,7 +90,13 @@ export const AddAssetMenu = memo(function AddAssetMenu({ timeline }: { timeline:
         Add new asset
       </Popover.Trigger>
       <Popover.Portal>
-        <Popover.Positioner side="top" align="start" sideOffset={8} style={{ zIndex: stacking.libraryMenu }}>
+        <Popover.Positioner
+          side="top"
+          align="start"
+          sideOffset={8}
+          collisionPadding={BELOW_WINDOW_BUTTONS}
+          style={{ zIndex: stacking.libraryMenu }}
+        >
           <Popover.Popup className={styles.assets} aria-label="Add new asset">
             <AssetList timeline={timeline} close={() => setIsOpen(false)} />
           </Popover.Popup>
