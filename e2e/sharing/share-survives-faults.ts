@@ -92,6 +92,7 @@ await scenario('share-survives-faults', async (machine) => {
   await lumarek.kill();
   lumarek = await machine.start();
   assert.equal((await endOf(jobId)).error?.message, 'Export was interrupted by quitting and needs to be restarted.');
+  assert.match((await lumarek.desktop.notification('Sharing failed')).body, /^interrupted: Export was interrupted/);
   assert.deepEqual(shareService.records.shares, []);
 
   // Killed at the creation, again and again in the upload, and at the completion.

@@ -3,8 +3,8 @@ import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '#cont
 import type { ExportJobSnapshot, ExportStartRequest, NativeExportCapabilities } from '#contracts/export/export-job';
 import type { CaptureDockService, GlobalShortcutService, PermissionService } from './services/dock';
 import type {
-  ExportNotificationService,
   LibraryWindowService,
+  NotificationService,
   ReceiptService,
   SavedProjectService,
 } from './services/library';
@@ -186,12 +186,12 @@ export interface Services {
   drawOverlay: DrawOverlayService;
   editorRecovery: EditorRecoveryService;
   editorWindows: EditorWindowService;
-  exportNotifications: ExportNotificationService;
   exports: ExportService;
   globalShortcuts: GlobalShortcutService;
   libraryWindow: LibraryWindowService;
   lifecycle: LifecycleService;
   maintenance: MaintenanceService;
+  notifications: NotificationService;
   permissions: PermissionService;
   receipts: ReceiptService;
   recordingsFolder: RecordingsFolderService;

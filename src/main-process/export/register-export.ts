@@ -16,7 +16,7 @@ export function registerExport(): void {
   const manager = new ExportManager({
     broadcastUpdate: (snapshot) => sendToAllWindows('export:job-update', snapshot),
     onExportCompleted: recordExportReceipt,
-    onUnseenEnd: (snapshot) => services.exportNotifications.announceEnd(snapshot),
+    onUnseenEnd: (snapshot) => services.notifications.announceExport(snapshot),
   });
   provideServices({
     exports: {

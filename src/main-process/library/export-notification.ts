@@ -1,7 +1,7 @@
 import path from 'node:path';
 import { Notification, shell } from 'electron';
 import { appState } from '../app-state';
-import type { ExportNotificationService } from '../services/library';
+import type { NotificationService } from '../services/library';
 import { assertAbsolutePath } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
 
@@ -24,10 +24,13 @@ function showRecordingExportCompleteNotification(filePath: string | null): void 
   notify('Recording export complete', body, filePath);
 }
 
-export const announceEnd: ExportNotificationService['announceEnd'] = ({ status, outputPath, errorMessage }) => {
-  if (status === 'completed') showRecordingExportCompleteNotification(outputPath);
-  if (status === 'failed')
-    notify('Export failed', `${path.basename(outputPath)}: ${errorMessage || 'Please try again.'}`);
+export const notifications: NotificationService = {
+  announceExport({ status, outputPath, errorMessage }) {
+    if (status === 'completed') showRecordingExportCompleteNotification(outputPath);
+    if (status === 'failed')
+      notify('Export failed', `${path.basename(outputPath)}: ${errorMessage || 'Please try again.'}`);
+  },
+  announceFailure: (title, body) => notify(title, body),
 };
 
 export function registerExportNotification(): void {

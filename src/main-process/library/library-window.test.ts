@@ -4,7 +4,7 @@ import { appState, appWindows } from '../app-state';
 import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain, Notification, screen, shell } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
-import { announceEnd, registerExportNotification } from './export-notification';
+import { notifications, registerExportNotification } from './export-notification';
 import { registerLibraryWindow } from './library-window';
 
 let isSignedIn: boolean;
@@ -68,7 +68,7 @@ test('a finished export is announced, and a click shows it', async () => {
   await announce('/videos/b.mp4');
   expect(Notification.shown).toHaveLength(2);
   for (const status of ['completed', 'cancelled', 'failed'] as const) {
-    announceEnd({ status, outputPath: '/videos/c.mp4', errorMessage: 'The disk is full.' });
+    notifications.announceExport({ status, outputPath: '/videos/c.mp4', errorMessage: 'The disk is full.' });
   }
   expect(Notification.shown.slice(2).map(({ options }) => options.body)).toEqual(['c.mp4: The disk is full.']);
 });

@@ -1,6 +1,6 @@
 import { provideServices } from '../services';
 import { registerDefaultPaths } from './default-paths';
-import { announceEnd, registerExportNotification } from './export-notification';
+import { notifications, registerExportNotification } from './export-notification';
 import { createLibraryWindow, registerLibraryWindow } from './library-window';
 import { registerProjectRequests } from './projects/project-requests';
 import { receipts } from './receipts';
@@ -13,7 +13,7 @@ export function registerLibrary(): void {
     receipts,
     savedProjects,
     libraryWindow: { createLibraryWindow },
-    exportNotifications: { announceEnd },
+    notifications,
   });
   registerDefaultPaths();
   registerExportNotification();

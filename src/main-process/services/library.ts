@@ -25,9 +25,11 @@ export interface SavedProjectService {
   rename(oldDir: string, newDir: string): void;
 }
 
-export interface ExportNotificationService {
+/** For what ends when no page is open to tell it. */
+export interface NotificationService {
   /** Tells that an export is complete or has failed. A cancelled one is no news. */
-  announceEnd(snapshot: Pick<ExportJobSnapshot, 'status' | 'outputPath' | 'errorMessage'>): void;
+  announceExport(snapshot: Pick<ExportJobSnapshot, 'status' | 'outputPath' | 'errorMessage'>): void;
+  announceFailure(title: string, body: string): void;
 }
 
 export interface LibraryWindowService {

@@ -12,6 +12,7 @@ import { registerShareJobs } from './jobs/register-share-jobs';
 import { resolveShareExportPaths } from './jobs/share-export-paths';
 import { ShareJobManager } from './jobs/share-job-manager';
 import { ShareJobStore } from './jobs/share-job-store';
+import { UnseenFailures } from './jobs/unseen-failures';
 import { LibraryService } from './library/library-service';
 import { registerSharedLibrary } from './library/register-shared-library';
 import { ShareThumbnailCache } from './library/share-thumbnail-cache';
@@ -36,6 +37,7 @@ function trackShareCreationUsage(visibility: ShareVisibility): void {
 export function registerSharing(): void {
   const apiClient = new ShareApiClient(readShareServiceUrl());
   const thumbnailCache = new ShareThumbnailCache(() => app.getPath('userData'));
+  const unseenFailures = new UnseenFailures((title, body) => services.notifications.announceFailure(title, body));
   const manager = new ShareJobManager({
     apiClient,
     owner,
@@ -45,7 +47,10 @@ export function registerSharing(): void {
     exports: services.exports,
     extractThumbnail: extractShareThumbnail,
     resolveExportPaths: resolveShareExportPaths,
-    broadcastUpdate: (snapshot) => sendToAllWindows('share:job-update', snapshot),
+    broadcastUpdate(snapshot) {
+      sendToAllWindows('share:job-update', snapshot);
+      unseenFailures.handleUpdate(snapshot);
+    },
   });
   provideServices({
     sharing: {
@@ -58,6 +63,6 @@ export function registerSharing(): void {
       resumePendingJobsOnLaunch: () => manager.resumePendingJobsOnLaunch(),
     },
   });
-  registerShareJobs(manager);
+  registerShareJobs(manager, unseenFailures);
   registerSharedLibrary(new LibraryService(apiClient, owner, thumbnailCache), thumbnailCache, apiClient.baseUrl);
 }
