@@ -3,13 +3,14 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appState } from '../app-state';
 import { registerManagedRoot } from '../shell/files/managed-paths';
-import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
+import { app, BrowserWindow, dialog, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { createEditorWindow, getRecordingLaunch, registerRecordingEditor } from './recording-editor';
 import { normalizePendingEditorData } from './recording-launch-data';
 import { editorRecoveryByPage } from './recovery/page-sessions';
 import { editorRecoveryManager } from './recovery/recovery-manager';
+import { continueRecoverySession } from './recovery/reopen-editor';
 
 let folder: string;
 let calls: string[];
@@ -217,6 +218,29 @@ test('a project that is open already comes forward, by whichever path it is name
   editorRecoveryByPage.set(walk.webContents.id, { sessionId, kind: 'recording', generation: null });
   expect(await openProject('recordings/Talk.lumarek')).toBe(walk);
   expect(await openProject('recordings/Walk.lumarek')).not.toBe(walk);
+});
+
+test('lost work on a project waits while another editor has that open', async () => {
+  mkdirSync(at('recordings/Walk.lumarek'));
+  writeFileSync(at('recordings/Walk.lumarek/project.json'), '{}');
+  const launchPayload = JSON.stringify({ projectDir: at('recordings/Walk.lumarek') });
+  const createSession = () => editorRecoveryManager.createSession({ kind: 'recording', title: '', launchPayload });
+  const lostId = await createSession();
+  await editorRecoveryManager.markRecoverable(lostId);
+  createEditorWindow(launchPayload);
+  const editor = newestEditor();
+  editorRecoveryByPage.set(editor.webContents.id, {
+    sessionId: await createSession(),
+    kind: 'recording',
+    generation: null,
+  });
+
+  dialog.answers.push({ response: 0 });
+  expect(await continueRecoverySession(lostId)).toBe(false);
+  expect(dialog.shown.at(-1)?.message).toBe('"Walk.lumarek" is open in another window.');
+  // The window of a lost page may stay, but not its session.
+  editorRecoveryByPage.delete(editor.webContents.id);
+  expect(await continueRecoverySession(lostId)).toBe(true);
 });
 
 test('no dock comes back into a quit', () => {

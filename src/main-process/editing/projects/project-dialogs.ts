@@ -6,6 +6,7 @@ import { buildUniquePath } from '../../library/unique-path';
 import { isMac } from '../../platform';
 import { registerProjectRoots } from '../../shell/files/managed-folders';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
+import { showMessageBox } from '../../shell/windows/show-message-box';
 import { isLumarekProjectPath, LUMAREK_PROJECT_EXTENSION } from '../project-paths';
 
 const filters = [{ name: 'Lumarek Project', extensions: ['lumarek'] }];
@@ -21,6 +22,10 @@ function getOpenProjectDialogParent(sender: WebContents): BrowserWindow | null {
 
 export const showSaveDialog = (parent: BrowserWindow | null, options: SaveDialogOptions) =>
   isLiveWindow(parent) ? dialog.showSaveDialog(parent, options) : dialog.showSaveDialog(options);
+
+/** Two editors of one project would overwrite each other's work. */
+export const tellProjectIsOpen = (projectDir: string, detail: string) =>
+  showMessageBox({ type: 'warning', message: `"${path.basename(projectDir)}" is open in another window.`, detail });
 
 /** Asks where to save a project, and opens that place to pages. */
 export async function showSaveProjectDialog(

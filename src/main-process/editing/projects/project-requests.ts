@@ -18,7 +18,7 @@ import {
   PROJECT_FILE_NAME,
 } from '../project-paths';
 import { listEditorsOfProject, showEditorOfProject } from '../recording-editor';
-import { showOpenProjectDialog, showSaveProjectDialog } from './project-dialogs';
+import { showOpenProjectDialog, showSaveProjectDialog, tellProjectIsOpen } from './project-dialogs';
 import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
 
 async function chooseRecordingProject(sender: WebContents, defaultPath?: string): Promise<ChosenProject> {
@@ -45,16 +45,11 @@ async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> 
   return editor && editor.webContents !== sender ? NOTHING_TO_OPEN : chosen;
 }
 
-/** A project that another editor has open is not replaced: that editor's next save would undo the replacement. */
 async function chooseWhereToSave(sender: WebContents): Promise<ChosenProject> {
   const chosen = await showSaveProjectDialog({ defaultPath: await buildDefaultProjectPath('Recording') });
   const editors = chosen.projectDir === null ? [] : await listEditorsOfProject(chosen.projectDir);
   if (editors.every(({ webContents }) => webContents === sender)) return chosen;
-  await showMessageBox({
-    type: 'warning',
-    message: `"${path.basename(chosen.projectDir!)}" is open in another window.`,
-    detail: 'Close that window first, or save under another name.',
-  });
+  await tellProjectIsOpen(chosen.projectDir!, 'Close that window first, or save under another name.');
   return { canceled: true, projectDir: null };
 }
 

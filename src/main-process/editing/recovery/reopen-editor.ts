@@ -8,9 +8,10 @@ import { showMessageBox } from '../../shell/windows/show-message-box';
 import { createCaptureEditorWindow } from '../capture-editor';
 import type { RecoveredSession } from '../editor-windows';
 import { isFile, isRecordingProjectBundle } from '../project-paths';
-import { createEditorWindow } from '../recording-editor';
+import { tellProjectIsOpen } from '../projects/project-dialogs';
+import { createEditorWindow, listEditorsOfProject } from '../recording-editor';
 import { normalizeDisplayDimensions } from '../recording-launch-data';
-import { toRecoveredSession } from './page-sessions';
+import { editorRecoveryByPage, toRecoveredSession } from './page-sessions';
 import { editorRecoveryManager, type RecoveryLaunch } from './recovery-manager';
 
 const FALLBACK_NOTICE =
@@ -31,6 +32,10 @@ async function isGone(kind: RecoveryLaunch['kind'], data: LaunchData | null): Pr
   const place = kind === 'recording' ? data?.projectDir : data?.pngPath;
   return typeof place === 'string' && !(await (kind === 'recording' ? isRecordingProjectBundle(place) : isFile(place)));
 }
+
+/** The window of a lost page may still be there, but has no session any more. */
+const isOpenElsewhere = async (projectDir: string) =>
+  (await listEditorsOfProject(projectDir)).some(({ webContents }) => editorRecoveryByPage.has(webContents.id));
 
 async function reopenCaptureEditor(data: LaunchData, session: RecoveredSession): Promise<BrowserWindow | null> {
   const { pngPath, captureTimestamp, captureMode } = data;
@@ -56,6 +61,10 @@ async function reopenEditor(launch: RecoveryLaunch): Promise<BrowserWindow | nul
   const data = isFallback ? parseRecord(launch.originalLaunchPayload) : saved;
   if (!data) {
     await editorRecoveryManager.discard(sessionId);
+    return null;
+  }
+  if (kind === 'recording' && typeof data.projectDir === 'string' && (await isOpenElsewhere(data.projectDir))) {
+    await tellProjectIsOpen(data.projectDir, 'Close that window first, then continue editing.');
     return null;
   }
   const session = toRecoveredSession(launch);
