@@ -46,8 +46,10 @@ await scenario('first-run', async (machine) => {
     await onboarding.click(button('Allow Microphone'));
     await (await question).choose('Allow');
     await onboarding.click(button('Allow Camera'));
-    await page.getByRole('button', { name: 'Allow the camera' }).first().click();
-    // The page's own probe was refused, and counts until the person tries again.
+    // The settings are offered once more when the page's own probe was refused. That counts until the person tries again.
+    const cameraSettings = page.getByRole('button', { name: 'Allow the camera' });
+    await cameraSettings.nth(1).waitFor();
+    await cameraSettings.first().click();
     await desktop.until('the camera to be allowed', () => desktop.state.permissions.camera === 'granted');
     await onboarding.click(button('Allow Camera'));
     await onboarding.click(button('Allow Accessibility'));

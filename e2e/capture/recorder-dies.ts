@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
+import { readdirSync } from 'node:fs';
+import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
+import { playVideo } from '../../stand-ins/video';
 import type { Lumarek, Machine } from '../support/machine';
 import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
@@ -9,6 +12,14 @@ import { runOnScreen } from '../support/screen-pixels';
 /** Beside the dock's window, which may still hold the mouse. */
 const ON_TERMINAL = { x: 200, y: 170 };
 const button = (name: string) => ({ role: 'button', name });
+
+/** On a busy machine that is later than the dock's timer says. */
+const untilASecondIsOnDisk = (machine: Machine) =>
+  until('a second of video', async () => {
+    const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
+    const video = readdirSync(folder).find((name) => name.endsWith('.mp4'));
+    return (video && (await playVideo(path.join(folder, video))).seconds >= 1) || undefined;
+  });
 
 const untilASecondIsRecorded = (dock: RemoteWindow) =>
   until('a second to be recorded', async () => (await dock.text({ role: 'timer' })) >= '0:01' || undefined);
@@ -40,7 +51,7 @@ await scenario(
     await dock.click(button('Record'));
     await dock.click(button('Record'));
     await dock.waitFor(button('Stop recording'));
-    await untilASecondIsRecorded(dock);
+    await untilASecondIsOnDisk(machine);
     const recorder = machine.processes().find(({ command }) => command.includes('sck-recorder'));
     assert.ok(recorder);
     process.kill(recorder.pid, 'SIGKILL');

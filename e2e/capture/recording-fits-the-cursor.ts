@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { CursorPoint } from '../../src/contracts/capture/cursor-data';
+import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
 import { exitOf, startProgram } from '../../stand-ins/start-program';
 import { updateSystemState } from '../../stand-ins/tools/system-state';
@@ -66,7 +67,8 @@ function assertSameMoments(what: string, inVideo: number[], inTrack: number[]): 
   }
 }
 
-async function moveAndClick(desktop: RemoteDesktop): Promise<void> {
+async function moveAndClick(desktop: RemoteDesktop, recorder: DockRecorder): Promise<void> {
+  const clicksBefore = await recorder.countClicks();
   await sleep(ENCODER_START_MS);
   for (const place of [right, left, right, left, right, left]) {
     await sleep(220 + 60 * Math.random());
@@ -79,7 +81,7 @@ async function moveAndClick(desktop: RemoteDesktop): Promise<void> {
     await sleep(180 + 60 * Math.random());
     await desktop.call('sendPointer', { ...press, type: 'up', buttons: 0 });
   }
-  await sleep(100);
+  await until('the clicks in the track', async () => (await recorder.countClicks()) === clicksBefore + 3 || undefined);
 }
 
 /** The videos of one recording, played one after another. */
@@ -110,11 +112,11 @@ await scenario(
       updateSystemState(machine.system, { recordsSegments });
       await desktop.movePointer(left);
       await recorder.start({ type: 'display', displayId: 1, fps: FPS, resolution: '720p' });
-      await moveAndClick(desktop);
+      await moveAndClick(desktop, recorder);
       await recorder.pause();
       await sleep(1000);
       await recorder.resume();
-      await moveAndClick(desktop);
+      await moveAndClick(desktop, recorder);
       const { videoPath, videoPaths = [videoPath], positions } = await recorder.stop();
 
       assert.equal(videoPaths.length, recordsSegments ? 2 : 1);

@@ -24,6 +24,7 @@ async function recordFromDock(machine: Machine, lumarek: Lumarek): Promise<void>
   await dock.click(button('Record'));
   await dock.click(button('Record'));
   await dock.waitFor(button('Stop recording'));
+  await until('the recording to run', async () => (await dock.text({ role: 'timer' })) >= '0:01' || undefined);
   // Counted from the first move: a busy machine is late with it, and few seconds with moves get no zoom.
   for (let second = 1; second <= 6; second++) {
     await lumarek.desktop.movePointer({ x: second % 2 ? 300 : 1200, y: 300 });

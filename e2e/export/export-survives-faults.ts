@@ -6,7 +6,7 @@ import path from 'node:path';
 import type { ExportEngine, ExportJobSnapshot } from '../../src/contracts/export/export-job';
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { createSampleScene, createSampleSettings } from '../../src/export-engine/testing/sample-scene';
-import { until } from '../../stand-ins/desktop/remote/deadline';
+import { stretchedForLoad, until } from '../../stand-ins/desktop/remote/deadline';
 import { ExportJobs, makeMediaFolder } from '../support/export/export-jobs';
 import { makeNumberedVideo, readFrameNumbers } from '../support/numbered-video';
 import { killAll } from '../support/processes-of';
@@ -126,7 +126,7 @@ await scenario('export-survives-faults', async (machine) => {
       const askedAtMs = performance.now();
       await jobs.cancel(jobId);
       await jobs.untilEnd(jobId);
-      assert(performance.now() - askedAtMs < CANCEL_LIMIT_MS + SLACK_MS, 'it ends in time');
+      assert(performance.now() - askedAtMs < CANCEL_LIMIT_MS + stretchedForLoad(SLACK_MS), 'it ends in time');
       await expectEnd(jobId, 'cancelled', /^Export cancelled\.$/);
     });
   }

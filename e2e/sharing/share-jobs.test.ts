@@ -90,7 +90,7 @@ async function setUp() {
         output: { durationMs: 1000, width: 1280, height: 720 },
       } as unknown as StartShareJobRequest).jobId;
     const reach = async (jobId: string, stage: ShareJobStage) => {
-      await vi.waitFor(() => expect(manager.getJob(jobId)).toMatchObject({ stage }), { timeout: 10_000, interval: 5 });
+      await vi.waitFor(() => expect(manager.getJob(jobId)).toMatchObject({ stage }), { interval: 5 });
       return manager.getJob(jobId)!;
     };
     manager.resumePendingJobsOnLaunch();

@@ -58,6 +58,14 @@ export class DockRecorder {
     })()`);
   }
 
+  /** Those whose release is in the track. */
+  countClicks = async () =>
+    Number(
+      await this.dock.evaluate(
+        'testRecording.positions.filter(({ pressed }, index, all) => !pressed && all[index - 1]?.pressed).length',
+      ),
+    );
+
   async stop(): Promise<NativeRecordingResult & { positions: CursorPoint[] }> {
     return (await this.dock.evaluate(`(async () => {
       const tail = await pageBridge.stopCursorTracking();

@@ -200,7 +200,7 @@ test.each([
 });
 
 test('a frozen picture that doesn’t come is not waited for', async () => {
-  screencapture(`[[ "$out" = *loupe* ]] && exec sleep 60; cp '${folder}/screen.png' "$out"`);
+  screencapture(`[[ "$out" = *loupe* ]] && exec sleep 600; cp '${folder}/screen.png' "$out"`);
   const { ended } = areaFreeze.beginAreaFreezeRequest({ generation: 1, traceId: 1, bounds: display });
   expect(await takeFrozen()).toMatchObject({ ok: true });
   expect(readLines('commands').at(-1)).toContain('-R 1450,20,100,50.5');
