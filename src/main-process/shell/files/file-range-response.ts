@@ -4,6 +4,7 @@ import { type FileHandle, open } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { setTimeout as wait } from 'node:timers/promises';
 import { contentTypeForPath } from './content-types';
 import { recordFileRangeResponse } from './file-range-metrics';
 
@@ -14,6 +15,14 @@ export interface ByteRange {
 }
 
 const CHUNK_BYTES = 256 * 1024;
+/**
+ * After a seek, a page takes all that has arrived on its main thread, and only then finds how little of it was missing.
+ * So such an answer begins with small chunks and short pauses.
+ */
+const GENTLE_START = { bytes: 512 * 1024, chunkBytes: 128 * 1024, pauseMs: 4 };
+
+/** Whether a range goes on from inside the file, without an end: a media element asks so after a seek. */
+const followsSeek = (header: string | undefined) => /^bytes=[1-9]\d*-\s*$/.test(header ?? '');
 
 /** Null when the whole file is asked for. Several ranges at once are never served. */
 function parseSingleByteRange(header: string | null | undefined, size: number): ByteRange | null | 'invalid' {
@@ -34,8 +43,14 @@ function parseSingleByteRange(header: string | null | undefined, size: number): 
 }
 
 /** Reads one chunk ahead at most, and fails when the file has become shorter than the range. */
-function readRange(file: FileHandle, { start, end }: ByteRange): Readable {
+function readRange(file: FileHandle, { start, end }: ByteRange, startsGently: boolean): Readable {
   let position = start;
+  async function readChunk() {
+    const isGentle = startsGently && position < start + GENTLE_START.bytes;
+    if (isGentle && position > start) await wait(GENTLE_START.pauseMs);
+    const length = Math.min(isGentle ? GENTLE_START.chunkBytes : CHUNK_BYTES, end - position + 1);
+    return file.read(Buffer.allocUnsafe(length), 0, length, position);
+  }
   return new Readable({
     highWaterMark: CHUNK_BYTES,
     read() {
@@ -43,8 +58,7 @@ function readRange(file: FileHandle, { start, end }: ByteRange): Readable {
         this.push(null);
         return;
       }
-      const length = Math.min(CHUNK_BYTES, end - position + 1);
-      file.read(Buffer.allocUnsafe(length), 0, length, position).then(
+      readChunk().then(
         ({ bytesRead, buffer }) => {
           if (this.destroyed) return;
           position += bytesRead;
@@ -76,6 +90,7 @@ async function openRegularFile(filePath: string) {
 export interface FileRequest {
   method: string;
   range: string | null | undefined;
+  startsGently?: boolean;
 }
 
 interface FileAnswer {
@@ -88,7 +103,7 @@ interface FileAnswer {
 
 async function answerWithFile(
   filePath: string,
-  { method, range: rangeHeader }: FileRequest,
+  { method, range: rangeHeader, startsGently = false }: FileRequest,
   contentType: string,
 ): Promise<FileAnswer> {
   const opened = await openRegularFile(filePath);
@@ -119,7 +134,7 @@ async function answerWithFile(
     await file.close();
     return { status, headers, body: null, bodyBytes: 0 };
   }
-  return { status, headers, body: readRange(file, served), bodyBytes: length };
+  return { status, headers, body: readRange(file, served, startsGently), bodyBytes: length };
 }
 
 /** Completes when the answer is written, or cannot be written any further. */
@@ -133,7 +148,7 @@ export async function serveFileRange(
   const { range } = request.headers;
   const { status, headers, body, bodyBytes } = await answerWithFile(
     filePath,
-    { method, range },
+    { method, range, startsGently: followsSeek(range) },
     contentTypeForPath(filePath),
   );
   recordFileRangeResponse(status, bodyBytes, method, status !== 404 && Boolean(range));

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { mkdirSync, truncateSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import path from 'node:path';
@@ -46,6 +47,13 @@ test.each([
   expect(response.headers.get('content-length')).toBe(String(end - start + 1));
   expect(response.headers.get('content-type')).toBe('video/mp4');
   expect(Buffer.from(await response.arrayBuffer())).toEqual(hundredBytes.subarray(start, end + 1));
+});
+
+test('what follows a seek arrives whole, though not at once', async () => {
+  const bytes = randomBytes(3_000_000);
+  writeFileSync(at('root/sought.mp4'), bytes);
+  const response = await fetchMedia('root/sought.mp4', { range: 'bytes=1000-' });
+  expect(bytes.subarray(1000).equals(Buffer.from(await response.arrayBuffer()))).toBe(true);
 });
 
 test.each([
