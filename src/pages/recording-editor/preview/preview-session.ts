@@ -15,6 +15,10 @@ import type { StageStore } from './stage-state';
 
 /** A covered window gets no animation frames, and its sound must still follow the cuts. */
 const UNSEEN_STEP_MS = 50;
+/** A moved playhead is drawn together with its picture, unless that takes longer than this. */
+const PICTURE_WAIT_MS = 100;
+/** A playhead that has not moved for so long is at rest. */
+const REST_MS = 150;
 /** What the layers over the picture change in it. */
 const DRAWN_EDITS = ['draft', 'typedLayerId', 'frozenOffsetSeconds'] as const;
 
@@ -64,6 +68,10 @@ export function startPreviewSession(
   let inputs = readPreviewInputs(editor.getState());
   let endWarmUp = warmUpZooms(inputs);
   let frameRequest: number | null = null;
+  /** Whether the next frame has more to show than a moved playhead. */
+  let isFrameAwaited = false;
+  let pictureTimer: number | undefined;
+  let restTimer: number | undefined;
   let paintedGeneration: number | null = null;
   /** What lives as long as one stretch of playing. */
   let run: {
@@ -88,8 +96,19 @@ export function startPreviewSession(
     onEnded: () => getReports().onPlaybackEnded?.(),
   });
 
-  function requestFrame(): void {
+  function scheduleFrame(): void {
     if (!listening.signal.aborted) frameRequest ??= requestAnimationFrame(onFrame);
+  }
+
+  function requestFrame(): void {
+    isFrameAwaited = true;
+    scheduleFrame();
+  }
+
+  function syncMedia(): void {
+    transport.sync();
+    clearTimeout(restTimer);
+    if (!transport.isPlaying) restTimer = window.setTimeout(() => transport.settle(), REST_MS);
   }
 
   function takePictures(): void {
@@ -114,11 +133,17 @@ export function startPreviewSession(
       run.lastFrameMs = nowMs;
       if (!run.isFrameDue(nowMs)) return;
       transport.step();
+    } else if (video.element.seeking && !isFrameAwaited) {
+      pictureTimer ??= window.setTimeout(requestFrame, PICTURE_WAIT_MS);
+      return;
     }
     draw();
   }
 
   function draw(): void {
+    isFrameAwaited = false;
+    clearTimeout(pictureTimer);
+    pictureTimer = undefined;
     const { position, isPlaying } = transport;
     if (!position) return;
     const startMs = performance.now();
@@ -154,8 +179,8 @@ export function startPreviewSession(
       clearInterval(run.timer);
       run = null;
     }
-    transport.sync();
-    requestFrame();
+    syncMedia();
+    scheduleFrame();
   }
 
   function followEditor(): void {
@@ -167,7 +192,7 @@ export function startPreviewSession(
       endWarmUp();
       endWarmUp = warmUpZooms(inputs);
     }
-    transport.sync();
+    syncMedia();
     requestFrame();
   }
 
@@ -175,7 +200,7 @@ export function startPreviewSession(
   function onMediaArrived(): void {
     if (transport.isPlaying) return;
     takePictures();
-    transport.sync();
+    syncMedia();
     requestFrame();
   }
 
@@ -221,7 +246,7 @@ export function startPreviewSession(
   // Its loading has begun before anybody listened.
   opened?.requestVideoFrameCallback(requestFrame);
   for (const element of video.elements) element.addEventListener('loadedmetadata', reportVideoSize, { signal });
-  for (const element of sound.elements) element.addEventListener('seeked', () => transport.sync(), { signal });
+  for (const element of sound.elements) element.addEventListener('seeked', () => transport.settle(), { signal });
   document.fonts.addEventListener('loadingdone', compositor.redraw, { signal });
 
   const resizes = new ResizeObserver(([entry]) => {
@@ -249,6 +274,8 @@ export function startPreviewSession(
     listening.abort();
     resizes.disconnect();
     endWarmUp();
+    clearTimeout(pictureTimer);
+    clearTimeout(restTimer);
     for (const unsubscribe of subscriptions) unsubscribe();
     if (run) clearInterval(run.timer);
     if (frameRequest !== null) cancelAnimationFrame(frameRequest);

@@ -88,6 +88,7 @@ function setUp(pieces: Partial<RecordingProjectState>) {
       nowMs += FRAME_MS;
       for (const element of elements) element.advance(FRAME_MS);
       transport.step();
+      transport.settle();
       return observe();
     });
   }
@@ -338,6 +339,15 @@ describe('while paused', () => {
 });
 
 describe('sound', () => {
+  test('stays where it is while the playhead is dragged, and is with the picture once that rests', () => {
+    const { store, video, sound, run } = setUp({ videoSegments: [segment(0, 9)] });
+    const timesOf = () => [video, sound].map(({ element }) => Math.round(element.currentTime));
+    store.seekCurrentTime(5);
+    expect(timesOf()).toEqual([5, 0]);
+    run(100);
+    expect(timesOf()).toEqual([5, 5]);
+  });
+
   const videoSegments = [segment(0, 10), segment(20, 22)];
 
   test.each([

@@ -144,8 +144,13 @@ export class PreviewTransport {
     }
     this.options.video.park(getVideoTarget(inputs, this.position));
     this.#camera.hold(inputs, this.position);
-    if (hoverPreview) this.options.sound.pause();
-    else this.#sound.hold(inputs, this.position);
+    this.options.sound.pause();
+  }
+
+  /** Sends the sound to a playhead that has come to rest. Before, its seeks would only slow down those of the picture. */
+  settle(): void {
+    const { inputs } = this.#known;
+    if (!this.isPlaying && this.position && !inputs.hoverPreview) this.#sound.hold(inputs, this.position);
   }
 
   #startPreviewPlayback(snapshot: PlaybackSnapshot): void {
