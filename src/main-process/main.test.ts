@@ -78,7 +78,11 @@ test('with a stored session, the dock opens although the backend is out of reach
   });
 
   await start();
-  expect(pages()).toEqual(['/dock', '/capture-preview']);
+  expect(pages()).toEqual(['/dock']);
   expect(electron.Tray.open.size).toBe(1);
   expect(electron.globalShortcut.registered.has('Alt+Shift+1')).toBe(true);
+
+  // What the first screenshot needs waits until the dock has been drawn.
+  electron.BrowserWindow.getAllWindows()[0]!.emit('ready-to-show');
+  await vi.waitFor(() => expect(pages()).toEqual(['/dock', '/capture-preview']));
 });

@@ -11,6 +11,7 @@ import { buildApplicationMenu } from '../shell/menus/application-menu';
 import { applyStartAtLoginPreference, applyStatusMenuPreference } from '../shell/preferences/preferences-service';
 import { initializeAppUpdater, onAppUpdateStatusChange } from '../shell/updates/app-updater';
 import { reinforceDockIcon } from '../shell/windows/dock-icon';
+import { firstWindowSeen } from './first-window';
 
 let stopPushingUpdateStatus: (() => void) | null = null;
 
@@ -42,6 +43,12 @@ function reportLaunch(): void {
   captureAnalyticsEvent(services.account.getVerifiedUserId(), 'app_launched', {}, userProperties);
 }
 
+/** Only the first screenshot needs it. Until then the user may have signed out again. */
+async function warmPreviewCard(): Promise<void> {
+  await firstWindowSeen;
+  if (services.account.hasVerifiedActiveSession()) services.capturePreview.warmCapturePreviewPool();
+}
+
 /** Starts what a signed-in and onboarded user works with. It also runs again after the next sign-in. */
 function startMainApp(): void {
   attemptEach('main app', {
@@ -51,7 +58,7 @@ function startMainApp(): void {
     'set the login item': applyStartAtLoginPreference,
     'register the shortcuts': () => services.globalShortcuts.registerDockGlobalShortcuts(),
     'show the Dock icon': () => reinforceDockIcon('app-ready'),
-    'warm the preview card': () => services.capturePreview.warmCapturePreviewPool(),
+    'warm the preview card': () => void warmPreviewCard(),
     'follow the updater': pushUpdateStatusToDock,
     'start the updater': initializeAppUpdater,
     'build the menu': buildApplicationMenu,

@@ -16,6 +16,7 @@ import { loadAppPreferences } from '../shell/preferences/preferences-service';
 import { initializeAppUpdater } from '../shell/updates/app-updater';
 import { reinforceDockIcon } from '../shell/windows/dock-icon';
 import { installPagePermissionHandlers } from '../shell/windows/window-lifecycle';
+import { firstWindowSeen, followFirstWindow } from './first-window';
 import { background, backgroundSweep, essential, optional, runStartSteps, sweep } from './start-steps';
 
 const CACHE_EVICTION_INTERVAL_MS = 60 * 60 * 1000;
@@ -41,6 +42,7 @@ async function openDerivedMedia(): Promise<void> {
 }
 
 function followWindowsAndDisplays(): void {
+  followFirstWindow();
   app.on('browser-window-created', () => reinforceDockIcon('browser-window-created'));
   screen.on('display-added', buildApplicationMenu);
   screen.on('display-removed', (_event, display) => {
@@ -95,8 +97,14 @@ const steps = [
   background('restore the session', restoreSession),
   optional('answer the link of this launch', answerLaunchLink),
   backgroundSweep('clean up old recordings', () => services.recordingsFolder.cleanupRecordingsDir()),
-  background('read the version of the system', () => services.screenRecorder.warmMacOSMajorVersion()),
-  background('ask for the native exporter', () => services.exports.getNativeExportCapabilities()),
+  background('read the version of the system', async () => {
+    await firstWindowSeen;
+    await services.screenRecorder.warmMacOSMajorVersion();
+  }),
+  background('ask for the native exporter', async () => {
+    await firstWindowSeen;
+    await services.exports.getNativeExportCapabilities();
+  }),
 ];
 
 /** Runs once, when the platform is ready. */

@@ -328,6 +328,7 @@ export class BrowserWindow extends EventEmitter {
     this.focusable = options.focusable ?? true;
     BrowserWindow.open.add(this);
     app.emit('web-contents-created', {}, this.webContents);
+    app.emit('browser-window-created', {}, this);
   }
   private readonly ask =
     (name: string, act: (...args: never[]) => void = () => {}) =>
