@@ -77,7 +77,7 @@ export default defineConfig({
               tags: ['$initial'],
               minShareCount: 2,
               entriesAware: true,
-              entriesAwareMergeThreshold: 15_000,
+              entriesAwareMergeThreshold: 40_000,
             },
           ],
         },
