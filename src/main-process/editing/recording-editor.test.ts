@@ -243,6 +243,20 @@ test('lost work on a project waits while another editor has that open', async ()
   expect(await continueRecoverySession(lostId)).toBe(true);
 });
 
+test('work that was secured while its editor stayed open goes on in that editor', async () => {
+  const launchPayload = JSON.stringify({ videoFilePath: at('recordings/screen.mp4') });
+  const sessionId = await editorRecoveryManager.createSession({ kind: 'recording', title: '', launchPayload });
+  createEditorWindow(launchPayload);
+  const editor = newestEditor();
+  editorRecoveryByPage.set(editor.webContents.id, { sessionId, kind: 'recording', generation: null });
+  // A forced sign-out closes the editors, and the user keeps this one.
+  editorRecoveryManager.markAllActiveRecoverable();
+
+  expect(await continueRecoverySession(sessionId)).toBe(true);
+  expect([newestEditor(), editor.isVisible()]).toEqual([editor, true]);
+  expect(await editorRecoveryManager.writeSidecar(sessionId, new Uint8Array(1), 'bin')).toHaveProperty('filePath');
+});
+
 test('no dock comes back into a quit', () => {
   const editor = open({});
   appState.isAppQuitting = true;

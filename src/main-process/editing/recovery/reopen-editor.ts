@@ -1,4 +1,4 @@
-import type { BrowserWindow } from 'electron';
+import { BrowserWindow } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import { appState, appWindows } from '../../app-state';
 import { services } from '../../services';
@@ -6,7 +6,7 @@ import { oncePageListens } from '../../shell/ipc/once-page-listens';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { showMessageBox } from '../../shell/windows/show-message-box';
 import { createCaptureEditorWindow } from '../capture-editor';
-import type { RecoveredSession } from '../editor-windows';
+import { type RecoveredSession, showEditorWindow } from '../editor-windows';
 import { isFile, isRecordingProjectBundle } from '../project-paths';
 import { tellProjectIsOpen } from '../projects/project-dialogs';
 import { createEditorWindow, listEditorsOfProject } from '../recording-editor';
@@ -31,6 +31,17 @@ function parseRecord(text: string): LaunchData | null {
 async function isGone(kind: RecoveryLaunch['kind'], data: LaunchData | null): Promise<boolean> {
   const place = kind === 'recording' ? data?.projectDir : data?.pngPath;
   return typeof place === 'string' && !(await (kind === 'recording' ? isRecordingProjectBundle(place) : isFile(place)));
+}
+
+/** A forced sign-out makes work recoverable, and its editor may stay open. A second one would end with the first. */
+async function returnToOpenEditor(sessionId: string): Promise<BrowserWindow | null> {
+  const isItsEditor = ({ webContents }: BrowserWindow) =>
+    editorRecoveryByPage.get(webContents.id)?.sessionId === sessionId;
+  const window = BrowserWindow.getAllWindows().find(isItsEditor);
+  if (!window) return null;
+  showEditorWindow(window);
+  await editorRecoveryManager.activate(sessionId);
+  return window;
 }
 
 /** The window of a lost page may still be there, but has no session any more. */
@@ -87,7 +98,7 @@ export async function continueRecoverySession(
   let window: BrowserWindow | null = null;
   try {
     const launch = await editorRecoveryManager.openLatest(sessionId);
-    window = launch && (await reopenEditor(launch));
+    window = launch && ((await returnToOpenEditor(sessionId)) ?? (await reopenEditor(launch)));
   } finally {
     if (!window) offerAgain();
   }
