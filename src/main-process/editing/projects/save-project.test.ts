@@ -15,12 +15,17 @@ const PAGE_ID = 7;
 let folder: string;
 let projectDir: string;
 let leasedPaths: Set<string>;
+let lostWorkIn: string | null;
 
 providePartialServices({
   account: { hasVerifiedActiveSession: () => false },
   captureDock: { makeWayForEditor: () => {} },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
-  editorRecovery: { getLeasedPaths: () => leasedPaths, endSession: () => false },
+  editorRecovery: {
+    getLeasedPaths: () => leasedPaths,
+    endSession: () => false,
+    hasLostWorkIn: async (entry) => entry === lostWorkIn,
+  },
   exports: { isBeingExported },
   savedProjects: { record: () => {} },
 });
@@ -56,6 +61,7 @@ beforeEach(async () => {
   folder = temporaryFolder();
   projectDir = at('Walk.lumarek');
   leasedPaths = new Set();
+  lostWorkIn = null;
   app.paths.userData = at('data');
   mkdirSync(at('data'));
   vi.stubEnv('TMPDIR', at('tmp'));
@@ -97,13 +103,17 @@ test('a picture that an export still reads outlasts the save that drops it', asy
   expect(existsSync(logoPath)).toBe(false);
 });
 
-test('a save deletes nothing that another editor of the project shows', async () => {
+test('a save deletes nothing that another editor of the project shows, or that lost work on it may need', async () => {
   await sendAsset('logo.png', 'logo');
   const { videoSourcePaths, assetPathsByDest } = await saveVideo(layRecording('screen.mp4'), { src: 'logo.png' });
   const other = createEditorWindow(JSON.stringify({ projectDir }));
   await saveVideo(videoSourcePaths[0]!);
   expect(existsSync(assetPathsByDest['logo.png']!)).toBe(true);
   other.destroy();
+  lostWorkIn = projectDir;
+  await saveVideo(videoSourcePaths[0]!);
+  expect(existsSync(assetPathsByDest['logo.png']!)).toBe(true);
+  lostWorkIn = null;
   await saveVideo(videoSourcePaths[0]!);
   expect(existsSync(assetPathsByDest['logo.png']!)).toBe(false);
 });

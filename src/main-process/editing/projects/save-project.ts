@@ -113,12 +113,13 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const document = replaceAssetNames(requested, finalNames);
   const referenced = collectTexts(document);
   const movedPaths = await copyRetainedAssets(staging, fields.retainedPaths, referenced);
-  // What an export reads, or another editor of the project may show, goes with a later save.
+  // What an export reads, and what another editor or lost work on the project may show, goes with a later save.
   const hasOtherEditor = (await listEditorsOfProject(staging.projectDir)).some(
     ({ webContents }) => webContents.id !== pageId,
   );
+  const isNeededElsewhere = hasOtherEditor || (await services.editorRecovery.hasLostWorkIn(staging.projectDir));
   const isUnwanted = (name: string) =>
-    !hasOtherEditor &&
+    !isNeededElsewhere &&
     !referenced.has(name) &&
     !services.exports.isBeingExported(path.join(staging.assetsFolder, name));
   await enqueueCommit(async () => {

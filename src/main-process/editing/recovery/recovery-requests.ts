@@ -122,6 +122,7 @@ export const editorRecovery: EditorRecoveryService = {
   getLatestSummary: () => manager.getLatestSummary(),
   getLeasedPaths: () => manager.getLeasedPaths(),
   findUseOfPath: (entryPath) => manager.findUseOfPath(entryPath),
+  hasLostWorkIn: async (folder) => (await manager.findUseOfPath(folder, ['recoverable'])) !== null,
   markAllActiveRecoverable: () => manager.markAllActiveRecoverable(),
   closeAllActiveCleanlySync: () => manager.closeAllActiveCleanlySync(),
   endSession,
