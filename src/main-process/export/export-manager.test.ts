@@ -132,12 +132,13 @@ test('an export that ends after its window has closed is announced, unless anoth
   const [closed, open] = [new BrowserWindow(), new BrowserWindow()];
   const startFor = (name: string, window: BrowserWindow) =>
     manager.startJob(request(name), { page: window.webContents as never }).jobId;
+  const left = startFor('left', closed);
   const taken = startFor('taken', closed);
   closed.destroy();
   manager.listJobs(open.webContents as never);
-  const jobIds = [taken, startFor('seen', open), startFor('unseen', closed)];
+  const jobIds = [left, taken, startFor('seen', open), startFor('unseen', closed)];
   for (const jobId of jobIds) manager.reportUpdate(jobId, { status: 'failed' });
-  expect(onUnseenEnd.mock.calls.map(([{ outputPath }]) => outputPath)).toEqual([inFolder('unseen')]);
+  expect(onUnseenEnd.mock.calls.map(([{ outputPath }]) => outputPath)).toEqual(['left', 'unseen'].map(inFolder));
   await untilEnd();
 
   startFor('quit', open);

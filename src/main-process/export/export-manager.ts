@@ -88,12 +88,19 @@ export class ExportManager {
     return this.jobs.get(jobId)?.request ?? null;
   }
 
-  /** The newest first. The page that asks takes over the exports of pages that have closed. */
+  /** The newest first. A page that asks, and has no export of its own, takes over one whose page has closed. */
   listJobs(asker?: WebContents): ListedExportJob[] {
-    return [...this.jobs.values()].reverse().map(({ snapshot, starter }) => {
-      if (asker && starter.page?.isDestroyed()) starter.page = asker;
-      return { ...snapshot, isOtherWindows: starter.page !== undefined && starter.page !== asker };
-    });
+    const jobs = [...this.jobs.values()].reverse();
+    const running = jobs.filter(({ snapshot }) => !isTerminalStatus(snapshot.status));
+    if (asker && !running.some(({ starter }) => starter.page === asker)) {
+      // Only one: a page shows no second export, whose end is still to be announced.
+      const abandoned = running.find(({ starter }) => starter.page?.isDestroyed());
+      if (abandoned) abandoned.starter.page = asker;
+    }
+    return jobs.map(({ snapshot, starter: { page } }) => ({
+      ...snapshot,
+      isOtherWindows: page !== undefined && page !== asker,
+    }));
   }
 
   isRunnerSender(jobId: string, sender: WebContents): boolean {
