@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { failed, inDays, sampleShare, sampleShareJob, succeeded } from '#shared/sharing/testing/sample-shares.ts';
+import { TooltipLayer } from '#ui-kit/menus/tooltip.tsx';
 import { createLibrary } from './data/library';
 import { LibraryWindow } from './library-window';
 import { sampleReceipt } from './testing/sample-receipt';
@@ -31,7 +32,12 @@ async function open(answers: BridgeAnswers) {
     },
     ...answers,
   });
-  await render(<LibraryWindow library={createLibrary()} />);
+  await render(
+    <>
+      <LibraryWindow library={createLibrary()} />
+      <TooltipLayer />
+    </>,
+  );
   return { bridge, pins };
 }
 
@@ -93,6 +99,17 @@ test('shares that were missing without a network join the local items once it is
   bridge.answers.libraryList = () => succeeded({ shares: [sampleShare('Demo')], nextCursor: null });
   dispatchEvent(new Event('online'));
   await expect.element(button('Demo')).toBeVisible();
+});
+
+test('the pointer on a title is told how to rename it, and does so', async () => {
+  const { bridge } = await open({ libraryRename: (id, title) => succeeded(sampleShare(id, { title })) });
+  await button('Demo').hover();
+  const title = button('Demo').getByText('Demo');
+  await title.hover();
+  await expect.element(page.getByText('Double-click to rename')).toBeVisible();
+  await title.dblClick();
+  await userEvent.keyboard('Tour{Enter}');
+  await expect.poll(() => bridge.callsOf('libraryRename')).toEqual([['Demo', 'Tour']]);
 });
 
 test('a refused rename says why and puts the title back', async () => {

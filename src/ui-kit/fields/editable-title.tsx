@@ -9,6 +9,8 @@ export interface EditableTitleProps {
   /** Tells one item from another: a new name under the same key is a renaming. */
   identityKey?: string;
   editable?: boolean;
+  /** A long list leaves the tooltip out until the pointer comes: it costs more than the title itself. */
+  hasTooltip?: boolean;
   maxLength?: number;
   className?: string | undefined;
   /** Its `flex` and `minWidth` size the outer box, the rest styles the text. */
@@ -28,6 +30,7 @@ export function EditableTitle({
   onSave,
   identityKey = 'default',
   editable = true,
+  hasTooltip = true,
   maxLength = 40,
   className,
   style: { flex, minWidth, ...textStyle } = {},
@@ -99,7 +102,7 @@ export function EditableTitle({
           onDoubleClick={stopPropagation}
         />
       ) : (
-        <Tooltip text={editable && 'Double-click to rename'}>
+        <Tooltip text={editable && hasTooltip && 'Double-click to rename'}>
           {/* biome-ignore lint/a11y/noStaticElementInteractions: the menus of the items offer renaming to the keyboard */}
           <span
             className={clsx(styles.text, isSweeping && styles.sweep, className)}

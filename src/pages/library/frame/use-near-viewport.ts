@@ -1,10 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useState } from 'react';
 
 /** Whether the element that gets `ref` is in view or within 240 px of it, in whatever area it scrolls. */
 export function useNearViewport() {
-  const [element, ref] = useState<Element | null>(null);
   const [isNear, setIsNear] = useState(false);
-  useEffect(() => {
+  const ref = useCallback((element: Element | null) => {
     if (!element) return;
     const observer = new IntersectionObserver((changes) => setIsNear(changes.at(-1)!.isIntersecting), {
       root: element.closest('[data-scroll-area]'),
@@ -12,6 +11,6 @@ export function useNearViewport() {
     });
     observer.observe(element);
     return () => observer.disconnect();
-  }, [element]);
+  }, []);
   return { ref, isNear };
 }

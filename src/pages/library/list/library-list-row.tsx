@@ -69,8 +69,11 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
   const { store, setPinned } = useLibrary();
   const row = useRef<HTMLDivElement>(null);
   const menuHandle = useRef<LibraryActionMenuHandle>(null);
-  // The menu is most of a row's cost, and shows only under the pointer or with the focus.
-  const [hasMenu, setHasMenu] = useState(false);
+  // The menu, the title's tooltip and the checkbox are most of a row's cost. Each is made once it is needed, so that
+  // the scrolling doesn't wait for the rows that it adds.
+  const [isReached, setIsReached] = useState(false);
+  const [hasCheckbox, setHasCheckbox] = useState(false);
+  if (checked !== null && !hasCheckbox) setHasCheckbox(true);
   const select = () => store.update({ selectedKey: entryKey });
 
   // The arrow keys move the selection; the view and the keyboard's focus go with it.
@@ -106,13 +109,13 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
       aria-label={title.value}
       aria-pressed={selected}
       onClick={({ target }) => !(target as Element).closest('label') && select()}
-      onPointerEnter={() => setHasMenu(true)}
-      onFocus={() => setHasMenu(true)}
+      onPointerEnter={() => setIsReached(true)}
+      onFocus={() => setIsReached(true)}
       onKeyDown={handleKey}
       onContextMenu={openMenuAtPointer}
     >
       <div className={styles.checkSlot} data-open={checked !== null || undefined}>
-        {onCheck && <SelectionCheckbox checked={checked} onChange={() => onCheck(entryKey, 'toggle')} />}
+        {hasCheckbox && onCheck && <SelectionCheckbox checked={checked} onChange={() => onCheck(entryKey, 'toggle')} />}
       </div>
       <div ref={thumbnail.ref} className={styles.thumbnail} data-tight={thumbnail.tightCrop || undefined}>
         <ThumbnailPicture src={thumbnail.src} kind={thumbnail.kind} />
@@ -120,7 +123,7 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
       <div className={styles.text}>
         <div className={styles.title}>
           {pinned && <PinnedIcon size={13} className={styles.pin} aria-label="Pinned" />}
-          <EditableTitle {...title} identityKey={entryKey} />
+          <EditableTitle {...title} identityKey={entryKey} hasTooltip={isReached} />
         </div>
         <div className={styles.facts}>
           {[...facts.filter(Boolean).entries()].map(([position, fact]) => (
@@ -132,7 +135,7 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
         </div>
       </div>
       <div className={styles.menu}>
-        {hasMenu && (
+        {isReached && (
           <LibraryActionMenu ref={menuHandle} items={groupMenuItems([menu.before, commonItems, ...menu.after])} />
         )}
       </div>
