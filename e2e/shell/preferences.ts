@@ -1,9 +1,9 @@
 import assert from 'node:assert/strict';
 import { readdirSync } from 'node:fs';
-import { setTimeout as wait } from 'node:timers/promises';
+import { until } from '../../stand-ins/desktop/remote/deadline';
 import { scenario } from '../support/scenario';
 
-const KILLED_AFTER_MS = [0, 3, 20, 150];
+const KILLED_AFTER_CHANGES = [0, 1, 3, 20];
 
 /** Makes the page remember what it hears of the preferences. */
 const LISTEN = 'void pageBridge.onAppPreferencesChanged((record) => { window.heard = record; })';
@@ -20,7 +20,8 @@ await scenario('preferences', async (machine) => {
   for (const window of windows) assert.equal(await window.evaluate('window.heard.loopPlayback'), true, window.route);
 
   let confirmed = 0;
-  for (const delayMs of KILLED_AFTER_MS) {
+  for (const count of KILLED_AFTER_CHANGES) {
+    const confirmedBefore = confirmed;
     const dock = await lumarek.window('/dock');
     let isKilled = false;
     const changes = (async () => {
@@ -31,7 +32,7 @@ await scenario('preferences', async (machine) => {
         confirmed = Number(lastCameraDeviceId!.split(' ')[1]);
       }
     })().catch(() => {});
-    await wait(delayMs);
+    await until(`${count} changes`, () => confirmed >= confirmedBefore + count || undefined);
     await lumarek.kill();
     isKilled = true;
     await changes;
