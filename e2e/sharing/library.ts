@@ -16,6 +16,8 @@ import { openLibrary, seedShare } from '../support/shares';
 const button = (name: string) => ({ role: 'button', name });
 const row = (title: string) => ({ css: `[data-scroll-area] [aria-label="${title}"]` });
 const detail = (fact: string) => ({ text: fact });
+/** Longer than the system takes for the facts of a video, unless it is so busy that the application gives up. */
+const ANSWER_LIMIT_MS = 3000;
 const NAME_FIELD = { role: 'textbox', name: 'Name' };
 
 await scenario('library', async (machine) => {
@@ -68,8 +70,12 @@ await scenario('library', async (machine) => {
     'the size of the video',
     async () => {
       for (const key of ['ArrowUp', 'ArrowDown']) await library.press(key);
-      for (const fact of ['640 × 360', '0:02', 'MP4']) await library.waitFor(detail(fact));
-      return true;
+      const facts = ['640 × 360', '0:02', 'MP4'].map(detail);
+      return until(
+        'an answer',
+        async () => (await Promise.all(facts.map((fact) => library.count(fact)))).every(Boolean) || undefined,
+        ANSWER_LIMIT_MS,
+      );
     },
     60_000,
   );
@@ -131,8 +137,11 @@ await scenario('library', async (machine) => {
   await choose('Demo', 'Rename');
   await library.fill(NAME_FIELD, 'Launch\n');
   await library.waitUntilGone({ role: 'dialog' });
-  await library.hover({ css: 'footer' }).catch(() => {});
-  await library.waitFor(row('Older 23'));
+  await until('the oldest share', async () => {
+    // The end of the list, while there is more to load.
+    await library.evaluate('document.querySelector("footer")?.scrollIntoView()');
+    return (await library.count(row('Older 23'))) > 0 || undefined;
+  });
   assert.equal(await library.count(row('Foreign')), 0);
 
   await library.click(button('Recent'));
