@@ -53,6 +53,8 @@ export interface EditorRecoveryService {
   closeAllActiveCleanlySync(): void;
   /** Forgets what an editor held if its user has agreed, and else keeps it. False when the page had no session. */
   endSession(pageId: number, end: EditorEnd): boolean;
+  /** The editor stays open: what it held when a forced sign-out asked it to close is no lost work. */
+  keepSession(pageId: number): void;
   /** Keeps what every open editor holds, however its window closes after this. */
   markAllActiveRecoverable(): void;
 }

@@ -24,7 +24,7 @@ let pngPath: string;
 registerCaptureEditor();
 providePartialServices({
   captureDock: { makeWayForEditor: () => {} },
-  editorRecovery: { endSession: () => false },
+  editorRecovery: { endSession: () => false, keepSession: () => {} },
   lifecycle: { cancelQuit: () => {} },
   shell: { ensureDockIcon: () => {} },
 });

@@ -12,7 +12,7 @@ providePartialServices({
   captureDock: { makeWayForEditor: () => {} },
   lifecycle: { cancelQuit },
   shell: { ensureDockIcon: () => {} },
-  editorRecovery: { endSession },
+  editorRecovery: { endSession, keepSession: () => {} },
 });
 
 let editor: BrowserWindow;

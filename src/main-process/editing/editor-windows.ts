@@ -60,6 +60,7 @@ async function askAndClose(kind: EditorKind, window: BrowserWindow): Promise<boo
   const decision = await requestEditorCloseConfirmation(window);
   if (decision === 'keep-open') {
     closing.delete(window);
+    services.editorRecovery.keepSession(window.webContents.id);
     services.lifecycle.cancelQuit();
     return false;
   }

@@ -1,8 +1,9 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { appState } from '../app-state';
+import { appState, appWindows } from '../app-state';
 import { registerManagedRoot } from '../shell/files/managed-paths';
+import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { app, BrowserWindow, dialog, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
@@ -10,6 +11,7 @@ import { createEditorWindow, getRecordingLaunch, registerRecordingEditor } from 
 import { normalizePendingEditorData } from './recording-launch-data';
 import { editorRecoveryByPage } from './recovery/page-sessions';
 import { editorRecoveryManager } from './recovery/recovery-manager';
+import { editorRecovery, registerRecoveryRequests } from './recovery/recovery-requests';
 import { continueRecoverySession } from './recovery/reopen-editor';
 
 let folder: string;
@@ -17,6 +19,7 @@ let calls: string[];
 const note = (call: string) => () => void calls.push(call);
 
 registerRecordingEditor();
+registerRecoveryRequests();
 providePartialServices({
   account: { hasVerifiedActiveSession: () => true },
   captureDock: {
@@ -25,8 +28,9 @@ providePartialServices({
     showDefaultDockViewForActivation: note('show dock'),
   },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
-  editorRecovery: { endSession: () => false },
-  lifecycle: { continueQuit: () => {} },
+  editorRecovery: { ...editorRecovery, endSession: () => false },
+  exports: { isBeingExported: () => false, untilExported: async () => true },
+  lifecycle: { cancelQuit: () => {}, continueQuit: () => {} },
   shell: { ensureDockIcon: () => {} },
 });
 
@@ -243,18 +247,36 @@ test('lost work on a project waits while another editor has that open', async ()
   expect(await continueRecoverySession(lostId)).toBe(true);
 });
 
-test('work that was secured while its editor stayed open goes on in that editor', async () => {
-  const launchPayload = JSON.stringify({ videoFilePath: at('recordings/screen.mp4') });
-  const sessionId = await editorRecoveryManager.createSession({ kind: 'recording', title: '', launchPayload });
-  createEditorWindow(launchPayload);
-  const editor = newestEditor();
-  editorRecoveryByPage.set(editor.webContents.id, { sessionId, kind: 'recording', generation: null });
-  // A forced sign-out closes the editors, and the user keeps this one.
-  editorRecoveryManager.markAllActiveRecoverable();
+test('an editor that outlives a forced sign-out keeps its work, whatever is made of the offer', async () => {
+  const videoPath = at('tmp/lumarek-recordings/screen.mp4');
+  mkdirSync(path.dirname(videoPath), { recursive: true });
+  writeFileSync(videoPath, '');
+  const editor = open({ videoFilePath: videoPath });
+  const dock = new BrowserWindow();
+  appWindows.dock = dock as never;
+  for (const window of [editor, dock]) markTrustedWindow(window as never, 'app');
+  const { sessionId } = (await request(editor, 'editor-recovery:begin', { kind: 'recording' })) as {
+    sessionId: string;
+  };
+  const write = () =>
+    request(editor, 'editor-recovery:sidecar', { sessionId, extension: 'bin', data: new ArrayBuffer(1) });
+  const countEditors = () => BrowserWindow.getAllWindows().length - 1;
 
-  expect(await continueRecoverySession(sessionId)).toBe(true);
-  expect([newestEditor(), editor.isVisible()]).toEqual([editor, true]);
-  expect(await editorRecoveryManager.writeSidecar(sessionId, new Uint8Array(1), 'bin')).toHaveProperty('filePath');
+  for (const answer of ['continue', 'discard']) {
+    editorRecoveryManager.markAllActiveRecoverable();
+    editor.hide();
+    expect(await request(dock, `editor-recovery:${answer}`, sessionId)).toBe(true);
+    expect([countEditors(), editor.isVisible(), existsSync(videoPath)]).toEqual([1, true, true]);
+    await write();
+  }
+
+  editorRecoveryManager.markAllActiveRecoverable();
+  await expect(write()).rejects.toThrow('not active');
+  editor.close();
+  const token = editor.webContents.sent.findLast(([channel]) => channel === 'editor:close-request')?.[1];
+  ipcMain.message(editor.webContents, 'editor:close-decision', { token, confirmed: false });
+  await vi.waitFor(write);
+  appWindows.dock = null;
 });
 
 test('no dock comes back into a quit', () => {

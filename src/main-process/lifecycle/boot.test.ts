@@ -54,6 +54,7 @@ providePartialServices({
   editorRecovery: {
     closeAllActiveCleanlySync: note('close recovery'),
     endSession: () => false,
+    keepSession: () => {},
     getLatestSummary: () => null,
   },
   globalShortcuts: { registerDockGlobalShortcuts: () => void globalShortcut.register('Alt+Shift+1', () => {}) },

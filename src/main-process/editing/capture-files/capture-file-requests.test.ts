@@ -21,7 +21,7 @@ const touchThumbnail = vi.fn(() => null);
 registerCaptureFileRequests();
 providePartialServices({
   captureDock: { makeWayForEditor: () => {} },
-  editorRecovery: { endSession: () => false },
+  editorRecovery: { endSession: () => false, keepSession: () => {} },
   lifecycle: { cancelQuit: () => {} },
   shell: { ensureDockIcon: () => {} },
   receipts: { touchThumbnail },

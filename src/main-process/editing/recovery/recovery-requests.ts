@@ -13,7 +13,7 @@ import { getRecordingLaunch } from '../recording-editor';
 import { recoveryOwnedPathsFromPayload } from './owned-paths';
 import { editorRecoveryByPage, type RecoveryBinding } from './page-sessions';
 import { editorRecoveryManager as manager } from './recovery-manager';
-import { continueRecoverySession, showRecoveryPrompt } from './reopen-editor';
+import { continueRecoverySession, returnToOpenEditor, showRecoveryPrompt } from './reopen-editor';
 
 interface OpenEditor {
   launchData: Record<string, unknown>;
@@ -95,6 +95,11 @@ function endSession(pageId: number, end: EditorEnd): boolean {
   return true;
 }
 
+function keepSession(pageId: number): void {
+  const binding = editorRecoveryByPage.get(pageId);
+  if (binding) void manager.activate(binding.sessionId);
+}
+
 /** The fields of a request from the page that is bound to the session which it names, with one text among them. */
 function readBoundRequest(page: WebContents, request: unknown, name: string, textField: string) {
   const fields = isJsonObject(request) ? request : {};
@@ -126,6 +131,7 @@ export const editorRecovery: EditorRecoveryService = {
   markAllActiveRecoverable: () => manager.markAllActiveRecoverable(),
   closeAllActiveCleanlySync: () => manager.closeAllActiveCleanlySync(),
   endSession,
+  keepSession,
   offerRecording,
 };
 
@@ -158,7 +164,8 @@ export function registerRecoveryRequests(): void {
   );
   registerIpc('editor-recovery:discard', async ({ sender }, sessionId) => {
     if (!isDockWindowSender(sender) || typeof sessionId !== 'string') return false;
-    await manager.discard(sessionId);
+    // Its files may be those of an open editor, which then decides about them.
+    if (!(await returnToOpenEditor(sessionId))) await manager.discard(sessionId);
     return true;
   });
 }

@@ -34,7 +34,7 @@ async function isGone(kind: RecoveryLaunch['kind'], data: LaunchData | null): Pr
 }
 
 /** A forced sign-out makes work recoverable, and its editor may stay open. A second one would end with the first. */
-async function returnToOpenEditor(sessionId: string): Promise<BrowserWindow | null> {
+export async function returnToOpenEditor(sessionId: string): Promise<BrowserWindow | null> {
   const isItsEditor = ({ webContents }: BrowserWindow) =>
     editorRecoveryByPage.get(webContents.id)?.sessionId === sessionId;
   const window = BrowserWindow.getAllWindows().find(isItsEditor);
