@@ -153,12 +153,7 @@ async function failWhileRecognizing(machine: Machine, speech: string): Promise<v
     height: 180,
     hasSound: false,
   });
-  await failsWith(
-    machine,
-    await open({ videoPath, hasMicAudio: true }),
-    GENERATE,
-    /could not decode this recording's audio/,
-  );
+  await failsWith(machine, await open({ videoPath, hasMicAudio: true }), GENERATE, /This recording has no sound\./);
 
   const silence = await makeSpeech(path.join(machine.folder, 'silence.wav'), [[5, 'too late']], 2);
   const silent = await open(await makeVideoWith(machine, 'silent.mp4', silence, 2));
