@@ -5,7 +5,8 @@ import { build } from './build.mjs';
 import { programsIn, runFile } from './run-files.mjs';
 import { setUp } from './set-up.mjs';
 
-const LIMIT_MS = 420_000;
+/** For what hangs. The longest scenario takes four minutes on a machine of its own, and several times that on a busy one. */
+const LIMIT_MS = 900_000;
 const AT_ONCE = Math.max(1, Math.floor(availableParallelism() / 2));
 
 setUp();
