@@ -70,16 +70,8 @@ export default defineConfig({
         // Joined files can import each other, and a module would then run before one that it needs.
         strictExecutionOrder: true,
         codeSplitting: {
-          // A page waits for each of its files. What pages share makes few of them, whose small parts join the next.
-          groups: [
-            {
-              name: 'shared',
-              tags: ['$initial'],
-              minShareCount: 2,
-              entriesAware: true,
-              entriesAwareMergeThreshold: 40_000,
-            },
-          ],
+          // A page waits for each of its files, so what several pages share is one file.
+          groups: [{ name: 'shared', tags: ['$initial'], minShareCount: 3 }],
         },
       },
     },
