@@ -124,10 +124,14 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
             {display && (
               <div
                 className="banners"
-                style={{ left: display.bounds.x + display.bounds.width, top: display.workArea.y }}
+                style={{
+                  left: display.bounds.x + display.bounds.width / 2,
+                  top: display.bounds.y + display.bounds.height,
+                  width: display.bounds.width / 2,
+                }}
               >
-                <Notifications notifications={state.notifications} connection={connection} />
                 <HandedOut state={state} connection={connection} />
+                <Notifications notifications={state.notifications} connection={connection} />
               </div>
             )}
             {state.dialogs.map((dialog) => (

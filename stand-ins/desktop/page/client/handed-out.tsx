@@ -25,7 +25,7 @@ function Offer({ icon, title, detail, target }: OfferProps) {
   };
   return (
     <section className="banner">
-      <button type="button" className="banner-text banner-link" onClick={take}>
+      <button type="button" className="banner-text banner-link" title={title} onClick={take}>
         {icon}
         <span>
           <strong>{title}</strong>
