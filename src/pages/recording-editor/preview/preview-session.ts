@@ -64,7 +64,7 @@ export function startPreviewSession(
   const video = createMediaPair('video', 'primary video', container, opened);
   const camera = createMediaPair('video', 'camera', container);
   const sound = createMediaPair('audio', 'video audio', container);
-  const compositor = new PreviewCompositor(canvas, stage, requestFrame);
+  const compositor = new PreviewCompositor(canvas, stage, requestFrame, onConverted);
   let inputs = readPreviewInputs(editor.getState());
   let endWarmUp = warmUpZooms(inputs);
   let frameRequest: number | null = null;
@@ -119,8 +119,9 @@ export function startPreviewSession(
     // An element that plays runs on between two steps, also past a cut.
     const isKept =
       screenFrame && !(isRunning && startsAtOrAfter(screenFrame, getSegmentSourceEndTime(position.segment)));
-    if (isKept) compositor.screen.take(screenFrame, video.url);
-    if (cameraFrame && (isKept || !isRunning)) compositor.camera.take(cameraFrame, camera.url);
+    const take = isPlaying ? 'take' : 'takeLater';
+    if (isKept) compositor.screen[take](screenFrame, video.url);
+    if (cameraFrame && (isKept || !isRunning)) compositor.camera[take](cameraFrame, camera.url);
     screenFrame?.close();
     cameraFrame?.close();
   }
@@ -133,7 +134,7 @@ export function startPreviewSession(
       run.lastFrameMs = nowMs;
       if (!run.isFrameDue(nowMs)) return;
       transport.step();
-    } else if (video.element.seeking && !isFrameAwaited) {
+    } else if ((video.element.seeking || compositor.isConverting) && !isFrameAwaited) {
       pictureTimer ??= window.setTimeout(requestFrame, PICTURE_WAIT_MS);
       return;
     }
@@ -201,6 +202,13 @@ export function startPreviewSession(
     if (transport.isPlaying) return;
     takePictures();
     syncMedia();
+    if (!compositor.isConverting) requestFrame();
+  }
+
+  /** Meanwhile the media can have moved on. */
+  function onConverted(): void {
+    if (listening.signal.aborted) return;
+    takePictures();
     requestFrame();
   }
 

@@ -1,5 +1,6 @@
 import type { SourceTime } from '#contracts/base/time-axes';
 import type { MediaPair } from '../playback/media-pair';
+import { convertFrame } from './convert-frame';
 
 /**
  * The last good picture of a video. It stays while the element seeks, loads another file or has run past a cut, and it
@@ -13,20 +14,59 @@ export class HeldPicture {
   #timestamp = Number.NaN;
   /** Grows with every new picture. */
   revision = 0;
+  /** The frame that a worker converts. Another picture that comes first takes its place. */
+  #coming: { url: string | null; timestamp: number } | null = null;
+  #canConvert = true;
 
+  /** @param onConverted called once a picture that was on its way has come, or has failed to. */
+  constructor(private readonly onConverted: () => void) {}
+
+  get isConverting(): boolean {
+    return this.#coming !== null;
+  }
+
+  /** Converts the frame at once, as a video needs it that plays. */
   take(frame: VideoFrame, url: string | null): void {
-    const { timestamp, displayWidth, displayHeight } = frame;
-    if (timestamp === this.#timestamp && url === this.url) return;
-    if (this.canvas.width !== displayWidth) this.canvas.width = displayWidth;
-    if (this.canvas.height !== displayHeight) this.canvas.height = displayHeight;
-    this.#context.drawImage(frame, 0, 0);
-    this.url = url;
-    this.#timestamp = timestamp;
-    this.revision++;
+    if (!this.#holds(frame, url)) this.#hold(frame, frame.displayWidth, frame.displayHeight, frame.timestamp, url);
+  }
+
+  /**
+   * Lets a worker convert the frame: that takes a while, and whoever scrubs has the pointer's next move waiting. Does
+   * nothing while the one before it is converted; ask again when that has come.
+   */
+  async takeLater(frame: VideoFrame, url: string | null): Promise<void> {
+    if (this.isConverting || this.#holds(frame, url)) return;
+    if (!this.#canConvert || url !== this.url) return this.take(frame, url);
+    const { timestamp } = frame;
+    const coming = { url, timestamp };
+    this.#coming = coming;
+    const picture = await convertFrame(frame.clone());
+    if (this.#coming === coming) {
+      this.#coming = null;
+      if (picture) this.#hold(picture, picture.width, picture.height, timestamp, url);
+      else this.#canConvert = false;
+      this.onConverted();
+    }
+    picture?.close();
   }
 
   forget(): void {
     this.url = null;
+    this.#coming = null;
+  }
+
+  #holds({ timestamp }: VideoFrame, url: string | null): boolean {
+    return timestamp === this.#timestamp && url === this.url;
+  }
+
+  #hold(source: CanvasImageSource, width: number, height: number, timestamp: number, url: string | null): void {
+    if (this.canvas.width !== width) this.canvas.width = width;
+    if (this.canvas.height !== height) this.canvas.height = height;
+    this.#context.drawImage(source, 0, 0);
+    this.url = url;
+    this.#timestamp = timestamp;
+    this.#coming = null;
+    this.revision++;
   }
 }
 

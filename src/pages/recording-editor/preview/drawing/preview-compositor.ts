@@ -54,8 +54,8 @@ const getLook = rememberFor((inputs: PreviewInputs): unknown[] =>
 
 /** Draws the frames of the preview on its canvas, with the functions that an export draws with. */
 export class PreviewCompositor {
-  readonly screen = new HeldPicture();
-  readonly camera = new HeldPicture();
+  readonly screen: HeldPicture;
+  readonly camera: HeldPicture;
   /** The room that the canvas may take, in CSS pixels. */
   room: Size = { width: 0, height: 0 };
   readonly #context: CanvasRenderingContext2D;
@@ -70,9 +70,16 @@ export class PreviewCompositor {
     private readonly canvas: HTMLCanvasElement,
     private readonly stage: StageStore,
     private readonly requestFrame: () => void,
+    onConverted: () => void,
   ) {
+    this.screen = new HeldPicture(onConverted);
+    this.camera = new HeldPicture(onConverted);
     this.#context = canvas.getContext('2d', { alpha: false })!;
     this.#getBackground = createBackgroundSource(this.redraw);
+  }
+
+  get isConverting(): boolean {
+    return this.screen.isConverting || this.camera.isConverting;
   }
 
   /** For when something has loaded that the frame was drawn without. */
