@@ -21,15 +21,22 @@ export const getCleanupTargets = derive([...VIEW_PIECES, 'transcriptWordEdits'],
   findTranscriptCleanupTargets(getTranscriptView(pieces), pieces.videoSegments, pieces.transcriptWordEdits),
 );
 
-/** In order, and merged. */
-const getMutedRanges = derive(['videoSegments', 'removedVideoAudioSegmentIds'], (pieces): VideoRange[] => {
-  const mutedIds = new Set(pieces.removedVideoAudioSegmentIds);
-  return mergeTimelineRanges(
-    pieces.videoSegments
-      .filter(({ id }) => mutedIds.has(id))
-      .map(({ startTime, endTime }) => ({ timelineStart: startTime, timelineEnd: endTime })),
-  );
-});
+const isSameRange = (a: VideoRange, b: VideoRange | undefined) =>
+  a.timelineStart === b?.timelineStart && a.timelineEnd === b.timelineEnd;
+
+/** In order, and merged. The same list until a range changes, so that the captions elsewhere are kept. */
+const getMutedRanges = derive(
+  ['videoSegments', 'removedVideoAudioSegmentIds'],
+  (pieces): VideoRange[] => {
+    const mutedIds = new Set(pieces.removedVideoAudioSegmentIds);
+    return mergeTimelineRanges(
+      pieces.videoSegments
+        .filter(({ id }) => mutedIds.has(id))
+        .map(({ startTime, endTime }) => ({ timelineStart: startTime, timelineEnd: endTime })),
+    );
+  },
+  (a, b) => a.length === b.length && a.every((range, index) => isSameRange(range, b[index])),
+);
 
 export const getMutedWordIds = derive([...VIEW_PIECES, 'removedVideoAudioSegmentIds'], (pieces) =>
   findCoveredWordIds(getTranscriptView(pieces), getMutedRanges(pieces)),

@@ -40,18 +40,38 @@ const getSpansBySource = rememberFor((segments: readonly VideoSegment[]) => {
   return bySource;
 });
 
-/** In the order of the source. It runs for every paragraph after every edit, so it searches instead of walking. */
-function findSpansNear({ sourceIndex, start, end }: TranscriptAnchor, segments: readonly VideoSegment[]): SourceSpan[] {
-  const spans = getSpansBySource(segments).get(sourceIndex) ?? [];
-  return spans.slice(
-    firstIndexWhere(spans, ({ reach }) => reach >= start - EPSILON_SECONDS),
-    firstIndexWhere(spans, (span) => span.start > end + EPSILON_SECONDS),
-  );
+const NO_SPANS: readonly SourceSpan[] = [];
+
+/** The spans at a stretch of a source, as their list with the first and the last index. */
+function findSpansNear({ sourceIndex, start, end }: TranscriptAnchor, segments: readonly VideoSegment[]) {
+  const spans = getSpansBySource(segments).get(sourceIndex) ?? NO_SPANS;
+  const first = firstIndexWhere(spans, ({ reach }) => reach >= start - EPSILON_SECONDS);
+  return { spans, first, end: firstIndexWhere(spans, (span) => span.start > end + EPSILON_SECONDS) };
 }
 
-/** The only segments that decide where a stretch of a source lies, and every part of it. */
-export const findSegmentsNear = (range: TranscriptAnchor, segments: readonly VideoSegment[]): VideoSegment[] =>
-  findSpansNear(range, segments).map(({ segment }) => segment);
+/** In the order of the source. */
+function getSpansNear(range: TranscriptAnchor, segments: readonly VideoSegment[]): SourceSpan[] {
+  const { spans, first, end } = findSpansNear(range, segments);
+  return spans.slice(first, end);
+}
+
+/** The only segments that decide where these stretches of sources lie, and every part of them. */
+export const getSegmentsNear = (ranges: readonly TranscriptAnchor[], segments: readonly VideoSegment[]) =>
+  ranges.flatMap((range) => getSpansNear(range, segments).map(({ segment }) => segment));
+
+/** Whether these are still the segments near the stretches. It is asked for every paragraph after every edit. */
+export function areSegmentsNear(
+  known: readonly VideoSegment[],
+  ranges: readonly TranscriptAnchor[],
+  segments: readonly VideoSegment[],
+): boolean {
+  let count = 0;
+  for (const range of ranges) {
+    const { spans, first, end } = findSpansNear(range, segments);
+    for (let index = first; index < end; index++) if (spans[index]!.segment !== known[count++]) return false;
+  }
+  return count === known.length;
+}
 
 function sourceRangeToSegmentTimeline(range: { start: number; end: number }, segment: VideoSegment): VideoRange {
   const timelineStart = segment.startTime + (range.start - getSegmentSourceStartTime(segment));
@@ -69,14 +89,14 @@ const intersect = (anchor: TranscriptAnchor, spans: readonly SourceSpan[]) =>
 
 /** The parts of a stretch of a source that are still in the video. */
 export const sourceRangeToTimelineRanges = (range: TranscriptAnchor, segments: readonly VideoSegment[]): VideoRange[] =>
-  intersect(range, findSpansNear(range, segments)).map((piece) => sourceRangeToSegmentTimeline(piece, piece.segment));
+  intersect(range, getSpansNear(range, segments)).map((piece) => sourceRangeToSegmentTimeline(piece, piece.segment));
 
 /** Null unless the anchor is wholly in the video, as one continuous stretch. */
 export function mapTranscriptAnchorToTimeline(
   anchor: TranscriptAnchor,
   segments: readonly VideoSegment[],
 ): VideoRange | null {
-  const spans = findSpansNear(anchor, segments);
+  const spans = getSpansNear(anchor, segments);
   let holder: VideoSegment | null = null;
   for (const { segment, start, end } of spans) {
     const holds = anchor.start >= start - EPSILON_SECONDS && anchor.end <= end + EPSILON_SECONDS;

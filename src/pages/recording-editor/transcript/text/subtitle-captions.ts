@@ -92,12 +92,18 @@ function draftCaptions(
 
 /** A row keeps its drafts until something in them changes: most edits leave most captions as they are. */
 const getDraftSource = rememberFor((row: TextRow) => {
-  let last: { inputs: readonly unknown[]; drafts: readonly DraftCaption[] } | undefined;
+  let last:
+    | { mutedRanges: readonly VideoRange[]; inputs: readonly unknown[]; drafts: readonly DraftCaption[] }
+    | undefined;
   return (mutedRanges: readonly VideoRange[], wordEdits: ById<string>, grouping: CaptionGrouping) => {
+    const isUnchanged =
+      last?.mutedRanges === mutedRanges && last.inputs[0] === wordEdits && last.inputs[1] === grouping;
+    if (last && isUnchanged) return last.drafts;
     const spoken = getRowWords(row).filter((word) => !isMuted(word, mutedRanges));
     const inputs = [wordEdits, grouping, ...spoken];
-    if (!isSameList(inputs, last?.inputs)) last = { inputs, drafts: draftCaptions(spoken, wordEdits, grouping) };
-    return last!.drafts;
+    const drafts = isSameList(inputs, last?.inputs) ? last!.drafts : draftCaptions(spoken, wordEdits, grouping);
+    last = { mutedRanges, inputs, drafts };
+    return drafts;
   };
 });
 

@@ -4,9 +4,8 @@ import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
 import { firstIndexWhere } from '#render-model/base/search';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
-import { isSameList } from '../../document/pieces';
 import type { DeletedTranscriptMarker } from '../../document/recording-project';
-import { findSegmentsNear, mapTranscriptAnchorToTimeline, type VideoRange } from './source-to-timeline';
+import { areSegmentsNear, getSegmentsNear, mapTranscriptAnchorToTimeline, type VideoRange } from './source-to-timeline';
 
 const PARAGRAPH_GAP_SECONDS = 0.42;
 const ELLIPSIS_GAP_SECONDS = 0.32;
@@ -93,10 +92,12 @@ function createRowSource(paragraph: TranscriptParagraph, segments: readonly Tran
   const stretches = getStretches(segments);
   let last: { near: readonly VideoSegment[]; row: TextRow | null } | undefined;
   return (videoSegments: readonly VideoSegment[]): TextRow | null => {
-    const near = stretches.flatMap((stretch) => findSegmentsNear(stretch, videoSegments));
-    if (!last || !isSameList(near, last.near)) {
+    if (!last || !areSegmentsNear(last.near, stretches, videoSegments)) {
       const text = buildText(segments, videoSegments);
-      last = { near, row: text && { kind: 'text', ...paragraph, ...text } };
+      last = {
+        near: getSegmentsNear(stretches, videoSegments),
+        row: text && { kind: 'text', ...paragraph, ...text },
+      };
     }
     return last.row;
   };
