@@ -166,6 +166,31 @@ describe('segments', () => {
     expect(readCards()).toEqual([expect.stringMatching(/^1:/)]);
   });
 
+  test('the narrow blocks of a crowded row stay in place, and each can be selected', async () => {
+    const videoSegments = Array.from({ length: 80 }, (_, index) => ({
+      ...item(`segment ${index}`, index / 4, (index + 1) / 4),
+      speed: 1,
+    }));
+    const { selection } = await show(createSampleEditor(undefined, { videoSegments }));
+    /** How far the blocks beside a selected one are off at most, with the gaps between them. */
+    const getErrorPx = (selected: number) => {
+      const errorsPx = ['Video', 'Audio'].flatMap((name) =>
+        [...row(name).querySelectorAll(`button[aria-label^="${name} "]`)].flatMap((element, index) => {
+          const { left, right } = element.getBoundingClientRect();
+          return index === selected ? [] : [Math.abs(left - 20 - index * 12.5), Math.abs(right - 32.5 - index * 12.5)];
+        }),
+      );
+      expect(errorsPx.length).toBe(4 * 79);
+      return Math.max(...errorsPx);
+    };
+    for (const selected of [5, 40]) {
+      await click(block(`Video segment ${selected + 1}`));
+      await expect.poll(() => widthOf(block(`Video segment ${selected + 1}`))).toBeGreaterThan(14);
+      expect(selection().selectedSegmentId).toBe(`segment ${selected}`);
+      expect(getErrorPx(selected)).toBeLessThanOrEqual(3);
+    }
+  });
+
   test('an open cut closes when it is taken away from under the pointer', async () => {
     const { segments } = await show(createSampleEditor(HALVES));
     await pointer.moveTo(at(500, row('Video')), AT_ONCE);

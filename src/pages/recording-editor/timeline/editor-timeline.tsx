@@ -9,6 +9,7 @@ import { TimelineRuler } from './header/timeline-ruler';
 import { AddAssetMenu } from './menus/add-asset-menu';
 import { TimelineContextMenu } from './menus/timeline-context-menu';
 import { Playhead } from './playhead/playhead';
+import { MAX_SLIDING_BLOCKS } from './rows/block-groups';
 import { TimelineHighlights } from './rows/timeline-highlights';
 import { TimelineRows } from './rows/timeline-rows';
 import type { TimelineProps, TimelineTimes } from './timeline-props';
@@ -26,15 +27,12 @@ function getRowTemplate({ hasAudioTrack, cameraSegments }: TimelineProps): strin
   return `[video] var(--row-height) [zoom] calc(var(--row-height) + 8px) ${hasAudioTrack || hasCamera ? third : ''}`;
 }
 
-/** Sliding lays every block out on every frame, and among more than this the eye can't follow one anyway. */
-const MAX_SLIDING_SEGMENTS = 40;
-
 /** Blocks slide to new places, except where they have to keep up with the pointer or stand still for a cut. */
 const blocksSlide = ({ videoSegments, transcriptDissolveRanges }: TimelineProps, gesture: Gesture | null) =>
   gesture?.kind !== 'segment-trim' &&
   gesture?.kind !== 'card-resize' &&
   !transcriptDissolveRanges?.length &&
-  videoSegments.length <= MAX_SLIDING_SEGMENTS;
+  videoSegments.length <= MAX_SLIDING_BLOCKS;
 
 /** Stands for the segment or title card that the pointer carries. */
 function DragPill({ gesture }: { gesture: Gesture | null }) {

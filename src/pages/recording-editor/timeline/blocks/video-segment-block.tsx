@@ -10,6 +10,7 @@ import styles from './video-row-blocks.module.css';
 const HOLD_MS = 500;
 /** Narrower than this, a block is all body: selecting it makes it wide enough for handles. */
 const MIN_HANDLES_WIDTH_PX = 18;
+const MIN_LABEL_WIDTH_PX = 26;
 const SPLIT_OPENING_PX = 12;
 
 export interface VideoSegmentBlockProps {
@@ -40,7 +41,9 @@ export interface VideoSegmentBlockProps {
 }
 
 export const getSegmentLabelMode = (widthPx: number, isLeftTrimmed: boolean, isRightTrimmed: boolean) =>
-  getLabelMode(getTrimHandles(widthPx, isLeftTrimmed, isRightTrimmed).labelWidthPx, 74, 26);
+  widthPx < MIN_LABEL_WIDTH_PX
+    ? 'hidden'
+    : getLabelMode(getTrimHandles(widthPx, isLeftTrimmed, isRightTrimmed).labelWidthPx, 74, MIN_LABEL_WIDTH_PX);
 
 /** Gives the press handler that picks the segment up once the button has been held. */
 function useHold(id: string) {

@@ -16,12 +16,15 @@ export type LabelMode = 'full' | 'time' | 'hidden';
 export const percentToPixels = (percent: number, contentWidth: number): number =>
   contentWidth > 0 ? (Math.max(0, percent) / 100) * contentWidth : Number.POSITIVE_INFINITY;
 
-/** The box as it is painted. A short trim in a long project moves every block, but few of them by a pixel. */
-export function snapToPixels({ left, width }: Box, contentWidth: number): Box {
-  if (contentWidth <= 0) return { left, width };
+/**
+ * The box as it is painted, from the origin of its group. A short trim in a long project moves every block, but few of
+ * them by a pixel.
+ */
+export function snapToPixels({ left, width }: Box, contentWidth: number, origin = 0): Box {
+  if (contentWidth <= 0) return { left: left - origin, width };
   const pixelsPerPercent = contentWidth / 100;
-  const leftPx = Math.round(left * pixelsPerPercent);
-  const widthPx = Math.round((left + width) * pixelsPerPercent) - leftPx;
+  const leftPx = Math.round((left - origin) * pixelsPerPercent) + 0;
+  const widthPx = Math.round((left + width - origin) * pixelsPerPercent) - leftPx;
   return { left: leftPx / pixelsPerPercent, width: widthPx / pixelsPerPercent };
 }
 

@@ -98,12 +98,18 @@ function getTrimGhostGeometry(scale: TimelineScale) {
   };
 }
 
+type TimeTest = (placed: PlacedSegment, time: VideoTime) => boolean;
+
+/** Hundreds of captions are placed by these after each edit, so no function is made for each. */
+const beginsAfter: TimeTest = ({ segment }, time) => segment.startTime - NEAR_SECONDS > time;
+const endsAtOrAfter: TimeTest = ({ segment }, time) => segment.endTime + NEAR_SECONDS >= time;
+
 /** The index of the first segment that passes a test which, once true, holds for all later ones. */
-function bisect(segments: readonly PlacedSegment[], test: (placed: PlacedSegment) => boolean): number {
+function bisect(segments: readonly PlacedSegment[], test: TimeTest, time: VideoTime): number {
   let [low, high] = [0, segments.length];
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (test(segments[middle]!)) high = middle;
+    if (test(segments[middle]!, time)) high = middle;
     else low = middle + 1;
   }
   return low;
@@ -111,10 +117,7 @@ function bisect(segments: readonly PlacedSegment[], test: (placed: PlacedSegment
 
 export function videoTimeToTimelinePercent(scale: TimelineScale, time: VideoTime, tie: Tie = 'later'): number {
   const { segments } = scale.layout;
-  const index =
-    tie === 'later'
-      ? bisect(segments, ({ segment }) => segment.startTime - NEAR_SECONDS > time) - 1
-      : bisect(segments, ({ segment }) => segment.endTime + NEAR_SECONDS >= time);
+  const index = tie === 'later' ? bisect(segments, beginsAfter, time) - 1 : bisect(segments, endsAtOrAfter, time);
   const placed = segments[clamp(index, 0, segments.length - 1)];
   if (!placed) return timeToPercent(scale, time);
   // Where a neighbour meets the trimmed segment, a title card may lie between the two.

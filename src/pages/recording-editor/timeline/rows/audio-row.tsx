@@ -14,6 +14,7 @@ import {
 } from '../geometry/timeline-scale';
 import type { TimelineProps } from '../timeline-props';
 import { usePreparedWaveforms } from '../waveform/use-prepared-waveforms';
+import { BlockGroups } from './block-groups';
 import styles from './rows.module.css';
 import { TrackRow } from './track-row';
 
@@ -93,6 +94,10 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
   // Captions don't follow the dragged edge, so a long project's hundreds are left alone during a trim.
   const captions = useMemo(() => drawCaptions(subtitleCaptions, restingScale), [subtitleCaptions, restingScale]);
 
+  const heardSegments = useMemo(
+    () => layout.segments.filter(({ segment }) => !deletedIds.has(segment.id)),
+    [layout, deletedIds],
+  );
   const joinsNext = useMemo(() => findJoins(layout, deletedIds), [layout, deletedIds]);
   const cutMarkers = useMemo(() => {
     const joined = restingScale.layout.segments.filter(({ index }) => joinsNext[index]);
@@ -102,29 +107,36 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
   return (
     <TrackRow track="audio">
       {layout.segments.length === 0 && <span className={styles.placeholder}>Audio</span>}
-      {layout.segments.map((placed, index) => {
-        const { segment } = placed;
-        if (deletedIds.has(segment.id)) return null;
-        const { left, width } = snapToPixels(getSegmentBox(scale, placed), contentWidth);
-        const labelMode = getLabelMode(percentToPixels(width, contentWidth), 86, 30);
-        const isCovered = isLabelCovered({ left, width }, labelMode, contentWidth, captions.boxes);
-        return (
-          <AudioSegmentBlock
-            key={segment.id}
-            segment={trim?.placed === placed ? applySegmentBoundsPreservingSource(segment, trim) : segment}
-            number={index + 1}
-            left={left}
-            width={width}
-            joinsLeft={joinsNext[index - 1] ?? false}
-            joinsRight={joinsNext[index] ?? false}
-            labelMode={isCovered ? 'hidden' : labelMode}
-            isMuted={mutedIds.has(segment.id)}
-            isSelected={segment.id === props.selectedAudioSegmentId}
-            showWaveform={subtitleCaptions.length === 0}
-            waveform={getWaveform(audioWaveformStates[getSegmentSourceIndex(segment, audioWaveformStates.length)])}
-          />
-        );
-      })}
+      <BlockGroups
+        Block={AudioSegmentBlock}
+        items={heardSegments}
+        contentWidth={contentWidth}
+        getLeft={(placed) => timeToPercent(scale, placed.start)}
+        isRaised={({ segment }) => segment.id === props.selectedAudioSegmentId}
+        describe={(placed, _index, origin) => {
+          const { segment, index } = placed;
+          const box = getSegmentBox(scale, placed);
+          const { left, width } = snapToPixels(box, contentWidth, origin);
+          const labelMode = getLabelMode(percentToPixels(width, contentWidth), 86, 30);
+          const isCovered = isLabelCovered(box, labelMode, contentWidth, captions.boxes);
+          return {
+            key: segment.id,
+            props: {
+              segment: trim?.placed === placed ? applySegmentBoundsPreservingSource(segment, trim) : segment,
+              number: index + 1,
+              left,
+              width,
+              joinsLeft: joinsNext[index - 1] ?? false,
+              joinsRight: joinsNext[index] ?? false,
+              labelMode: isCovered ? 'hidden' : labelMode,
+              isMuted: mutedIds.has(segment.id),
+              isSelected: segment.id === props.selectedAudioSegmentId,
+              showWaveform: subtitleCaptions.length === 0,
+              waveform: getWaveform(audioWaveformStates[getSegmentSourceIndex(segment, audioWaveformStates.length)]),
+            },
+          };
+        }}
+      />
       {cutMarkers}
       {captions.elements}
     </TrackRow>

@@ -31,6 +31,7 @@ export function describeSegmentBlock(
   row: RowState,
   gap: RowGap | null,
   overlays: readonly Box[],
+  origin: number,
 ): VideoSegmentBlockProps {
   const { scale, gesture, splitTime, pendingSegmentTrim } = row;
   const { layout, contentWidth } = scale;
@@ -42,9 +43,10 @@ export function describeSegmentBlock(
   const isSelected = id === row.selectedSegmentId;
   const isBeingDragged = gesture?.kind === 'segment-move' && gesture.id === id;
 
-  const box = snapToPixels(getSegmentBox(scale, placed), contentWidth);
+  const box = getSegmentBox(scale, placed);
+  const snapped = snapToPixels(box, contentWidth, origin);
   // Were every short segment widened, they would cover each other's cuts. Only the one on top is.
-  const width = isSelected && !trim ? Math.max(box.width, MIN_BLOCK_PERCENT) : box.width;
+  const width = isSelected && !trim ? Math.max(snapped.width, MIN_BLOCK_PERCENT) : snapped.width;
   const widthPx = percentToPixels(width, contentWidth);
   const splitGapPx = Math.min(SPLIT_GAP_PX, widthPx / 8);
   const insets = getGapInsets(gap, id);
@@ -58,7 +60,7 @@ export function describeSegmentBlock(
   return {
     id,
     number: index + 1,
-    left: Math.min(box.left, 100 - width),
+    left: Math.min(snapped.left, 100 - width - origin),
     width,
     widthPx,
     leftInsetPx: insets.left + (previous && !hasCards(layout, index) ? splitGapPx : 0),

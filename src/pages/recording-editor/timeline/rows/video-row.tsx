@@ -8,6 +8,7 @@ import type { TimelineLayout } from '../geometry/timeline-layout';
 import { positionToBox, type TimelineScale, timeToPercent } from '../geometry/timeline-scale';
 import type { Gesture } from '../gestures/gesture';
 import type { TimelineProps } from '../timeline-props';
+import { BlockGroups } from './block-groups';
 import styles from './rows.module.css';
 import { describeSegmentBlock } from './segment-block-inputs';
 import { type GapHover, SlotControls } from './slot-controls';
@@ -84,12 +85,21 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
           style={{ left: `${timeToPercent(scale, moveGap.time)}%`, marginLeft: moveGap.leftId ? -moveGap.stepPx : 0 }}
         />
       )}
-      {layout.segments.map((placed) => {
-        const { id, splitBoundaryLeft, splitBoundaryRight } = placed.segment;
-        // A new cut makes new elements, so that the halves of a split appear in place instead of sliding there.
-        const key = `${id} ${splitBoundaryLeft} ${splitBoundaryRight}`;
-        return <VideoSegmentBlock key={key} {...describeSegmentBlock(placed, props, gap, overlayBlocks)} />;
-      })}
+      <BlockGroups
+        Block={VideoSegmentBlock}
+        items={layout.segments}
+        contentWidth={contentWidth}
+        getLeft={(placed) => timeToPercent(scale, placed.start)}
+        isRaised={(placed) => placed.segment.id === props.selectedSegmentId || placed === scale.trim?.placed}
+        describe={(placed, _index, origin) => {
+          const { id, splitBoundaryLeft, splitBoundaryRight } = placed.segment;
+          return {
+            // A new cut makes new elements, so that the halves of a split appear in place instead of sliding there.
+            key: `${id} ${splitBoundaryLeft} ${splitBoundaryRight}`,
+            props: describeSegmentBlock(placed, props, gap, overlayBlocks, origin),
+          };
+        }}
+      />
       {overlayBlocks.map((block) => (
         <TimelineOverlayBlock key={block.id} {...block} />
       ))}

@@ -5,6 +5,7 @@ import { percentToPixels, snapToPixels } from '../geometry/block-metrics';
 import { recordingRangeToBox, type TimelineScale } from '../geometry/timeline-scale';
 import type { BlockGesture } from '../gestures/gesture';
 import type { TimelineProps } from '../timeline-props';
+import { BlockGroups } from './block-groups';
 import { AddZoomAtCursor, SuggestZooms, ZoomGhost } from './empty-zoom-row';
 import { TrackRow } from './track-row';
 
@@ -31,25 +32,32 @@ export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
 
   return (
     <TrackRow track="zoom">
-      {zoomPoints.map((zoom, index) => {
-        const range = zoom.id === drag?.id ? drag.live : zoom;
-        const { left, width } = snapToPixels(recordingRangeToBox(scale, range), scale.contentWidth);
-        return (
-          <ZoomBlock
-            key={zoom.id}
-            id={zoom.id}
-            number={index + 1}
-            left={left}
-            width={width}
-            widthPx={percentToPixels(width, scale.contentWidth)}
-            seconds={range.endTime - range.startTime}
-            zoomLevel={zoom.zoomLevel}
-            isSelected={zoom.id === props.selectedZoomId}
-            isShortTimeline={scale.layout.effectiveDuration <= SHORT_TIMELINE_SECONDS}
-            fadesIn={isMounted}
-          />
-        );
-      })}
+      <BlockGroups
+        Block={ZoomBlock}
+        items={zoomPoints}
+        contentWidth={scale.contentWidth}
+        getLeft={(zoom) => recordingRangeToBox(scale, zoom).left}
+        isRaised={({ id }) => id === props.selectedZoomId || id === drag?.id}
+        describe={(zoom, index, origin) => {
+          const range = zoom.id === drag?.id ? drag.live : zoom;
+          const { left, width } = snapToPixels(recordingRangeToBox(scale, range), scale.contentWidth, origin);
+          return {
+            key: zoom.id,
+            props: {
+              id: zoom.id,
+              number: index + 1,
+              left,
+              width,
+              widthPx: percentToPixels(width, scale.contentWidth),
+              seconds: range.endTime - range.startTime,
+              zoomLevel: zoom.zoomLevel,
+              isSelected: zoom.id === props.selectedZoomId,
+              isShortTimeline: scale.layout.effectiveDuration <= SHORT_TIMELINE_SECONDS,
+              fadesIn: isMounted,
+            },
+          };
+        }}
+      />
       {isEmpty && props.canGenerateZooms && (
         <SuggestZooms
           scale={scale}
