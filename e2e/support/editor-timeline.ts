@@ -5,6 +5,9 @@ import type { Lumarek } from './machine';
 import { DEFAULT_VIDEO_PLACE, shownFrame } from './preview';
 
 const FPS = 30;
+const PLAYHEAD_TIME = '[aria-label=Playhead] > :nth-child(2)';
+/** Half of the width of that time, and some room. */
+const PLAYHEAD_REACH_PX = 40;
 
 /** The timeline as a person uses it. Times are those of the finished video. */
 export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
@@ -31,10 +34,19 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
     getX,
     untilPlayheadIsAt,
     async clickRuler(time: number): Promise<void> {
-      // The ruler's middle may lie under the playhead, whose time stands at the ruler's height.
-      const { y } = await editor.place({ css: '[aria-label=Playhead] > :nth-child(2)' });
-      await desktop.click({ x: await getX(time), y });
-      await untilPlayheadIsAt(time);
+      const clickAt = async (target: number) => {
+        const { y } = await editor.place({ css: PLAYHEAD_TIME });
+        await desktop.click({ x: await getX(target), y });
+        await untilPlayheadIsAt(target);
+      };
+      // The playhead's time stands on the ruler. A press on it would take hold of the playhead, so that goes aside first.
+      const { x } = await editor.place({ css: PLAYHEAD_TIME });
+      if (Math.abs((await getX(time)) - x) < PLAYHEAD_REACH_PX) {
+        const length = await getLength();
+        const aside = (3 * PLAYHEAD_REACH_PX * length) / ((await getX(length)) - (await getX(0)));
+        await clickAt(time + aside < length ? time + aside : time - aside);
+      }
+      await clickAt(time);
     },
     /** The preview shows the source `ahead` seconds later than the playhead's time. */
     untilSourceShows: (ahead: number, at = DEFAULT_VIDEO_PLACE) =>
