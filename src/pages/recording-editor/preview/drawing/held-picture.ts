@@ -14,15 +14,15 @@ export class HeldPicture {
   #timestamp = Number.NaN;
   /** Grows with every new picture. */
   revision = 0;
-  /** The frame that a worker converts. Another picture that comes first takes its place. */
-  #coming: { url: string | null; timestamp: number } | null = null;
+  /** What a worker converts now. A picture that is held meanwhile makes it outdated. */
+  #conversion: Promise<ImageBitmap | null> | null = null;
   #canConvert = true;
 
   /** @param onConverted called once a picture that was on its way has come, or has failed to. */
   constructor(private readonly onConverted: () => void) {}
 
   get isConverting(): boolean {
-    return this.#coming !== null;
+    return this.#conversion !== null;
   }
 
   /** Converts the frame at once, as a video needs it that plays. */
@@ -38,11 +38,11 @@ export class HeldPicture {
     if (this.isConverting || this.#holds(frame, url)) return;
     if (!this.#canConvert || url !== this.url) return this.take(frame, url);
     const { timestamp } = frame;
-    const coming = { url, timestamp };
-    this.#coming = coming;
-    const picture = await convertFrame(frame.clone());
-    if (this.#coming === coming) {
-      this.#coming = null;
+    const conversion = convertFrame(frame.clone());
+    this.#conversion = conversion;
+    const picture = await conversion;
+    if (this.#conversion === conversion) {
+      this.#conversion = null;
       if (picture) this.#hold(picture, picture.width, picture.height, timestamp, url);
       else this.#canConvert = false;
       this.onConverted();
@@ -52,7 +52,7 @@ export class HeldPicture {
 
   forget(): void {
     this.url = null;
-    this.#coming = null;
+    this.#conversion = null;
   }
 
   #holds({ timestamp }: VideoFrame, url: string | null): boolean {
@@ -65,7 +65,7 @@ export class HeldPicture {
     this.#context.drawImage(source, 0, 0);
     this.url = url;
     this.#timestamp = timestamp;
-    this.#coming = null;
+    this.#conversion = null;
     this.revision++;
   }
 }
