@@ -15,3 +15,21 @@ export const rememberFor = <Owner extends object, Result>(
     return known.result;
   };
 };
+
+/**
+ * Works something out once for the records that are asked for in turn. What belongs to an older one is forgotten even
+ * though the record itself lives on, as every version of a project does in its history.
+ */
+export const rememberRecent = <Owners extends readonly object[], Result>(
+  build: (...owners: Owners) => Result,
+  count = 8,
+): ((...owners: Owners) => Result) => {
+  const recent: { owners: Owners; result: Result }[] = [];
+  return (...owners) => {
+    const index = recent.findIndex((known) => known.owners.every((owner, place) => owner === owners[place]));
+    const [known = { owners, result: build(...owners) }] = index < 0 ? [] : recent.splice(index, 1);
+    recent.unshift(known);
+    if (recent.length > count) recent.pop();
+    return known.result;
+  };
+};

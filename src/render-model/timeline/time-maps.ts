@@ -1,7 +1,7 @@
 import type { OutputTime, RecordingTime, VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
-import { rememberFor } from '../base/remember';
+import { rememberRecent } from '../base/remember';
 import { firstIndexWhere } from '../base/search';
 import { compareFillersWithinSequence } from './filler-blocks';
 import { getSegmentSourceTimelineTimeAtTimelineTime, sortByStartTime } from './segment-sources';
@@ -136,10 +136,6 @@ function buildTimeMaps(segments: readonly VideoSegment[], cards: readonly Filler
   };
 }
 
-const mapsFor = rememberFor((segments: readonly VideoSegment[]) =>
-  rememberFor((cards: readonly FillerBlock[]) => buildTimeMaps(segments, cards)),
-);
-
-/** The same two lists always give the same object, so it may be asked for on every frame. */
-export const createTimeMaps = (segments: readonly VideoSegment[], cards: readonly FillerBlock[]): TimeMaps =>
-  mapsFor(segments)(cards);
+/** The same two lists give the same object, so it may be asked for on every frame. */
+export const createTimeMaps: (segments: readonly VideoSegment[], cards: readonly FillerBlock[]) => TimeMaps =
+  rememberRecent(buildTimeMaps);

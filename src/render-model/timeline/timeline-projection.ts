@@ -110,11 +110,12 @@ export const projectEffectTimeToOutputTimes = (
 /** The moment of the recording that shows at a moment of the finished video; a title card holds the one before it. */
 const projectOutputTimeToEffectTime = (
   time: OutputTime,
-  [first, ...rest]: readonly [ExportTimelineProjectionEntry, ...ExportTimelineProjectionEntry[]],
+  first: ExportTimelineProjectionEntry,
+  entries: readonly ExportTimelineProjectionEntry[],
 ): RecordingTime => {
   if (time <= first.outputStartTime) return first.effectSourceStartTime;
   let passed = first;
-  for (const entry of [first, ...rest]) {
+  for (const entry of entries) {
     if (time < entry.outputStartTime) break;
     if (time <= entry.outputEndTime) return getExportFrameTiming(entry, time - entry.outputStartTime).effectSourceTime;
     passed = entry;
@@ -128,7 +129,7 @@ export const getCursorEndEffectTiming = (
   currentTimeMs: OutputTimeMs,
   { loopSeconds, freezeSeconds }: Pick<CursorSettings, 'loopSeconds' | 'freezeSeconds'>,
 ): CursorEndEffectTiming | undefined => {
-  const [first, ...rest] = entries;
+  const first = entries[0];
   const last = entries.at(-1);
   if (!first || !last) return undefined;
   const endTimeMs = 1000 * last.outputEndTime;
@@ -138,8 +139,8 @@ export const getCursorEndEffectTiming = (
     currentTimeMs,
     endTimeMs,
     loopStartTimeMs,
-    loopStartCursorTimeMs: 1000 * projectOutputTimeToEffectTime(loopStartTimeMs / 1000, [first, ...rest]),
+    loopStartCursorTimeMs: 1000 * projectOutputTimeToEffectTime(loopStartTimeMs / 1000, first, entries),
     freezeStartTimeMs,
-    freezeStartCursorTimeMs: 1000 * projectOutputTimeToEffectTime(freezeStartTimeMs / 1000, [first, ...rest]),
+    freezeStartCursorTimeMs: 1000 * projectOutputTimeToEffectTime(freezeStartTimeMs / 1000, first, entries),
   };
 };

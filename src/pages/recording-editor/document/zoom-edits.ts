@@ -102,16 +102,13 @@ export const removeZoom = (document: Project, id: string): Project =>
 export const keepZoomsInFootage: Edit = (document) => {
   const spans = getFootageSpans(document);
   const clip = (point: ZoomPoint) => {
-    let largest: ZoomPoint | null = null;
-    let largestSeconds = 0;
+    let [startTime, endTime] = [0, 0];
     for (const span of spans) {
-      const startTime = Math.max(point.startTime, span.startTime);
-      const endTime = Math.min(point.endTime, span.endTime);
-      if (endTime - startTime <= largestSeconds + TIME_TOLERANCE_SECONDS) continue;
-      largest = merge(point, { startTime, endTime });
-      largestSeconds = endTime - startTime;
+      const start = Math.max(point.startTime, span.startTime);
+      const end = Math.min(point.endTime, span.endTime);
+      if (end - start > endTime - startTime + TIME_TOLERANCE_SECONDS) [startTime, endTime] = [start, end];
     }
-    return largest;
+    return endTime > startTime ? merge(point, { startTime, endTime }) : null;
   };
   return withZoomPoints(document, changeEach(document.zoomPoints, clip));
 };

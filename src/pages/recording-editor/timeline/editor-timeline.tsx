@@ -140,6 +140,7 @@ export const EditorTimeline = memo(function EditorTimeline(inputs: TimelineTimes
                 isSplitHovered={previewed === 'split'}
               />
             )}
+            {gesture?.kind === 'segment-trim' && <div className={styles.trimShield} data-side={gesture.part} />}
           </div>
         </div>
         <div className={styles.zoomIndicator} data-shown={wasJustZoomed || undefined} aria-hidden={!wasJustZoomed}>

@@ -4,7 +4,7 @@ import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
 import { getActions } from '../../actions/editor-actions';
 import { findById } from '../../document/pieces';
-import { useDocument } from '../../editor/use-editor-state';
+import { useShallowEditorState } from '../../editor/use-editor-state';
 import { ChoiceField, InspectorPanel, LinkRow, type PanelProps, SoftDivider, SwitchField } from '../inspector-panel';
 import styles from './panels.module.css';
 
@@ -12,14 +12,24 @@ const SPEEDS = [0.5, 1, 1.5, 2].map((value) => ({ value, label: `${value}x` }));
 
 export function ClipSettingsPanel({ editor, id }: PanelProps) {
   const { segments, overlays } = getActions(editor);
-  const document = useDocument(editor, (whole) => whole);
-  const segment = findById(document.videoSegments, id);
+  const state = useShallowEditorState(editor, ({ document }) => ({
+    segment: findById(document.videoSegments, id),
+    hasOthers: document.videoSegments.length > 1,
+    blurOverlays: document.blurOverlays,
+    imageOverlays: document.imageOverlays,
+    textOverlays: document.textOverlays,
+    ownPadding: document.segmentPaddingById[id],
+    padding: document.settings.video.padding,
+    cursorMode: document.cursorSettings.mode,
+    isCursorHidden: document.hiddenCursorSegmentIds.includes(id),
+  }));
+  const { segment, hasOthers, ownPadding } = state;
   if (!segment) return null;
 
   const overlaps = ({ startTime, endTime }: Span) => startTime < segment.endTime && endTime > segment.startTime;
   const startsInside = ({ startTime }: Span) => startTime >= segment.startTime && startTime < segment.endTime;
   const overlayRows = [
-    ...document.blurOverlays
+    ...state.blurOverlays
       .filter(overlaps)
       .map(({ id }) => (
         <LinkRow
@@ -29,7 +39,7 @@ export function ClipSettingsPanel({ editor, id }: PanelProps) {
           onClick={() => overlays.blur.openSettings(id)}
         />
       )),
-    ...document.imageOverlays
+    ...state.imageOverlays
       .filter(overlaps)
       .map(({ id, src }) => (
         <LinkRow
@@ -39,7 +49,7 @@ export function ClipSettingsPanel({ editor, id }: PanelProps) {
           onClick={() => overlays.image.openSettings(id)}
         />
       )),
-    ...document.textOverlays
+    ...state.textOverlays
       .filter(startsInside)
       .map(({ id }) => (
         <LinkRow
@@ -50,8 +60,6 @@ export function ClipSettingsPanel({ editor, id }: PanelProps) {
         />
       )),
   ];
-  const hasOthers = document.videoSegments.length > 1;
-  const ownPadding = document.segmentPaddingById[id];
 
   return (
     <InspectorPanel
@@ -80,7 +88,7 @@ export function ClipSettingsPanel({ editor, id }: PanelProps) {
               label="Padding"
               unit="px"
               max={MAX_CAPTURE_FRAME_PADDING_PX}
-              value={ownPadding ?? document.settings.video.padding}
+              value={ownPadding ?? state.padding}
               onChange={(padding) => segments.setPadding(id, padding)}
             />
             {ownPadding !== undefined && (
@@ -91,12 +99,12 @@ export function ClipSettingsPanel({ editor, id }: PanelProps) {
           </FieldGroup>
         </>
       )}
-      {hasOthers && document.cursorSettings.mode === 'smooth' && (
+      {hasOthers && state.cursorMode === 'smooth' && (
         <>
           <SoftDivider />
           <SwitchField
             label="Hide Cursor"
-            value={document.hiddenCursorSegmentIds.includes(id)}
+            value={state.isCursorHidden}
             onChange={(isHidden) => segments.setCursorHidden(id, isHidden)}
           />
         </>

@@ -2,7 +2,7 @@
 import type { SourceTime, VideoTime } from '#contracts/base/time-axes';
 import type { TranscriptAnchor } from '#contracts/project/transcript';
 import type { VideoSegment } from '#contracts/project/video-segment';
-import { rememberFor } from '#render-model/base/remember';
+import { rememberRecent } from '#render-model/base/remember';
 import { firstIndexWhere } from '#render-model/base/search';
 import {
   getSegmentSourceEndTime,
@@ -27,7 +27,7 @@ interface SourceSpan {
   reach: SourceTime;
 }
 
-const getSpansBySource = rememberFor((segments: readonly VideoSegment[]) => {
+const getSpansBySource = rememberRecent((segments: readonly VideoSegment[]) => {
   const bySource = new Map<number, SourceSpan[]>();
   const ordered = [...segments].sort((a, b) => getSegmentSourceStartTime(a) - getSegmentSourceStartTime(b));
   for (const segment of ordered) {
