@@ -2,7 +2,7 @@ import type { RecordingTime } from '#contracts/base/time-axes';
 import type { Overlay } from '#contracts/project/overlays';
 import { createCutFreeTest } from '#export-engine/plan/frame-at';
 import { getCachedImage } from '#render-model/base/image-cache';
-import { rememberFor } from '#render-model/base/remember';
+import { rememberFor, rememberRecent } from '#render-model/base/remember';
 import type { FrameMoment, FrameScene } from '#render-model/compose/frame-scene';
 import { getCursorSegmentVisibilityTransition } from '#render-model/cursor/cursor-segment-visibility';
 import { isActiveAt } from '#render-model/overlays/overlay-time';
@@ -24,7 +24,7 @@ const NONE: readonly never[] = [];
 const uncrop = rememberFor((document: RecordingProjectState) => cropVideo(document, null));
 const toSet = rememberFor((ids: readonly string[]) => new Set(ids));
 
-const getArrangement = rememberFor(({ sortedSegments, validFillerBlocks }: TimeMaps) => ({
+const getArrangement = rememberRecent(({ sortedSegments, validFillerBlocks }: TimeMaps) => ({
   projection: buildExportTimelineProjection(sortedSegments, validFillerBlocks),
   isContinuousTimeRange: createCutFreeTest(sortedSegments, NEAR_CUT_SECONDS),
 }));

@@ -113,10 +113,10 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
         contentWidth={contentWidth}
         getLeft={(placed) => timeToPercent(scale, placed.start)}
         isRaised={({ segment }) => segment.id === props.selectedAudioSegmentId}
-        describe={(placed, _index, origin) => {
+        describe={(placed, _index, { snap }) => {
           const { segment, index } = placed;
           const box = getSegmentBox(scale, placed);
-          const { left, width } = snapToPixels(box, contentWidth, origin);
+          const { left, width } = snap(box);
           const labelMode = getLabelMode(percentToPixels(width, contentWidth), 86, 30);
           const isCovered = isLabelCovered(box, labelMode, contentWidth, captions.boxes);
           return {

@@ -1,9 +1,13 @@
-import { type ComponentType, memo } from 'react';
+import { type ComponentType, type ReactElement, useState } from 'react';
+import { snapToPixels } from '../geometry/block-metrics';
+import type { Box } from '../geometry/timeline-scale';
 import styles from './rows.module.css';
 
 /** Sliding lays every block out on every frame, and among more than this the eye can't follow one anyway. */
 export const MAX_SLIDING_BLOCKS = 40;
 const GROUP_SIZE = 8;
+/** A block stays where it is until it is this far off. Rounded anew, many would go back and forth with every edit. */
+const HELD_WITHIN_PX = 0.75;
 
 interface DescribedBlock<Props> {
   key: string;
@@ -25,13 +29,15 @@ function isSameBlock<Props extends object>(a: DescribedBlock<Props>, b: Describe
   return true;
 }
 
-const isSameGroup = <Props extends object>(a: BlockGroupProps<Props>, b: BlockGroupProps<Props>): boolean =>
-  a.offset === b.offset &&
-  a.isRaised === b.isRaised &&
-  a.blocks.length === b.blocks.length &&
-  a.blocks.every((block, index) => isSameBlock(block, b.blocks[index]!));
+function isSameGroup<Props extends object>(a: BlockGroupProps<Props>, b: BlockGroupProps<Props>): boolean {
+  if (a.offset !== b.offset || a.isRaised !== b.isRaised || a.blocks.length !== b.blocks.length) return false;
+  for (let index = 0; index < a.blocks.length; index++) {
+    if (!isSameBlock(a.blocks[index]!, b.blocks[index]!)) return false;
+  }
+  return true;
+}
 
-function PlainBlockGroup<Props extends object>({ Block, blocks, offset, isRaised }: BlockGroupProps<Props>) {
+function BlockGroup<Props extends object>({ Block, blocks, offset, isRaised }: BlockGroupProps<Props>) {
   // A transform keeps what is painted, but would also keep a raised block below the next group.
   const style = isRaised ? { left: offset } : { transform: `translateX(${offset}px)` };
   return (
@@ -43,7 +49,11 @@ function PlainBlockGroup<Props extends object>({ Block, blocks, offset, isRaised
   );
 }
 
-const BlockGroup = memo(PlainBlockGroup, isSameGroup) as typeof PlainBlockGroup;
+/** Where the group of a block begins, in percent of the content, and how its box is fitted to the pixels there. */
+export interface GroupPlace {
+  origin: number;
+  snap: (box: Box) => Box;
+}
 
 interface BlockGroupsProps<Item, Props> {
   Block: ComponentType<Props>;
@@ -52,8 +62,26 @@ interface BlockGroupsProps<Item, Props> {
   /** Where an item's block begins, in percent of the content. */
   getLeft: (item: Item) => number;
   isRaised: (item: Item) => boolean;
-  /** What the block of an item is given. Its box begins at the origin. */
-  describe: (item: Item, index: number, origin: number) => DescribedBlock<Props>;
+  /** What the block of an item is given. */
+  describe: (item: Item, index: number, place: GroupPlace) => DescribedBlock<Props>;
+}
+
+/** Fits boxes to pixels, and gives the last one of a place again while it is still near enough. */
+function useHeldBoxes(contentWidth: number) {
+  const [known] = useState(() => ({ contentWidth, boxes: new Map<number, Box>() }));
+  if (known.contentWidth !== contentWidth) {
+    known.contentWidth = contentWidth;
+    known.boxes.clear();
+  }
+  const slack = (100 * HELD_WITHIN_PX) / contentWidth;
+  return (index: number, box: Box, origin: number): Box => {
+    const last = known.boxes.get(index);
+    const offBy = last ? last.left + origin - box.left : Number.POSITIVE_INFINITY;
+    if (last && Math.abs(offBy) < slack && Math.abs(offBy + last.width - box.width) < slack) return last;
+    const snapped = snapToPixels(box, contentWidth, origin);
+    known.boxes.set(index, snapped);
+    return snapped;
+  };
 }
 
 /**
@@ -62,20 +90,30 @@ interface BlockGroupsProps<Item, Props> {
  */
 export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps<Item, Props>) {
   const { Block, items, contentWidth, getLeft, isRaised, describe } = inputs;
+  // A group that is the same keeps its element, so that the descriptions which told so can go at once.
+  const [shown] = useState(() => new Map<number, ReactElement<BlockGroupProps<Props>>>());
+  const held = useHeldBoxes(contentWidth);
   const isLong = items.length > MAX_SLIDING_BLOCKS;
   const size = isLong ? GROUP_SIZE : Math.max(1, items.length);
   return Array.from({ length: Math.ceil(items.length / size) }, (_, group) => {
     const first = group * size;
     const members = items.slice(first, first + size);
     const origin = isLong ? getLeft(members[0]!) : 0;
-    return (
-      <BlockGroup
-        key={first}
-        Block={Block}
-        blocks={members.map((item, index) => describe(item, first + index, origin))}
-        offset={Math.round((origin / 100) * contentWidth)}
-        isRaised={members.some(isRaised)}
-      />
-    );
+    const props: BlockGroupProps<Props> = {
+      Block,
+      blocks: members.map((item, index) => {
+        const canHold = isLong && !isRaised(item);
+        const snap = (box: Box) =>
+          canHold ? held(first + index, box, origin) : snapToPixels(box, contentWidth, origin);
+        return describe(item, first + index, { origin, snap });
+      }),
+      offset: Math.round((origin / 100) * contentWidth),
+      isRaised: members.some(isRaised),
+    };
+    const known = shown.get(first);
+    if (known && isSameGroup(known.props, props)) return known;
+    const element = <BlockGroup key={first} {...props} />;
+    shown.set(first, element);
+    return element;
   });
 }

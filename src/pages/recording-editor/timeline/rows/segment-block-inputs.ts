@@ -1,12 +1,13 @@
 import { BLOCK_RADIUS, JOINED_RADIUS } from '../blocks/block-parts';
 import { getSegmentLabelMode, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
-import { isLabelCovered, MIN_BLOCK_PERCENT, percentToPixels, snapToPixels } from '../geometry/block-metrics';
+import { isLabelCovered, MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
 import { getGapInsets, type RowGap } from '../geometry/block-spacing';
 import { EPSILON, hasCards, type PlacedSegment } from '../geometry/timeline-layout';
 import { type Box, getSegmentBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import { getTrimmedSeconds } from '../geometry/trim-reveal';
 import type { Gesture } from '../gestures/gesture';
 import type { TimelineProps } from '../timeline-props';
+import type { GroupPlace } from './block-groups';
 
 const SPLIT_GAP_PX = 2;
 
@@ -31,7 +32,7 @@ export function describeSegmentBlock(
   row: RowState,
   gap: RowGap | null,
   overlays: readonly Box[],
-  origin: number,
+  { origin, snap }: GroupPlace,
 ): VideoSegmentBlockProps {
   const { scale, gesture, splitTime, pendingSegmentTrim } = row;
   const { layout, contentWidth } = scale;
@@ -44,7 +45,7 @@ export function describeSegmentBlock(
   const isBeingDragged = gesture?.kind === 'segment-move' && gesture.id === id;
 
   const box = getSegmentBox(scale, placed);
-  const snapped = snapToPixels(box, contentWidth, origin);
+  const snapped = snap(box);
   // Were every short segment widened, they would cover each other's cuts. Only the one on top is.
   const width = isSelected && !trim ? Math.max(snapped.width, MIN_BLOCK_PERCENT) : snapped.width;
   const widthPx = percentToPixels(width, contentWidth);
@@ -60,7 +61,7 @@ export function describeSegmentBlock(
   return {
     id,
     number: index + 1,
-    left: Math.min(snapped.left, 100 - width - origin),
+    left: width > snapped.width ? Math.min(snapped.left, 100 - width - origin) : snapped.left,
     width,
     widthPx,
     leftInsetPx: insets.left + (previous && !hasCards(layout, index) ? splitGapPx : 0),

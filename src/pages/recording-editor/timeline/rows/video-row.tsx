@@ -91,12 +91,12 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
         contentWidth={contentWidth}
         getLeft={(placed) => timeToPercent(scale, placed.start)}
         isRaised={(placed) => placed.segment.id === props.selectedSegmentId || placed === scale.trim?.placed}
-        describe={(placed, _index, origin) => {
+        describe={(placed, _index, place) => {
           const { id, splitBoundaryLeft, splitBoundaryRight } = placed.segment;
           return {
             // A new cut makes new elements, so that the halves of a split appear in place instead of sliding there.
             key: `${id} ${splitBoundaryLeft} ${splitBoundaryRight}`,
-            props: describeSegmentBlock(placed, props, gap, overlayBlocks, origin),
+            props: describeSegmentBlock(placed, props, gap, overlayBlocks, place),
           };
         }}
       />

@@ -1,7 +1,7 @@
 import { memo, useEffect, useState } from 'react';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { ZoomBlock } from '../blocks/zoom-block';
-import { percentToPixels, snapToPixels } from '../geometry/block-metrics';
+import { percentToPixels } from '../geometry/block-metrics';
 import { recordingRangeToBox, type TimelineScale } from '../geometry/timeline-scale';
 import type { BlockGesture } from '../gestures/gesture';
 import type { TimelineProps } from '../timeline-props';
@@ -38,9 +38,9 @@ export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
         contentWidth={scale.contentWidth}
         getLeft={(zoom) => recordingRangeToBox(scale, zoom).left}
         isRaised={({ id }) => id === props.selectedZoomId || id === drag?.id}
-        describe={(zoom, index, origin) => {
+        describe={(zoom, index, { snap }) => {
           const range = zoom.id === drag?.id ? drag.live : zoom;
-          const { left, width } = snapToPixels(recordingRangeToBox(scale, range), scale.contentWidth, origin);
+          const { left, width } = snap(recordingRangeToBox(scale, range));
           return {
             key: zoom.id,
             props: {
