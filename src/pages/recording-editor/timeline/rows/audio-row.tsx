@@ -113,6 +113,11 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
         contentWidth={contentWidth}
         getLeft={(placed) => timeToPercent(scale, placed.start)}
         isRaised={({ segment }) => segment.id === props.selectedAudioSegmentId}
+        isDragged={(placed) => placed === trim?.placed}
+        basis={[
+          ...[restingScale, captions, joinsNext, audioWaveformStates],
+          ...[props.mutedVideoAudioSegmentIds, props.selectedAudioSegmentId],
+        ]}
         describe={(placed, _index, { snap }) => {
           const { segment, index } = placed;
           const box = getSegmentBox(scale, placed);

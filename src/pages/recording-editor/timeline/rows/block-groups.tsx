@@ -1,4 +1,5 @@
 import { type ComponentType, type ReactElement, useState } from 'react';
+import { isSameList } from '../../document/pieces';
 import { snapToPixels } from '../geometry/block-metrics';
 import type { Box } from '../geometry/timeline-scale';
 import styles from './rows.module.css';
@@ -55,6 +56,11 @@ export interface GroupPlace {
   snap: (box: Box) => Box;
 }
 
+interface ShownGroup<Props> {
+  element: ReactElement<BlockGroupProps<Props>>;
+  isBeingDragged: boolean;
+}
+
 interface BlockGroupsProps<Item, Props> {
   Block: ComponentType<Props>;
   items: readonly Item[];
@@ -62,6 +68,10 @@ interface BlockGroupsProps<Item, Props> {
   /** Where an item's block begins, in percent of the content. */
   getLeft: (item: Item) => number;
   isRaised: (item: Item) => boolean;
+  /** Whether a drag changes the item's block just now. */
+  isDragged: (item: Item) => boolean;
+  /** All that the blocks follow from, apart from the drag: while it is the same, only dragged ones are described. */
+  basis: readonly unknown[];
   /** What the block of an item is given. */
   describe: (item: Item, index: number, place: GroupPlace) => DescribedBlock<Props>;
 }
@@ -89,15 +99,20 @@ function useHeldBoxes(contentWidth: number) {
  * spare the browser from rendering and painting each one. A block can then be drawn a pixel beside its exact place.
  */
 export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps<Item, Props>) {
-  const { Block, items, contentWidth, getLeft, isRaised, describe } = inputs;
-  // A group that is the same keeps its element, so that the descriptions which told so can go at once.
-  const [shown] = useState(() => new Map<number, ReactElement<BlockGroupProps<Props>>>());
+  const { Block, items, contentWidth, getLeft, isRaised, isDragged, describe } = inputs;
+  const [shown] = useState(() => ({ basis: [] as readonly unknown[], groups: new Map<number, ShownGroup<Props>>() }));
+  const basis = [items, contentWidth, ...inputs.basis];
+  const isSteady = isSameList(basis, shown.basis);
+  shown.basis = basis;
   const held = useHeldBoxes(contentWidth);
   const isLong = items.length > MAX_SLIDING_BLOCKS;
   const size = isLong ? GROUP_SIZE : Math.max(1, items.length);
   return Array.from({ length: Math.ceil(items.length / size) }, (_, group) => {
     const first = group * size;
     const members = items.slice(first, first + size);
+    const known = shown.groups.get(first);
+    const isBeingDragged = members.some(isDragged);
+    if (known && isSteady && !isBeingDragged && !known.isBeingDragged) return known.element;
     const origin = isLong ? getLeft(members[0]!) : 0;
     const props: BlockGroupProps<Props> = {
       Block,
@@ -110,10 +125,10 @@ export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps
       offset: Math.round((origin / 100) * contentWidth),
       isRaised: members.some(isRaised),
     };
-    const known = shown.get(first);
-    if (known && isSameGroup(known.props, props)) return known;
-    const element = <BlockGroup key={first} {...props} />;
-    shown.set(first, element);
+    // A group that is the same keeps its element, so that the descriptions which told so can go at once.
+    const isKept = known && isSameGroup(known.element.props, props);
+    const element = isKept ? known.element : <BlockGroup key={first} {...props} />;
+    shown.groups.set(first, { element, isBeingDragged });
     return element;
   });
 }

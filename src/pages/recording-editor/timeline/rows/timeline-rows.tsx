@@ -45,6 +45,7 @@ export const TimelineRows = memo(function TimelineRows(props: TimelineRowsProps)
     <>
       <VideoRow
         scale={scale}
+        restingScale={restingScale}
         gesture={gesture && VIDEO_ROW_GESTURES.includes(gesture.kind) ? gesture : null}
         isBusy={gesture !== null}
         selectedSegmentId={timeline.selectedSegmentId}

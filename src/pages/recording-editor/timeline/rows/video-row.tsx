@@ -32,6 +32,7 @@ interface VideoRowProps
     | 'textOverlay'
   > {
   scale: TimelineScale;
+  restingScale: TimelineScale;
   /** The gesture, when this row has to draw it. */
   gesture: Gesture | null;
   isBusy: boolean;
@@ -91,6 +92,12 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
         contentWidth={contentWidth}
         getLeft={(placed) => timeToPercent(scale, placed.start)}
         isRaised={(placed) => placed.segment.id === props.selectedSegmentId || placed === scale.trim?.placed}
+        isDragged={(placed) => placed === scale.trim?.placed}
+        basis={[
+          ...[props.restingScale, gesture, gap],
+          ...[props.selectedSegmentId, pendingSegmentTrim, props.connectableSegmentPairKeys],
+          ...[props.splitTime, props.isSplitHovered, ...overlayBlocks.flatMap(({ left, width }) => [left, width])],
+        ]}
         describe={(placed, _index, place) => {
           const { id, splitBoundaryLeft, splitBoundaryRight } = placed.segment;
           return {
