@@ -86,9 +86,12 @@ function useHeldBoxes(contentWidth: number) {
   const slack = (100 * HELD_WITHIN_PX) / contentWidth;
   return (index: number, box: Box, origin: number): Box => {
     const last = known.boxes.get(index);
-    const offBy = last ? last.left + origin - box.left : Number.POSITIVE_INFINITY;
-    if (last && Math.abs(offBy) < slack && Math.abs(offBy + last.width - box.width) < slack) return last;
+    const isNear = (left: number, width: number) =>
+      Math.abs(left + origin - box.left) < slack && Math.abs(left + origin + width - box.left - box.width) < slack;
+    if (last && isNear(last.left, last.width)) return last;
     const snapped = snapToPixels(box, contentWidth, origin);
+    // Moving a block costs less than changing its width too.
+    if (last && isNear(snapped.left, last.width)) snapped.width = last.width;
     known.boxes.set(index, snapped);
     return snapped;
   };
