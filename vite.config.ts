@@ -49,10 +49,28 @@ const declareContentSecurityPolicy: Plugin = {
   ],
 };
 
+/** By page: a small script that runs while the page's other files still load, and begins what they will wait for. */
+const earlyScripts: Record<string, string> = {
+  'index.html': path.join(pagesFolder, 'recording-editor/early-script.ts'),
+};
+
+const runEarlyScripts: Plugin = {
+  name: 'run-early-scripts',
+  transformIndexHtml(_html, { filename, bundle = {} }) {
+    const script = earlyScripts[path.basename(filename)];
+    if (!script) return [];
+    const file = Object.values(bundle).find((each) => each.type === 'chunk' && each.facadeModuleId === script);
+    if (!file) throw new Error(`The build has no file for "${script}", which ${filename} runs early.`);
+    const attrs = { type: 'module', async: true, crossorigin: true, src: `/${file.fileName}` };
+    return [{ tag: 'script', attrs, injectTo: 'head-prepend' }];
+  },
+};
+
 /** One HTML file a route: `dock.html` is served as `/dock`. */
 export default defineConfig({
   root: pagesFolder,
-  plugins: [react(), declareContentSecurityPolicy],
+  // The policy comes last, so that it stands before the scripts.
+  plugins: [react(), runEarlyScripts, declareContentSecurityPolicy],
   worker: { format: 'es' },
   define: { 'import.meta.env.VITE_APP_VERSION': JSON.stringify(manifest.version) },
   build: {
@@ -61,9 +79,12 @@ export default defineConfig({
     target: 'chrome130',
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
-      input: readdirSync(pagesFolder)
-        .filter((name) => name.endsWith('.html'))
-        .map((name) => path.join(pagesFolder, name)),
+      input: [
+        ...readdirSync(pagesFolder)
+          .filter((name) => name.endsWith('.html'))
+          .map((name) => path.join(pagesFolder, name)),
+        ...Object.values(earlyScripts),
+      ],
       // Cannot be had with joined files that import each other, and would only warn about that.
       experimental: { chunkOptimization: { avoidRedundantChunkLoads: false } },
       output: {
@@ -71,7 +92,11 @@ export default defineConfig({
         strictExecutionOrder: true,
         codeSplitting: {
           // A page waits for each of its files, so what several pages share is one file.
-          groups: [{ name: 'shared', tags: ['$initial'], minShareCount: 3 }],
+          groups: [
+            // With all that it imports: the large files would hold it up.
+            { name: 'early', test: /early-script/, priority: 1 },
+            { name: 'shared', tags: ['$initial'], minShareCount: 3 },
+          ],
         },
       },
     },

@@ -6,8 +6,10 @@ import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { isRecordingCheckpoint, restoreCheckpoint } from '../recovery/restore-checkpoint';
 import { RECORDING_OPEN_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
+import { takeLaunch } from './collect-launch';
 import { loadRecording } from './load-recording';
 import type { OpenMetrics } from './open-metrics';
+import { type RecordingFiles, readRecordingFiles } from './recording-files';
 
 /** What a fresh recording gets before its history begins, and a project or recovered work never does. */
 export interface NewRecordingSetup {
@@ -37,10 +39,14 @@ async function revealWindow(): Promise<void> {
   await offeredBridge().showEditorWindow?.();
 }
 
-async function openNewRecording({ workspace, metrics, setup }: Launch, data: RecordingLaunchData): Promise<void> {
+async function openNewRecording(
+  { workspace, metrics, setup }: Launch,
+  data: RecordingLaunchData,
+  reading: Promise<RecordingFiles | null>,
+): Promise<void> {
   const { editor } = workspace;
   const [document, preferences] = await Promise.all([
-    loadRecording(editor.getDocument(), data),
+    reading.then(async (files) => loadRecording(editor.getDocument(), data, files ?? (await readRecordingFiles(data)))),
     loadAppPreferences().catch(() => editor.getView().preferences),
   ]);
   metrics.mark('metadata');
@@ -55,18 +61,17 @@ async function openNewRecording({ workspace, metrics, setup }: Launch, data: Rec
 }
 
 /** Without what it was opened for, the editor says so and stays empty. The main process has kept the files. */
-async function collectPayload({ editor }: Workspace): Promise<RecordingEditorLaunchPayload | null> {
-  try {
-    const text = await offeredBridge().consumePendingEditorData?.();
-    return text ? JSON.parse(text) : null;
-  } catch (error) {
-    console.error('Failed to collect recording:', error);
-    editor.setView({ error: RECORDING_OPEN_ERROR });
-    return null;
-  }
+function reportLostPayload({ editor }: Workspace, error: unknown): null {
+  console.error('Failed to collect recording:', error);
+  editor.setView({ error: RECORDING_OPEN_ERROR });
+  return null;
 }
 
-async function openPayload(launch: Launch, payload: RecordingEditorLaunchPayload): Promise<void> {
+async function openPayload(
+  launch: Launch,
+  payload: RecordingEditorLaunchPayload,
+  files: Promise<RecordingFiles | null>,
+): Promise<void> {
   const { workspace, checkpoints, metrics } = launch;
   const checkpoint = payload.recoveryMode && payload.recoveryCheckpoint;
   if (isRecordingCheckpoint(checkpoint)) {
@@ -76,7 +81,7 @@ async function openPayload(launch: Launch, payload: RecordingEditorLaunchPayload
   } else if ('projectDir' in payload) {
     await openRecordingProject(workspace, metrics, payload.projectDir);
   } else if (payload.videoFilePath) {
-    await openNewRecording(launch, payload);
+    await openNewRecording(launch, payload, files);
   }
   checkpoints.keepLaunchBase();
 }
@@ -102,7 +107,8 @@ export async function launchEditor(launch: Launch): Promise<boolean> {
 
   launch.metrics.start();
   try {
-    const payload = await collectPayload(launch.workspace);
+    const given = takeLaunch();
+    const payload = await given.payload.catch((error) => reportLostPayload(launch.workspace, error));
     editor.setView({ recoveryMode: payload?.recoveryMode === true });
     if (payload && 'projectDir' in payload) render();
     else if (!payload || payload.recoveryMode) void reveal();
@@ -110,7 +116,7 @@ export async function launchEditor(launch: Launch): Promise<boolean> {
     const beginning = launch.checkpoints.begin();
     // Only a session that has begun learns that a checkpoint brings the page down. A new recording need not wait.
     if (payload?.recoveryMode) await beginning;
-    await Promise.all([beginning, payload && openPayload(launch, payload)]);
+    await Promise.all([beginning, payload && openPayload(launch, payload, given.files)]);
     return true;
   } catch (error) {
     console.error('Failed to open recording:', error);

@@ -3,10 +3,11 @@ import type { CursorData } from '#contracts/capture/cursor-data';
 import type { RecordingLaunchData } from '#contracts/editing/editor-launch';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
 import { pickPieces } from '../history/history-snapshot';
-import { probeMedia, probeVideoForPreview, toPlaybackUrl } from '../media/media-probes';
-import { isCursorData, readJsonFile } from '../media/side-files';
+import { probeMedia } from '../media/media-probes';
+import { isCursorData } from '../media/side-files';
 import { isAnnotationDocument } from '../project/project-schema';
 import { layOutCamera, layOutVideo } from './lay-out-recording';
+import type { RecordingFiles } from './recording-files';
 
 const KEPT_FOR_NEW_VIDEO = [
   'projectName',
@@ -49,30 +50,12 @@ export async function createVideoProject(
   };
 }
 
-/** The recording can be edited without it. */
-const readSideFile = (filePath: string | null) =>
-  filePath ? readJsonFile(filePath, filePath).catch(() => null) : null;
-
-async function loadCamera(filePath: string | null) {
-  if (!filePath) return null;
-  const url = await toPlaybackUrl(filePath);
-  return (await probeMedia(url)).duration > 0 ? { url, filePath } : null;
-}
-
-/** Reads all that a fresh recording consists of, and gives it as a whole project. */
+/** Makes a whole project of a fresh recording. */
 export async function loadRecording(
   before: RecordingProjectState,
   launch: RecordingLaunchData,
+  { paths, urls, cursorData, annotationData, camera }: RecordingFiles,
 ): Promise<RecordingProjectState> {
-  const paths = launch.videoFilePaths?.length ? launch.videoFilePaths : [launch.videoFilePath];
-  const urls = await Promise.all(paths.map(toPlaybackUrl));
-  const [cursorData, annotationData, camera] = await Promise.all([
-    readSideFile(launch.cursorDataPath),
-    readSideFile(launch.annotationDataPath),
-    loadCamera(launch.cameraFilePath),
-    probeVideoForPreview(urls[0]!),
-    ...urls.map(probeMedia),
-  ]);
   const project = await createVideoProject(before, {
     urls,
     paths,

@@ -1,0 +1,3 @@
+import { collectLaunchEarly } from './session/launch/collect-launch';
+
+collectLaunchEarly();

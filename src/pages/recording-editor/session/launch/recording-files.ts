@@ -1,0 +1,29 @@
+import type { RecordingLaunchData } from '#contracts/editing/editor-launch';
+import { probeMedia, probeVideoForPreview, toPlaybackUrl } from '../media/media-probes';
+import { readJsonFile } from '../media/side-files';
+
+export type RecordingFiles = Awaited<ReturnType<typeof readRecordingFiles>>;
+
+/** The recording can be edited without it. */
+const readSideFile = (filePath: string | null) =>
+  filePath ? readJsonFile(filePath, filePath).catch(() => null) : null;
+
+async function loadCamera(filePath: string | null) {
+  if (!filePath) return null;
+  const url = await toPlaybackUrl(filePath);
+  return (await probeMedia(url)).duration > 0 ? { url, filePath } : null;
+}
+
+/** Reads all that a fresh recording consists of. The probes remember what they have read of its videos. */
+export async function readRecordingFiles(launch: RecordingLaunchData) {
+  const paths = launch.videoFilePaths?.length ? launch.videoFilePaths : [launch.videoFilePath];
+  const urls = await Promise.all(paths.map(toPlaybackUrl));
+  const [cursorData, annotationData, camera] = await Promise.all([
+    readSideFile(launch.cursorDataPath),
+    readSideFile(launch.annotationDataPath),
+    loadCamera(launch.cameraFilePath),
+    probeVideoForPreview(urls[0]!),
+    ...urls.map(probeMedia),
+  ]);
+  return { paths, urls, cursorData, annotationData, camera };
+}
