@@ -20,14 +20,16 @@ export const rememberFor = <Owner extends object, Result>(
  * Works something out once for the records that are asked for in turn. What belongs to an older one is forgotten even
  * though the record itself lives on, as every version of a project does in its history.
  */
-export const rememberRecent = <Owners extends readonly object[], Result>(
-  build: (...owners: Owners) => Result,
+export const rememberRecent = <Owner extends object, Result>(
+  build: (owner: Owner) => Result,
   count = 8,
-): ((...owners: Owners) => Result) => {
-  const recent: { owners: Owners; result: Result }[] = [];
-  return (...owners) => {
-    const index = recent.findIndex((known) => known.owners.every((owner, place) => owner === owners[place]));
-    const [known = { owners, result: build(...owners) }] = index < 0 ? [] : recent.splice(index, 1);
+): ((owner: Owner) => Result) => {
+  const recent: { owner: Owner; result: Result }[] = [];
+  return (owner) => {
+    // It is asked hundreds of times for the same record.
+    if (recent[0]?.owner === owner) return recent[0].result;
+    const index = recent.findIndex((known) => known.owner === owner);
+    const [known = { owner, result: build(owner) }] = index < 0 ? [] : recent.splice(index, 1);
     recent.unshift(known);
     if (recent.length > count) recent.pop();
     return known.result;

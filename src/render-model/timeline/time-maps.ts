@@ -136,6 +136,10 @@ function buildTimeMaps(segments: readonly VideoSegment[], cards: readonly Filler
   };
 }
 
+const mapsFor = rememberRecent((segments: readonly VideoSegment[]) =>
+  rememberRecent((cards: readonly FillerBlock[]) => buildTimeMaps(segments, cards)),
+);
+
 /** The same two lists give the same object, so it may be asked for on every frame. */
-export const createTimeMaps: (segments: readonly VideoSegment[], cards: readonly FillerBlock[]) => TimeMaps =
-  rememberRecent(buildTimeMaps);
+export const createTimeMaps = (segments: readonly VideoSegment[], cards: readonly FillerBlock[]): TimeMaps =>
+  mapsFor(segments)(cards);

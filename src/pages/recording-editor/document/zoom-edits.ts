@@ -102,11 +102,14 @@ export const removeZoom = (document: Project, id: string): Project =>
 export const keepZoomsInFootage: Edit = (document) => {
   const spans = getFootageSpans(document);
   const clip = (point: ZoomPoint) => {
-    let [startTime, endTime] = [0, 0];
+    let startTime = 0;
+    let endTime = 0;
     for (const span of spans) {
       const start = Math.max(point.startTime, span.startTime);
       const end = Math.min(point.endTime, span.endTime);
-      if (end - start > endTime - startTime + TIME_TOLERANCE_SECONDS) [startTime, endTime] = [start, end];
+      if (end - start <= endTime - startTime + TIME_TOLERANCE_SECONDS) continue;
+      startTime = start;
+      endTime = end;
     }
     return endTime > startTime ? merge(point, { startTime, endTime }) : null;
   };

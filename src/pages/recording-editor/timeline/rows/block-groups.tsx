@@ -76,6 +76,9 @@ interface BlockGroupsProps<Item, Props> {
   describe: (item: Item, index: number, place: GroupPlace) => DescribedBlock<Props>;
 }
 
+const isNear = (box: Box, left: number, width: number, slack: number): boolean =>
+  Math.abs(left - box.left) < slack && Math.abs(left + width - box.left - box.width) < slack;
+
 /** Fits boxes to pixels, and gives the last one of a place again while it is still near enough. */
 function useHeldBoxes(contentWidth: number) {
   const [known] = useState(() => ({ contentWidth, boxes: new Map<number, Box>() }));
@@ -86,12 +89,10 @@ function useHeldBoxes(contentWidth: number) {
   const slack = (100 * HELD_WITHIN_PX) / contentWidth;
   return (index: number, box: Box, origin: number): Box => {
     const last = known.boxes.get(index);
-    const isNear = (left: number, width: number) =>
-      Math.abs(left + origin - box.left) < slack && Math.abs(left + origin + width - box.left - box.width) < slack;
-    if (last && isNear(last.left, last.width)) return last;
+    if (last && isNear(box, last.left + origin, last.width, slack)) return last;
     const snapped = snapToPixels(box, contentWidth, origin);
     // Moving a block costs less than changing its width too.
-    if (last && isNear(snapped.left, last.width)) snapped.width = last.width;
+    if (last && isNear(box, snapped.left + origin, last.width, slack)) snapped.width = last.width;
     known.boxes.set(index, snapped);
     return snapped;
   };
@@ -117,13 +118,15 @@ export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps
     const isBeingDragged = members.some(isDragged);
     if (known && isSteady && !isBeingDragged && !known.isBeingDragged) return known.element;
     const origin = isLong ? getLeft(members[0]!) : 0;
+    let place = first;
+    const snap = (box: Box) =>
+      isLong && !isRaised(items[place]!) ? held(place, box, origin) : snapToPixels(box, contentWidth, origin);
+    const groupPlace = { origin, snap };
     const props: BlockGroupProps<Props> = {
       Block,
       blocks: members.map((item, index) => {
-        const canHold = isLong && !isRaised(item);
-        const snap = (box: Box) =>
-          canHold ? held(first + index, box, origin) : snapToPixels(box, contentWidth, origin);
-        return describe(item, first + index, { origin, snap });
+        place = first + index;
+        return describe(item, place, groupPlace);
       }),
       offset: Math.round((origin / 100) * contentWidth),
       isRaised: members.some(isRaised),
