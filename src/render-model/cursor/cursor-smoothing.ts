@@ -79,12 +79,9 @@ const scaleSpring = ({ stiffness, damping, mass }: SpringConfig, smoothing: numb
   return { stiffness: stiffness * factor, damping: damping * Math.sqrt(factor), mass };
 };
 
-interface Aim {
-  target: Point;
-  spring: SpringStep;
-}
-
-/** Says at each step where the cursor is heading and how hard. Steps are asked for in the order of time. */
+/**
+ * Puts into `target` where the cursor is heading at a step, and says how hard. Steps are asked for in the order of time.
+ */
 const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: SpringStep) => {
   const positions = getCursorPositions(cursorData);
   const rawTimes = getCursorPath(cursorData).times;
@@ -114,24 +111,29 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
     return undefined;
   };
 
-  return (time: number): Aim => {
-    if (isHeld(time)) return { target: here.read(time), spring: pressedSpring };
+  return (time: number, target: Point): SpringStep => {
+    if (isHeld(time)) {
+      here.readInto(target, time);
+      return pressedSpring;
+    }
     const cutIndex = findLastAtOrBefore(cuts, time);
     const windowEnd = cuts[cutIndex + 1] ?? Number.POSITIVE_INFINITY;
 
     const release = findRelease(time, cuts[cutIndex] ?? 0);
     if (release !== undefined && time - release <= RELEASE_MS && time - release >= RELEASE_MS * RELEASE_START_SHARE) {
       const from = elsewhere.read(release);
-      const to = elsewhere.read(Math.min(lastTime, windowEnd, release + RELEASE_LOOK_AHEAD_MS), 'backward');
-      if (distanceBetween(from, to) >= RELEASE_DISTANCE) return { target: to, spring: snapSpring };
+      elsewhere.readInto(target, Math.min(lastTime, windowEnd, release + RELEASE_LOOK_AHEAD_MS), 'backward');
+      if (distanceBetween(from, target) >= RELEASE_DISTANCE) return snapSpring;
     }
 
     startIndex = findLastAtOrBefore(starts, time, Math.max(0, startIndex));
     const press = starts[startIndex + 1];
     if (press !== undefined && press < windowEnd && press <= time + PRESS_LOOK_AHEAD_MS) {
-      return { target: elsewhere.read(press), spring: press - time <= PRESS_HURRY_MS ? snapSpring : defaultSpring };
+      elsewhere.readInto(target, press);
+      return press - time <= PRESS_HURRY_MS ? snapSpring : defaultSpring;
     }
-    return { target: here.read(time), spring: defaultSpring };
+    here.readInto(target, time);
+    return defaultSpring;
   };
 };
 
@@ -159,13 +161,14 @@ class SpringAxis {
 const simulateSteps = (
   cursorData: CursorData,
   steady: CursorPath,
-  spring: SpringConfig,
+  defaultSpring: SpringConfig,
   { xs, ys, cuts }: CursorPath,
   [first, end]: readonly [number, number],
 ): void => {
   const firstTime = steady.times[0]!;
-  const aimAt = planAims(cursorData, steady, planSpringStep(spring, STEP_MS / 1000));
+  const aimAt = planAims(cursorData, steady, planSpringStep(defaultSpring, STEP_MS / 1000));
   const cutReader = new CursorPathReader(steady);
+  const target: Point = { x: 0, y: 0 };
   const start = Math.max(0, first - Math.ceil(FORGETTING_MS / STEP_MS));
   const x = new SpringAxis(start === 0 ? steady.xs[0]! : xs[start - 1]!);
   const y = new SpringAxis(start === 0 ? steady.ys[0]! : ys[start - 1]!);
@@ -177,9 +180,9 @@ const simulateSteps = (
       x.jump(landing.x);
       y.jump(landing.y);
     }
-    const aim = aimAt(time);
-    x.step(aim.target.x, aim.spring);
-    y.step(aim.target.y, aim.spring);
+    const spring = aimAt(time, target);
+    x.step(target.x, spring);
+    y.step(target.y, spring);
     if (step < first) continue;
     xs[step] = x.position;
     ys[step] = y.position;

@@ -126,31 +126,38 @@ export class CursorPathReader {
 
   /** The position at a time: between two samples, unless the track jumps there. */
   read(time: number, direction: ReadingDirection = 'forward'): Point {
-    const point = this.readTrack(time, direction);
+    const point = this.readInto({ x: 0.5, y: 0.5 }, time, direction);
     return this.crop ? placeInCrop(point, this.crop) : point;
   }
 
-  private readTrack(time: number, direction: ReadingDirection): Point {
+  /** The same without the crop, in a point of the caller's: a simulation has no use for one of each step. */
+  readInto(point: Point, time: number, direction: ReadingDirection = 'forward'): Point {
     const { times, xs, ys, cuts } = this.path;
-    if (times.length === 0) return { x: 0.5, y: 0.5 };
+    if (times.length === 0) return point;
     const found = findLastAtOrBefore(times, time, this.index);
     const before = Math.max(0, found);
     this.index = before;
     const after = before + 1;
     const atJump = direction === 'backward' && before > 0 && times[before] === time;
-    if (atJump && findCutBetween(cuts, times[before - 1]!, time) === time) return this.at(before - 1);
-    if (found < 0 || after >= times.length) return this.at(before);
+    if (atJump && findCutBetween(cuts, times[before - 1]!, time) === time) return this.copyTo(point, before - 1);
+    if (found < 0 || after >= times.length) return this.copyTo(point, before);
 
     const start = times[before]!;
     const end = times[after]!;
     const cut = findCutBetween(cuts, start, end);
-    if (cut !== undefined) return this.at(time > cut || (time === cut && direction === 'forward') ? after : before);
+    if (cut !== undefined) {
+      return this.copyTo(point, time > cut || (time === cut && direction === 'forward') ? after : before);
+    }
     const share = (time - start) / (end - start);
-    return { x: xs[before]! + (xs[after]! - xs[before]!) * share, y: ys[before]! + (ys[after]! - ys[before]!) * share };
+    point.x = xs[before]! + (xs[after]! - xs[before]!) * share;
+    point.y = ys[before]! + (ys[after]! - ys[before]!) * share;
+    return point;
   }
 
-  private at(index: number): Point {
-    return { x: this.path.xs[index]!, y: this.path.ys[index]! };
+  private copyTo(point: Point, index: number): Point {
+    point.x = this.path.xs[index]!;
+    point.y = this.path.ys[index]!;
+    return point;
   }
 }
 
