@@ -50,17 +50,17 @@ function layOut(segments: readonly VideoSegment[], cards: readonly FillerBlock[]
   const cardRanges: Record<string, OutputRange> = {};
   let elapsed = 0;
   let nextCard = 0;
-  const take = (seconds: number): OutputRange => {
-    const timelineStart = elapsed;
-    elapsed += seconds;
-    return { timelineStart, timelineEnd: elapsed };
-  };
   for (let slot = 0; slot <= segments.length; slot += 1) {
     for (let card = cards[nextCard]; card?.sequenceIndex === slot; card = cards[++nextCard]) {
-      cardRanges[card.id] = take(card.duration);
+      const timelineStart = elapsed;
+      elapsed += card.duration;
+      cardRanges[card.id] = { timelineStart, timelineEnd: elapsed };
     }
     const segment = segments[slot];
-    if (segment) placed.push({ segment, ...take(getSegmentSpanOutputSeconds(segment)) });
+    if (!segment) break;
+    const timelineStart = elapsed;
+    elapsed += getSegmentSpanOutputSeconds(segment);
+    placed.push({ segment, timelineStart, timelineEnd: elapsed });
   }
   return { placed, cardRanges, duration: elapsed };
 }

@@ -13,20 +13,15 @@ const idsOf = (items: readonly { id: string }[]) => new Set(items.map(({ id }) =
 const keepSegmentEntries: Edit = (document) => {
   const { videoSegments, segmentTrimBaselines } = document;
   const ids = idsOf(videoSegments);
+  const audioIds = idsOf([...videoSegments, ...document.voiceoverSegments]);
   const newBaselines = videoSegments
     .filter(({ id }) => !segmentTrimBaselines[id])
     .map(({ id, startTime, endTime }) => [id, { startTime, endTime }]);
   return merge(document, {
     segmentTrimBaselines: merge(keepEntries(segmentTrimBaselines, ids), Object.fromEntries(newBaselines)),
     segmentPaddingById: keepEntries(document.segmentPaddingById, ids),
-    videoAudioSegmentSettingsById: keepEntries(
-      document.videoAudioSegmentSettingsById,
-      new Set([...ids, ...idsOf(document.voiceoverSegments)]),
-    ),
-    removedVideoAudioSegmentIds: keepMembers(
-      document.removedVideoAudioSegmentIds,
-      new Set([...ids, ...idsOf(document.voiceoverSegments)]),
-    ),
+    videoAudioSegmentSettingsById: keepEntries(document.videoAudioSegmentSettingsById, audioIds),
+    removedVideoAudioSegmentIds: keepMembers(document.removedVideoAudioSegmentIds, audioIds),
     deletedVideoAudioSegmentIds: keepMembers(document.deletedVideoAudioSegmentIds, ids),
     hiddenCursorSegmentIds: keepMembers(document.hiddenCursorSegmentIds, ids),
     fillerBlocks: changeCardSlots(document.fillerBlocks, (card) => clamp(card.sequenceIndex, 0, videoSegments.length)),

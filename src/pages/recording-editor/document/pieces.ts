@@ -7,13 +7,14 @@ import type { ById } from './recording-project';
 export type Patch<Target> = { [Key in keyof Target]?: Target[Key] | undefined };
 
 export function merge<Target extends object>(target: Target, patch: NoInfer<Patch<Target>>): Target {
-  const keys = (Object.keys(patch) as (keyof Target)[]).filter((key) => !Object.is(target[key], patch[key]));
-  if (keys.length === 0) return target;
-  const merged = { ...target };
-  for (const key of keys) {
+  // Each edit asks this for every zoom, mostly to learn that nothing changes, so it makes no list of the keys.
+  let merged = target;
+  for (const key in patch) {
     const value = patch[key];
+    if (Object.is(target[key], value)) continue;
+    if (merged === target) merged = { ...target };
     if (value === undefined) delete merged[key];
-    else merged[key] = value as Target[keyof Target];
+    else merged[key] = value as Target[typeof key];
   }
   return merged;
 }
@@ -42,9 +43,8 @@ export function setMember(ids: readonly string[], id: string, isMember: boolean)
 }
 
 export function keepEntries<Value>(record: ById<Value>, ids: ReadonlySet<string>): ById<Value> {
-  const entries = Object.entries(record);
-  const kept = entries.filter(([id]) => ids.has(id));
-  return kept.length === entries.length ? record : Object.fromEntries(kept);
+  if (Object.keys(record).every((id) => ids.has(id))) return record;
+  return Object.fromEntries(Object.entries(record).filter(([id]) => ids.has(id)));
 }
 
 export const keepMembers = (members: readonly string[], ids: ReadonlySet<string>): readonly string[] =>
