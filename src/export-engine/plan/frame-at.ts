@@ -1,4 +1,4 @@
-import type { OutputTime, SourceTime, VideoTime } from '#contracts/base/time-axes';
+import type { OutputTime, RecordingTime, SourceTime, VideoTime } from '#contracts/base/time-axes';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
 import type { FrameMoment } from '#render-model/compose/frame-scene';
@@ -28,9 +28,15 @@ export interface PlannedFrame extends FrameMoment {
 /** Tells whether a span of the recording plays without a cut. After a move, the segments' own times wouldn't tell. */
 export const createCutFreeTest = (segments: readonly VideoSegment[], toleranceSeconds: number): CanConnectZooms => {
   const ranges = sortByStartTime(segments.map(getSegmentSourceTimelineRange));
-  const cuts = ranges.slice(1).flatMap(({ startTime }, index) => [ranges[index]!.endTime, startTime]);
-  return (from, to) =>
-    !cuts.some((cut) => cut >= Math.min(from, to) - toleranceSeconds && cut <= Math.max(from, to) + toleranceSeconds);
+  const lastIndex = ranges.length - 1;
+  return (from, to) => {
+    const earliest = Math.min(from, to) - toleranceSeconds;
+    const latest = Math.max(from, to) + toleranceSeconds;
+    const isCut = (time: RecordingTime) => time >= earliest && time <= latest;
+    return !ranges.some(
+      ({ startTime, endTime }, index) => (index > 0 && isCut(startTime)) || (index < lastIndex && isCut(endTime)),
+    );
+  };
 };
 
 /** Padding and corner radius in pixels of the reference canvas. */

@@ -1,9 +1,10 @@
-import type { RecordingTime } from '#contracts/base/time-axes';
+import type { RecordingTime, VideoTime } from '#contracts/base/time-axes';
 import type { Overlay } from '#contracts/project/overlays';
 import { createCutFreeTest } from '#export-engine/plan/frame-at';
 import { getCachedImage } from '#render-model/base/image-cache';
 import { rememberFor, rememberRecent } from '#render-model/base/remember';
 import type { FrameMoment, FrameScene } from '#render-model/compose/frame-scene';
+import type { CursorEndEffectTiming } from '#render-model/cursor/cursor-end-effects';
 import { getCursorSegmentVisibilityTransition } from '#render-model/cursor/cursor-segment-visibility';
 import { isActiveAt } from '#render-model/overlays/overlay-time';
 import { getSegmentSourceTimelineStartTime } from '#render-model/timeline/segment-sources';
@@ -24,10 +25,12 @@ const NONE: readonly never[] = [];
 const uncrop = rememberFor((document: RecordingProjectState) => cropVideo(document, null));
 const toSet = rememberFor((ids: readonly string[]) => new Set(ids));
 
-const getArrangement = rememberRecent(({ sortedSegments, validFillerBlocks }: TimeMaps) => ({
-  projection: buildExportTimelineProjection(sortedSegments, validFillerBlocks),
-  isContinuousTimeRange: createCutFreeTest(sortedSegments, NEAR_CUT_SECONDS),
-}));
+const getProjection = rememberRecent(({ sortedSegments, validFillerBlocks }: TimeMaps) =>
+  buildExportTimelineProjection(sortedSegments, validFillerBlocks),
+);
+const getCutFreeTest = rememberRecent(({ sortedSegments }: TimeMaps) =>
+  createCutFreeTest(sortedSegments, NEAR_CUT_SECONDS),
+);
 
 export function getPreviewZoomState(inputs: PreviewInputs, time: RecordingTime): ZoomState {
   const { document, cursorData, prefersReducedMotion, maps, cropTarget } = inputs;
@@ -38,10 +41,17 @@ export function getPreviewZoomState(inputs: PreviewInputs, time: RecordingTime):
     cursorData,
     undefined,
     prefersReducedMotion,
-    getArrangement(maps).isContinuousTimeRange,
+    getCutFreeTest(maps),
     document.cursorSettings,
     document.cropRegion,
   );
+}
+
+/** Null without an end effect: laying a long project out for nothing would delay the frame after each edit. */
+function getEndEffectTiming({ document, maps }: PreviewInputs, time: VideoTime): CursorEndEffectTiming | null {
+  const { cursorSettings } = document;
+  if (!cursorSettings.loopCursorPosition && !cursorSettings.freezeAtEnd) return null;
+  return getCursorEndEffectTiming(getProjection(maps), 1000 * maps.videoToTimelineTime(time), cursorSettings) ?? null;
 }
 
 export function describeMoment(inputs: PreviewInputs, position: PreviewPosition, isPlaying: boolean): FrameMoment {
@@ -63,12 +73,7 @@ export function describeMoment(inputs: PreviewInputs, position: PreviewPosition,
     zoomState,
     isAutoZoom: zoomState.zoomMode === 'auto',
     snapCamera: !isPlaying || inputs.prefersReducedMotion || position.card !== null || zoomState.isTransitioning,
-    cursorEndEffectTiming:
-      getCursorEndEffectTiming(
-        getArrangement(maps).projection,
-        1000 * maps.videoToTimelineTime(time),
-        document.cursorSettings,
-      ) ?? null,
+    cursorEndEffectTiming: getEndEffectTiming(inputs, time),
     padding: getSegmentPaddingAtTime({ ...style, defaultPadding: video.padding }),
     borderRadius: getSegmentBorderRadiusAtTime({ ...style, defaultBorderRadius: video.borderRadius }),
   };
