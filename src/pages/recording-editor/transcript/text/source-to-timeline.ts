@@ -19,10 +19,13 @@ export interface VideoRange {
   timelineEnd: VideoTime;
 }
 
-interface SourceSpan {
-  segment: VideoSegment;
+export interface SourceStretch {
   start: SourceTime;
   end: SourceTime;
+}
+
+interface SourceSpan extends SourceStretch {
+  segment: VideoSegment;
   /** The latest end of this span and all before it. Spans overlap when a segment was copied. */
   reach: SourceTime;
 }
@@ -42,35 +45,27 @@ const getSpansBySource = rememberRecent((segments: readonly VideoSegment[]) => {
 
 const NO_SPANS: readonly SourceSpan[] = [];
 
-/** The spans at a stretch of a source, as their list with the first and the last index. */
-function findSpansNear({ sourceIndex, start, end }: TranscriptAnchor, segments: readonly VideoSegment[]) {
-  const spans = getSpansBySource(segments).get(sourceIndex) ?? NO_SPANS;
-  const first = firstIndexWhere(spans, ({ reach }) => reach >= start - EPSILON_SECONDS);
-  return { spans, first, end: firstIndexWhere(spans, (span) => span.start > end + EPSILON_SECONDS) };
-}
-
 /** In the order of the source. */
-function getSpansNear(range: TranscriptAnchor, segments: readonly VideoSegment[]): SourceSpan[] {
-  const { spans, first, end } = findSpansNear(range, segments);
-  return spans.slice(first, end);
+function getSpansNear({ sourceIndex, start, end }: TranscriptAnchor, segments: readonly VideoSegment[]): SourceSpan[] {
+  const spans = getSpansBySource(segments).get(sourceIndex) ?? NO_SPANS;
+  return spans.slice(
+    firstIndexWhere(spans, ({ reach }) => reach >= start - EPSILON_SECONDS),
+    firstIndexWhere(spans, (span) => span.start > end + EPSILON_SECONDS),
+  );
 }
 
-/** The only segments that decide where these stretches of sources lie, and every part of them. */
-export const getSegmentsNear = (ranges: readonly TranscriptAnchor[], segments: readonly VideoSegment[]) =>
-  ranges.flatMap((range) => getSpansNear(range, segments).map(({ segment }) => segment));
-
-/** Whether these are still the segments near the stretches. It is asked for every paragraph after every edit. */
-export function areSegmentsNear(
-  known: readonly VideoSegment[],
-  ranges: readonly TranscriptAnchor[],
-  segments: readonly VideoSegment[],
-): boolean {
-  let count = 0;
-  for (const range of ranges) {
-    const { spans, first, end } = findSpansNear(range, segments);
-    for (let index = first; index < end; index++) if (spans[index]!.segment !== known[count++]) return false;
-  }
-  return count === known.length;
+/** Outside of this stretch, every source shows at the same times with both versions of the segments. */
+export function findChangedStretch(before: readonly VideoSegment[], after: readonly VideoSegment[]): SourceStretch {
+  const shorter = Math.min(before.length, after.length);
+  let first = 0;
+  while (first < shorter && before[first] === after[first]) first++;
+  let rest = 0;
+  while (rest < shorter - first && before.at(-1 - rest) === after.at(-1 - rest)) rest++;
+  const changed = [before, after].flatMap((segments) => segments.slice(first, segments.length - rest));
+  return {
+    start: Math.min(...changed.map(getSegmentSourceStartTime)) - EPSILON_SECONDS,
+    end: Math.max(...changed.map(getSegmentSourceEndTime)) + EPSILON_SECONDS,
+  };
 }
 
 function sourceRangeToSegmentTimeline(range: { start: number; end: number }, segment: VideoSegment): VideoRange {

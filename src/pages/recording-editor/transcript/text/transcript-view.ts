@@ -2,10 +2,14 @@
 import type { TranscriptAnchor, TranscriptResult, TranscriptSegment } from '#contracts/project/transcript';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
-import { firstIndexWhere } from '#render-model/base/search';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import type { DeletedTranscriptMarker } from '../../document/recording-project';
-import { areSegmentsNear, getSegmentsNear, mapTranscriptAnchorToTimeline, type VideoRange } from './source-to-timeline';
+import {
+  findChangedStretch,
+  mapTranscriptAnchorToTimeline,
+  type SourceStretch,
+  type VideoRange,
+} from './source-to-timeline';
 
 const PARAGRAPH_GAP_SECONDS = 0.42;
 const ELLIPSIS_GAP_SECONDS = 0.32;
@@ -76,31 +80,10 @@ export const getViewWords = rememberFor((view: TranscriptView) =>
   ([] as TranscriptWordPart[]).concat(...getTextRows(view).map(getRowWords)),
 );
 
-/** From the first to the last word of a paragraph, in each source that it was said in. */
-function getStretches(segments: readonly TranscriptSegment[]): TranscriptAnchor[] {
-  const bySource = new Map<number, TranscriptAnchor>();
-  for (const { anchor } of segments.flatMap((segment) => [segment, ...(segment.words ?? [])])) {
-    const { sourceIndex, start, end } = anchor;
-    const known = bySource.get(sourceIndex) ?? anchor;
-    bySource.set(sourceIndex, { sourceIndex, start: Math.min(start, known.start), end: Math.max(end, known.end) });
-  }
-  return [...bySource.values()];
-}
-
-/** A paragraph keeps its row until a segment near it changes: most edits leave most of the transcript where it is. */
-function createRowSource(paragraph: TranscriptParagraph, segments: readonly TranscriptSegment[]) {
-  const stretches = getStretches(segments);
-  let last: { near: readonly VideoSegment[]; row: TextRow | null } | undefined;
-  return (videoSegments: readonly VideoSegment[]): TextRow | null => {
-    if (!last || !areSegmentsNear(last.near, stretches, videoSegments)) {
-      const text = buildText(segments, videoSegments);
-      last = {
-        near: getSegmentsNear(stretches, videoSegments),
-        row: text && { kind: 'text', ...paragraph, ...text },
-      };
-    }
-    return last.row;
-  };
+/** Holds every word of a paragraph, whichever source it was said in. */
+function getStretch(segments: readonly TranscriptSegment[]): SourceStretch {
+  const anchors = segments.flatMap(({ anchor, words = [] }) => [anchor, ...words.map((word) => word.anchor)]);
+  return { start: Math.min(...anchors.map(({ start }) => start)), end: Math.max(...anchors.map(({ end }) => end)) };
 }
 
 const getParagraphs = rememberFor((transcript: TranscriptResult) => {
@@ -121,8 +104,29 @@ const getParagraphs = rememberFor((transcript: TranscriptResult) => {
       wordIds: segments.flatMap(({ words = [] }) => words.map(({ id }) => id)),
       anchors: segments.flatMap((segment) => wordsOrWhole(segment).map(({ anchor }) => anchor)),
     };
-    return { paragraph, segments, getTextRow: createRowSource(paragraph, segments) };
+    const pauseBefore: PauseRow = { kind: 'pause', id: `pause:${paragraph.id}`, beforeRowId: paragraph.id };
+    return { paragraph, segments, stretch: getStretch(segments), pauseBefore };
   });
+});
+
+/**
+ * Gives the row of each paragraph, or null where all of it was cut away. Most edits leave most of the transcript where
+ * it is, so a paragraph keeps its row until a segment near it changes.
+ */
+const getTextRowSource = rememberFor((transcript: TranscriptResult) => {
+  const paragraphs = getParagraphs(transcript);
+  let latestSegments: readonly VideoSegment[] = [];
+  let rows: readonly (TextRow | null)[] = paragraphs.map(() => null);
+  return (videoSegments: readonly VideoSegment[]) => {
+    const changed = findChangedStretch(latestSegments, videoSegments);
+    rows = paragraphs.map(({ paragraph, segments, stretch }, index) => {
+      if (stretch.end < changed.start || stretch.start > changed.end) return rows[index]!;
+      const text = buildText(segments, videoSegments);
+      return text && { kind: 'text', ...paragraph, ...text };
+    });
+    latestSegments = videoSegments;
+    return rows;
+  };
 });
 
 const getTranscriptId = rememberFor(
@@ -175,14 +179,20 @@ const buildPreview = (segments: readonly TranscriptSegment[]): DeletedRow['previ
     ];
   });
 
-/** The seconds between two times that are still in the video. */
-function keptSecondsBetween(start: number, end: number, sortedSegments: readonly VideoSegment[]): number {
-  let seconds = 0;
-  let index = firstIndexWhere(sortedSegments, ({ endTime }) => endTime > start);
-  for (let segment = sortedSegments[index]; segment && segment.startTime < end; segment = sortedSegments[++index]) {
-    seconds += Math.max(0, Math.min(segment.endTime, end) - Math.max(segment.startTime, start));
-  }
-  return seconds;
+/** Tells whether a pause between two rows is in the video. Rows mostly come in order, so it goes on from the last one. */
+function createPauseTest(videoSegments: readonly VideoSegment[]) {
+  const ordered = sortByStartTime(videoSegments);
+  let first = 0;
+  return ({ timelineEnd: start }: TextRow, { timelineStart: end }: TextRow): boolean => {
+    // A segment that was moved can show a later row at an earlier time.
+    if (first > 0 && ordered[first - 1]!.endTime > start) first = 0;
+    while (first < ordered.length && ordered[first]!.endTime <= start) first++;
+    let seconds = 0;
+    for (let index = first; index < ordered.length && ordered[index]!.startTime < end; index++) {
+      seconds += Math.max(0, Math.min(ordered[index]!.endTime, end) - Math.max(ordered[index]!.startTime, start));
+    }
+    return seconds >= PAUSE_ROW_SECONDS;
+  };
 }
 
 export function buildTranscriptView(
@@ -192,24 +202,24 @@ export function buildTranscriptView(
 ): TranscriptView | null {
   if (!transcript) return null;
   const markerIds = new Map(markers.map(({ paragraphId, id }) => [paragraphId, id]));
-  const sortedSegments = sortByStartTime(videoSegments);
+  const textRows = getTextRowSource(transcript)(videoSegments);
+  const isPauseKept = createPauseTest(videoSegments);
   const rows: TranscriptViewRow[] = [];
   let previous: TextRow | DeletedRow | undefined;
 
-  for (const { paragraph, segments, getTextRow } of getParagraphs(transcript)) {
-    let row: TextRow | DeletedRow | null = getTextRow(videoSegments);
+  for (const { paragraph, segments, pauseBefore } of getParagraphs(transcript)) {
+    let row: TextRow | DeletedRow | null = textRows[paragraph.orderIndex]!;
     if (!row) {
       const deletionMarkerId = markerIds.get(paragraph.id);
       if (deletionMarkerId === undefined) continue;
       row = { kind: 'deleted', ...paragraph, deletionMarkerId, previewTextParts: buildPreview(segments) };
     }
 
-    const pause =
+    const isPause =
       previous?.kind === 'text' && row.kind === 'text'
-        ? keptSecondsBetween(previous.timelineEnd, row.timelineStart, sortedSegments)
-        : (row.originalGapBefore ?? 0);
-    if (previous && pause >= PAUSE_ROW_SECONDS)
-      rows.push({ kind: 'pause', id: `pause:${row.id}`, beforeRowId: row.id });
+        ? isPauseKept(previous, row)
+        : (row.originalGapBefore ?? 0) >= PAUSE_ROW_SECONDS;
+    if (previous && isPause) rows.push(pauseBefore);
     rows.push(row);
     previous = row;
   }
