@@ -5,13 +5,7 @@ import { firstIndexWhere } from '#render-model/base/search';
 import { isSameList } from '../../document/pieces';
 import type { ById } from '../../document/recording-project';
 import type { VideoRange } from './source-to-timeline';
-import {
-  getRowWords,
-  getTextRows,
-  type TextRow,
-  type TranscriptView,
-  type TranscriptWordPart,
-} from './transcript-view';
+import { getRowWords, type TextRow, type TranscriptView, type TranscriptWordPart } from './transcript-view';
 
 const MAX_LINE_LENGTH = 42;
 const MAX_LINES = 2;
@@ -61,6 +55,8 @@ interface DraftCaption {
   caption: SubtitleCaption;
   /** When it ends unless another follows. */
   latestEnd: VideoTime;
+  /** The one that its end was last compared with. */
+  next: DraftCaption | undefined;
 }
 
 function draftCaptions(
@@ -84,6 +80,7 @@ function draftCaptions(
     drafts.push({
       caption: { id: `caption:${first.id}`, startTime: first.timelineStart, endTime: latestEnd, lines },
       latestEnd,
+      next: undefined,
     });
     from += count;
   }
@@ -117,12 +114,19 @@ export function buildSubtitleCaptions(
   wordEdits: ById<string>,
   grouping: CaptionGrouping,
 ): SubtitleCaption[] {
-  const drafts = getTextRows(view).flatMap((row) => getDraftSource(row)(mutedRanges, wordEdits, grouping));
+  const drafts: DraftCaption[] = [];
+  for (const row of view.rows) {
+    if (row.kind === 'text') drafts.push(...getDraftSource(row)(mutedRanges, wordEdits, grouping));
+  }
   // Once segments were moved, the next caption of the transcript is not the next one of the video.
   drafts.sort((a, b) => a.caption.startTime - b.caption.startTime);
   return drafts.map((draft, index) => {
-    const endTime = Math.min(draft.latestEnd, drafts[index + 1]?.caption.startTime ?? Infinity);
-    if (endTime !== draft.caption.endTime) draft.caption = { ...draft.caption, endTime };
+    const next = drafts[index + 1];
+    if (draft.next !== next) {
+      draft.next = next;
+      const endTime = Math.min(draft.latestEnd, next?.caption.startTime ?? Infinity);
+      if (endTime !== draft.caption.endTime) draft.caption = { ...draft.caption, endTime };
+    }
     return draft.caption;
   });
 }

@@ -106,8 +106,10 @@ describe('captions', () => {
 });
 
 test('paragraphs and captions that outlive an edit are those of a project that is opened afresh', () => {
-  const transcript = transcriptOf(say('a b', 0), say('c d', 1), say('e f', 5));
+  const transcript = transcriptOf(say('a b', 0), say('c d', 0.95), say('e f', 5));
   const second = { ...piece(0, 9, 20), sourceIndex: 1 };
+  const [left, middle, right] = [piece(0, 0.9), piece(0.9, 4), piece(4, 9)] as const;
+  const [corrections, preset] = [{}, getDefaultPreset()];
   const edits: [segments: VideoSegment[], muted: VideoRange[]][] = [
     [UNCUT, []],
     [[piece(0, 1.25), piece(1.25, 9)], []],
@@ -115,12 +117,19 @@ test('paragraphs and captions that outlive an edit are those of a project that i
     [[piece(0, 1.2), piece(1.25, 9)], []],
     [[piece(0, 1.2, 10), piece(1.25, 9, 0)], []],
     [[piece(5, 9), second], [{ timelineStart: 0, timelineEnd: 5.25 }]],
+    [[left, middle, right], []],
+    [[left, right], []],
+    [[left, middle, right], []],
+    [[left, piece(0.9, 1.25), right], []],
+    [[left, middle], []],
+    [[middle, right], []],
+    [[left, piece(0.9, 2), piece(2, 4), right], []],
     [UNCUT, []],
   ];
   for (const [segments, muted] of edits) {
     const show = (spoken: typeof transcript) => {
       const view = buildTranscriptView(spoken, segments, [])!;
-      return { view, captions: buildSubtitleCaptions(view, muted, {}, getDefaultPreset()) };
+      return { view, captions: buildSubtitleCaptions(view, muted, corrections, preset) };
     };
     expect(show(transcript)).toEqual(show(structuredClone(transcript)));
   }
