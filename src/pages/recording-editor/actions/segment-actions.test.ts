@@ -54,8 +54,9 @@ test('both halves of a split are like the whole, and joining them gives it back'
   expect([readCameras(sample), sample.readCards()]).toEqual([[[0.5, 20, 0]], ['1:end']]);
 });
 
-test.each<[string, (sample: Sample, leftId: string) => unknown]>([
+test.each<[string, (sample: Sample, leftId: string, rightId: string) => unknown]>([
   ['speed', ({ segments }, id) => segments.update(id, { speed: 2 })],
+  ['speed on the right', ({ segments }, _leftId, id) => segments.update(id, { speed: 2 })],
   ['trim', ({ segments }, id) => segments.update(id, { endTime: 7 })],
   [
     'trim that a later split has forgotten',
@@ -70,7 +71,7 @@ test.each<[string, (sample: Sample, leftId: string) => unknown]>([
   const [left, right] = sample.segmentIds();
   const canJoin = () => [...getConnectableCuts(sample.project()).keys()].some((key) => key.endsWith(right!));
   expect(canJoin()).toBe(true);
-  change(sample, left!);
+  change(sample, left!, right!);
   expect(canJoin()).toBe(false);
 });
 

@@ -18,21 +18,23 @@ import { groupBy, isSameTime, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 import { inheritSegmentEntries } from './segment-edits';
 
-const JOIN_PIECES = [
-  'videoSegments',
+const SEGMENT_MARKS = [
   'segmentTrimBaselines',
   'videoAudioSegmentSettingsById',
   'removedVideoAudioSegmentIds',
   'deletedVideoAudioSegmentIds',
   'segmentPaddingById',
   'hiddenCursorSegmentIds',
+] as const;
+const CAMERA_PIECES = [
   'cameraSegments',
   'cameraSettingsById',
   'cameraPresetSettings',
   'hiddenCameraSegmentIds',
 ] as const;
 
-type JoinPieces = Pick<Project, (typeof JOIN_PIECES)[number]>;
+type SegmentMarks = Pick<Project, (typeof SEGMENT_MARKS)[number]>;
+type CameraPieces = Pick<Project, (typeof CAMERA_PIECES)[number]>;
 type Pair<Item> = readonly [left: Item, right: Item];
 
 export interface ConnectableCut {
@@ -43,13 +45,13 @@ export interface ConnectableCut {
 
 const getCutKey = (leftId: string, rightId: string): string => `${leftId}::${rightId}`;
 
-/** The neighbours that were made by one split. */
-const findSplitPairs = <Item extends VideoSegment | CameraSegment>(items: readonly Item[]): Pair<Item>[] =>
-  sortByStartTime(items).flatMap((left, index, ordered) => {
+const areFromOneSplit = <Item extends VideoSegment | CameraSegment>(left: Item, right: Item): boolean =>
+  Boolean(left.splitBoundaryRight) && left.splitBoundaryRight === right.splitBoundaryLeft;
+
+const findCameraPairs = (cameras: readonly CameraSegment[]): Pair<CameraSegment>[] =>
+  sortByStartTime(cameras).flatMap((left, index, ordered) => {
     const right = ordered[index + 1];
-    return right && left.splitBoundaryRight && left.splitBoundaryRight === right.splitBoundaryLeft
-      ? [[left, right] as const]
-      : [];
+    return right && areFromOneSplit(left, right) ? [[left, right] as const] : [];
   });
 
 const areMarkedAlike = (ids: readonly string[], [left, right]: Pair<{ id: string }>) =>
@@ -57,10 +59,11 @@ const areMarkedAlike = (ids: readonly string[], [left, right]: Pair<{ id: string
 
 const isSameSpan = (a: Span, b: Span) => isSameTime(a.startTime, b.startTime) && isSameTime(a.endTime, b.endTime);
 
-function canJoinSegments(pieces: JoinPieces, pair: Pair<VideoSegment>): boolean {
+function canJoinSegments(pieces: SegmentMarks, pair: Pair<VideoSegment>): boolean {
   const [left, right] = pair;
   const { segmentTrimBaselines: baselines, segmentPaddingById: paddings } = pieces;
   return (
+    areFromOneSplit(left, right) &&
     isSameTime(getSegmentSpeed(left), getSegmentSpeed(right)) &&
     left.endTime >= (baselines[left.id] ?? left).endTime - TIME_TOLERANCE_SECONDS &&
     right.startTime <= (baselines[right.id] ?? right).startTime + TIME_TOLERANCE_SECONDS &&
@@ -75,7 +78,7 @@ function canJoinSegments(pieces: JoinPieces, pair: Pair<VideoSegment>): boolean 
   );
 }
 
-function canJoinCameras(pieces: JoinPieces, pair: Pair<CameraSegment>, segments: Pair<VideoSegment>): boolean {
+function canJoinCameras(pieces: CameraPieces, pair: Pair<CameraSegment>, segments: Pair<VideoSegment>): boolean {
   const [left, right] = pair;
   // A camera starts a moment after the screen, so the first one begins later than its segment.
   const startsWithItsFile = left.recordingStartTime === 0 && left.startTime > segments[0].startTime;
@@ -91,18 +94,40 @@ function canJoinCameras(pieces: JoinPieces, pair: Pair<CameraSegment>, segments:
   );
 }
 
-export const getConnectableCuts = derive(JOIN_PIECES, (pieces): ReadonlyMap<string, ConnectableCut> => {
-  const cuts = new Map<string, ConnectableCut>();
-  const cameraPairs = groupBy(findSplitPairs(pieces.cameraSegments), ([left]) => left.splitBoundaryRight);
-  for (const segments of findSplitPairs(pieces.videoSegments)) {
-    if (!canJoinSegments(pieces, segments)) continue;
-    const [left, right] = segments;
-    const matches = cameraPairs.get(left.splitBoundaryRight)?.filter((pair) => canJoinCameras(pieces, pair, segments));
-    if (pieces.cameraSegments.length > 0 && matches?.length !== 1) continue;
-    cuts.set(getCutKey(left.id, right.id), { segments, cameraPair: matches?.[0] ?? null });
-  }
-  return cuts;
-});
+interface KnownCut {
+  right: VideoSegment;
+  key: string;
+  canJoin: boolean;
+}
+
+/** By the segment on the left. Every edit asks for every cut, so an answer is kept until a segment or a mark changes. */
+const getKnownCuts = derive(SEGMENT_MARKS, () => new WeakMap<VideoSegment, KnownCut>());
+
+export const getConnectableCuts = derive(
+  ['videoSegments', ...SEGMENT_MARKS, ...CAMERA_PIECES],
+  (pieces): ReadonlyMap<string, ConnectableCut> => {
+    const cuts = new Map<string, ConnectableCut>();
+    const cameraPairs = groupBy(findCameraPairs(pieces.cameraSegments), ([left]) => left.splitBoundaryRight);
+    const knownCuts = getKnownCuts(pieces);
+    sortByStartTime(pieces.videoSegments).forEach((right, index, ordered) => {
+      const left = ordered[index - 1];
+      if (!left) return;
+      let known = knownCuts.get(left);
+      if (known?.right !== right) {
+        known = { right, key: getCutKey(left.id, right.id), canJoin: canJoinSegments(pieces, [left, right]) };
+        knownCuts.set(left, known);
+      }
+      if (!known.canJoin) return;
+      const segments = [left, right] as const;
+      const matches = cameraPairs
+        .get(left.splitBoundaryRight)
+        ?.filter((pair) => canJoinCameras(pieces, pair, segments));
+      if (pieces.cameraSegments.length > 0 && matches?.length !== 1) return;
+      cuts.set(known.key, { segments, cameraPair: matches?.[0] ?? null });
+    });
+    return cuts;
+  },
+);
 
 function joinCameras(document: Project, [left, right]: Pair<CameraSegment>): Project {
   const joined = merge(left, {

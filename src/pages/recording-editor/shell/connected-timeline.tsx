@@ -147,11 +147,14 @@ function useBlockMenus(editor: Editor): TimelineProps['blockMenus'] {
 }
 
 /** A segment whose trim is pending can't be joined. */
-function useConnectableKeys(editor: Editor): ReadonlySet<string> {
+function useConnectableKeys(editor: Editor): TimelineProps['connectableSegmentPairKeys'] {
   const cuts = useDocument(editor, getConnectableCuts);
   const trimmedId = useView(editor, ({ pendingSegmentTrim }) => pendingSegmentTrim?.segmentId);
   return useMemo(
-    () => new Set([...cuts].flatMap(([key, { segments }]) => (segments.some(({ id }) => id === trimmedId) ? [] : key))),
+    () =>
+      trimmedId === undefined
+        ? cuts
+        : new Map([...cuts].filter(([, { segments }]) => segments.every(({ id }) => id !== trimmedId))),
     [cuts, trimmedId],
   );
 }

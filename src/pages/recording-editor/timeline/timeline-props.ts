@@ -68,7 +68,7 @@ interface TimelineContent {
   /** The untrimmed range of each segment. */
   segmentTrimBaselines: ById<Span<VideoTime>>;
   /** "left id::right id" of the neighbours that can be joined. */
-  connectableSegmentPairKeys: ReadonlySet<string>;
+  connectableSegmentPairKeys: Pick<ReadonlySet<string>, 'has'>;
   fillerBlocks: readonly FillerBlock[];
   blurOverlay: OverlayBinding;
   imageOverlay: OverlayBinding;

@@ -4,6 +4,7 @@ import { getSlotBoundaryTime, hasCards } from '../geometry/timeline-layout';
 import { type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
 import { AddTitleCardIcon, ConnectIcon } from '../timeline-icons';
+import type { TimelineProps } from '../timeline-props';
 import { getPairKey } from './segment-block-inputs';
 import styles from './slot-controls.module.css';
 
@@ -74,7 +75,7 @@ interface SlotControlsProps {
   onHover: (hover: GapHover | null) => void;
   /** Where a dragged title card would land. */
   dropSlot: number | null;
-  connectableSegmentPairKeys: ReadonlySet<string>;
+  connectableSegmentPairKeys: TimelineProps['connectableSegmentPairKeys'];
 }
 
 /** The places between segments where a title card can be added or dropped, and where a cut can be joined again. */
