@@ -1,5 +1,5 @@
 import { clsx } from 'clsx';
-import type { CSSProperties, MouseEvent } from 'react';
+import { type CSSProperties, type MouseEvent, type ReactElement, useState } from 'react';
 import type { LabelMode } from '../geometry/block-metrics';
 import type { Box } from '../geometry/timeline-scale';
 import { formatBlockDurationLabel } from '../time-labels';
@@ -85,19 +85,73 @@ export function TrimRevealStrip({ side, trimmedPercent, visiblePercent, radius }
 const BAR_UNITS_PER_PERCENT = 1000;
 const toBarUnits = (percent: number) => Math.round(percent * BAR_UNITS_PER_PERCENT);
 
-/** Bars over a row's whole height. They are one element, since a long project has hundreds that move with each trim. */
-export const RowBars = ({ boxes, className }: { boxes: readonly Box[]; className: string | undefined }) => (
-  <svg
-    className={clsx(styles.bars, className)}
-    viewBox={`0 0 ${100 * BAR_UNITS_PER_PERCENT} 1`}
-    preserveAspectRatio="none"
-    aria-hidden
-  >
-    <path d={boxes.map(({ left, width }) => `M${toBarUnits(left)} 0v1h${toBarUnits(width)}v-1z`).join('')} />
-  </svg>
-);
+const BARS_IN_PATH = 40;
+/** Bars may lie this far beside their place: an edit then moves a path of them as a whole, or not at all. */
+const HELD_WITHIN_PX = 0.5;
+
+interface BarPath {
+  /** Where its bars lay when it was drawn, and how far it was moved since, in percent. */
+  boxes: readonly Box[];
+  shift: number;
+  d: string;
+  element: ReactElement;
+}
+
+const drawBars = (boxes: readonly Box[]): string =>
+  boxes.map(({ left, width }) => `M${toBarUnits(left)} 0v1h${toBarUnits(width)}v-1z`).join('');
+
+function isMovedBy(shift: number, from: readonly Box[], to: readonly Box[], slack: number): boolean {
+  if (from.length !== to.length) return false;
+  return to.every(({ left, width }, index) => {
+    const before = from[index]!;
+    const error = left - before.left - shift;
+    return Math.abs(error) < slack && Math.abs(error + width - before.width) < slack;
+  });
+}
+
+interface RowBarsProps {
+  boxes: readonly Box[];
+  contentWidth: number;
+  className: string | undefined;
+}
+
+/** Bars over a row's whole height. They are few elements, since a long project has hundreds that move with each trim. */
+export function RowBars({ boxes, contentWidth, className }: RowBarsProps) {
+  const [shown] = useState(() => ({ contentWidth, paths: new Map<number, BarPath>() }));
+  if (shown.contentWidth !== contentWidth) {
+    shown.contentWidth = contentWidth;
+    shown.paths.clear();
+  }
+  const slack = boxes.length > BARS_IN_PATH ? (100 * HELD_WITHIN_PX) / contentWidth : 0;
+  const paths = Array.from({ length: Math.ceil(boxes.length / BARS_IN_PATH) }, (_, index) => {
+    const first = index * BARS_IN_PATH;
+    const members = boxes.slice(first, first + BARS_IN_PATH);
+    const known = shown.paths.get(first);
+    if (known && isMovedBy(known.shift, known.boxes, members, slack)) return known.element;
+    const shift = known ? members[0]!.left - known.boxes[0]!.left : 0;
+    const isWhole = known && isMovedBy(shift, known.boxes, members, slack);
+    const path = isWhole ? { ...known, shift } : { boxes: members, shift: 0, d: drawBars(members) };
+    const element = <path key={first} d={path.d} transform={`translate(${toBarUnits(path.shift)} 0)`} />;
+    shown.paths.set(first, { ...path, element });
+    return element;
+  });
+  return (
+    <svg
+      className={clsx(styles.bars, className)}
+      viewBox={`0 0 ${100 * BAR_UNITS_PER_PERCENT} 1`}
+      preserveAspectRatio="none"
+      aria-hidden
+    >
+      {paths}
+    </svg>
+  );
+}
 
 /** Where blocks were split in two. */
-export const CutMarkers = ({ percents }: { percents: readonly number[] }) => (
-  <RowBars className={styles.cutMarkers} boxes={percents.map((left) => ({ left, width: 0 }))} />
+export const CutMarkers = ({ percents, contentWidth }: { percents: readonly number[]; contentWidth: number }) => (
+  <RowBars
+    className={styles.cutMarkers}
+    boxes={percents.map((left) => ({ left, width: 0 }))}
+    contentWidth={contentWidth}
+  />
 );

@@ -10,7 +10,7 @@ import {
   type Tie,
   type TimelineLayout,
 } from './timeline-layout';
-import { getTrimmedSeconds, shiftRange, shiftTime, type TrimGhostReveal, unshiftTime } from './trim-reveal';
+import { getShift, getTrimmedSeconds, shiftTime, type TrimGhostReveal, unshiftTime } from './trim-reveal';
 
 const NEAR_SECONDS = 0.01;
 
@@ -62,9 +62,9 @@ export function toPercent(scale: TimelineScale, seconds: number): number {
 export const timeToPercent = (scale: TimelineScale, time: number): number =>
   toPercent(scale, shiftTime(scale.reveal, time));
 
-export function positionToBox(scale: TimelineScale, position: Position, isTrimmed = false): Box {
-  const { start, end } = shiftRange(scale.reveal, position, isTrimmed);
-  return { left: toPercent(scale, start), width: toPercent(scale, end - start) };
+export function positionToBox(scale: TimelineScale, { start, end }: Position, isTrimmed = false): Box {
+  const left = toPercent(scale, start + getShift(scale.reveal, start, isTrimmed));
+  return { left, width: toPercent(scale, end - start) };
 }
 
 export const pixelsToSeconds = ({ layout, contentWidth }: TimelineScale, pixels: number): number =>
@@ -127,7 +127,7 @@ export function videoTimeToTimelinePercent(scale: TimelineScale, time: VideoTime
   if (ghost?.covers(time, NEAR_SECONDS)) return ghost.percentAt(time);
   // A time that was cut away lies on the cut.
   const offset = clamp((time - placed.segment.startTime) / placed.speed, 0, placed.end - placed.start);
-  return toPercent(scale, shiftRange(scale.reveal, placed).start + offset);
+  return toPercent(scale, placed.start + getShift(scale.reveal, placed.start) + offset);
 }
 
 export function videoRangeToBox(scale: TimelineScale, { startTime, endTime }: Span<VideoTime>): Box {

@@ -1,6 +1,6 @@
 import type { Span } from '#render-model/timeline/timeline-spans';
 import type { Side } from '../timeline-props';
-import { EPSILON, type Position } from './timeline-layout';
+import { EPSILON } from './timeline-layout';
 
 /**
  * While an edge that was trimmed before is dragged, its row stretches by the hidden part,
@@ -29,8 +29,8 @@ export function unshiftTime(reveal: TrimGhostReveal | null, time: number): numbe
   return Math.max(reveal.insertionTime, time - reveal.revealDuration);
 }
 
-export function shiftRange(reveal: TrimGhostReveal | null, { start, end }: Position, isTrimmed = false): Position {
+/** How far a range moves as a whole. */
+export function getShift(reveal: TrimGhostReveal | null, start: number, isTrimmed = false): number {
   const moves = reveal && ((isTrimmed && reveal.side === 'start') || start >= reveal.insertionTime - EPSILON);
-  const shift = moves ? reveal.revealDuration : 0;
-  return { start: start + shift, end: end + shift };
+  return moves ? reveal.revealDuration : 0;
 }

@@ -63,7 +63,7 @@ function drawCaptions(captions: readonly SubtitleCaption[], scale: TimelineScale
   }
   const elements = (
     <>
-      <RowBars className={styles.narrowCaptions} boxes={narrowBoxes} />
+      <RowBars className={styles.narrowCaptions} boxes={narrowBoxes} contentWidth={scale.contentWidth} />
       {wideBoxes}
     </>
   );
@@ -101,7 +101,8 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
   const joinsNext = useMemo(() => findJoins(layout, deletedIds), [layout, deletedIds]);
   const cutMarkers = useMemo(() => {
     const joined = restingScale.layout.segments.filter(({ index }) => joinsNext[index]);
-    return <CutMarkers percents={joined.map(({ end }) => timeToPercent(restingScale, end))} />;
+    const percents = joined.map(({ end }) => timeToPercent(restingScale, end));
+    return <CutMarkers percents={percents} contentWidth={restingScale.contentWidth} />;
   }, [restingScale, joinsNext]);
 
   return (

@@ -59,7 +59,7 @@ export const CameraRow = memo(function CameraRow(props: CameraRowProps) {
           />
         );
       })}
-      <CutMarkers percents={cutPercents} />
+      <CutMarkers percents={cutPercents} contentWidth={scale.contentWidth} />
     </TrackRow>
   );
 });
