@@ -24,33 +24,31 @@ export interface SourceStretch {
   end: SourceTime;
 }
 
-interface SourceSpan extends SourceStretch {
-  segment: VideoSegment;
-  /** The latest end of this span and all before it. Spans overlap when a segment was copied. */
-  reach: SourceTime;
+interface SourceSegments {
+  ordered: VideoSegment[];
+  /** For each segment the latest end of it and all before it. They overlap when a segment was copied. */
+  reaches: SourceTime[];
 }
 
-const getSpansBySource = rememberRecent((segments: readonly VideoSegment[]) => {
-  const bySource = new Map<number, SourceSpan[]>();
-  const ordered = [...segments].sort((a, b) => getSegmentSourceStartTime(a) - getSegmentSourceStartTime(b));
-  for (const segment of ordered) {
-    const spans = bySource.get(getSegmentSourceIndex(segment)) ?? [];
-    const end = getSegmentSourceEndTime(segment);
-    const reach = Math.max(end, spans.at(-1)?.reach ?? end);
-    spans.push({ segment, start: getSegmentSourceStartTime(segment), end, reach });
-    bySource.set(getSegmentSourceIndex(segment), spans);
+const getSegmentsBySource = rememberRecent((segments: readonly VideoSegment[]) => {
+  const bySource = new Map<number, SourceSegments>();
+  for (const segment of [...segments].sort((a, b) => getSegmentSourceStartTime(a) - getSegmentSourceStartTime(b))) {
+    const index = getSegmentSourceIndex(segment);
+    const source = bySource.get(index) ?? { ordered: [], reaches: [] };
+    source.ordered.push(segment);
+    source.reaches.push(Math.max(getSegmentSourceEndTime(segment), source.reaches.at(-1) ?? 0));
+    bySource.set(index, source);
   }
   return bySource;
 });
 
-const NO_SPANS: readonly SourceSpan[] = [];
-
 /** In the order of the source. */
-function getSpansNear({ sourceIndex, start, end }: TranscriptAnchor, segments: readonly VideoSegment[]): SourceSpan[] {
-  const spans = getSpansBySource(segments).get(sourceIndex) ?? NO_SPANS;
-  return spans.slice(
-    firstIndexWhere(spans, ({ reach }) => reach >= start - EPSILON_SECONDS),
-    firstIndexWhere(spans, (span) => span.start > end + EPSILON_SECONDS),
+function getSegmentsNear({ sourceIndex, start, end }: TranscriptAnchor, segments: readonly VideoSegment[]) {
+  const source = getSegmentsBySource(segments).get(sourceIndex);
+  if (!source) return [];
+  return source.ordered.slice(
+    firstIndexWhere(source.reaches, (reach) => reach >= start - EPSILON_SECONDS),
+    firstIndexWhere(source.ordered, (segment) => getSegmentSourceStartTime(segment) > end + EPSILON_SECONDS),
   );
 }
 
@@ -73,33 +71,35 @@ function sourceRangeToSegmentTimeline(range: { start: number; end: number }, seg
   return { timelineStart, timelineEnd: timelineStart + (range.end - range.start) };
 }
 
-const intersect = (anchor: TranscriptAnchor, spans: readonly SourceSpan[]) =>
-  spans
-    .map(({ segment, start, end }) => ({
+const intersect = (anchor: TranscriptAnchor, segments: readonly VideoSegment[]) =>
+  segments
+    .map((segment) => ({
       segment,
-      start: Math.max(start, anchor.start),
-      end: Math.min(end, anchor.end),
+      start: Math.max(getSegmentSourceStartTime(segment), anchor.start),
+      end: Math.min(getSegmentSourceEndTime(segment), anchor.end),
     }))
     .filter(({ start, end }) => end - start > EPSILON_SECONDS);
 
 /** The parts of a stretch of a source that are still in the video. */
 export const sourceRangeToTimelineRanges = (range: TranscriptAnchor, segments: readonly VideoSegment[]): VideoRange[] =>
-  intersect(range, getSpansNear(range, segments)).map((piece) => sourceRangeToSegmentTimeline(piece, piece.segment));
+  intersect(range, getSegmentsNear(range, segments)).map((piece) => sourceRangeToSegmentTimeline(piece, piece.segment));
 
 /** Null unless the anchor is wholly in the video, as one continuous stretch. */
 export function mapTranscriptAnchorToTimeline(
   anchor: TranscriptAnchor,
   segments: readonly VideoSegment[],
 ): VideoRange | null {
-  const spans = getSpansNear(anchor, segments);
+  const near = getSegmentsNear(anchor, segments);
   let holder: VideoSegment | null = null;
-  for (const { segment, start, end } of spans) {
-    const holds = anchor.start >= start - EPSILON_SECONDS && anchor.end <= end + EPSILON_SECONDS;
+  for (const segment of near) {
+    const holds =
+      anchor.start >= getSegmentSourceStartTime(segment) - EPSILON_SECONDS &&
+      anchor.end <= getSegmentSourceEndTime(segment) + EPSILON_SECONDS;
     if (holds && (!holder || segment.startTime < holder.startTime)) holder = segment;
   }
   if (holder) return sourceRangeToSegmentTimeline(anchor, holder);
 
-  const pieces = intersect(anchor, spans);
+  const pieces = intersect(anchor, near);
   let [covered, reached] = [0, anchor.start];
   for (const { start, end } of pieces) {
     covered += Math.max(0, end - Math.max(start, reached));

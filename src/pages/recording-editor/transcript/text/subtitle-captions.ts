@@ -5,7 +5,13 @@ import { firstIndexWhere } from '#render-model/base/search';
 import { isSameList } from '../../document/pieces';
 import type { ById } from '../../document/recording-project';
 import type { VideoRange } from './source-to-timeline';
-import { getRowWords, type TextRow, type TranscriptView, type TranscriptWordPart } from './transcript-view';
+import {
+  getRowWords,
+  getTextRows,
+  type TextRow,
+  type TranscriptView,
+  type TranscriptWordPart,
+} from './transcript-view';
 
 const MAX_LINE_LENGTH = 42;
 const MAX_LINES = 2;
@@ -114,10 +120,8 @@ export function buildSubtitleCaptions(
   wordEdits: ById<string>,
   grouping: CaptionGrouping,
 ): SubtitleCaption[] {
-  const drafts: DraftCaption[] = [];
-  for (const row of view.rows) {
-    if (row.kind === 'text') drafts.push(...getDraftSource(row)(mutedRanges, wordEdits, grouping));
-  }
+  const draftsOfRows = getTextRows(view).map((row) => getDraftSource(row)(mutedRanges, wordEdits, grouping));
+  const drafts = ([] as DraftCaption[]).concat(...draftsOfRows);
   // Once segments were moved, the next caption of the transcript is not the next one of the video.
   drafts.sort((a, b) => a.caption.startTime - b.caption.startTime);
   return drafts.map((draft, index) => {
