@@ -207,11 +207,11 @@ export function buildTranscriptView(
   const rows: TranscriptViewRow[] = [];
   let previous: TextRow | DeletedRow | undefined;
 
-  for (const { paragraph, segments, pauseBefore } of getParagraphs(transcript)) {
-    let row: TextRow | DeletedRow | null = textRows[paragraph.orderIndex]!;
+  getParagraphs(transcript).forEach(({ paragraph, segments, pauseBefore }, index) => {
+    let row: TextRow | DeletedRow | null = textRows[index]!;
     if (!row) {
       const deletionMarkerId = markerIds.get(paragraph.id);
-      if (deletionMarkerId === undefined) continue;
+      if (deletionMarkerId === undefined) return;
       row = { kind: 'deleted', ...paragraph, deletionMarkerId, previewTextParts: buildPreview(segments) };
     }
 
@@ -222,6 +222,6 @@ export function buildTranscriptView(
     if (previous && isPause) rows.push(pauseBefore);
     rows.push(row);
     previous = row;
-  }
+  });
   return { transcriptId: getTranscriptId(transcript), duration: transcript.duration, rows };
 }
