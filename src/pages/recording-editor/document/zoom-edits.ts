@@ -108,6 +108,7 @@ export const keepZoomsInFootage: Edit = (document) => {
       const start = Math.max(point.startTime, span.startTime);
       const end = Math.min(point.endTime, span.endTime);
       if (end - start <= endTime - startTime + TIME_TOLERANCE_SECONDS) continue;
+      if (start === point.startTime && end === point.endTime) return point;
       startTime = start;
       endTime = end;
     }
