@@ -11,26 +11,32 @@ const PRESSED_SCALE = 0.92;
 const BOUNCE_SCALE = 1.02;
 
 interface PressIndex {
-  starts: RecordingTimeMs[];
-  ends: RecordingTimeMs[];
+  starts: Float64Array;
+  ends: Float64Array;
   /** For each release, the sample just before it. */
-  lastHeldBeforeEnds: RecordingTimeMs[];
+  lastHeldBeforeEnds: Float64Array;
 }
 
 export const getPressIndex = rememberForSamples((positions): PressIndex => {
-  const index: PressIndex = { starts: [], ends: [], lastHeldBeforeEnds: [] };
+  const starts: RecordingTimeMs[] = [];
+  const ends: RecordingTimeMs[] = [];
+  const lastHeldBeforeEnds: RecordingTimeMs[] = [];
   for (let current = 1; current < positions.length; current++) {
     const before = positions[current - 1]!;
     const sample = positions[current]!;
     if (!before.pressed === !sample.pressed) continue;
     if (sample.pressed) {
-      index.starts.push(sample.timestamp);
+      starts.push(sample.timestamp);
     } else {
-      index.ends.push(sample.timestamp);
-      index.lastHeldBeforeEnds.push(before.timestamp);
+      ends.push(sample.timestamp);
+      lastHeldBeforeEnds.push(before.timestamp);
     }
   }
-  return index;
+  return {
+    starts: new Float64Array(starts),
+    ends: new Float64Array(ends),
+    lastHeldBeforeEnds: new Float64Array(lastHeldBeforeEnds),
+  };
 });
 
 /** How much a click shrinks the cursor, and its release swells it, at a moment. */

@@ -93,14 +93,17 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
   const here = new CursorPathReader(steady);
   const elsewhere = new CursorPathReader(steady);
   let rawIndex = 0;
+  let cutIndex = 0;
   let startIndex = 0;
   let endIndex = 0;
 
   const isHeld = (time: number): boolean => {
-    rawIndex = findLastAtOrBefore(rawTimes, time, Math.max(0, rawIndex));
-    const before = Math.max(0, rawIndex);
-    const cut = findCutBetween(cuts, rawTimes[before]!, rawTimes[before + 1] ?? 0);
-    return Boolean(positions[cut !== undefined && time >= cut ? before + 1 : before]!.pressed);
+    rawIndex = Math.max(0, findLastAtOrBefore(rawTimes, time, rawIndex));
+    const isPressed = Boolean(positions[rawIndex]!.pressed);
+    // A cut before the next sample makes a difference only where the button changes.
+    if (Boolean(positions[rawIndex + 1]?.pressed) === isPressed) return isPressed;
+    const cut = findCutBetween(cuts, rawTimes[rawIndex]!, rawTimes[rawIndex + 1] ?? 0);
+    return cut !== undefined && time >= cut ? !isPressed : isPressed;
   };
 
   const findRelease = (time: number, windowStart: number): number | undefined => {
@@ -116,7 +119,7 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
       here.readInto(target, time);
       return pressedSpring;
     }
-    const cutIndex = findLastAtOrBefore(cuts, time);
+    cutIndex = findLastAtOrBefore(cuts, time, Math.max(0, cutIndex));
     const windowEnd = cuts[cutIndex + 1] ?? Number.POSITIVE_INFINITY;
 
     const release = findRelease(time, cuts[cutIndex] ?? 0);
@@ -139,9 +142,13 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
 
 /** One coordinate of the smoothed cursor. */
 class SpringAxis {
+  // A field that starts as a number holds one in place. Each number in any other field is an object of its own.
+  position = 0;
   private velocity = 0;
 
-  constructor(public position: number) {}
+  constructor(position: number) {
+    this.position = position;
+  }
 
   jump(position: number): void {
     this.position = position;
@@ -207,8 +214,9 @@ const simulate = (cursorData: CursorData, spring: SpringConfig, earlier: CursorP
 
   const path = { ...earlier, cuts };
   const stepAt = (time: number) => clamp(Math.round((time - firstTime) / STEP_MS), 0, count);
-  for (const cut of new Set([...earlier.cuts, ...cuts])) {
-    if (earlier.cuts.includes(cut) && cuts.includes(cut)) continue;
+  const removed = earlier.cuts.filter((cut) => !cuts.includes(cut));
+  const added = cuts.filter((cut) => !earlier.cuts.includes(cut));
+  for (const cut of [...removed, ...added]) {
     // A cut changes how the track is read between the samples around it.
     const index = findLastAtOrBefore(steady.times, cut);
     const [from, to] = [steady.times[index - 1] ?? firstTime, steady.times[index + 1] ?? lastTime];

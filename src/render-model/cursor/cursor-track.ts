@@ -1,5 +1,4 @@
 import type { CropRegion, Point } from '#contracts/base/geometry';
-import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
 import { clamp, isFiniteNumber } from '../base/numbers';
 import { rememberFor } from '../base/remember';
@@ -10,7 +9,7 @@ export interface CursorPath {
   readonly xs: Float64Array;
   readonly ys: Float64Array;
   /** Moments at which the track jumps, ascending. */
-  readonly cuts: readonly RecordingTimeMs[];
+  readonly cuts: Float64Array;
 }
 
 /** More than any recording takes, and what a broken time stamp must not get past: simulations run over the whole track. */
@@ -42,8 +41,8 @@ export function rememberForSamples<Result>(
 
 /** When the track jumps: at resumed pauses and joined recordings. */
 export const getDiscontinuityTimestamps = rememberFor(
-  ({ discontinuityTimestamps }: CursorData): readonly RecordingTimeMs[] =>
-    [...new Set(discontinuityTimestamps)].filter((time) => isFiniteNumber(time) && time >= 0).sort((a, b) => a - b),
+  ({ discontinuityTimestamps }: CursorData): Float64Array =>
+    new Float64Array([...new Set(discontinuityTimestamps)].filter((time) => isFiniteNumber(time) && time >= 0)).sort(),
 );
 
 export const flattenSamples = (positions: readonly CursorPoint[]): Omit<CursorPath, 'cuts'> => {
@@ -77,9 +76,10 @@ export const getCursorPath = (cursorData: CursorData): CursorPath => {
 
 /**
  * The index of the last time that isn't after the given one, or -1. Frames and simulations ask for times close to the
- * last one, so the search starts at the index found before.
+ * last one, so the search starts at the index found before. It takes nothing but flat arrays: code that has also met
+ * lists makes an object of each number that it reads.
  */
-export const findLastAtOrBefore = (times: ArrayLike<number>, time: number, near = 0): number => {
+export const findLastAtOrBefore = (times: Float64Array, time: number, near = 0): number => {
   let lowest = 0;
   let highest = times.length;
   if (near >= 0 && near < highest && times[near]! <= time) {
@@ -96,11 +96,7 @@ export const findLastAtOrBefore = (times: ArrayLike<number>, time: number, near 
 };
 
 /** The first cut after one time and not after another. */
-export const findCutBetween = (
-  cuts: readonly RecordingTimeMs[],
-  after: number,
-  upTo: number,
-): RecordingTimeMs | undefined => {
+export const findCutBetween = (cuts: Float64Array, after: number, upTo: number): number | undefined => {
   if (cuts.length === 0 || upTo <= after) return undefined;
   const cut = cuts[findLastAtOrBefore(cuts, after) + 1];
   return cut !== undefined && cut <= upTo ? cut : undefined;

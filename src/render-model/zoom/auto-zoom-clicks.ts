@@ -36,14 +36,14 @@ const NO_PULL: ClickPull = { click: null, strength: 0 };
 /** What a camera that follows the cursor asks about the clicks in its window. */
 export class ClickSchedule {
   private readonly clicks: readonly Click[];
-  private readonly times: readonly number[];
+  private readonly times: Float64Array;
   private index = 0;
 
   constructor(clickData: CursorData, window: Span, crop: CropRegion | null) {
     this.clicks = getClicks(clickData)
       .filter(({ time }) => time >= window.start && time <= window.end)
       .map((click) => (crop ? { ...click, ...placeInCrop(click, crop) } : click));
-    this.times = this.clicks.map(({ time }) => time);
+    this.times = Float64Array.from(this.clicks, ({ time }) => time);
   }
 
   private indexAt(time: RecordingTimeMs): number {

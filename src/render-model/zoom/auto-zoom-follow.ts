@@ -28,7 +28,7 @@ const signatureOf = (cursorData: CursorData, pathData: CursorData): string => {
 };
 
 /** A cut acts on all that lies between the samples around it, however far apart those are. */
-const findCutsInReach = ({ pathData, intentData, window }: FollowRequest): readonly RecordingTimeMs[] => {
+const findCutsInReach = ({ pathData, intentData, window }: FollowRequest): Float64Array => {
   const { times } = getCursorPath(intentData);
   const { cuts } = getCursorPath(pathData);
   const from = times[findLastAtOrBefore(times, window.start - CUT_REACH_MS) - 1] ?? Number.NEGATIVE_INFINITY;
