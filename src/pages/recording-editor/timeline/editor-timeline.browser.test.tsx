@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { cleanup, render } from 'vitest-browser-react';
 import type { Point } from '#contracts/base/geometry';
 import { collectEditorPerformanceSamples } from '#page-services/diagnostics/editor-performance';
 import {
@@ -8,6 +8,7 @@ import {
   startEditorPerformanceCapture,
 } from '#page-services/diagnostics/performance-capture';
 import { centreOf, createPointer } from '#ui-kit/testing/pointer.ts';
+import type { RecordingProjectState } from '../document/recording-project';
 import { hasSelection } from '../editor/selection';
 import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
 import { item, span } from './testing/sample-scale';
@@ -189,6 +190,41 @@ describe('segments', () => {
       expect(selection().selectedSegmentId).toBe(`segment ${selected}`);
       expect(getErrorPx(selected)).toBeLessThanOrEqual(3);
     }
+  });
+
+  test('blocks of a crowded row that an edit only moves look as in a timeline that opens after it', async () => {
+    const videoSegments = Array.from({ length: 80 }, (_, index) => ({
+      ...item(`segment ${index}`, index / 4, (index + 1) / 4),
+      ...{ speed: 1, splitBoundaryLeft: `cut ${index}`, splitBoundaryRight: `cut ${index + 1}` },
+    }));
+    const sample = createSampleEditor(undefined, { videoSegments });
+    const readBlocks = () =>
+      [...row('Video').querySelectorAll('button'), ...row('Audio').querySelectorAll('button')].map((element) => {
+        const { left, right } = element.getBoundingClientRect();
+        return { look: `${element.ariaLabel} ${getComputedStyle(element).borderRadius}`, left, right };
+      });
+    await show(sample);
+    const changes: ((project: RecordingProjectState) => Partial<RecordingProjectState>)[] = [
+      ({ videoSegments: all }) => ({ videoSegments: all.with(20, { ...all[20]!, endTime: all[20]!.endTime - 0.2 }) }),
+      ({ videoSegments: all }) => ({ videoSegments: all.toSpliced(41, 1) }),
+      () => ({ removedVideoAudioSegmentIds: ['segment 50'] }),
+      ({ videoSegments: all }) => ({ videoSegments: all.with(60, { ...all[60]!, speed: 0.1 }) }),
+    ];
+    for (const change of changes) {
+      sample.editor.edit((project) => ({ ...project, ...change(project) }));
+      await new Promise(requestAnimationFrame);
+    }
+    await expect.poll(() => readBlocks().length).toBe(158);
+    const kept = readBlocks();
+    await cleanup();
+    await show(sample);
+    const opened = readBlocks();
+    expect(kept.map(({ look }) => look)).toEqual(opened.map(({ look }) => look));
+    const errorsPx = kept.flatMap(({ left, right }, index) => [
+      Math.abs(left - opened[index]!.left),
+      Math.abs(right - opened[index]!.right),
+    ]);
+    expect(Math.max(...errorsPx)).toBeLessThanOrEqual(1.5);
   });
 
   test('an open cut closes when it is taken away from under the pointer', async () => {

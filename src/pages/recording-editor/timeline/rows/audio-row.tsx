@@ -4,7 +4,7 @@ import { applySegmentBoundsPreservingSource, getSegmentSourceIndex } from '#rend
 import { AudioSegmentBlock } from '../blocks/audio-segment-block';
 import { boxStyle, CutMarkers, RowBars } from '../blocks/block-parts';
 import { getLabelMode, isLabelCovered, percentToPixels, snapToPixels } from '../geometry/block-metrics';
-import { hasCards, type TimelineLayout } from '../geometry/timeline-layout';
+import { hasCards, hasGaps, isSameSegment, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import {
   type Box,
   getSegmentBox,
@@ -83,6 +83,22 @@ const findJoins = (layout: TimelineLayout, deletedIds: ReadonlySet<string>): boo
     );
   });
 
+interface HeardSegment {
+  placed: PlacedSegment;
+  joinsLeft: boolean;
+  joinsRight: boolean;
+}
+
+function findHeardSegments(layout: TimelineLayout, deletedIds: ReadonlySet<string>): HeardSegment[] {
+  const joinsNext = findJoins(layout, deletedIds);
+  const heard = layout.segments.filter(({ segment }) => !deletedIds.has(segment.id));
+  return heard.map((placed) => ({
+    placed,
+    joinsLeft: joinsNext[placed.index - 1] ?? false,
+    joinsRight: joinsNext[placed.index]!,
+  }));
+}
+
 /** The video's own sound: one block for each segment, and the captions over them. */
 export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
   const { scale, restingScale, subtitleCaptions, audioWaveformStates } = props;
@@ -94,16 +110,13 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
   // Captions don't follow the dragged edge, so a long project's hundreds are left alone during a trim.
   const captions = useMemo(() => drawCaptions(subtitleCaptions, restingScale), [subtitleCaptions, restingScale]);
 
-  const heardSegments = useMemo(
-    () => layout.segments.filter(({ segment }) => !deletedIds.has(segment.id)),
-    [layout, deletedIds],
-  );
-  const joinsNext = useMemo(() => findJoins(layout, deletedIds), [layout, deletedIds]);
+  const heardSegments = useMemo(() => findHeardSegments(layout, deletedIds), [layout, deletedIds]);
   const cutMarkers = useMemo(() => {
-    const joined = restingScale.layout.segments.filter(({ index }) => joinsNext[index]);
-    const percents = joined.map(({ end }) => timeToPercent(restingScale, end));
+    const joined = heardSegments.filter(({ joinsRight }) => joinsRight);
+    const percents = joined.map(({ placed }) => timeToPercent(restingScale, placed.end));
     return <CutMarkers percents={percents} contentWidth={restingScale.contentWidth} />;
-  }, [restingScale, joinsNext]);
+  }, [restingScale, heardSegments]);
+  const getLabel = (widthPercent: number) => getLabelMode(percentToPixels(widthPercent, contentWidth), 86, 30);
 
   return (
     <TrackRow track="audio">
@@ -112,18 +125,26 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
         Block={AudioSegmentBlock}
         items={heardSegments}
         contentWidth={contentWidth}
-        getLeft={(placed) => timeToPercent(scale, placed.start)}
-        isRaised={({ segment }) => segment.id === props.selectedAudioSegmentId}
-        isDragged={(placed) => placed === trim?.placed}
-        basis={[
-          ...[restingScale, captions, joinsNext, audioWaveformStates],
-          ...[props.mutedVideoAudioSegmentIds, props.selectedAudioSegmentId],
+        getLeft={({ placed }) => timeToPercent(scale, placed.start)}
+        isRaised={({ placed }) => placed.segment.id === props.selectedAudioSegmentId}
+        isDragged={({ placed }) => placed === trim?.placed}
+        layout={[restingScale, captions]}
+        look={[
+          ...[audioWaveformStates, props.mutedVideoAudioSegmentIds, props.selectedAudioSegmentId],
+          ...[subtitleCaptions.length === 0, hasGaps(layout, heardSegments.length) && layout],
         ]}
-        describe={(placed, _index, { snap }) => {
+        isSame={(heard, before) =>
+          isSameSegment(heard.placed, before.placed) &&
+          heard.joinsLeft === before.joinsLeft &&
+          heard.joinsRight === before.joinsRight &&
+          // A label can lie under captions, which move too.
+          getLabel(getSegmentBox(scale, heard.placed).width) === 'hidden'
+        }
+        describe={({ placed, joinsLeft, joinsRight }, _index, { snap }) => {
           const { segment, index } = placed;
           const box = getSegmentBox(scale, placed);
           const { left, width } = snap(box);
-          const labelMode = getLabelMode(percentToPixels(width, contentWidth), 86, 30);
+          const labelMode = getLabel(width);
           const isCovered = isLabelCovered(box, labelMode, contentWidth, captions.boxes);
           return {
             key: segment.id,
@@ -132,8 +153,8 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
               number: index + 1,
               left,
               width,
-              joinsLeft: joinsNext[index - 1] ?? false,
-              joinsRight: joinsNext[index] ?? false,
+              joinsLeft,
+              joinsRight,
               labelMode: isCovered ? 'hidden' : labelMode,
               isMuted: mutedIds.has(segment.id),
               isSelected: segment.id === props.selectedAudioSegmentId,

@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactElement, useState } from 'react';
+import { type ComponentType, type ReactElement, useMemo, useState } from 'react';
 import { isSameList } from '../../document/pieces';
 import { snapToPixels } from '../geometry/block-metrics';
 import type { Box } from '../geometry/timeline-scale';
@@ -9,6 +9,8 @@ export const MAX_SLIDING_BLOCKS = 40;
 const GROUP_SIZE = 8;
 /** A block stays where it is until it is this far off. Rounded anew, many would go back and forth with every edit. */
 const HELD_WITHIN_PX = 0.75;
+/** A group of the same blocks is described anew when it has got wider or narrower by this. */
+const RESIZED_FROM_PX = 0.1;
 
 interface DescribedBlock<Props> {
   key: string;
@@ -41,11 +43,10 @@ function isSameGroup<Props extends object>(a: BlockGroupProps<Props>, b: BlockGr
 function BlockGroup<Props extends object>({ Block, blocks, offset, isRaised }: BlockGroupProps<Props>) {
   // A transform keeps what is painted, but would also keep a raised block below the next group.
   const style = isRaised ? { left: offset } : { transform: `translateX(${offset}px)` };
+  const elements = useMemo(() => blocks.map(({ key, props }) => <Block key={key} {...props} />), [Block, blocks]);
   return (
     <div className={styles.group} style={offset === 0 ? undefined : style}>
-      {blocks.map(({ key, props }) => (
-        <Block key={key} {...props} />
-      ))}
+      {elements}
     </div>
   );
 }
@@ -56,9 +57,12 @@ export interface GroupPlace {
   snap: (box: Box) => Box;
 }
 
-interface ShownGroup<Props> {
+interface ShownGroup<Item, Props> {
   element: ReactElement<BlockGroupProps<Props>>;
   isBeingDragged: boolean;
+  /** What its blocks were described from, and how far the last one began behind the first then. */
+  members: readonly Item[];
+  reach: number;
 }
 
 interface BlockGroupsProps<Item, Props> {
@@ -70,8 +74,17 @@ interface BlockGroupsProps<Item, Props> {
   isRaised: (item: Item) => boolean;
   /** Whether a drag changes the item's block just now. */
   isDragged: (item: Item) => boolean;
-  /** All that the blocks follow from, apart from the drag: while it is the same, only dragged ones are described. */
-  basis: readonly unknown[];
+  /**
+   * All that the blocks follow from, apart from the drag: what places them, and what else they show. While both are the
+   * same, only dragged blocks are described.
+   */
+  layout: readonly unknown[];
+  look: readonly unknown[];
+  /**
+   * Whether an item's block is the same as before, apart from its place. Only for a row without gaps, where the places
+   * in a group follow from that of its first block.
+   */
+  isSame?: (item: Item, before: Item) => boolean;
   /** What the block of an item is given. */
   describe: (item: Item, index: number, place: GroupPlace) => DescribedBlock<Props>;
 }
@@ -103,11 +116,17 @@ function useHeldBoxes(contentWidth: number) {
  * spare the browser from rendering and painting each one. A block can then be drawn a pixel beside its exact place.
  */
 export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps<Item, Props>) {
-  const { Block, items, contentWidth, getLeft, isRaised, isDragged, describe } = inputs;
-  const [shown] = useState(() => ({ basis: [] as readonly unknown[], groups: new Map<number, ShownGroup<Props>>() }));
-  const basis = [items, contentWidth, ...inputs.basis];
-  const isSteady = isSameList(basis, shown.basis);
-  shown.basis = basis;
+  const { Block, items, contentWidth, getLeft, isRaised, isDragged, isSame, describe } = inputs;
+  const [shown] = useState(() => ({
+    layout: [] as readonly unknown[],
+    look: [] as readonly unknown[],
+    groups: new Map<number, ShownGroup<Item, Props>>(),
+  }));
+  const layout = [items, ...inputs.layout];
+  const look = [contentWidth, ...inputs.look];
+  const looksSame = isSameList(look, shown.look);
+  const isSteady = looksSame && isSameList(layout, shown.layout);
+  Object.assign(shown, { layout, look });
   const held = useHeldBoxes(contentWidth);
   const isLong = items.length > MAX_SLIDING_BLOCKS;
   const size = isLong ? GROUP_SIZE : Math.max(1, items.length);
@@ -116,8 +135,25 @@ export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps
     const members = items.slice(first, first + size);
     const known = shown.groups.get(first);
     const isBeingDragged = members.some(isDragged);
-    if (known && isSteady && !isBeingDragged && !known.isBeingDragged) return known.element;
+    const isAtRest = known && !isBeingDragged && !known.isBeingDragged;
+    if (isAtRest && isSteady) return known.element;
+
     const origin = isLong ? getLeft(members[0]!) : 0;
+    const offset = Math.round((origin / 100) * contentWidth);
+    const reach = getLeft(members.at(-1)!) - origin;
+    const isUnchanged =
+      isAtRest &&
+      looksSame &&
+      isLong &&
+      members.length === known.members.length &&
+      members.every((item, index) => isSame?.(item, known.members[index]!)) &&
+      Math.abs(reach - known.reach) < (100 * RESIZED_FROM_PX) / contentWidth;
+    if (isUnchanged) {
+      const { props } = known.element;
+      if (offset !== props.offset) known.element = <BlockGroup key={first} {...props} offset={offset} />;
+      return known.element;
+    }
+
     let place = first;
     const snap = (box: Box) =>
       isLong && !isRaised(items[place]!) ? held(place, box, origin) : snapToPixels(box, contentWidth, origin);
@@ -128,13 +164,13 @@ export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps
         place = first + index;
         return describe(item, place, groupPlace);
       }),
-      offset: Math.round((origin / 100) * contentWidth),
+      offset,
       isRaised: members.some(isRaised),
     };
     // A group that is the same keeps its element, so that the descriptions which told so can go at once.
     const isKept = known && isSameGroup(known.element.props, props);
     const element = isKept ? known.element : <BlockGroup key={first} {...props} />;
-    shown.groups.set(first, { element, isBeingDragged });
+    shown.groups.set(first, { element, isBeingDragged, members, reach });
     return element;
   });
 }

@@ -2,7 +2,7 @@ import { BLOCK_RADIUS, JOINED_RADIUS } from '../blocks/block-parts';
 import { getSegmentLabelMode, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
 import { isLabelCovered, MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
 import { getGapInsets, type RowGap } from '../geometry/block-spacing';
-import { EPSILON, hasCards, type PlacedSegment } from '../geometry/timeline-layout';
+import { EPSILON, hasCards, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import { type Box, getSegmentBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import { getTrimmedSeconds } from '../geometry/trim-reveal';
 import type { Gesture } from '../gestures/gesture';
@@ -11,8 +11,7 @@ import type { GroupPlace } from './block-groups';
 
 const SPLIT_GAP_PX = 2;
 
-interface RowState
-  extends Pick<TimelineProps, 'selectedSegmentId' | 'pendingSegmentTrim' | 'connectableSegmentPairKeys'> {
+interface RowState extends Pick<TimelineProps, 'selectedSegmentId' | 'pendingSegmentTrim'> {
   scale: TimelineScale;
   gesture: Gesture | null;
   splitTime: number | null;
@@ -22,13 +21,30 @@ interface RowState
 export const getPairKey = (left: PlacedSegment, right: PlacedSegment): string =>
   `${left.segment.id}::${right.segment.id}`;
 
-function getEdgeRadius({ connectableSegmentPairKeys }: RowState, left?: PlacedSegment, right?: PlacedSegment): string {
-  if (!left || !right) return BLOCK_RADIUS;
-  return connectableSegmentPairKeys.has(getPairKey(left, right)) ? JOINED_RADIUS : '12px';
+/** A segment with the radii of its block's edges, which tell where it can be joined. */
+interface JoinedSegment {
+  placed: PlacedSegment;
+  leftRadius: string;
+  rightRadius: string;
+}
+
+export function joinEdges(
+  { segments }: TimelineLayout,
+  connectableKeys: TimelineProps['connectableSegmentPairKeys'],
+): JoinedSegment[] {
+  let leftRadius = BLOCK_RADIUS;
+  return segments.map((placed, index) => {
+    const next = segments[index + 1];
+    const isJoined = next && connectableKeys.has(getPairKey(placed, next));
+    const rightRadius = isJoined ? JOINED_RADIUS : next ? '12px' : BLOCK_RADIUS;
+    const joined = { placed, leftRadius, rightRadius };
+    leftRadius = rightRadius;
+    return joined;
+  });
 }
 
 export function describeSegmentBlock(
-  placed: PlacedSegment,
+  { placed, leftRadius, rightRadius }: JoinedSegment,
   row: RowState,
   gap: RowGap | null,
   overlays: readonly Box[],
@@ -66,8 +82,8 @@ export function describeSegmentBlock(
     widthPx,
     leftInsetPx: insets.left + (previous && !hasCards(layout, index) ? splitGapPx : 0),
     rightInsetPx: insets.right + (next && !hasCards(layout, index + 1) ? splitGapPx : 0),
-    leftEdgeRadius: getEdgeRadius(row, previous, placed),
-    rightEdgeRadius: getEdgeRadius(row, placed, next),
+    leftEdgeRadius: leftRadius,
+    rightEdgeRadius: rightRadius,
     seconds: range.endTime - range.startTime,
     isSelected,
     isBeingDragged,

@@ -4,13 +4,13 @@ import { TitleCardBlock } from '../blocks/title-card-block';
 import { VideoSegmentBlock } from '../blocks/video-segment-block';
 import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
 import { getGapInsets, getMoveGap, getSlotGap, type RowGap } from '../geometry/block-spacing';
-import type { TimelineLayout } from '../geometry/timeline-layout';
+import { hasGaps, isSameSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import { positionToBox, type TimelineScale, timeToPercent } from '../geometry/timeline-scale';
 import type { Gesture } from '../gestures/gesture';
 import type { TimelineProps } from '../timeline-props';
 import { BlockGroups } from './block-groups';
 import styles from './rows.module.css';
-import { describeSegmentBlock } from './segment-block-inputs';
+import { describeSegmentBlock, joinEdges } from './segment-block-inputs';
 import { type GapHover, SlotControls } from './slot-controls';
 import { TrackRow } from './track-row';
 import { useOverlayBlocks } from './use-overlay-blocks';
@@ -68,6 +68,12 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
   else if (hover) gap = getSlotGap(layout, hover.slot, hover.isExpanded ? OPEN_STEP_PX : HOVERED_STEP_PX);
 
   const lastSlot = layout.segments.length;
+  const segments = useMemo(
+    () => joinEdges(layout, props.connectableSegmentPairKeys),
+    [layout, props.connectableSegmentPairKeys],
+  );
+  // What else has a place in the row, or is compared with places, moves otherwise than the blocks.
+  const isMixed = hasGaps(layout, lastSlot) || overlayBlocks.length > 0 || props.splitTime !== null;
   const cardBlocks = useMemo(
     () =>
       layout.cards.map((placed) => {
@@ -88,22 +94,27 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
       )}
       <BlockGroups
         Block={VideoSegmentBlock}
-        items={layout.segments}
+        items={segments}
         contentWidth={contentWidth}
-        getLeft={(placed) => timeToPercent(scale, placed.start)}
-        isRaised={(placed) => placed.segment.id === props.selectedSegmentId || placed === scale.trim?.placed}
-        isDragged={(placed) => placed === scale.trim?.placed}
-        basis={[
-          ...[props.restingScale, gesture, gap],
-          ...[props.selectedSegmentId, pendingSegmentTrim, props.connectableSegmentPairKeys],
+        getLeft={({ placed }) => timeToPercent(scale, placed.start)}
+        isRaised={({ placed }) => placed.segment.id === props.selectedSegmentId || placed === scale.trim?.placed}
+        isDragged={({ placed }) => placed === scale.trim?.placed}
+        layout={[props.restingScale]}
+        look={[
+          ...[gesture, gap, props.selectedSegmentId, pendingSegmentTrim, isMixed && layout],
           ...[props.splitTime, props.isSplitHovered, ...overlayBlocks.flatMap(({ left, width }) => [left, width])],
         ]}
-        describe={(placed, _index, place) => {
-          const { id, splitBoundaryLeft, splitBoundaryRight } = placed.segment;
+        isSame={(joined, before) =>
+          isSameSegment(joined.placed, before.placed) &&
+          joined.leftRadius === before.leftRadius &&
+          joined.rightRadius === before.rightRadius
+        }
+        describe={(joined, _index, place) => {
+          const { id, splitBoundaryLeft, splitBoundaryRight } = joined.placed.segment;
           return {
             // A new cut makes new elements, so that the halves of a split appear in place instead of sliding there.
             key: `${id} ${splitBoundaryLeft} ${splitBoundaryRight}`,
-            props: describeSegmentBlock(placed, props, gap, overlayBlocks, place),
+            props: describeSegmentBlock(joined, props, gap, overlayBlocks, place),
           };
         }}
       />

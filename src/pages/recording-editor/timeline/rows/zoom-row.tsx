@@ -39,7 +39,8 @@ export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
         getLeft={(zoom) => recordingRangeToBox(scale, zoom).left}
         isRaised={({ id }) => id === props.selectedZoomId || id === drag?.id}
         isDragged={({ id }) => id === drag?.id}
-        basis={[scale, props.selectedZoomId, isMounted]}
+        layout={[scale]}
+        look={[props.selectedZoomId, isMounted]}
         describe={(zoom, index, { snap }) => {
           const range = zoom.id === drag?.id ? drag.live : zoom;
           const { left, width } = snap(recordingRangeToBox(scale, range));
