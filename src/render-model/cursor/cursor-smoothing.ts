@@ -179,10 +179,12 @@ const simulateSteps = (
   const start = Math.max(0, first - Math.ceil(FORGETTING_MS / STEP_MS));
   const x = new SpringAxis(start === 0 ? steady.xs[0]! : xs[start - 1]!);
   const y = new SpringAxis(start === 0 ? steady.ys[0]! : ys[start - 1]!);
+  let nextCut = 0;
   for (let step = start; step < end; step++) {
     const time = firstTime + step * STEP_MS;
-    const cut = findCutBetween(cuts, time - STEP_MS, time);
-    if (cut !== undefined) {
+    while (cuts[nextCut]! <= time - STEP_MS) nextCut++;
+    const cut = cuts[nextCut];
+    if (cut !== undefined && cut <= time) {
       const landing = cutReader.read(cut);
       x.jump(landing.x);
       y.jump(landing.y);
