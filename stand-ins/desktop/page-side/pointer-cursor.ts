@@ -10,23 +10,15 @@ function automaticCursor(element: Element): string {
 /** The desktop draws the pointer, so it has to know which shape the page wants. */
 export function reportCursor(report: (name: string) => void): void {
   let reported = 'default';
-  let pointedAt: Element | null = null;
-  const readCursor = () => {
-    const element = pointedAt!;
-    pointedAt = null;
-    const wanted = getComputedStyle(element).cursor;
-    const name = wanted === 'auto' ? automaticCursor(element) : wanted;
-    if (name === reported) return;
-    reported = name;
-    report(name);
-  };
   window.addEventListener(
     'mousemove',
     ({ target }) => {
       if (!(target instanceof Element)) return;
-      // Read at once, it would make the page work out its styles once more for each move.
-      if (!pointedAt) requestAnimationFrame(() => setTimeout(readCursor));
-      pointedAt = target;
+      const wanted = getComputedStyle(target).cursor;
+      const name = wanted === 'auto' ? automaticCursor(target) : wanted;
+      if (name === reported) return;
+      reported = name;
+      report(name);
     },
     { capture: true, passive: true },
   );
