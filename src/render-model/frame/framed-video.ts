@@ -1,4 +1,4 @@
-import type { Rectangle } from '#contracts/base/geometry';
+import type { Point, Rectangle } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay, ImageOverlay, TextOverlay } from '#contracts/project/overlays';
 import type { FrameStroke } from '#contracts/project/project-settings';
@@ -15,6 +15,8 @@ export interface FramedVideo extends FrameView {
   source: CanvasImageSource;
   /** The part of the source that fills the frame, in its pixels. */
   sourceRect: Rectangle;
+  /** The same part as this canvas shows it, to be copied pixel by pixel to a place counted in its pixels. */
+  scaled?: (Point & { picture: CanvasImageSource }) | null;
   time: VideoTime;
   blurOverlays?: readonly BlurOverlay[];
   imageOverlays?: readonly ImageOverlay[];
@@ -48,8 +50,15 @@ export const drawFrameStroke = (
 /** The video and what lies on it inside its corners. */
 export const drawVideoContent = (context: DrawingContext, video: FramedVideo): void => {
   const { frame, source, sourceRect, time, blurOverlays = [], imageOverlays = [], images, drawOnVideo } = video;
-  const area = [sourceRect.x, sourceRect.y, sourceRect.width, sourceRect.height] as const;
-  context.drawImage(source, ...area, frame.x, frame.y, frame.width, frame.height);
+  if (video.scaled) {
+    const transform = context.getTransform();
+    context.resetTransform();
+    context.drawImage(video.scaled.picture, video.scaled.x, video.scaled.y);
+    context.setTransform(transform);
+  } else {
+    const area = [sourceRect.x, sourceRect.y, sourceRect.width, sourceRect.height] as const;
+    context.drawImage(source, ...area, frame.x, frame.y, frame.width, frame.height);
+  }
   const destination = { destX: frame.x, destY: frame.y, destWidth: frame.width, destHeight: frame.height };
   applyBlurOverlaysToCanvas({
     ctx: context,

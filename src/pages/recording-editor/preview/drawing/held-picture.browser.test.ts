@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createTestCanvas } from '#render-model/testing/canvas';
 import { HeldPicture } from './held-picture';
 
 function makeFrame(color: string, timestamp: number): VideoFrame {
@@ -12,16 +13,20 @@ function makeFrame(color: string, timestamp: number): VideoFrame {
 test('a frame from the worker is shown, unless another came before it was ready', async () => {
   let arrivals = 0;
   const picture = new HeldPicture(() => arrivals++);
-  const readPixel = () => [...picture.canvas.getContext('2d')!.getImageData(5, 5, 1, 1).data];
+  const readPixel = () => {
+    const surface = createTestCanvas(64, 36);
+    surface.context.drawImage(picture.source, 0, 0);
+    return surface.pixel(5, 5);
+  };
   picture.take(makeFrame('red', 0), 'video');
   await picture.takeLater(makeFrame('lime', 1000), 'video');
-  expect(readPixel()).toEqual([0, 255, 0, 255]);
+  expect(readPixel()).toEqual([0, 255, 0]);
   expect(arrivals).toBe(1);
 
   const late = picture.takeLater(makeFrame('blue', 2000), 'video');
   expect(picture.isConverting).toBe(true);
   picture.take(makeFrame('white', 3000), 'video');
   await late;
-  expect(readPixel()).toEqual([255, 255, 255, 255]);
+  expect(readPixel()).toEqual([255, 255, 255]);
   expect([arrivals, picture.isConverting]).toEqual([1, false]);
 });

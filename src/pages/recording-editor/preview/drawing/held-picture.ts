@@ -1,21 +1,31 @@
 import type { SourceTime } from '#contracts/base/time-axes';
 import type { MediaPair } from '../playback/media-pair';
-import { convertFrame } from './convert-frame';
+import { type ConvertedFrame, closePictures, convertFrame } from './convert-frame';
+import type { PictureFit } from './picture-fit';
+
+interface FittedFrame extends ConvertedFrame {
+  fit: PictureFit | null;
+}
 
 /**
  * The last good picture of a video. It stays while the element seeks, loads another file or has run past a cut, and it
  * is converted for drawing once, however often it is drawn.
  */
 export class HeldPicture {
-  readonly canvas = new OffscreenCanvas(1, 1);
-  readonly #context = this.canvas.getContext('2d', { alpha: false })!;
+  readonly #canvas = new OffscreenCanvas(1, 1);
+  readonly #context = this.#canvas.getContext('2d', { alpha: false })!;
+  /** What the worker has made of the picture. Null when the canvas has it. */
+  #converted: FittedFrame | null = null;
+  /** How the picture was drawn last. */
+  #fit: PictureFit | null = null;
+  #isFitSteady = false;
   /** Null until there is a picture. */
   url: string | null = null;
   #timestamp = Number.NaN;
   /** Grows with every new picture. */
   revision = 0;
   /** What a worker converts now. A picture that is held meanwhile makes it outdated. */
-  #conversion: Promise<ImageBitmap | null> | null = null;
+  #conversion: Promise<ConvertedFrame | null> | null = null;
   #canConvert = true;
 
   /** @param onConverted called once a picture that was on its way has come, or has failed to. */
@@ -25,9 +35,29 @@ export class HeldPicture {
     return this.#conversion !== null;
   }
 
+  get source(): ImageBitmap | OffscreenCanvas {
+    return this.#converted?.full ?? this.#canvas;
+  }
+
+  /**
+   * What shows of the picture with this fit, if the worker has made that. Tell every fit that is drawn: the next
+   * picture is made for it.
+   */
+  getScaled(fit: PictureFit | null): ImageBitmap | null {
+    // While the zoom camera moves, each picture is drawn elsewhere.
+    this.#isFitSteady = JSON.stringify(fit) === JSON.stringify(this.#fit);
+    if (!this.#isFitSteady) this.#fit = fit;
+    return this.#converted?.fit === this.#fit ? (this.#converted?.scaled ?? null) : null;
+  }
+
   /** Converts the frame at once, as a video needs it that plays. */
   take(frame: VideoFrame, url: string | null): void {
-    if (!this.#holds(frame, url)) this.#hold(frame, frame.displayWidth, frame.displayHeight, frame.timestamp, url);
+    if (this.#holds(frame, url)) return;
+    const { displayWidth: width, displayHeight: height } = frame;
+    if (this.#canvas.width !== width) this.#canvas.width = width;
+    if (this.#canvas.height !== height) this.#canvas.height = height;
+    this.#context.drawImage(frame, 0, 0);
+    this.#hold(null, frame.timestamp, url);
   }
 
   /**
@@ -38,16 +68,15 @@ export class HeldPicture {
     if (this.isConverting || this.#holds(frame, url)) return;
     if (!this.#canConvert || url !== this.url) return this.take(frame, url);
     const { timestamp } = frame;
-    const conversion = convertFrame(frame.clone());
+    const fit = this.#isFitSteady ? this.#fit : null;
+    const conversion = convertFrame(frame.clone(), fit);
     this.#conversion = conversion;
-    const picture = await conversion;
-    if (this.#conversion === conversion) {
-      this.#conversion = null;
-      if (picture) this.#hold(picture, picture.width, picture.height, timestamp, url);
-      else this.#canConvert = false;
-      this.onConverted();
-    }
-    picture?.close();
+    const pictures = await conversion;
+    if (this.#conversion !== conversion) return closePictures(pictures);
+    this.#conversion = null;
+    if (pictures) this.#hold({ ...pictures, fit }, timestamp, url);
+    else this.#canConvert = false;
+    this.onConverted();
   }
 
   forget(): void {
@@ -59,10 +88,9 @@ export class HeldPicture {
     return timestamp === this.#timestamp && url === this.url;
   }
 
-  #hold(source: CanvasImageSource, width: number, height: number, timestamp: number, url: string | null): void {
-    if (this.canvas.width !== width) this.canvas.width = width;
-    if (this.canvas.height !== height) this.canvas.height = height;
-    this.#context.drawImage(source, 0, 0);
+  #hold(converted: FittedFrame | null, timestamp: number, url: string | null): void {
+    closePictures(this.#converted);
+    this.#converted = converted;
     this.url = url;
     this.#timestamp = timestamp;
     this.#conversion = null;

@@ -26,6 +26,7 @@ import type { StageStore } from '../stage-state';
 import { computePreviewBackingSize } from './backing-size';
 import { BubbleMotion } from './bubble-motion';
 import { HeldPicture } from './held-picture';
+import { findPictureFit } from './picture-fit';
 import { createBackgroundSource } from './preview-background';
 import { describeMoment, describeScene } from './preview-moment';
 import { drawCursorWithTrail, drawMotionBlur } from './preview-motion-blur';
@@ -96,7 +97,7 @@ export class PreviewCompositor {
     const context = this.#context;
     const { document, cropTarget, maps } = inputs;
     const { card, time } = position;
-    const source = this.screen.canvas;
+    const { source } = this.screen;
     const crop = cropTarget === 'screenshot' ? null : document.cropRegion;
     const reference = applyCropToCanvasReferenceDimensions(inputs.referenceSize ?? source, crop);
     const size = getCanvasReferenceDimensions(document.settings.video, reference);
@@ -174,7 +175,7 @@ export class PreviewCompositor {
         blend,
         ...bubble,
       });
-      drawCameraBubble(context, this.camera.canvas, placement, settings.mirrored);
+      drawCameraBubble(context, this.camera.source, placement, settings.mirrored);
     }
     drawSubtitlesAtTime(
       context,
@@ -195,12 +196,15 @@ export class PreviewCompositor {
     const { video, camera } = staged;
     const sourceScale = (video.width * camera.zoom * context.getTransform().a) / sourceRect.width;
     context.imageSmoothingQuality = sourceScale < FILTERED_BELOW_SCALE ? 'high' : 'low';
+    const fit = findPictureFit(context, staged, sourceRect);
+    const scaled = this.screen.getScaled(fit);
     drawFramedVideo(context, this.#backdrop, {
       ...scene,
       ...staged,
       frame: video,
-      source: this.screen.canvas,
+      source: this.screen.source,
       sourceRect,
+      scaled: fit && scaled && { picture: scaled, ...fit.pixels },
       time: moment.timeMs / 1000,
       drawOnVideo: (on) => renderAnnotations(on, scene.annotationData, moment.effectTimeMs, video, scene.cropRegion),
     });
