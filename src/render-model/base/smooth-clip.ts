@@ -4,7 +4,7 @@ import { addRoundedRectangle, hasArea } from './rounded-rectangle';
 import { createReusableSurface, type ReusableSurface, type ScratchSurface } from './scratch-canvas';
 
 /** Whole pixels of a canvas. */
-interface PixelBox {
+export interface PixelBox {
   left: number;
   top: number;
   right: number;
@@ -37,7 +37,7 @@ const findPixels = (context: DrawingContext, { x, y, width, height }: Rectangle)
   };
 };
 
-const clipToPixels = (context: DrawingContext, { left, top, right, bottom }: PixelBox): void => {
+export const clipToPixels = (context: DrawingContext, { left, top, right, bottom }: PixelBox): void => {
   const transform = context.getTransform();
   context.setTransform(1, 0, 0, 1, 0, 0);
   context.beginPath();

@@ -1,8 +1,10 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { type DrawingContext, getTransformScale } from '../base/canvas';
+import { clamp } from '../base/numbers';
 import { growRectangle, hasArea } from '../base/rounded-rectangle';
 import { createReusableSurface, type ScratchSurface } from '../base/scratch-canvas';
+import { clipToPixels, type PixelBox } from '../base/smooth-clip';
 import { drawWallpaperBackground } from '../wallpaper/wallpaper-background';
 import type { CameraProjection } from '../zoom/camera-projection';
 import { DEFAULT_SHADOW_SIZE, drawFrameShadow, shadowLayersForSize } from './shadow-geometry';
@@ -27,7 +29,9 @@ export interface FrameView {
   hasBackground?: boolean;
 }
 
-export const applyCamera = (context: DrawingContext, { centerX, centerY, zoom }: CameraProjection, canvas: Size) => {
+export type CameraAim = Pick<CameraProjection, 'centerX' | 'centerY' | 'zoom'>;
+
+export const applyCamera = (context: DrawingContext, { centerX, centerY, zoom }: CameraAim, canvas: Size) => {
   context.translate(canvas.width / 2, canvas.height / 2);
   context.scale(zoom, zoom);
   context.translate(-centerX, -centerY);
@@ -44,6 +48,27 @@ const looksOnlyAt = (inner: Rectangle, { canvas, camera }: FrameView): boolean =
     camera.centerY + reachY <= inner.y + inner.height
   );
 };
+
+/** The canvas's pixels but those that a part of the frame covers whole: above and below it, and to its sides. */
+function findPixelsAround(context: DrawingContext, part: Rectangle, { canvas, camera }: FrameView): PixelBox[] {
+  const { width, height } = context.canvas;
+  if (!hasArea(part)) return [{ left: 0, top: 0, right: width, bottom: height }];
+  context.save();
+  applyCamera(context, camera, canvas);
+  const { a, d, e, f } = context.getTransform();
+  context.restore();
+  const left = clamp(Math.ceil(part.x * a + e), 0, width);
+  const right = clamp(Math.floor((part.x + part.width) * a + e), left, width);
+  const top = clamp(Math.ceil(part.y * d + f), 0, height);
+  const bottom = clamp(Math.floor((part.y + part.height) * d + f), top, height);
+  const boxes = [
+    { left: 0, top: 0, right: width, bottom: top },
+    { left: 0, top: bottom, right: width, bottom: height },
+    { left: 0, top, right: left, bottom },
+    { left: right, top, right: width, bottom },
+  ];
+  return boxes.filter((box) => box.left < box.right && box.top < box.bottom);
+}
 
 type Fingerprint = readonly unknown[];
 
@@ -63,23 +88,33 @@ export class FrameBackdrop {
   #lastPrint: Fingerprint | null = null;
 
   draw(context: DrawingContext, view: FrameView): void {
-    if (looksOnlyAt(growRectangle(view.frame, -Math.max(0, view.borderRadius)), view)) return;
+    const inside = growRectangle(view.frame, -Math.max(0, view.borderRadius));
+    if (looksOnlyAt(inside, view)) return;
+    const still = this.#takeStill(context, view);
+    // The video covers most of the canvas next.
+    for (const box of findPixelsAround(context, inside, view)) {
+      context.save();
+      clipToPixels(context, box);
+      if (still) {
+        context.setTransform(1, 0, 0, 1, 0, 0);
+        context.drawImage(still.canvas, 0, 0);
+      } else {
+        this.#drawAfresh(context, view);
+      }
+      context.restore();
+    }
+  }
+
+  /** Null while something moves. Under a zoom, little enough shows to draw it for each frame. */
+  #takeStill(context: DrawingContext, view: FrameView): ScratchSurface | null {
     const print = this.#describe(context, view);
-    if (!isSame(this.#lastPrint, print)) {
-      this.#lastPrint = print;
-      this.#stillSurface = null;
-      this.#drawAfresh(context, view);
-      return;
+    if (view.camera.zoom <= 1 && isSame(this.#lastPrint, print)) {
+      this.#stillSurface ??= this.#drawStill(context, view);
+      return this.#stillSurface;
     }
-    this.#stillSurface ??= this.#drawStill(context, view);
-    if (!this.#stillSurface) {
-      this.#drawAfresh(context, view);
-      return;
-    }
-    context.save();
-    context.setTransform(1, 0, 0, 1, 0, 0);
-    context.drawImage(this.#stillSurface.canvas, 0, 0);
-    context.restore();
+    this.#lastPrint = print;
+    this.#stillSurface = null;
+    return null;
   }
 
   #describe(
