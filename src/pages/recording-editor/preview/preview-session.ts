@@ -120,7 +120,8 @@ export function startPreviewSession(
     const isKept =
       screenFrame && !(isRunning && startsAtOrAfter(screenFrame, getSegmentSourceEndTime(position.segment)));
     const take = isPlaying ? 'take' : 'takeLater';
-    if (isKept) compositor.screen[take](screenFrame, video.url);
+    const findFit = () => position && compositor.findFit(inputs, position);
+    if (isKept) compositor.screen[take](screenFrame, video.url, findFit);
     if (cameraFrame && (isKept || !isRunning)) compositor.camera[take](cameraFrame, camera.url);
     screenFrame?.close();
     cameraFrame?.close();

@@ -16,9 +16,6 @@ export class HeldPicture {
   readonly #context = this.#canvas.getContext('2d', { alpha: false })!;
   /** What the worker has made of the picture. Null when the canvas has it. */
   #converted: FittedFrame | null = null;
-  /** How the picture was drawn last. */
-  #fit: PictureFit | null = null;
-  #isFitSteady = false;
   /** Null until there is a picture. */
   url: string | null = null;
   #timestamp = Number.NaN;
@@ -39,15 +36,10 @@ export class HeldPicture {
     return this.#converted?.full ?? this.#canvas;
   }
 
-  /**
-   * What shows of the picture with this fit, if the worker has made that. Tell every fit that is drawn: the next
-   * picture is made for it.
-   */
-  getScaled(fit: PictureFit | null): ImageBitmap | null {
-    // While the zoom camera moves, each picture is drawn elsewhere.
-    this.#isFitSteady = JSON.stringify(fit) === JSON.stringify(this.#fit);
-    if (!this.#isFitSteady) this.#fit = fit;
-    return this.#converted?.fit === this.#fit ? (this.#converted?.scaled ?? null) : null;
+  /** What shows of the picture with this fit, if the worker has made that. */
+  getScaled(fit: PictureFit): ImageBitmap | null {
+    const converted = this.#converted;
+    return converted?.scaled && JSON.stringify(converted.fit) === JSON.stringify(fit) ? converted.scaled : null;
   }
 
   /** Converts the frame at once, as a video needs it that plays. */
@@ -63,12 +55,14 @@ export class HeldPicture {
   /**
    * Lets a worker convert the frame: that takes a while, and whoever scrubs has the pointer's next move waiting. Does
    * nothing while the one before it is converted; ask again when that has come.
+   *
+   * @param findFit tells how the picture will be drawn, so that the worker scales it too.
    */
-  async takeLater(frame: VideoFrame, url: string | null): Promise<void> {
+  async takeLater(frame: VideoFrame, url: string | null, findFit?: () => PictureFit | null): Promise<void> {
     if (this.isConverting || this.#holds(frame, url)) return;
     if (!this.#canConvert || url !== this.url) return this.take(frame, url);
     const { timestamp } = frame;
-    const fit = this.#isFitSteady ? this.#fit : null;
+    const fit = findFit?.() ?? null;
     const conversion = convertFrame(frame.clone(), fit);
     this.#conversion = conversion;
     const pictures = await conversion;

@@ -1,8 +1,10 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { DrawingContext } from '#render-model/base/canvas';
 import { hasArea } from '#render-model/base/rounded-rectangle';
-import { applyCamera } from '#render-model/frame/frame-backdrop';
-import type { CameraProjection } from '#render-model/zoom/camera-projection';
+import { applyCamera, type CameraAim } from '#render-model/frame/frame-backdrop';
+
+/** Below this size on the canvas, plain interpolation leaves out pixels of the source and its text breaks up. */
+const FILTERED_BELOW_SCALE = 0.5;
 
 /** How a canvas shows a picture. */
 export interface PictureFit {
@@ -18,7 +20,7 @@ export interface PictureFit {
 /** Null when nothing of the picture shows. */
 export function findPictureFit(
   context: DrawingContext,
-  { canvas, camera, video }: { canvas: Size; camera: CameraProjection; video: Rectangle },
+  { canvas, camera, video }: { canvas: Size; camera: CameraAim; video: Rectangle },
   sourceRect: Rectangle,
 ): PictureFit | null {
   context.save();
@@ -31,5 +33,6 @@ export function findPictureFit(
   const width = Math.min(context.canvas.width, Math.ceil(place.x + place.width)) - x;
   const height = Math.min(context.canvas.height, Math.ceil(place.y + place.height)) - y;
   const pixels = { x, y, width, height };
-  return hasArea(pixels) ? { sourceRect, place, pixels, quality: context.imageSmoothingQuality } : null;
+  const quality = place.width / sourceRect.width < FILTERED_BELOW_SCALE ? 'high' : 'low';
+  return hasArea(pixels) ? { sourceRect, place, pixels, quality } : null;
 }

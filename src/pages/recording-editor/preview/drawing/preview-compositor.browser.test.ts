@@ -14,27 +14,30 @@ const earlier = createTestCanvas(screen.width, screen.height, '#00FF00').canvas;
 const blur = { id: 'blur', startTime: 0, endTime: 4, x: 0.2, y: 0.2, width: 0.3, height: 0.3 };
 const zoom = { id: 'zoom', startTime: 0, endTime: 4, zoomLevel: 1.7, mode: 'manual', centerX: 0.3, centerY: 0.6 };
 
-/** Draws the frames of a scrub, which come from the worker or are converted at once. */
+/** Draws the two frames of a scrub. The second comes from the worker or is converted at once. */
 async function scrub(pieces: object, way: 'take' | 'takeLater') {
   const editor = await createSampleEditor(pieces as Partial<RecordingProjectState>);
   const inputs = readPreviewInputs(editor.getState());
   const canvas = document.createElement('canvas');
   const compositor = new PreviewCompositor(canvas, createStageStore(), vi.fn(), vi.fn());
   const getScaled = vi.spyOn(compositor.screen, 'getScaled');
-  const draw = (width: number) => {
+  const at = (seconds: number) => ({
+    segment: inputs.maps.sortedSegments[0]!,
+    time: seconds as VideoTime,
+    card: null,
+  });
+  const draw = (seconds: number, width: number) => {
     compositor.room = { width, height: 540 };
-    const position = { segment: inputs.maps.sortedSegments[0]!, time: 2 as VideoTime, card: null };
-    compositor.drawPreviewFrame(inputs, position, false);
+    compositor.drawPreviewFrame(inputs, at(seconds), false);
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
     return { data, isScaled: getScaled.mock.results.at(-1)!.value !== null };
   };
-  for (let timestamp = 0; timestamp < 3; timestamp++) {
-    if (timestamp > 0) draw(901);
-    const frame = new VideoFrame(timestamp < 2 ? earlier : screen, { timestamp });
-    await compositor.screen[timestamp === 0 ? 'take' : way](frame, 'video');
-    frame.close();
-  }
-  return { first: draw(901), resized: draw(700) };
+  const pictures = [earlier, screen].map((picture, timestamp) => new VideoFrame(picture, { timestamp }));
+  compositor.screen.take(pictures[0]!, 'video');
+  draw(0.1, 901);
+  await compositor.screen[way](pictures[1]!, 'video', () => compositor.findFit(inputs, at(2)));
+  for (const picture of pictures) picture.close();
+  return { first: draw(2, 901), resized: draw(2, 700) };
 }
 
 test.for([

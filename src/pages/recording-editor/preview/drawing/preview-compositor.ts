@@ -4,7 +4,7 @@ import { placeInside } from '#render-model/base/rounded-rectangle';
 import { describeFrame } from '#render-model/compose/describe-frame';
 import type { FrameMoment, FrameScene } from '#render-model/compose/frame-scene';
 import { type StagedFrame, stageFrame } from '#render-model/compose/stage-frame';
-import { getSourceRect } from '#render-model/compose/video-layout';
+import { aimZoomCamera, computeExportVideoLayout, getSourceRect } from '#render-model/compose/video-layout';
 import { drawCameraBubble } from '#render-model/frame/camera-bubble-drawing';
 import { computeCameraOverlayPlacement } from '#render-model/frame/camera-bubble-layout';
 import { FULL_CROP_REGION, getCanvasReferenceDimensions } from '#render-model/frame/canvas-crop';
@@ -26,7 +26,7 @@ import type { StageStore } from '../stage-state';
 import { computePreviewBackingSize } from './backing-size';
 import { BubbleMotion } from './bubble-motion';
 import { HeldPicture } from './held-picture';
-import { findPictureFit } from './picture-fit';
+import { findPictureFit, type PictureFit } from './picture-fit';
 import { createBackgroundSource } from './preview-background';
 import { describeMoment, describeScene } from './preview-moment';
 import { drawCursorWithTrail, drawMotionBlur } from './preview-motion-blur';
@@ -34,8 +34,6 @@ import { drawTitleCard, getCursorOpacityOnCard, getFillerTransitionState } from 
 
 /** A longer step of the recording's time between two frames is a jump, which is not blurred. */
 const LONGEST_STEP_SECONDS = 0.08;
-/** Below this size on the canvas, plain interpolation leaves out pixels of the source and its text breaks up. */
-const FILTERED_BELOW_SCALE = 0.5;
 
 /** The earlier record when it says the same, so that those who follow it don't render again. */
 const keepIfSame = <Value>(before: Value, after: Value): Value =>
@@ -95,18 +93,14 @@ export class PreviewCompositor {
     const isOutdated = this.#isOutdated;
     this.#isOutdated = false;
     const context = this.#context;
-    const { document, cropTarget, maps } = inputs;
+    const { document, maps } = inputs;
     const { card, time } = position;
-    const { source } = this.screen;
-    const crop = cropTarget === 'screenshot' ? null : document.cropRegion;
-    const reference = applyCropToCanvasReferenceDimensions(inputs.referenceSize ?? source, crop);
-    const size = getCanvasReferenceDimensions(document.settings.video, reference);
+    const { size, sourceRect } = this.#measure(inputs);
     const toStage = this.#fitCanvas(inputs, size);
 
     const background = this.#getBackground(document.settings, size);
     const scene = describeScene(inputs, position, isPlaying, background, this.redraw);
     const moment = describeMoment(inputs, position, isPlaying);
-    const sourceRect = getSourceRect(source, crop);
     const composition = { context, scene, backdrop: this.#backdrop, camera: this.#zoomCamera };
     const staged = stageFrame({ ...composition, lastView: null, shown: null }, moment, sourceRect, size);
     if (!staged) {
@@ -191,20 +185,40 @@ export class PreviewCompositor {
     return true;
   }
 
+  /** How a picture of the video will be drawn at a place where the playhead rests. */
+  findFit(inputs: PreviewInputs, position: PreviewPosition): PictureFit | null {
+    const { size, sourceRect } = this.#measure(inputs);
+    const { padding, borderRadius, zoomState } = describeMoment(inputs, position, false);
+    const video = computeExportVideoLayout(sourceRect, size, inputs.document.settings.video, padding);
+    if (!video) return null;
+    const camera = aimZoomCamera(zoomState, size, video, Math.max(0, borderRadius));
+    return findPictureFit(this.#context, { canvas: size, camera, video }, sourceRect);
+  }
+
+  /** The size of the composition, and the part of the video's pictures that shows in it. */
+  #measure({ document, cropTarget, referenceSize }: PreviewInputs): { size: Size; sourceRect: Rectangle } {
+    const { source } = this.screen;
+    const crop = cropTarget === 'screenshot' ? null : document.cropRegion;
+    const reference = applyCropToCanvasReferenceDimensions(referenceSize ?? source, crop);
+    return {
+      size: getCanvasReferenceDimensions(document.settings.video, reference),
+      sourceRect: getSourceRect(source, crop),
+    };
+  }
+
   #drawVideo(scene: FrameScene, moment: FrameMoment, staged: StagedFrame, sourceRect: Rectangle): void {
     const context = this.#context;
-    const { video, camera } = staged;
-    const sourceScale = (video.width * camera.zoom * context.getTransform().a) / sourceRect.width;
-    context.imageSmoothingQuality = sourceScale < FILTERED_BELOW_SCALE ? 'high' : 'low';
+    const { video } = staged;
     const fit = findPictureFit(context, staged, sourceRect);
-    const scaled = this.screen.getScaled(fit);
+    const scaled = fit && this.screen.getScaled(fit);
+    context.imageSmoothingQuality = fit?.quality ?? 'low';
     drawFramedVideo(context, this.#backdrop, {
       ...scene,
       ...staged,
       frame: video,
       source: this.screen.source,
       sourceRect,
-      scaled: fit && scaled && { picture: scaled, ...fit.pixels },
+      scaled: scaled && { picture: scaled, ...fit.pixels },
       time: moment.timeMs / 1000,
       drawOnVideo: (on) => renderAnnotations(on, scene.annotationData, moment.effectTimeMs, video, scene.cropRegion),
     });
