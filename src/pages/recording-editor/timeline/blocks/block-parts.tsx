@@ -1,6 +1,6 @@
 import { clsx } from 'clsx';
 import { type CSSProperties, type MouseEvent, type ReactElement, useState } from 'react';
-import type { LabelMode } from '../geometry/block-metrics';
+import { getStagger, type LabelMode } from '../geometry/block-metrics';
 import type { Box } from '../geometry/timeline-scale';
 import { formatBlockDurationLabel } from '../time-labels';
 import { TrimScissorsIcon } from '../timeline-icons';
@@ -122,10 +122,11 @@ export function RowBars({ boxes, contentWidth, className }: RowBarsProps) {
     shown.contentWidth = contentWidth;
     shown.paths.clear();
   }
-  const slack = boxes.length > BARS_IN_PATH ? (100 * HELD_WITHIN_PX) / contentWidth : 0;
+  const widestSlack = boxes.length > BARS_IN_PATH ? (100 * HELD_WITHIN_PX) / contentWidth : 0;
   const paths = Array.from({ length: Math.ceil(boxes.length / BARS_IN_PATH) }, (_, index) => {
     const first = index * BARS_IN_PATH;
     const members = boxes.slice(first, first + BARS_IN_PATH);
+    const slack = widestSlack * getStagger(index);
     const known = shown.paths.get(first);
     if (known && isMovedBy(known.shift, known.boxes, members, slack)) return known.element;
     const shift = known ? members[0]!.left - known.boxes[0]!.left : 0;

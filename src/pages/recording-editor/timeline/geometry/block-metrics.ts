@@ -28,6 +28,12 @@ export function snapToPixels({ left, width }: Box, contentWidth: number, origin 
   return { left: leftPx / pixelsPerPercent, width: widthPx / pixelsPerPercent };
 }
 
+/**
+ * From a half to 1, for what may be off by some part of a pixel. Each short trim makes all groups a little wider, and
+ * with one limit for all, a single edit would draw every one of them anew.
+ */
+export const getStagger = (group: number): number => 0.5 + ((group * 5) % 8) / 14;
+
 export function getLabelMode(widthPx: number, fullPx: number, timePx: number): LabelMode {
   if (widthPx >= fullPx) return 'full';
   return widthPx >= timePx ? 'time' : 'hidden';

@@ -1,6 +1,6 @@
 import { type ComponentType, type ReactElement, useMemo, useState } from 'react';
 import { isSameList } from '../../document/pieces';
-import { snapToPixels } from '../geometry/block-metrics';
+import { getStagger, snapToPixels } from '../geometry/block-metrics';
 import type { Box } from '../geometry/timeline-scale';
 import styles from './rows.module.css';
 
@@ -10,7 +10,7 @@ const GROUP_SIZE = 8;
 /** A block stays where it is until it is this far off. Rounded anew, many would go back and forth with every edit. */
 const HELD_WITHIN_PX = 0.75;
 /** A group of the same blocks is described anew when it has got wider or narrower by this. */
-const RESIZED_FROM_PX = 0.1;
+const RESIZED_FROM_PX = 0.2;
 
 interface DescribedBlock<Props> {
   key: string;
@@ -147,7 +147,7 @@ export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps
       isLong &&
       members.length === known.members.length &&
       members.every((item, index) => isSame?.(item, known.members[index]!)) &&
-      Math.abs(reach - known.reach) < (100 * RESIZED_FROM_PX) / contentWidth;
+      Math.abs(reach - known.reach) < ((100 * RESIZED_FROM_PX) / contentWidth) * getStagger(group);
     if (isUnchanged) {
       const { props } = known.element;
       if (offset !== props.offset) known.element = <BlockGroup key={first} {...props} offset={offset} />;
