@@ -85,15 +85,21 @@ const findJoins = (layout: TimelineLayout, deletedIds: ReadonlySet<string>): boo
 
 interface HeardSegment {
   placed: PlacedSegment;
+  isMuted: boolean;
   joinsLeft: boolean;
   joinsRight: boolean;
 }
 
-function findHeardSegments(layout: TimelineLayout, deletedIds: ReadonlySet<string>): HeardSegment[] {
+function findHeardSegments(
+  layout: TimelineLayout,
+  deletedIds: ReadonlySet<string>,
+  mutedIds: ReadonlySet<string>,
+): HeardSegment[] {
   const joinsNext = findJoins(layout, deletedIds);
   const heard = layout.segments.filter(({ segment }) => !deletedIds.has(segment.id));
   return heard.map((placed) => ({
     placed,
+    isMuted: mutedIds.has(placed.segment.id),
     joinsLeft: joinsNext[placed.index - 1] ?? false,
     joinsRight: joinsNext[placed.index]!,
   }));
@@ -105,12 +111,12 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
   const { layout, contentWidth, trim } = scale;
   const getWaveform = usePreparedWaveforms(contentWidth);
   const deletedIds = useMemo(() => new Set(props.deletedVideoAudioSegmentIds), [props.deletedVideoAudioSegmentIds]);
-  const mutedIds = new Set(props.mutedVideoAudioSegmentIds);
+  const mutedIds = useMemo(() => new Set(props.mutedVideoAudioSegmentIds), [props.mutedVideoAudioSegmentIds]);
 
   // Captions don't follow the dragged edge, so a long project's hundreds are left alone during a trim.
   const captions = useMemo(() => drawCaptions(subtitleCaptions, restingScale), [subtitleCaptions, restingScale]);
 
-  const heardSegments = useMemo(() => findHeardSegments(layout, deletedIds), [layout, deletedIds]);
+  const heardSegments = useMemo(() => findHeardSegments(layout, deletedIds, mutedIds), [layout, deletedIds, mutedIds]);
   const cutMarkers = useMemo(() => {
     const joined = heardSegments.filter(({ joinsRight }) => joinsRight);
     const percents = joined.map(({ placed }) => timeToPercent(restingScale, placed.end));
@@ -130,17 +136,18 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
         isDragged={({ placed }) => placed === trim?.placed}
         layout={[restingScale, captions]}
         look={[
-          ...[audioWaveformStates, props.mutedVideoAudioSegmentIds, props.selectedAudioSegmentId],
-          ...[subtitleCaptions.length === 0, hasGaps(layout, heardSegments.length) && layout],
+          ...[audioWaveformStates, props.selectedAudioSegmentId, subtitleCaptions.length === 0],
+          hasGaps(layout, heardSegments.length) && layout,
         ]}
         isSame={(heard, before) =>
           isSameSegment(heard.placed, before.placed) &&
+          heard.isMuted === before.isMuted &&
           heard.joinsLeft === before.joinsLeft &&
           heard.joinsRight === before.joinsRight &&
           // A label can lie under captions, which move too.
           getLabel(getSegmentBox(scale, heard.placed).width) === 'hidden'
         }
-        describe={({ placed, joinsLeft, joinsRight }, _index, { snap }) => {
+        describe={({ placed, isMuted, joinsLeft, joinsRight }, _index, { snap }) => {
           const { segment, index } = placed;
           const box = getSegmentBox(scale, placed);
           const { left, width } = snap(box);
@@ -156,7 +163,7 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
               joinsLeft,
               joinsRight,
               labelMode: isCovered ? 'hidden' : labelMode,
-              isMuted: mutedIds.has(segment.id),
+              isMuted,
               isSelected: segment.id === props.selectedAudioSegmentId,
               showWaveform: subtitleCaptions.length === 0,
               waveform: getWaveform(audioWaveformStates[getSegmentSourceIndex(segment, audioWaveformStates.length)]),

@@ -1,8 +1,6 @@
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { SubtitleCaption, SubtitlePreset, SubtitleWord } from '#contracts/project/subtitles';
 import { rememberFor } from '#render-model/base/remember';
-import { firstIndexWhere } from '#render-model/base/search';
-import { isSameList } from '../../document/pieces';
 import type { ById } from '../../document/recording-project';
 import type { VideoRange } from './source-to-timeline';
 import {
@@ -50,11 +48,32 @@ function takeCaption(words: readonly SubtitleWord[], from: number, grouping: Cap
   return { lines, count, isPause: false };
 }
 
+/** Every edit asks this of every word of a long transcript, so it makes nothing. */
 function isMuted({ timelineStart, timelineEnd }: VideoRange, mutedRanges: readonly VideoRange[]): boolean {
-  if (mutedRanges.length === 0) return false;
   const middle = (timelineStart + timelineEnd) / 2;
-  const range = mutedRanges[firstIndexWhere(mutedRanges, (each) => each.timelineEnd >= middle)];
+  let [low, high] = [0, mutedRanges.length];
+  while (low < high) {
+    const index = (low + high) >> 1;
+    if (mutedRanges[index]!.timelineEnd >= middle) high = index;
+    else low = index + 1;
+  }
+  const range = mutedRanges[low];
   return range !== undefined && range.timelineStart <= middle;
+}
+
+/** Whether these are the words that can be heard, in their order. */
+function areSpoken(
+  spoken: readonly TranscriptWordPart[],
+  words: readonly TranscriptWordPart[],
+  mutedRanges: readonly VideoRange[],
+): boolean {
+  let count = 0;
+  for (const word of words) {
+    if (isMuted(word, mutedRanges)) continue;
+    if (word !== spoken[count]) return false;
+    count += 1;
+  }
+  return count === spoken.length;
 }
 
 interface DraftCaption {
@@ -93,20 +112,29 @@ function draftCaptions(
   return drafts;
 }
 
+interface RowDrafts {
+  mutedRanges: readonly VideoRange[];
+  wordEdits: ById<string>;
+  grouping: CaptionGrouping;
+  spoken: readonly TranscriptWordPart[];
+  drafts: readonly DraftCaption[];
+}
+
 /** A row keeps its drafts until something in them changes: most edits leave most captions as they are. */
 const getDraftSource = rememberFor((row: TextRow) => {
-  let last:
-    | { mutedRanges: readonly VideoRange[]; inputs: readonly unknown[]; drafts: readonly DraftCaption[] }
-    | undefined;
+  let last: RowDrafts | undefined;
   return (mutedRanges: readonly VideoRange[], wordEdits: ById<string>, grouping: CaptionGrouping) => {
-    const isUnchanged =
-      last?.mutedRanges === mutedRanges && last.inputs[0] === wordEdits && last.inputs[1] === grouping;
-    if (last && isUnchanged) return last.drafts;
-    const spoken = getRowWords(row).filter((word) => !isMuted(word, mutedRanges));
-    const inputs = [wordEdits, grouping, ...spoken];
-    const drafts = isSameList(inputs, last?.inputs) ? last!.drafts : draftCaptions(spoken, wordEdits, grouping);
-    last = { mutedRanges, inputs, drafts };
-    return drafts;
+    const words = getRowWords(row);
+    if (last?.wordEdits === wordEdits && last.grouping === grouping) {
+      if (last.mutedRanges === mutedRanges) return last.drafts;
+      if (areSpoken(last.spoken, words, mutedRanges)) {
+        last.mutedRanges = mutedRanges;
+        return last.drafts;
+      }
+    }
+    const spoken = words.filter((word) => !isMuted(word, mutedRanges));
+    last = { mutedRanges, wordEdits, grouping, spoken, drafts: draftCaptions(spoken, wordEdits, grouping) };
+    return last.drafts;
   };
 });
 
