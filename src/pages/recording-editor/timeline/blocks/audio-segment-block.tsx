@@ -14,6 +14,8 @@ interface AudioSegmentBlockProps {
   number: number;
   left: number;
   width: number;
+  /** In whole pixels. */
+  widthPx: number;
   joinsLeft: boolean;
   joinsRight: boolean;
   labelMode: LabelMode;
@@ -23,10 +25,12 @@ interface AudioSegmentBlockProps {
   waveform: PreparedWaveform | null;
 }
 
-function SegmentWaveform({ waveform, segment, width }: Pick<AudioSegmentBlockProps, 'waveform' | 'segment' | 'width'>) {
+type SegmentWaveformProps = Pick<AudioSegmentBlockProps, 'waveform' | 'segment' | 'width' | 'widthPx'>;
+
+function SegmentWaveform({ waveform, segment, width, widthPx }: SegmentWaveformProps) {
   const count = getSampleCount(width);
   const samples = useMemo(() => waveform && getSegmentSamples(waveform, segment, count), [waveform, segment, count]);
-  return <WaveformStrip samples={samples} />;
+  return <WaveformStrip samples={samples} widthPx={widthPx} />;
 }
 
 export const AudioSegmentBlock = memo(function AudioSegmentBlock(props: AudioSegmentBlockProps) {
@@ -55,7 +59,9 @@ export const AudioSegmentBlock = memo(function AudioSegmentBlock(props: AudioSeg
         onClick={(event) => clickBlock(event, 'audio', segment.id)}
         onContextMenu={(event) => openBlockMenu(event, 'audio', segment.id)}
       >
-        {props.showWaveform && <SegmentWaveform waveform={props.waveform} segment={segment} width={width} />}
+        {props.showWaveform && (
+          <SegmentWaveform waveform={props.waveform} segment={segment} width={width} widthPx={props.widthPx} />
+        )}
         <BlockLabel kind="Audio" mode={props.labelMode} seconds={segment.endTime - segment.startTime} />
       </button>
     </div>

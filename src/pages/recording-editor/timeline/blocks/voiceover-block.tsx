@@ -62,7 +62,7 @@ export const VoiceoverBlock = memo(function VoiceoverBlock(props: VoiceoverBlock
           onMouseDown={(event) => pressVoiceover(event, id, 'move')}
           onClick={(event) => clickBlock(event, 'audio', id)}
         >
-          <WaveformStrip samples={samples} />
+          <WaveformStrip samples={samples} widthPx={Math.round(props.widthPx)} />
           <BlockLabel kind="Voiceover" mode={getLabelMode(handles.labelWidthPx, 86, 30)} seconds={seconds} />
         </button>
         {(['start', 'end'] as const).map((side) => (

@@ -160,6 +160,7 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
               number: index + 1,
               left,
               width,
+              widthPx: Math.round(percentToPixels(width, contentWidth)),
               joinsLeft,
               joinsRight,
               labelMode: isCovered ? 'hidden' : labelMode,
