@@ -16,15 +16,20 @@ test('a window whose page was lost closes, so that the next request opens a new 
   expect(dialog.errorBoxes).toEqual([]);
 });
 
-test('a page that crashes while it loads is told to its owner and to the user', () => {
+test.for([
+  ['before its scripts have run is told to its owner and to the user', false],
+  ['while its video still loads is left to its owner', true],
+] as const)('a page that crashes %s', ([, isUp]) => {
   vi.spyOn(BrowserWindow.prototype, 'loadURL').mockReturnValue(new Promise(() => {}));
   const onPageLost = vi.fn();
   const window = createAppWindow({ route: '/', title: 'Recording Editor', onPageLost });
   const details = { reason: 'crashed', exitCode: 5 };
+  if (isUp) window.webContents.emit('dom-ready');
   window.webContents.emit('render-process-gone', {} as never, details as never);
   expect(onPageLost).toHaveBeenCalledExactlyOnceWith(window, details);
-  expect(window.isDestroyed()).toBe(true);
-  expect(dialog.errorBoxes.splice(0).map(([title]) => title)).toEqual(['Couldn’t open “Recording Editor”']);
+  expect(window.isDestroyed()).toBe(!isUp);
+  const titles = dialog.errorBoxes.splice(0).map(([title]) => title);
+  expect(titles).toEqual(isUp ? [] : ['Couldn’t open “Recording Editor”']);
 });
 
 test('a page that never loads is told to the user, once for all windows of the moment', async () => {

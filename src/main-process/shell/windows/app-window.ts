@@ -87,6 +87,11 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
   hardenWindow(window, role);
   tellPageWhenShown(window);
   let hasLoaded = false;
+  const markLoaded = () => {
+    hasLoaded = true;
+  };
+  // A page works as soon as its scripts have run, and an editor may go on loading its video for a while.
+  window.webContents.once('dom-ready', markLoaded);
 
   window.webContents.on('render-process-gone', (_event, details) => {
     if (details.reason === 'clean-exit') return;
@@ -96,16 +101,11 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
     if (!hasLoaded) tellOfBrokenWindow(options);
   });
   const load = (url: string) => window.loadURL(url);
-  (address?.then(load) ?? load(getAppUrl(route, query))).then(
-    () => {
-      hasLoaded = true;
-    },
-    (error) => {
-      // A window that is closed while it loads fails too; that is no fault.
-      if (window.isDestroyed()) return;
-      destroyBrokenWindow(window, route, error);
-      tellOfBrokenWindow(options);
-    },
-  );
+  (address?.then(load) ?? load(getAppUrl(route, query))).then(markLoaded, (error) => {
+    // A window that is closed while it loads fails too; that is no fault.
+    if (window.isDestroyed()) return;
+    destroyBrokenWindow(window, route, error);
+    tellOfBrokenWindow(options);
+  });
   return window;
 }
