@@ -193,8 +193,9 @@ describe('segments', () => {
   });
 
   test('blocks of a crowded row that an edit only moves look as in a timeline that opens after it', async () => {
-    const videoSegments = Array.from({ length: 80 }, (_, index) => ({
-      ...item(`segment ${index}`, index / 4, (index + 1) / 4),
+    // The long last one is alone in its group.
+    const videoSegments = Array.from({ length: 81 }, (_, index) => ({
+      ...item(`segment ${index}`, index / 8, index === 80 ? 20 : (index + 1) / 8),
       ...{ speed: 1, splitBoundaryLeft: `cut ${index}`, splitBoundaryRight: `cut ${index + 1}` },
     }));
     const sample = createSampleEditor(undefined, { videoSegments });
@@ -205,8 +206,8 @@ describe('segments', () => {
       });
     await show(sample);
     const changes: ((project: RecordingProjectState) => Partial<RecordingProjectState>)[] = [
-      ({ videoSegments: all }) => ({ videoSegments: all.with(20, { ...all[20]!, endTime: all[20]!.endTime - 0.2 }) }),
-      ({ videoSegments: all }) => ({ videoSegments: all.toSpliced(41, 1) }),
+      ({ videoSegments: all }) => ({ videoSegments: all.with(20, { ...all[20]!, endTime: all[20]!.endTime - 0.1 }) }),
+      ({ videoSegments: all }) => ({ videoSegments: all.toSpliced(41, 1, { ...all[41]!, id: 'other' }) }),
       () => ({ removedVideoAudioSegmentIds: ['segment 50'] }),
       ({ videoSegments: all }) => ({ videoSegments: all.with(60, { ...all[60]!, speed: 0.1 }) }),
     ];
@@ -214,7 +215,7 @@ describe('segments', () => {
       sample.editor.edit((project) => ({ ...project, ...change(project) }));
       await new Promise(requestAnimationFrame);
     }
-    await expect.poll(() => readBlocks().length).toBe(158);
+    await expect.poll(() => readBlocks().length).toBe(162);
     const kept = readBlocks();
     await cleanup();
     await show(sample);

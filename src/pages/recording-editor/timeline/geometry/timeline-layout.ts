@@ -100,10 +100,6 @@ export function buildTimelineLayout(
 
 export const hasCards = (layout: TimelineLayout, slot: number): boolean => Boolean(layout.slots[slot]?.length);
 
-/** Whether anything but the given number of segments takes room in the timeline. */
-export const hasGaps = ({ cards, segments }: TimelineLayout, shownCount: number): boolean =>
-  cards.length > 0 || shownCount < segments.length;
-
 /** Whether nothing but the place can have changed. */
 export const isSameSegment = (a: PlacedSegment, b: PlacedSegment): boolean =>
   a.segment === b.segment && a.baseline.startTime === b.baseline.startTime && a.baseline.endTime === b.baseline.endTime;

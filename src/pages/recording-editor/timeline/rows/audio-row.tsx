@@ -4,7 +4,7 @@ import { applySegmentBoundsPreservingSource, getSegmentSourceIndex } from '#rend
 import { AudioSegmentBlock } from '../blocks/audio-segment-block';
 import { boxStyle, CutMarkers, RowBars } from '../blocks/block-parts';
 import { getLabelMode, isLabelCovered, percentToPixels, snapToPixels } from '../geometry/block-metrics';
-import { hasCards, hasGaps, isSameSegment, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
+import { hasCards, isSameSegment, type PlacedSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import {
   type Box,
   getSegmentBox,
@@ -122,6 +122,7 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
     const percents = joined.map(({ placed }) => timeToPercent(restingScale, placed.end));
     return <CutMarkers percents={percents} contentWidth={restingScale.contentWidth} />;
   }, [restingScale, heardSegments]);
+  const hasGaps = layout.cards.length > 0 || heardSegments.length < layout.segments.length;
   const getLabel = (widthPercent: number) => getLabelMode(percentToPixels(widthPercent, contentWidth), 86, 30);
 
   return (
@@ -137,15 +138,15 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
         layout={[restingScale, captions]}
         look={[
           ...[audioWaveformStates, props.selectedAudioSegmentId, subtitleCaptions.length === 0],
-          hasGaps(layout, heardSegments.length) && layout,
+          hasGaps && layout,
         ]}
         isSame={(heard, before) =>
           isSameSegment(heard.placed, before.placed) &&
           heard.isMuted === before.isMuted &&
           heard.joinsLeft === before.joinsLeft &&
           heard.joinsRight === before.joinsRight &&
-          // A label can lie under captions, which move too.
-          getLabel(getSegmentBox(scale, heard.placed).width) === 'hidden'
+          // A label can lie under captions, which move too. The block may be drawn a pixel wider than this.
+          getLabel(getSegmentBox(scale, heard.placed).width + 100 / contentWidth) === 'hidden'
         }
         describe={({ placed, isMuted, joinsLeft, joinsRight }, _index, { snap }) => {
           const { segment, index } = placed;

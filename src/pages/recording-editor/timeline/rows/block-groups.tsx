@@ -60,7 +60,7 @@ export interface GroupPlace {
 interface ShownGroup<Item, Props> {
   element: ReactElement<BlockGroupProps<Props>>;
   isBeingDragged: boolean;
-  /** What its blocks were described from, and how far the last one began behind the first then. */
+  /** What its blocks were described from, and how much room they took then. */
   members: readonly Item[];
   reach: number;
 }
@@ -140,7 +140,8 @@ export function BlockGroups<Item, Props extends object>(inputs: BlockGroupsProps
 
     const origin = isLong ? getLeft(members[0]!) : 0;
     const offset = Math.round((origin / 100) * contentWidth);
-    const reach = getLeft(members.at(-1)!) - origin;
+    const next = items[first + size];
+    const reach = (next ? getLeft(next) : 100) - origin;
     const isUnchanged =
       isAtRest &&
       looksSame &&

@@ -4,7 +4,7 @@ import { TitleCardBlock } from '../blocks/title-card-block';
 import { VideoSegmentBlock } from '../blocks/video-segment-block';
 import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
 import { getGapInsets, getMoveGap, getSlotGap, type RowGap } from '../geometry/block-spacing';
-import { hasGaps, isSameSegment, type TimelineLayout } from '../geometry/timeline-layout';
+import { isSameSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import { positionToBox, type TimelineScale, timeToPercent } from '../geometry/timeline-scale';
 import type { Gesture } from '../gestures/gesture';
 import type { TimelineProps } from '../timeline-props';
@@ -73,7 +73,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
     [layout, props.connectableSegmentPairKeys],
   );
   // What else has a place in the row, or is compared with places, moves otherwise than the blocks.
-  const isMixed = hasGaps(layout, lastSlot) || overlayBlocks.length > 0 || props.splitTime !== null;
+  const isMixed = layout.cards.length > 0 || overlayBlocks.length > 0 || props.isSplitHovered;
   const cardBlocks = useMemo(
     () =>
       layout.cards.map((placed) => {
