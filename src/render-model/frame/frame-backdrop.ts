@@ -49,6 +49,9 @@ const looksOnlyAt = (inner: Rectangle, { canvas, camera }: FrameView): boolean =
   );
 };
 
+/** From this share of the canvas on, a resting background is worth keeping under a zoom too. */
+const KEPT_FROM_SHARE = 0.25;
+
 /** The canvas's pixels but those that a part of the frame covers whole: above and below it, and to its sides. */
 function findPixelsAround(context: DrawingContext, part: Rectangle, { canvas, camera }: FrameView): PixelBox[] {
   const { width, height } = context.canvas;
@@ -78,6 +81,7 @@ const isSame = (a: Fingerprint | null, b: Fingerprint): boolean =>
 /**
  * Draws what lies behind a video: background and shadow. Both cost more than all the rest of a frame, so the shadow is
  * kept while it has the same shape, and the whole picture while nothing moves. Keep one for each canvas that is drawn on.
+ * What the inside of the frame covers is left as it is: draw something opaque there next.
  */
 export class FrameBackdrop {
   readonly #shadow = createReusableSurface();
@@ -90,9 +94,9 @@ export class FrameBackdrop {
   draw(context: DrawingContext, view: FrameView): void {
     const inside = growRectangle(view.frame, -Math.max(0, view.borderRadius));
     if (looksOnlyAt(inside, view)) return;
-    const still = this.#takeStill(context, view);
-    // The video covers most of the canvas next.
-    for (const box of findPixelsAround(context, inside, view)) {
+    const boxes = findPixelsAround(context, inside, view);
+    const still = this.#takeStill(context, view, boxes);
+    for (const box of boxes) {
       context.save();
       clipToPixels(context, box);
       if (still) {
@@ -105,10 +109,13 @@ export class FrameBackdrop {
     }
   }
 
-  /** Null while something moves. Under a zoom, little enough shows to draw it for each frame. */
-  #takeStill(context: DrawingContext, view: FrameView): ScratchSurface | null {
+  /** Null while something moves. A zoom often rests for a frame or two, too short to gain by it. */
+  #takeStill(context: DrawingContext, view: FrameView, boxes: readonly PixelBox[]): ScratchSurface | null {
     const print = this.#describe(context, view);
-    if (view.camera.zoom <= 1 && isSame(this.#lastPrint, print)) {
+    const pixels = boxes.reduce((sum, { left, top, right, bottom }) => sum + (right - left) * (bottom - top), 0);
+    const { width, height } = context.canvas;
+    const isWorthKeeping = view.camera.zoom <= 1 || pixels >= KEPT_FROM_SHARE * width * height;
+    if (isWorthKeeping && isSame(this.#lastPrint, print)) {
       this.#stillSurface ??= this.#drawStill(context, view);
       return this.#stillSurface;
     }
