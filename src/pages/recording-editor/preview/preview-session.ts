@@ -288,6 +288,7 @@ export function startPreviewSession(
     for (const unsubscribe of subscriptions) unsubscribe();
     if (run) clearInterval(run.timer);
     if (frameRequest !== null) cancelAnimationFrame(frameRequest);
+    for (const picture of [compositor.screen, compositor.camera]) picture.forget();
     for (const pair of [video, camera, sound]) {
       pair.release();
       for (const element of pair.elements) element.remove();

@@ -74,6 +74,8 @@ export class HeldPicture {
   }
 
   forget(): void {
+    closePictures(this.#converted);
+    this.#converted = null;
     this.url = null;
     this.#conversion = null;
   }
