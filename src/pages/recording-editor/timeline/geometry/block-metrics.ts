@@ -29,8 +29,8 @@ export function snapToPixels({ left, width }: Box, contentWidth: number, origin 
 }
 
 /**
- * From a half to 1, for what may be off by some part of a pixel. Each short trim makes all groups a little wider, and
- * with one limit for all, a single edit would draw every one of them anew.
+ * A factor from 0.5 to 1 for the tolerance of a group of blocks or bars. All groups get a little narrower or wider with
+ * each short trim. With one tolerance for all, they would all exceed it, and be drawn anew, at the same edit.
  */
 export const getStagger = (group: number): number => 0.5 + ((group * 5) % 8) / 14;
 
