@@ -12,7 +12,9 @@ import { shownFrame } from '../support/preview';
 
 const FRAME_MS = 1000 / 60;
 const SECONDS = 3600;
-const SAMPLES = 60;
+const EDITS = 180;
+const DRAGS = 5;
+const MOVES = 60;
 const QUIET_MS = 500;
 const NEXT_FRAMES = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))';
 
@@ -95,52 +97,66 @@ async function untilQuiet(): Promise<void> {
   await until('the page to have nothing to do', isQuiet, 60_000);
 }
 
-/** What 95 % of the runs take at most, in frames. */
-async function measure(run: (count: number) => Promise<unknown>): Promise<number> {
+/** What each run takes. */
+async function measure(runs: number, run: (count: number) => Promise<unknown>): Promise<number[]> {
   await untilQuiet();
   const times: number[] = [];
-  for (let count = 1; count <= SAMPLES; count++) {
+  for (let count = 1; count <= runs; count++) {
     const before = await workMs();
     await run(count);
     times.push((await workMs()) - before);
   }
-  return times.sort((one, other) => one - other)[Math.floor(SAMPLES * 0.95)]! / FRAME_MS;
+  return times;
 }
 
+/** What 95 % of the runs take at most, in frames. */
+const frames95 = (times: number[]): number =>
+  times.toSorted((one, other) => one - other)[Math.floor(times.length * 0.95)]! / FRAME_MS;
+
 /** The edit with its consistency step, its step of Undo, and all that is drawn for it. */
-const measureEdit = (change: string) =>
-  measure((count) =>
+async function measureEdit(change: string): Promise<number> {
+  const times = await measure(EDITS, (count) =>
     editor.evaluate(`(({ editor, session }) => {
       const count = ${count};
       if (!editor.edit((project) => ({ ...project, ...${change} }))) throw new Error('Nothing has changed.');
       session.history.recordPendingStep();
     })(${EDITOR_ROOT})`),
   );
+  return frames95(times);
+}
 
-async function measureDrag(css: string, direction: -1 | 1): Promise<number> {
+async function drag(css: string, direction: -1 | 1): Promise<number[]> {
   const countSteps = () => editor.evaluate(`${EDITOR_ROOT}.session.history.getEntries().length`);
   const stepsBefore = await countSteps();
   const start = await editor.place({ css });
   const at = (move: number) => ({ x: start.x + direction * move, y: start.y });
   await desktop.movePointer(start);
   await desktop.call('sendPointer', { ...start, type: 'down', button: 'left', buttons: 1, clickCount: 1 });
-  const frames = await measure((move) => desktop.call('sendPointer', { ...at(move), type: 'move', buttons: 1 }));
-  await desktop.call('sendPointer', { ...at(SAMPLES), type: 'up', button: 'left', buttons: 0, clickCount: 1 });
+  const times = await measure(MOVES, (move) => desktop.call('sendPointer', { ...at(move), type: 'move', buttons: 1 }));
+  await desktop.call('sendPointer', { ...at(MOVES), type: 'up', button: 'left', buttons: 0, clickCount: 1 });
   await until('the drag to be an edit', async () => (await countSteps()) !== stepsBefore || undefined);
-  return frames;
+  return times;
 }
 
-const zoomDragFrames = await measureDrag('[aria-label="Zoom 1"]', 1);
-const trimDragFrames = await measureDrag('[aria-label="Video segment 1"] ~ [data-handle=end]', -1);
+/** Two or three moves of each drag are slow, so one drag alone would say little about 95 % of them. */
+async function measureDrags(css: string, direction: -1 | 1): Promise<number> {
+  const times: number[] = [];
+  for (let count = 0; count < DRAGS; count++)
+    times.push(...(await drag(css, count % 2 ? (-direction as -1 | 1) : direction)));
+  return frames95(times);
+}
+
+const zoomDragFrames = await measureDrags('[aria-label="Zoom 1"]', 1);
+const trimDragFrames = await measureDrags('[aria-label="Video segment 1"] ~ [data-handle=end]', -1);
 await editor.hover({ css: '[aria-label="Preview"]' });
 const zoomFrames = await measureEdit(
-  '{ zoomPoints: project.zoomPoints.with(count, { ...project.zoomPoints[count], zoomLevel: 2 }) }',
+  '{ zoomPoints: project.zoomPoints.with(count % 100, { ...project.zoomPoints[count % 100], zoomLevel: 1.5 + count / 100 }) }',
 );
 const muteFrames = await measureEdit(
   '{ removedVideoAudioSegmentIds: [...project.removedVideoAudioSegmentIds.slice(1), "segment-" + count] }',
 );
-const trimFrames = await measureEdit(`{ videoSegments: project.videoSegments.with(count * 3, {
-  ...project.videoSegments[count * 3], endTime: project.videoSegments[count * 3].endTime - 1 }) }`);
+const trimFrames = await measureEdit(`{ videoSegments: project.videoSegments.with(count, {
+  ...project.videoSegments[count], endTime: project.videoSegments[count].endTime - 1 }) }`);
 machine.keep('edited.png', await editor.picture());
 await machine.close();
 

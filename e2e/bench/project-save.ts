@@ -1,15 +1,19 @@
 import { execFileSync } from 'node:child_process';
 import { appendFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { median, report, timeMs } from '../support/bench';
 import { EDITOR_ROOT } from '../support/editor-handle';
 import { makeRecording } from '../support/editor-projects';
 import { Machine } from '../support/machine';
-import { openEditor } from '../support/open-editor';
+import { openEditor, recordingPath } from '../support/open-editor';
 
 const BOX_BYTES = 128 * 1024 * 1024;
 const BOX_COUNT = 16;
 const RUNS = 3;
+/** An editor that has just opened still reads its video and its background. */
+const LOADING_MS = 3_000;
 
 const machine = await Machine.open('bench-project-save');
 const lumarek = await machine.start();
@@ -21,9 +25,8 @@ box.writeUInt32BE(BOX_BYTES);
 for (let count = 0; count < BOX_COUNT; count++) appendFileSync(videoPath, box);
 // A recording is written over minutes, and is on the disk when it ends.
 execFileSync('sync', [videoPath]);
-const editor = await openEditor(lumarek, recording);
 
-async function timeSave(projectDir: string): Promise<number> {
+async function timeSave(editor: RemoteWindow, projectDir: string): Promise<number> {
   const dialog = lumarek.desktop.expectDialog();
   await editor.evaluate(`void (window.saving = ${EDITOR_ROOT}.session.saveAs())`);
   const chooser = await dialog;
@@ -33,20 +36,32 @@ async function timeSave(projectDir: string): Promise<number> {
   });
 }
 
-const bundle = (index: number) => path.join(machine.home, `${index}.lumarek`);
-const copyPath = path.join(machine.home, 'copy.mp4');
-const firstSaveMs = await timeSave(bundle(0));
-const [copyMs, flushedCopyMs, saveAsMs]: [number[], number[], number[]] = [[], [], []];
+/** A virtual machine gets memory from its host at the first use, which takes longer than a copy. */
+function takeMemory(): void {
+  const sparePath = path.join(machine.home, 'spare.mp4');
+  execFileSync('cp', [videoPath, sparePath]);
+  rmSync(sparePath);
+}
+
+const [copyMs, flushedCopyMs, firstSaveMs, saveAsMs]: [number[], number[], number[], number[]] = [[], [], [], []];
 for (let run = 1; run <= RUNS; run++) {
+  const copyPath = recordingPath(machine, `copy-${run}.mp4`);
+  takeMemory();
   copyMs.push(await timeMs(async () => execFileSync('cp', [videoPath, copyPath])));
   flushedCopyMs.push(copyMs.at(-1)! + (await timeMs(async () => execFileSync('sync', [copyPath]))));
-  rmSync(copyPath);
-  saveAsMs.push(await timeSave(bundle(run)));
-  rmSync(bundle(run - 1), { recursive: true });
+  const editor = await openEditor(lumarek, { ...recording, videoPath: copyPath });
+  await wait(LOADING_MS);
+  const [firstBundle, secondBundle] = ['first', 'second'].map((name) => path.join(machine.home, `${name}.lumarek`));
+  firstSaveMs.push(await timeSave(editor, firstBundle!));
+  takeMemory();
+  saveAsMs.push(await timeSave(editor, secondBundle!));
+  await editor.close();
+  await editor.waitUntilClosed();
+  for (const bundle of [firstBundle, secondBundle]) rmSync(bundle!, { recursive: true });
 }
 await machine.close();
 report([
-  { name: 'saving a 2 GB recording, to cp', ratio: firstSaveMs / median(copyMs), limit: 1.2 },
+  { name: 'saving a 2 GB recording, to cp', ratio: median(firstSaveMs) / median(copyMs), limit: 1.2 },
   // It has to copy the video, and says "saved" only when that is on the disk.
   { name: 'Save As of its project, to cp and sync', ratio: median(saveAsMs) / median(flushedCopyMs), limit: 1.2 },
 ]);
