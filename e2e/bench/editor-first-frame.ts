@@ -10,7 +10,7 @@ import { Machine } from '../support/machine';
 import { makeNumberedVideo } from '../support/numbered-video';
 import { expectEditor, recordingPath } from '../support/open-editor';
 
-const RUNS = 7;
+const RUNS = 15;
 const MARK = 'project-open-first-frame';
 
 const BARE_PAGE = `<video src="/video.mp4" width="100%" muted></video>

@@ -3,7 +3,7 @@ import { appendFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
-import { median, report, timeMs } from '../support/bench';
+import { median, report, takeMemory, timeMs } from '../support/bench';
 import { EDITOR_ROOT } from '../support/editor-handle';
 import { makeRecording } from '../support/editor-projects';
 import { Machine } from '../support/machine';
@@ -11,6 +11,7 @@ import { openEditor, recordingPath } from '../support/open-editor';
 
 const BOX_BYTES = 128 * 1024 * 1024;
 const BOX_COUNT = 16;
+const MEMORY_BYTES = 1.2 * BOX_BYTES * BOX_COUNT;
 const RUNS = 3;
 /** An editor that has just opened still reads its video and its background. */
 const LOADING_MS = 3_000;
@@ -36,24 +37,17 @@ async function timeSave(editor: RemoteWindow, projectDir: string): Promise<numbe
   });
 }
 
-/** A virtual machine gets memory from its host at the first use, which takes longer than a copy. */
-function takeMemory(): void {
-  const sparePath = path.join(machine.home, 'spare.mp4');
-  execFileSync('cp', [videoPath, sparePath]);
-  rmSync(sparePath);
-}
-
 const [copyMs, flushedCopyMs, firstSaveMs, saveAsMs]: [number[], number[], number[], number[]] = [[], [], [], []];
 for (let run = 1; run <= RUNS; run++) {
   const copyPath = recordingPath(machine, `copy-${run}.mp4`);
-  takeMemory();
+  takeMemory(MEMORY_BYTES);
   copyMs.push(await timeMs(async () => execFileSync('cp', [videoPath, copyPath])));
   flushedCopyMs.push(copyMs.at(-1)! + (await timeMs(async () => execFileSync('sync', [copyPath]))));
   const editor = await openEditor(lumarek, { ...recording, videoPath: copyPath });
   await wait(LOADING_MS);
   const [firstBundle, secondBundle] = ['first', 'second'].map((name) => path.join(machine.home, `${name}.lumarek`));
   firstSaveMs.push(await timeSave(editor, firstBundle!));
-  takeMemory();
+  takeMemory(MEMORY_BYTES);
   saveAsMs.push(await timeSave(editor, secondBundle!));
   await editor.close();
   await editor.waitUntilClosed();

@@ -1,23 +1,14 @@
 import { readFileSync } from 'node:fs';
-import { type BenchRow, report, timeMs } from '../support/bench';
+import { type BenchRow, medianRows, report, takeMemory, timeMs } from '../support/bench';
 import { barePictureMs, LARGE_SIZE, openLargeScreenshot } from '../support/large-screenshot';
 import { Machine } from '../support/machine';
 
+const RUNS = 3;
+const MEMORY_BYTES = 2 ** 30;
 const PADDING = 200;
 const SAMPLE_MS = 50;
 const LONGEST_EXPORT_MS = 120_000;
 const button = (name: string) => ({ role: 'button', name });
-
-const machine = await Machine.open('bench-screenshot-editor-exports', { displays: ['1728x1080'] });
-const box = { x: 0.2, y: 0.2, width: 0.2, height: 0.1 };
-const { lumarek, editor } = await openLargeScreenshot(machine, {
-  settings: { video: { padding: PADDING, shadow: { enabled: true } }, background: { wallpaperId: 'custom-1' } },
-  shapeOverlays: [{ id: 'arrow', ...box, kind: 'arrow', color: '#FF0000' }],
-  blurOverlays: [{ id: 'blur', ...box, y: 0.6 }],
-  textOverlays: [{ id: 'text', text: 'Look here' }],
-});
-const { desktop } = lumarek;
-const { window } = editor;
 
 function readResidentBytes(pid: number): number {
   try {
@@ -27,46 +18,63 @@ function readResidentBytes(pid: number): number {
   }
 }
 
-/** Gives a function that tells how far any page's memory has grown at most since now. */
-function followMemory(): () => number {
-  const pages = machine.processes().filter(({ command }) => command.includes('--type=renderer'));
-  if (pages.length === 0) throw new Error('No page is running.');
-  const before = pages.map(({ pid }) => readResidentBytes(pid));
-  let peak = 0;
-  const timer = setInterval(() => {
-    peak = Math.max(peak, ...pages.map(({ pid }, index) => readResidentBytes(pid) - before[index]!));
-  }, SAMPLE_MS);
-  return () => {
-    clearInterval(timer);
-    return peak;
-  };
+async function measure(): Promise<BenchRow[]> {
+  const machine = await Machine.open('bench-screenshot-editor-exports', { displays: ['1728x1080'] });
+  const box = { x: 0.2, y: 0.2, width: 0.2, height: 0.1 };
+  const { lumarek, editor } = await openLargeScreenshot(machine, {
+    settings: { video: { padding: PADDING, shadow: { enabled: true } }, background: { wallpaperId: 'custom-1' } },
+    shapeOverlays: [{ id: 'arrow', ...box, kind: 'arrow', color: '#FF0000' }],
+    blurOverlays: [{ id: 'blur', ...box, y: 0.6 }],
+    textOverlays: [{ id: 'text', text: 'Look here' }],
+  });
+  const { desktop } = lumarek;
+  const { window } = editor;
+
+  /** Gives a function that tells how far any page's memory has grown at most since now. */
+  function followMemory(): () => number {
+    const pages = machine.processes().filter(({ command }) => command.includes('--type=renderer'));
+    if (pages.length === 0) throw new Error('No page is running.');
+    const before = pages.map(({ pid }) => readResidentBytes(pid));
+    let peak = 0;
+    const timer = setInterval(() => {
+      peak = Math.max(peak, ...pages.map(({ pid }, index) => readResidentBytes(pid) - before[index]!));
+    }, SAMPLE_MS);
+    return () => {
+      clearInterval(timer);
+      return peak;
+    };
+  }
+
+  const rows: BenchRow[] = [];
+  await window.click(button('Export settings'));
+  for (const scale of [1, 2, 3]) {
+    const size = { width: scale * (LARGE_SIZE.width + 2 * PADDING), height: scale * (LARGE_SIZE.height + 2 * PADDING) };
+    await window.click(button(`${scale}x`));
+    takeMemory(MEMORY_BYTES);
+    const getPeakBytes = followMemory();
+    // The dialog opens once the picture has reached the main process.
+    const asked = desktop.expectDialog(LONGEST_EXPORT_MS);
+    await window.click(button('Export File'));
+    const exportMs = await timeMs(() => asked);
+    const peakBytes = getPeakBytes();
+    await (await asked).cancel();
+    takeMemory(MEMORY_BYTES);
+    const bareMs = Number(await window.evaluate(barePictureMs(size)));
+    rows.push(
+      {
+        name: `an export at ${scale}x (${Math.round(exportMs)} ms), to the bare picture`,
+        ratio: exportMs / bareMs,
+        limit: 1.5,
+      },
+      {
+        name: `its peak of memory (${Math.round(peakBytes / 2 ** 20)} MiB), in its own pixels and the screenshot's`,
+        ratio: peakBytes / (4 * (size.width * size.height + LARGE_SIZE.width * LARGE_SIZE.height)),
+        limit: 2.5,
+      },
+    );
+  }
+  await machine.close();
+  return rows;
 }
 
-const rows: BenchRow[] = [];
-await window.click(button('Export settings'));
-for (const scale of [1, 2, 3]) {
-  const size = { width: scale * (LARGE_SIZE.width + 2 * PADDING), height: scale * (LARGE_SIZE.height + 2 * PADDING) };
-  await window.click(button(`${scale}x`));
-  const getPeakBytes = followMemory();
-  // The dialog opens once the picture has reached the main process.
-  const asked = desktop.expectDialog(LONGEST_EXPORT_MS);
-  await window.click(button('Export File'));
-  const exportMs = await timeMs(() => asked);
-  const peakBytes = getPeakBytes();
-  await (await asked).cancel();
-  const bareMs = Number(await window.evaluate(barePictureMs(size)));
-  rows.push(
-    {
-      name: `an export at ${scale}x (${Math.round(exportMs)} ms), to the bare picture`,
-      ratio: exportMs / bareMs,
-      limit: 1.5,
-    },
-    {
-      name: `its peak of memory (${Math.round(peakBytes / 2 ** 20)} MiB), in its own pixels and the screenshot's`,
-      ratio: peakBytes / (4 * (size.width * size.height + LARGE_SIZE.width * LARGE_SIZE.height)),
-      limit: 2.5,
-    },
-  );
-}
-await machine.close();
-report(rows);
+report(await medianRows(RUNS, measure));

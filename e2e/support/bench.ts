@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { BenchRow } from '../../src/render-model/bench/measure';
@@ -12,6 +13,21 @@ export async function timeMs(work: () => Promise<unknown>): Promise<number> {
   await work();
   return performance.now() - start;
 }
+
+/** The middle one of each row, from runs that each begin anew. */
+export async function medianRows(runs: number, measure: () => Promise<BenchRow[]>): Promise<BenchRow[]> {
+  const tables: BenchRow[][] = [];
+  for (let run = 0; run < runs; run++) tables.push(await measure());
+  return tables[0]!.map(
+    (_, index) => tables.map((rows) => rows[index]!).sort((one, other) => one.ratio - other.ratio)[runs >> 1]!,
+  );
+}
+
+/**
+ * A virtual machine gets its memory from the host at the first use, and soon gives back what is free. After this call the
+ * next one to need so much doesn't wait for it.
+ */
+export const takeMemory = (bytes: number) => execFileSync(process.execPath, ['-e', `Buffer.alloc(${bytes}, 1)`]);
 
 /** Node.js and Chromium tidy up for so long after a start. */
 export const SETTLE_MS = 60_000;
