@@ -97,7 +97,7 @@ async function untilQuiet(): Promise<void> {
   await until('the page to have nothing to do', isQuiet, 60_000);
 }
 
-/** What each run takes. */
+/** What each run takes, in milliseconds. */
 async function measure(runs: number, run: (count: number) => Promise<unknown>): Promise<number[]> {
   await untilQuiet();
   const times: number[] = [];
@@ -125,7 +125,7 @@ async function measureEdit(change: string): Promise<number> {
   return frames95(times);
 }
 
-async function drag(css: string, direction: -1 | 1): Promise<number[]> {
+async function drag(css: string, direction: number): Promise<number[]> {
   const countSteps = () => editor.evaluate(`${EDITOR_ROOT}.session.history.getEntries().length`);
   const stepsBefore = await countSteps();
   const start = await editor.place({ css });
@@ -139,10 +139,10 @@ async function drag(css: string, direction: -1 | 1): Promise<number[]> {
 }
 
 /** Two or three moves of each drag are slow, so one drag alone would say little about 95 % of them. */
-async function measureDrags(css: string, direction: -1 | 1): Promise<number> {
+async function measureDrags(css: string, direction: number): Promise<number> {
   const times: number[] = [];
-  for (let count = 0; count < DRAGS; count++)
-    times.push(...(await drag(css, count % 2 ? (-direction as -1 | 1) : direction)));
+  // There and back, so that no drag reaches the next block.
+  for (let count = 0; count < DRAGS; count++) times.push(...(await drag(css, count % 2 ? -direction : direction)));
   return frames95(times);
 }
 

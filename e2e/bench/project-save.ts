@@ -37,6 +37,7 @@ async function timeSave(editor: RemoteWindow, projectDir: string): Promise<numbe
   });
 }
 
+const bundles = ['first', 'second'].map((name) => path.join(machine.home, `${name}.lumarek`)) as [string, string];
 const [copyMs, flushedCopyMs, firstSaveMs, saveAsMs]: [number[], number[], number[], number[]] = [[], [], [], []];
 for (let run = 1; run <= RUNS; run++) {
   const copyPath = recordingPath(machine, `copy-${run}.mp4`);
@@ -45,13 +46,12 @@ for (let run = 1; run <= RUNS; run++) {
   flushedCopyMs.push(copyMs.at(-1)! + (await timeMs(async () => execFileSync('sync', [copyPath]))));
   const editor = await openEditor(lumarek, { ...recording, videoPath: copyPath });
   await wait(LOADING_MS);
-  const [firstBundle, secondBundle] = ['first', 'second'].map((name) => path.join(machine.home, `${name}.lumarek`));
-  firstSaveMs.push(await timeSave(editor, firstBundle!));
+  firstSaveMs.push(await timeSave(editor, bundles[0]));
   takeMemory(MEMORY_BYTES);
-  saveAsMs.push(await timeSave(editor, secondBundle!));
+  saveAsMs.push(await timeSave(editor, bundles[1]));
   await editor.close();
   await editor.waitUntilClosed();
-  for (const bundle of [firstBundle, secondBundle]) rmSync(bundle!, { recursive: true });
+  for (const bundle of bundles) rmSync(bundle, { recursive: true });
 }
 await machine.close();
 report([

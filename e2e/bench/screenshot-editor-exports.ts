@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { type BenchRow, medianRows, report, takeMemory, timeMs } from '../support/bench';
-import { barePictureMs, LARGE_SIZE, openLargeScreenshot } from '../support/large-screenshot';
+import { barePictureMs, LARGE_SIZE, makeFramedEdits, openLargeScreenshot } from '../support/large-screenshot';
 import { Machine } from '../support/machine';
 
 const RUNS = 3;
@@ -20,13 +20,7 @@ function readResidentBytes(pid: number): number {
 
 async function measure(): Promise<BenchRow[]> {
   const machine = await Machine.open('bench-screenshot-editor-exports', { displays: ['1728x1080'] });
-  const box = { x: 0.2, y: 0.2, width: 0.2, height: 0.1 };
-  const { lumarek, editor } = await openLargeScreenshot(machine, {
-    settings: { video: { padding: PADDING, shadow: { enabled: true } }, background: { wallpaperId: 'custom-1' } },
-    shapeOverlays: [{ id: 'arrow', ...box, kind: 'arrow', color: '#FF0000' }],
-    blurOverlays: [{ id: 'blur', ...box, y: 0.6 }],
-    textOverlays: [{ id: 'text', text: 'Look here' }],
-  });
+  const { lumarek, editor } = await openLargeScreenshot(machine, makeFramedEdits(PADDING));
   const { desktop } = lumarek;
   const { window } = editor;
 

@@ -26,6 +26,9 @@ async function makeImageLayer(index: number) {
 const imageOverlays = await Promise.all(Array.from({ length: IMAGES }, (_, index) => makeImageLayer(index)));
 const imageBytes = imageOverlays[0]!.src.length;
 
+/** These must hold in every run. */
+let [mostWrites, mostCopies] = [0, 0];
+
 async function measure(): Promise<BenchRow[]> {
   const machine = await Machine.open('bench-screenshot-editor-images', { displays: ['1728x1080'] });
   const { lumarek, editor, manifestPath } = await openLargeScreenshot(machine, { imageOverlays });
@@ -79,13 +82,14 @@ async function measure(): Promise<BenchRow[]> {
   await until('the manifest to be sent', () => window.evaluate('globalThis.sent'), LONGEST_SAVE_MS);
   const bareMs = (await workMs()) - bareBeforeMs;
 
+  mostWrites = Math.max(mostWrites, writes);
+  mostCopies = Math.max(mostCopies, listRecovery('.png').length / IMAGES);
   const rows = [
     {
       name: `the memory of ${EDITS} undo steps with five images of 5 MB, in images`,
       ratio: heapGrowth / imageBytes,
       limit: 1,
     },
-    { name: 'manifests written for those edits', ratio: writes, limit: 1 },
     {
       name: `the page's work for that autosave (${Math.round(saveMs)} ms), to the pause before it`,
       ratio: saveMs / AUTOSAVE_DELAY_MS,
@@ -102,10 +106,13 @@ async function measure(): Promise<BenchRow[]> {
       ratio: statSync(listRecovery('current.json')[0]!).size / LARGEST_CHECKPOINT_BYTES,
       limit: 0.01,
     },
-    { name: 'copies of each image in the recovery session', ratio: listRecovery('.png').length / IMAGES, limit: 1 },
   ];
   await machine.close();
   return rows;
 }
 
-report(await medianRows(RUNS, measure));
+report([
+  ...(await medianRows(RUNS, measure)),
+  { name: 'manifests written for those edits', ratio: mostWrites, limit: 1 },
+  { name: 'copies of each image in the recovery session', ratio: mostCopies, limit: 1 },
+]);

@@ -1,7 +1,13 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { median, report } from '../support/bench';
-import { barePictureMs, LARGE_SIZE, openLargeScreenshot, readPhoto } from '../support/large-screenshot';
+import {
+  barePictureMs,
+  LARGE_SIZE,
+  makeFramedEdits,
+  openLargeScreenshot,
+  readPhoto,
+} from '../support/large-screenshot';
 import { Machine } from '../support/machine';
 import { NEXT_FRAMES, timeLongestTask } from '../support/page-work';
 
@@ -12,13 +18,7 @@ const PADDING = 160;
 const button = (name: string) => ({ role: 'button', name });
 
 const machine = await Machine.open('bench-screenshot-editor-panels', { displays: ['1728x1080@2'] });
-const box = { x: 0.2, y: 0.2, width: 0.2, height: 0.1 };
-const { lumarek, editor, manifestPath } = await openLargeScreenshot(machine, {
-  settings: { video: { padding: PADDING, shadow: { enabled: true } }, background: { wallpaperId: 'custom-1' } },
-  shapeOverlays: [{ id: 'arrow', ...box, kind: 'arrow', color: '#FF0000' }],
-  blurOverlays: [{ id: 'blur', ...box, y: 0.6 }],
-  textOverlays: [{ id: 'text', text: 'Look here' }],
-});
+const { lumarek, editor, manifestPath } = await openLargeScreenshot(machine, makeFramedEdits(PADDING));
 const { desktop } = lumarek;
 const { window } = editor;
 

@@ -10,6 +10,16 @@ export const LARGE_SIZE: Size = { width: 5120, height: 2880 };
 export const readPhoto = () =>
   sharp(path.join(import.meta.dirname, '../../stand-ins/desktop/captured-screen/wallpaper.jpg'));
 
+const BOX = { x: 0.2, y: 0.2, width: 0.2, height: 0.1 };
+
+/** A frame with a wallpaper and a shadow, and one layer of each common kind. */
+export const makeFramedEdits = (padding: number) => ({
+  settings: { video: { padding, shadow: { enabled: true } }, background: { wallpaperId: 'custom-1' } },
+  shapeOverlays: [{ id: 'arrow', ...BOX, kind: 'arrow', color: '#FF0000' }],
+  blurOverlays: [{ id: 'blur', ...BOX, y: 0.6 }],
+  textOverlays: [{ id: 'text', text: 'Look here' }],
+});
+
 /** Starts the application with a project of a 5K screenshot and these edits. */
 export async function openLargeScreenshot(machine: Machine, edits: object) {
   const bundle = path.join(machine.home, 'Large.lumarek');
