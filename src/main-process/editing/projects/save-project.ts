@@ -4,6 +4,7 @@ import { isJsonObject } from '#contracts/base/json';
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import type { ProjectFileOperation, SavedProject } from '#contracts/editing/project-bundle';
 import { services } from '../../services';
+import { flushToDisk } from '../../shell/files/copy-to-disk';
 import { assertManagedReadPath } from '../../shell/files/managed-paths';
 import { copyPathToTempAsset } from '../../shell/files/temporary-assets';
 import {
@@ -18,7 +19,7 @@ import { listEditorsOfProject } from '../recording-editor';
 import { isLumarekTemporaryPath } from '../recovery/owned-paths';
 import { collectTexts, createGenerationPrefix, deleteFiles, listFileNames, replaceAssetNames } from './asset-names';
 import { markDirectoryAsPackage } from './mark-package';
-import { flushToDisk, StagingArea } from './staging-area';
+import { StagingArea } from './staging-area';
 
 /** Two pages may save into one bundle, and each would delete as unreferenced what the other has just moved in. */
 const enqueueCommit = createSerialQueue();
@@ -108,6 +109,8 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const operations = [...videos, ...(await readOperations(fields.assetFileOps, 'assetFileOps'))];
 
   await staging.prepare();
+  // The system's tool needs as long as the rest of a small save, so it runs meanwhile.
+  const marking = markDirectoryAsPackage(staging.projectDir);
   const prefix = createGenerationPrefix();
   const finalNames = await stageFiles(staging, operations, prefix);
   const document = replaceAssetNames(requested, finalNames);
@@ -127,7 +130,7 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
     await deleteFiles(staging.assetsFolder, isUnwanted);
   });
 
-  await markDirectoryAsPackage(staging.projectDir);
+  await marking;
   try {
     services.savedProjects.record(staging.projectDir);
   } catch (error) {

@@ -1,21 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { constants } from 'node:fs';
-import { copyFile, link, lstat, mkdir, open, rename, rm, rmdir, writeFile } from 'node:fs/promises';
+import { link, lstat, mkdir, rename, rm, rmdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { copyToDisk, flushToDisk } from '../../shell/files/copy-to-disk';
 import { assertManagedWritePath } from '../../shell/files/managed-paths';
 import { assertAbsolutePath } from '../../shell/ipc/argument-validators';
 import { ASSETS_FOLDER_NAME, assertNoOtherBundleKind, isLumarekProjectPath } from '../project-paths';
 import { isLumarekTemporaryPath } from '../recovery/owned-paths';
 import { trackProjectSaveStaging, untrackProjectSaveStaging } from './save-staging';
-
-export async function flushToDisk(filePath: string): Promise<void> {
-  const file = await open(filePath, 'r');
-  try {
-    await file.sync();
-  } finally {
-    await file.close();
-  }
-}
 
 /** In a bundle from someone else a folder may be a link, and a save would write and delete wherever that leads. */
 async function ensureOwnFolder(folder: string): Promise<void> {
@@ -61,10 +52,10 @@ export class StagingArea {
 
   async copy(sourcePath: string, fileName: string): Promise<void> {
     const filePath = path.join(this.folder, fileName);
-    const copy = () => copyFile(sourcePath, filePath, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL);
     // A temporary file is never changed and soon deleted: on the same volume a second name for it is as good as a copy.
-    await (isLumarekTemporaryPath(sourcePath) ? link(sourcePath, filePath).catch(copy) : copy());
-    await flushToDisk(filePath);
+    const copy = () => copyToDisk(sourcePath, filePath);
+    if (!isLumarekTemporaryPath(sourcePath)) return copy();
+    await link(sourcePath, filePath).then(() => flushToDisk(filePath), copy);
   }
 
   async remove(): Promise<void> {

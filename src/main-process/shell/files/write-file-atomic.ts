@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { copyFile, mkdir, open, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { copyToDisk } from './copy-to-disk';
 
 /**
  * Hidden, for it may lie in a folder of the user's. Random, or a project from someone else could hold a link of that
@@ -49,12 +50,4 @@ export const writeFileAtomic = (filePath: string, content: string | Uint8Array):
 
 /** Replaces a whole file by a copy of another. */
 export const copyFileAtomic = (sourcePath: string, filePath: string): Promise<void> =>
-  replaceFile(filePath, async (temporaryPath) => {
-    await copyFile(sourcePath, temporaryPath);
-    const copy = await open(temporaryPath, 'r+');
-    try {
-      await copy.sync();
-    } finally {
-      await copy.close();
-    }
-  });
+  replaceFile(filePath, (temporaryPath) => copyToDisk(sourcePath, temporaryPath));
