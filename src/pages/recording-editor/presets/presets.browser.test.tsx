@@ -90,6 +90,9 @@ test('a preset outlives the files that its wallpaper was shown from', async () =
     const background = { ...settings.background, wallpaperUploadUrl, wallpaperUploadSource };
     await act(() => look.updateSettings({ background }));
     await act(() => result.current.saveCurrent());
+    const savedAt = Date.now();
+    // A preset is known by the millisecond in which it was saved.
+    await expect.poll(() => Date.now()).toBeGreaterThan(savedAt);
     return result.current.presets.at(-1)!;
   };
 

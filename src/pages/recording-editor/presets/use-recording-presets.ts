@@ -138,10 +138,11 @@ export function useRecordingPresets(editor: Editor, startup: StartupPreset): Rec
         if (preset) show(preset, preset);
       },
       async saveCurrent() {
+        // Taken at once: two saves that wait for their wallpapers can end in the same moment.
+        const id = `preset-${Date.now()}`;
         const { selectedCameraSegmentId, selectedZoomId } = editor.getSelection();
         const look = getCurrentLook(editor.getDocument(), selectedCameraSegmentId, selectedZoomId);
         const settings = await embedWallpaper(look.settings);
-        const id = `preset-${Date.now()}`;
         setPresets((list) => [
           ...list,
           toStored({ id, name: `Custom Preset #${list.length + 1}`, isDefault: false, ...look, settings }),
