@@ -52,9 +52,9 @@ export class StagingArea {
 
   async copy(sourcePath: string, fileName: string): Promise<void> {
     const filePath = path.join(this.folder, fileName);
-    // A temporary file is never changed and soon deleted: on the same volume a second name for it is as good as a copy.
     const copy = () => copyToDisk(sourcePath, filePath);
     if (!isLumarekTemporaryPath(sourcePath)) return copy();
+    // A temporary file is never changed and soon deleted: on the same volume a second name for it is as good as a copy.
     await link(sourcePath, filePath).then(() => flushToDisk(filePath), copy);
   }
 
