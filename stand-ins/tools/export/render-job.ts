@@ -25,7 +25,10 @@ export interface FrameRange {
   end: number;
 }
 
-export const planJob = ({ scene, referenceSize }: Pick<RenderJob, 'scene' | 'referenceSize'>): RenderPlan =>
-  createRenderPlan({ ...scene, canvasReferenceDimensions: referenceSize, cropRegion: null }, referenceSize);
+/** The reference size is cropped already. Zooms still need the crop: they follow the cursor through what it leaves. */
+export const planJob = ({ scene, referenceSize }: Pick<RenderJob, 'scene' | 'referenceSize'>): RenderPlan => ({
+  ...createRenderPlan({ ...scene, canvasReferenceDimensions: referenceSize, cropRegion: null }, referenceSize),
+  scene,
+});
 
 export const countFrames = ({ totalFrames, titleCardFrames }: RenderPlan): number => totalFrames + titleCardFrames;

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { frameAt } from '#export-engine/plan/frame-at';
+import { createRenderPlan } from '#export-engine/plan/render-plan';
+import { createSampleScene, createSampleSettings } from '#export-engine/testing/sample-scene';
+import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
+import { planJob } from './render-job';
+
+test('a cropped recording is planned as in the application: its canvas, and where an automatic zoom looks', () => {
+  const size = { width: 1920, height: 1080 };
+  const scene = createSampleScene(['video.mp4'], {
+    settings: createSampleSettings({ aspectRatio: 'fit' }),
+    canvasReferenceDimensions: size,
+    cropRegion: { x: 0.5, y: 0, width: 0.5, height: 1 },
+    videoSegments: [{ id: 'whole', startTime: 0, endTime: 8 }],
+    zoomPoints: [{ id: 'zoom', startTime: 1, endTime: 8, zoomLevel: 2, mode: 'auto', centerX: 0.5, centerY: 0.5 }],
+    cursorData: {
+      positions: Array.from({ length: 500 }, (_, index) => ({ x: 0.6, y: 0.5, timestamp: 16 * index })),
+    },
+  });
+  const referenceSize = applyCropToCanvasReferenceDimensions(size, scene.cropRegion)!;
+  const [own, other] = [planJob({ scene, referenceSize }), createRenderPlan(scene, size)];
+  expect(own).toMatchObject({ encodedSize: other.encodedSize, layoutScale: other.layoutScale });
+  expect(frameAt(own, 0, 150)).toEqual(frameAt(other, 0, 150));
+  expect(frameAt(own, 0, 150).zoomState.centerX).toBeLessThan(0.4);
+});
