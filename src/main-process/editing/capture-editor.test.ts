@@ -127,6 +127,15 @@ test('a second screenshot takes the place of the first if its user agrees', asyn
   expect(BrowserWindow.getAllWindows()).toHaveLength(1);
 });
 
+test('a screenshot that takes its own place begins without the edits that its user gave up', async () => {
+  await createCaptureEditorWindow(pngPath);
+  writeFileSync(getOpenCapture()!.manifestPath, '{"settings":{}}');
+  const opened = createCaptureEditorWindow(pngPath);
+  await answerClose(true);
+  await opened;
+  expect(await collect()).toMatchObject({ manifest: null });
+});
+
 test.each([
   ['/a/screencapture-1700000000000.png', 1_700_000_000_000],
   ['/a/Screenshot LK-2026-01-02 at 03.04.05.lumarek/screenshot.png', new Date(2026, 0, 2, 3, 4, 5).getTime()],

@@ -29,6 +29,9 @@ export interface OpenCapture {
 }
 let openCapture: OpenCapture | null = null;
 
+/** The edits that were given up last are being deleted. The same screenshot may be opened again at once. */
+let discarding = Promise.resolve();
+
 export const getOpenCapture = (): OpenCapture | null => openCapture;
 
 /** From a default name, or from the one that older versions gave. */
@@ -96,6 +99,7 @@ export async function createCaptureEditorWindow(
   recovery: RecoveredSession | null = null,
 ): Promise<boolean> {
   if (!(await closeEditorWindow('capture'))) return false;
+  await discarding;
   const capture = await readCapture(pngPath, captureTimestamp, facts, recovery);
   await openFoldersToPage(pngPath);
   // Another one has been opened meanwhile.
@@ -107,7 +111,7 @@ export async function createCaptureEditorWindow(
     isShownByPage: false,
     handleClosed(end) {
       // Nothing leads back to the edits of a loose screenshot, unless they were lost.
-      if (end === 'agreed') void discardCaptureManifestSidecar(capture.manifestPath);
+      if (end === 'agreed') discarding = discardCaptureManifestSidecar(capture.manifestPath);
       if (openCapture === capture) openCapture = null;
     },
   });
