@@ -37,8 +37,10 @@ export async function runFrameLoop(renderer: FrameRenderer, context: ExportConte
       endFrameSource: await captureEdgeSnapshot(context, slot, 'first'),
     }));
     const job = { ...edges, fps, layoutScale, sequenceCount: plan.segments.length, pictures: media.titleCardImages };
-    for (const filler of plan.fillersBySlot[slot]!) {
-      const paint = createTitleCardPainter(renderer.titleCardContext, { ...job, filler });
+    const cards = plan.fillersBySlot[slot]!;
+    for (const filler of cards) {
+      const isFollowedByCard = filler !== cards.at(-1);
+      const paint = createTitleCardPainter(renderer.titleCardContext, { ...job, filler, isFollowedByCard });
       await addFrames(countTitleCardFrames(filler, fps), async (indexInCard, frameIndex) => {
         await addTime(timing, 'mainThreadDrawMs', () => paint(indexInCard));
         await renderer.addTitleCardFrame(frameIndex);

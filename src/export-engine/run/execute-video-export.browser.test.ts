@@ -133,6 +133,19 @@ test('title cards at both ends count in the progress, and sound follows the pict
   expect(detailsOf('worker_job_skipped')).toMatchObject([{ reason: 'fillers_present_prefer_inline_filler_path' }]);
 });
 
+test('of two title cards in a row, only the second leaves over the video that follows', async () => {
+  const half = FRAMES / 2 / 30;
+  const videoSegments = [0, 1].map((index) => ({
+    id: `half-${index}`,
+    startTime: index * half,
+    endTime: (index + 1) * half,
+  }));
+  const fillerBlocks = ['a', 'b'].map((id) => ({ id, sequenceIndex: 1, duration: 0.1, layers: [] }));
+  const { frames } = await exportScene({}, { videoSegments, fillerBlocks });
+  const middle = frames.slice(FRAMES / 2 - 1, FRAMES / 2 + 7);
+  expect([0, 1, 3, 4, 6, 7].map((index) => middle[index])).toEqual([5, 5, 5, 5, 6, 6]);
+});
+
 test('a camera clip, a wallpaper and an image that can’t be loaded are left out', async () => {
   const broken = URL.createObjectURL(new Blob(['no medium']));
   const span = { startTime: 0, endTime: 1 };

@@ -37,6 +37,11 @@ test.each<[Partial<FillerBlock>, number, number[] | undefined]>([
   expect(draw(card, frameIndex).pixel(2, 2)).toEqual(color);
 });
 
+test('the first of two cards leaves over the video before them, not over what comes after the second', () => {
+  expect(draw({}, 59, { isFollowedByCard: true }).pixel(2, 2)).toEqual(red);
+  expect(draw({}, 59, { isFollowedByCard: true, startFrameSource: null }).pixel(2, 2)).toEqual(green);
+});
+
 test('a card slides in from the left and out to the right', () => {
   const card = { animationStyle: 'slide', duration: 5, animationDuration: 1 } as const;
   const offsets = [0.5, 2, 4.5].map(

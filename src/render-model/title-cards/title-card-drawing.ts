@@ -130,13 +130,15 @@ export interface TitleCardJob {
   /** The video's last frame before the card and its first one after it, which the card enters and leaves over. */
   startFrameSource?: CanvasImageSource | null | undefined;
   endFrameSource?: CanvasImageSource | null | undefined;
+  /** Another card comes before the video goes on. This one then leaves over what it has entered over. */
+  isFollowedByCard?: boolean;
   /** The size of a pixel of the project's reference canvas. */
   layoutScale?: number;
 }
 
 /** Lays a card out on a canvas, and returns what draws any one of its frames over the whole canvas. */
 export const createTitleCardPainter = (context: DrawingContext, job: TitleCardJob): ((frameIndex: number) => void) => {
-  const { filler, fps, pictures, startFrameSource, endFrameSource, layoutScale = 1 } = job;
+  const { filler, fps, pictures, startFrameSource, endFrameSource, isFollowedByCard = false, layoutScale = 1 } = job;
   const { width, height } = context.canvas;
   const area = getTitleCardArea(filler, { width: width / layoutScale, height: height / layoutScale });
   const layers = getFillerLayers(filler).flatMap((layer) => createLayerPainter(context, layer, area, pictures) ?? []);
@@ -148,7 +150,8 @@ export const createTitleCardPainter = (context: DrawingContext, job: TitleCardJo
   return (frameIndex) => {
     const elapsed = (lastIndex > 0 ? frameIndex / lastIndex : 1) * filler.duration;
     const remaining = Math.max(0, filler.duration - elapsed);
-    const behind = (remaining <= exitSeconds && endFrameSource) || startFrameSource || endFrameSource;
+    const isBeforeVideo = !isFollowedByCard && remaining <= exitSeconds;
+    const behind = (isBeforeVideo && endFrameSource) || startFrameSource || endFrameSource;
     const { opacity, translateX } = getTitleCardTransitionState(filler, elapsed, area.width, ends);
     context.save();
     context.setTransform(1, 0, 0, 1, 0, 0);

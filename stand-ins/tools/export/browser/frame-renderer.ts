@@ -126,9 +126,10 @@ export class FrameRenderer {
   }
 
   private async prepareCard(filler: FillerBlock): Promise<(indexInCard: number) => void> {
-    const { fps, layoutScale, segments } = this.plan;
+    const { fps, layoutScale, segments, fillersBySlot } = this.plan;
     return createTitleCardPainter(this.composition.context, {
       filler,
+      isFollowedByCard: filler !== fillersBySlot[filler.sequenceIndex]!.at(-1),
       fps,
       layoutScale,
       sequenceCount: segments.length,
