@@ -57,6 +57,8 @@ async function setUp() {
         startJob({ outputTarget }, onUpdate) {
           endExport = (end) => setImmediate(() => onUpdate(end as ExportJobSnapshot));
           writeFileSync(outputTarget.finalPath, world.video);
+          // As when the helper tells what it does, but not how far it is.
+          setImmediate(() => onUpdate({ status: 'running' } as ExportJobSnapshot));
           if (world.exportEnd) endExport(world.exportEnd);
           return { jobId: 'export' };
         },
@@ -125,6 +127,7 @@ test('a share goes through its stages to a link, and shows pages no secret', asy
   expect(await downloadShare(job.publicUrl!)).toEqual(world.video);
   const stages = world.updates.map(({ stage }) => stage).filter((stage, index, all) => stage !== all[index - 1]);
   expect(stages).toEqual(['preparing', 'exporting', 'preparing', 'uploading', 'validating', 'ready']);
+  expect(world.updates.map(({ exportProgress }) => exportProgress)).not.toContain(undefined);
   expect(JSON.stringify(world.updates)).not.toContain(world.service.records.sessions[0]!.capabilityToken);
   await vi.waitFor(() => expect(existsSync(world.jobDirOf(job.jobId))).toBe(false));
   world.launch();
@@ -284,6 +287,30 @@ test('an upload goes on after a start that came before the network', async () =>
   await offline;
   world.service.intercept(null);
   await next.reach(jobId, 'ready');
+});
+
+test('a cancellation is finished after a start that came before the network', async () => {
+  const world = await setUp();
+  const { manager, start } = world.launch();
+  world.when('/4', () => {
+    world.service.intercept(() => 'cut');
+    manager.cancelJob(jobId);
+  });
+  const jobId = start();
+  await vi.waitFor(() => expect(manager.getJob(jobId)?.error?.message).toMatch('could not be confirmed'));
+  expect(manager.getJob(jobId)?.stage).toBe('uploading');
+
+  const offline = new Promise<void>((resolve) =>
+    world.service.intercept(() => {
+      resolve();
+      return 'cut';
+    }),
+  );
+  const next = world.launch();
+  await offline;
+  world.service.intercept(null);
+  await next.reach(jobId, 'cancelled');
+  expect(world.service.records.shares).toEqual([]);
 });
 
 test('a job that can be retried keeps its video for a day after its failure', async () => {

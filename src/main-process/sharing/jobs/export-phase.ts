@@ -43,8 +43,10 @@ async function authorize(run: ShareJobRun): Promise<void> {
 function runExport(run: ShareJobRun, request: StartShareJobRequest, paths: ShareExportPaths) {
   return new Promise<ExportJobSnapshot>((resolve) => {
     const { jobId } = run.dependencies.exports.startJob(toExportRequest(request, paths), (update) => {
-      if (update.status === 'running') run.persistProgress({ exportProgress: update.progress });
-      else resolve(update);
+      if (update.status !== 'running') return resolve(update);
+      // The helper may tell of a step without saying how far it is, which clears the field.
+      const { progress = run.job.exportProgress } = update;
+      run.persistProgress({ exportProgress: progress });
     });
     run.advance({
       stage: 'exporting',

@@ -118,7 +118,11 @@ export class ShareJobManager {
   private resumeJob(jobId: string): void {
     const run = this.createRun(jobId);
     const { job } = run;
-    if (job.cancelRequested) this.inBackground(jobId, finishCancellation(run));
+    const cancel = async () => {
+      await waitForService(run);
+      await finishCancellation(run);
+    };
+    if (job.cancelRequested) this.inBackground(jobId, cancel());
     else if (job.stage === 'ready') run.trackCreatedShareUsage();
     else if (isTerminalShareJobStage(job.stage)) return;
     else if (isExportMeasured(job)) this.continueJob(job, waitForService);
