@@ -130,6 +130,22 @@ test('the camera stays with the voice through trims, and never begins before its
   expect(change({ startTime: 0, endTime: 20 })).toEqual([[0.5, 20, 0]]);
 });
 
+test('a segment reaches no further than its file, also where the recording has room around it', () => {
+  const sample = createSampleEditor(
+    [
+      [0, 8],
+      [8, 20],
+    ],
+    { sourceDurations: [20] },
+  );
+  const { segments, project } = sample;
+  const reset = () => segments.update(sample.segmentIds()[0]!, { startTime: 0, endTime: project().duration });
+  segments.move('b', 0);
+  segments.remove('a');
+  reset();
+  expect(project().videoSegments).toMatchObject([{ startTime: 0, endTime: 12, sourceStartTime: 8, sourceEndTime: 20 }]);
+});
+
 test('after a move, a trim leaves the neighbour and its camera alone, and a reset stops at them', () => {
   const sample = createSampleEditor(THREE, { cameraOffset: 0 });
   const { segments, project } = sample;

@@ -152,17 +152,54 @@ describe('overlays', () => {
     const { overlays, segments, transport, project } = createSampleEditor();
     for (const time of [2, 14]) {
       transport.seek(time);
-      overlays.blur.addAtPlayhead();
+      overlays.image.addAtPlayhead();
     }
     segments.update('a', { endTime: 16 });
     segments.split(3);
-    expect(rangesOf(project().blurOverlays)).toEqual([
+    expect(rangesOf(project().imageOverlays)).toEqual([
       [2, 6.4],
       [14, 16],
     ]);
     segments.split(4, true);
     segments.update(project().videoSegments[2]!.id, { endTime: 14.9 });
-    expect(project().blurOverlays).toEqual([]);
+    expect(project().imageOverlays).toEqual([]);
+  });
+
+  test('a blurred area stays on what it hides when footage goes, is moved or gets a card', () => {
+    const { overlays, segments, project, segmentIds, addCard } = createSampleEditor([
+      [0, 5],
+      [5, 9],
+      [9, 20],
+    ]);
+    overlays.blur.addAtPlayhead();
+    const { id } = project().blurOverlays[0]!;
+    overlays.blur.update(id, span(4.5, 12));
+    segments.remove('b');
+    expect(rangesOf(project().blurOverlays)).toEqual([
+      [4.5, 5],
+      [9, 12],
+    ]);
+    // A fade would show it for a moment on both sides of the cut.
+    expect(project().blurOverlays).toMatchObject([{ id, animationStyle: 'none' }, { animationStyle: 'none' }]);
+
+    segments.move('c', 0);
+    expect(rangesOf(project().blurOverlays)).toEqual([
+      [0, 3],
+      [15.5, 16],
+    ]);
+    segments.split(2);
+    addCard(1);
+    expect(rangesOf(project().blurOverlays)).toEqual([
+      [0, 2],
+      [2, 3],
+      [15.5, 16],
+    ]);
+    segments.move(segmentIds()[2]!, 0);
+    expect(rangesOf(project().blurOverlays)).toEqual([
+      [4.5, 5],
+      [5, 7],
+      [7, 8],
+    ]);
   });
 });
 

@@ -14,7 +14,7 @@ import {
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
 import { derive, getReferenceVideoDimensions } from './derived';
-import { changeById, changeEach, isSameTime, merge, type Patch } from './pieces';
+import { changeById, changeEach, isSameList, isSameSpan, isSameTime, merge, type Patch, shiftSpan } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 
 export interface OverlayOfKind {
@@ -161,19 +161,67 @@ export const moveOverlay = (document: Project, kind: OverlayKind, id: string, x:
 export const resizeOverlay = (document: Project, kind: OverlayKind, id: string, box: Rectangle): Project =>
   changeOverlay(document, kind, id, (overlay) => merge(overlay, clampRect(box, SMALLEST_BOX, roomAround(overlay))));
 
-/** An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left. */
+const commonPart = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => ({
+  startTime: Math.max(a.startTime, b.startTime),
+  endTime: Math.min(a.endTime, b.endTime),
+});
+
+/**
+ * Leaves a blurred area these parts. What it hides must not show beside a cut, so a part stays however short it is, and
+ * none fades.
+ */
+function coverParts(overlay: BlurOverlay, parts: readonly Span<VideoTime>[]): readonly BlurOverlay[] {
+  const [first, second] = parts;
+  if (first && !second && isSameTime(first.endTime - first.startTime, overlay.endTime - overlay.startTime)) {
+    return [isSameSpan(first, overlay) ? overlay : { ...overlay, ...first }];
+  }
+  return parts.map((part, index) => ({
+    ...overlay,
+    ...part,
+    id: index === 0 ? overlay.id : crypto.randomUUID(),
+    animationStyle: 'none',
+  }));
+}
+
+const changeBlurs = (document: Project, getParts: (overlay: BlurOverlay) => readonly Span<VideoTime>[]) => {
+  const blurOverlays = document.blurOverlays.flatMap((overlay) => coverParts(overlay, getParts(overlay)));
+  return isSameList(blurOverlays, document.blurOverlays) ? document.blurOverlays : blurOverlays;
+};
+
+/** A blurred area goes along with the footage that it hides. The segments have their old times, in their new order. */
+export const moveBlurs = <Segment extends Span<VideoTime>>(
+  document: Project,
+  segments: readonly Segment[],
+  getShift: (segment: Segment) => number,
+) =>
+  changeBlurs(document, (overlay) => {
+    const parts: Span<VideoTime>[] = [];
+    for (const segment of segments.filter((other) => spansOverlap(overlay, other))) {
+      const part = shiftSpan(commonPart(overlay, segment), getShift(segment));
+      const last = parts.at(-1);
+      if (last && isSameTime(last.endTime, part.startTime)) last.endTime = part.endTime;
+      else parts.push(part);
+    }
+    return parts;
+  });
+
+/**
+ * An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left, unless
+ * it hides something.
+ */
 export const keepOverlaysInSpans: Edit = (document) => {
   const spans = getVideoSpans(document);
   const clip = <Item extends Overlay>(overlay: Item): Item | null => {
     const [span, second] = spans.filter((other) => spansOverlap(overlay, other));
     if (!span || second) return null;
-    const [startTime, endTime] = [Math.max(overlay.startTime, span.startTime), Math.min(overlay.endTime, span.endTime)];
-    if (endTime - startTime < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS) return null;
-    const isWhole = isSameTime(startTime, overlay.startTime) && isSameTime(endTime, overlay.endTime);
-    return isWhole ? overlay : { ...overlay, startTime, endTime };
+    const range = commonPart(overlay, span);
+    if (range.endTime - range.startTime < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS) return null;
+    return isSameSpan(range, overlay) ? overlay : { ...overlay, ...range };
   };
   return merge(document, {
-    blurOverlays: changeEach(document.blurOverlays, clip),
+    blurOverlays: changeBlurs(document, (overlay) =>
+      spans.filter((span) => spansOverlap(overlay, span)).map((span) => commonPart(overlay, span)),
+    ),
     imageOverlays: changeEach(document.imageOverlays, clip),
     textOverlays: changeEach(document.textOverlays, clip),
   });

@@ -55,6 +55,15 @@ export const isSameList = <Item>(a: readonly Item[] = [], b: readonly Item[] = [
 
 export const isSameTime = (a: number, b: number): boolean => Math.abs(a - b) <= TIME_TOLERANCE_SECONDS;
 
+export const isSameSpan = (a: Span, b: Span): boolean =>
+  isSameTime(a.startTime, b.startTime) && isSameTime(a.endTime, b.endTime);
+
+export const shiftSpan = <Item extends Span>(item: Item, seconds: number): Item => ({
+  ...item,
+  startTime: item.startTime + seconds,
+  endTime: item.endTime + seconds,
+});
+
 export const overlapsAny = (span: Span, items: readonly (Span & { id: string })[], exceptId?: string): boolean =>
   items.some((item) => item.id !== exceptId && spansOverlap(span, item));
 

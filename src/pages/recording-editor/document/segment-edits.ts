@@ -6,6 +6,7 @@ import { clamp } from '#render-model/base/numbers';
 import {
   applySegmentBoundsPreservingSource,
   getSegmentSourceEndTime,
+  getSegmentSourceIndex,
   getSegmentSourceLength,
   getSegmentSourceStartTime,
   getSegmentSourceTimelineStartTime,
@@ -16,6 +17,7 @@ import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { cutOutOfCameraTrack, shiftCameraSegment, splitCameraTrack, trimCameraTrack } from './camera-edits';
 import { changeCardSlots } from './card-edits';
 import { getTimeMaps } from './derived';
+import { moveBlurs } from './overlay-edits';
 import { changeById, changeEach, findById, merge, type Patch, removeById, setMember } from './pieces';
 import type { ById, RecordingProjectState as Project } from './recording-project';
 
@@ -57,10 +59,22 @@ export function splitSegment(document: Project, time: VideoTime, boundaryId: str
   return splitCameraTrack(split, time, boundaryId);
 }
 
+/** A segment reaches no further than its file, which a moved one doesn't have around it as the recording does. */
+function limitToSource({ sourceDurations }: Project, segment: VideoSegment, range: Span<VideoTime>): Span<VideoTime> {
+  const sourceEnd = sourceDurations[getSegmentSourceIndex(segment)] || Number.POSITIVE_INFINITY;
+  return {
+    startTime: Math.max(range.startTime, segment.startTime - getSegmentSourceStartTime(segment)),
+    endTime: Math.min(range.endTime, segment.endTime + Math.max(0, sourceEnd - getSegmentSourceEndTime(segment))),
+  };
+}
+
 export function updateSegment(document: Project, id: string, patch: Patch<VideoSegment>): Project {
   const segment = findById(document.videoSegments, id);
   if (!segment) return document;
-  const range = { startTime: patch.startTime ?? segment.startTime, endTime: patch.endTime ?? segment.endTime };
+  const range = limitToSource(document, segment, {
+    startTime: patch.startTime ?? segment.startTime,
+    endTime: patch.endTime ?? segment.endTime,
+  });
   if (!(range.endTime - range.startTime > TIME_TOLERANCE_SECONDS)) return document;
   const isTrim = range.startTime !== segment.startTime || range.endTime !== segment.endTime;
   const updated = merge(isTrim ? applySegmentBoundsPreservingSource(segment, range) : segment, { ...patch, ...range });
@@ -165,6 +179,11 @@ export function moveSegment(document: Project, { id, toIndex, beforeCardId, afte
     videoSegments: after,
     segmentTrimBaselines: Object.fromEntries(baselines),
     fillerBlocks: changeCardSlots(document.fillerBlocks, getSlot),
+    blurOverlays: moveBlurs(
+      document,
+      after.map((segment) => findById(before, segment.id)!),
+      getShift,
+    ),
     cameraSegments: changeEach(document.cameraSegments, (camera) => {
       const host = before.find(
         ({ startTime, endTime }) =>

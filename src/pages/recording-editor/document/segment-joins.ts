@@ -8,13 +8,12 @@ import {
   isSourceBound,
   sortByStartTime,
 } from '#render-model/timeline/segment-sources';
-import type { Span } from '#render-model/timeline/timeline-spans';
 import { getSegmentSpeed, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { audioSettingsEqual } from './audio-edits';
 import { cameraSettingsEqual, replaceCameraSegments } from './camera-edits';
 import { changeCardSlots } from './card-edits';
 import { derive, getCameraSettings, getSegmentAudioSettings, getTimeMaps } from './derived';
-import { groupBy, isSameTime, merge } from './pieces';
+import { groupBy, isSameSpan, isSameTime, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 import { inheritSegmentEntries } from './segment-edits';
 
@@ -56,8 +55,6 @@ const findCameraPairs = (cameras: readonly CameraSegment[]): Pair<CameraSegment>
 
 const areMarkedAlike = (ids: readonly string[], [left, right]: Pair<{ id: string }>) =>
   ids.includes(left.id) === ids.includes(right.id);
-
-const isSameSpan = (a: Span, b: Span) => isSameTime(a.startTime, b.startTime) && isSameTime(a.endTime, b.endTime);
 
 function canJoinSegments(pieces: SegmentMarks, pair: Pair<VideoSegment>): boolean {
   const [left, right] = pair;

@@ -15,19 +15,13 @@ import { shiftCameraSegment } from '../../document/camera-edits';
 import { changeCardSlots } from '../../document/card-edits';
 import { getTimeMaps } from '../../document/derived';
 import { keepConsistent } from '../../document/keep-consistent';
-import { changeEach, findById, isSameTime, merge } from '../../document/pieces';
+import { changeEach, findById, isSameTime, merge, shiftSpan } from '../../document/pieces';
 import type { ParagraphRecoverySnapshot, RecordingProjectState as Project } from '../../document/recording-project';
 import { connectSegments, getConnectableCuts } from '../../document/segment-joins';
 import { removeSegmentsInside } from './range-edits';
 import { splitAtTimes } from './split-at-times';
 
 type Snapshot = ParagraphRecoverySnapshot;
-
-const shiftSpan = <Item extends Span<VideoTime>>(item: Item, seconds: number): Item => ({
-  ...item,
-  startTime: item.startTime + seconds,
-  endTime: item.endTime + seconds,
-});
 
 /** It names its footage, which its own times no longer tell. */
 const shiftSegment = (segment: VideoSegment, seconds: number): VideoSegment => ({
