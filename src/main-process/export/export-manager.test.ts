@@ -122,6 +122,12 @@ test('an export of another window is marked until that window closes, and keeps 
   await untilEnd();
 });
 
+test('an export can’t replace the recording that its project shows', () => {
+  const outputTarget = { kind: 'file', tempPath: inFolder('.clip'), finalPath: inFolder('kept.png') } as const;
+  expect(() => start('renderer', { outputTarget })).toThrow('kept.png" is used in this project');
+  expect(manager.listJobs()).toEqual([]);
+});
+
 test('an export that ends after its window has closed is announced, unless another page has taken it over', async () => {
   const request = (name: string) =>
     ({

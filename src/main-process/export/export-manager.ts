@@ -5,7 +5,7 @@ import { isLiveWindow } from '../app-state';
 import { timedRandomPrefix } from '../shell/files/temporary-assets';
 import { CANCELLED, type EngineRun, type ExportJobHandle, isTerminalStatus, type SnapshotChange } from './export-job';
 import { deleteJobFiles, rememberJobFiles } from './job-files';
-import { holdMedia } from './media-in-use';
+import { holdMedia, listAssetPaths } from './media-in-use';
 import { openNativeHelper } from './native-helper-run';
 import { openRunnerWindow } from './runner-window';
 
@@ -65,6 +65,10 @@ export class ExportManager {
     // Two editors may be given one name: each would write into the other's half-finished files.
     if (this.listJobs().some((job) => job.status === 'running' && job.tempPath === tempPath)) {
       throw new Error(`Another export is still writing "${finalPath}". Choose another name, or wait for its end.`);
+    }
+    // A video that was opened from a folder of exports is edited where it lies. The editor goes on playing it.
+    if (listAssetPaths(request.assetManifest).includes(finalPath)) {
+      throw new Error(`"${finalPath}" is used in this project, which would lose it. Choose another name.`);
     }
     const jobId = `export-${timedRandomPrefix()}`;
     const job: ExportJobRuntime = {
