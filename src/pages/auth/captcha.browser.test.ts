@@ -27,6 +27,7 @@ beforeEach(() => {
 afterEach(() => {
   unmount();
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 test('a request that comes before the widget is served once it is there, and the next needs a new challenge', async () => {
@@ -63,4 +64,21 @@ test('a panel that closes before the script has loaded gets no widget', async ()
   unmount();
   await untilRendered();
   expect(calls).toEqual([]);
+});
+
+test('a script that could not be loaded is asked for again with the next request', async () => {
+  const vendor = globalThis.turnstile;
+  globalThis.turnstile = undefined;
+  const scripts: HTMLScriptElement[] = [];
+  vi.spyOn(document.head, 'append').mockImplementation((script) => void scripts.push(script as HTMLScriptElement));
+  unmount = captcha.mount();
+  scripts[0]!.onerror!('');
+  await untilRendered();
+
+  const token = captcha.getToken();
+  globalThis.turnstile = vendor;
+  scripts[1]!.onload!(new Event('load'));
+  await untilRendered();
+  widget.callback('late');
+  expect(await token).toBe('late');
 });

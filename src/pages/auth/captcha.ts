@@ -28,13 +28,18 @@ declare global {
 
 let scriptLoad: Promise<void> | undefined;
 
-function loadScript(): Promise<void> {
+/** Once for the page, unless it fails: a page that was opened offline stays open when the network comes. */
+async function loadScript(): Promise<void> {
+  if (globalThis.turnstile) return;
   scriptLoad ??= new Promise((resolve, reject) => {
-    if (globalThis.turnstile) return resolve();
     const src = `${SCRIPT_ORIGIN}/turnstile/v0/api.js?render=explicit`;
     const script = Object.assign(document.createElement('script'), { src, async: true, defer: true });
     script.onload = () => resolve();
-    script.onerror = () => reject(new Error('Failed to load the Turnstile script.'));
+    script.onerror = () => {
+      scriptLoad = undefined;
+      script.remove();
+      reject(new Error('Failed to load the Turnstile script.'));
+    };
     document.head.append(script);
   });
   return scriptLoad;
@@ -47,6 +52,7 @@ interface TokenRequest {
 
 /** The source of the tokens that the backend wants with a request for a sign-in link. A token serves one request. */
 export class Captcha {
+  private container: HTMLElement | null = null;
   private widgetId: string | null = null;
   private readonly waiting = new Set<TokenRequest>();
 
@@ -62,15 +68,13 @@ export class Captcha {
     if (!this.isConfigured) return () => {};
     const container = document.body.appendChild(document.createElement('div'));
     container.style.cssText = 'position: fixed; width: 0; height: 0; overflow: hidden; pointer-events: none';
-    // Without the script, requests end at their own time limit.
-    loadScript().then(
-      () => container.isConnected && this.render(container),
-      () => {},
-    );
+    this.container = container;
+    this.open();
     return () => {
       this.fail('Verification was cancelled.');
       if (this.widgetId !== null) globalThis.turnstile?.remove(this.widgetId);
       this.widgetId = null;
+      this.container = null;
       container.remove();
     };
   }
@@ -86,7 +90,8 @@ export class Captcha {
     const timer = setTimeout(tooLate, TOKEN_LIMIT_MS);
     this.waiting.add(request);
     try {
-      this.runChallenge();
+      if (this.widgetId === null) this.open();
+      else this.runChallenge();
       return await token;
     } finally {
       clearTimeout(timer);
@@ -96,6 +101,12 @@ export class Captcha {
 
   reset(): void {
     if (this.widgetId !== null) globalThis.turnstile?.reset(this.widgetId);
+  }
+
+  /** Without the script, requests end at their own time limit. */
+  private open(): void {
+    const render = () => this.container && this.widgetId === null && this.render(this.container);
+    loadScript().then(render, () => {});
   }
 
   private render(container: HTMLElement): void {
