@@ -46,8 +46,8 @@ export interface EditorRecoveryService {
   getLeasedPaths(): Set<string>;
   /** Whether an open editor, or work that waits to be recovered, needs this file or something in this folder. */
   findUseOfPath(entryPath: string): Promise<'open' | 'recoverable' | null>;
-  /** Whether work that waits to be recovered needs something in this folder. */
-  hasLostWorkIn(folder: string): Promise<boolean>;
+  /** Whether anything but this page needs something in this folder: another editor, or work that waits to be recovered. */
+  isNeededBesidePage(pageId: number, folder: string): Promise<boolean>;
   /** Offers a recording that has never reached an editor, as if its editor had been lost. */
   offerRecording(recording: UnopenedRecording): Promise<void>;
   closeAllActiveCleanlySync(): void;

@@ -247,6 +247,26 @@ test('lost work on a project waits while another editor has that open', async ()
   expect(await continueRecoverySession(lostId)).toBe(true);
 });
 
+test("a project's files are needed by an editor that shows them as a clip, and by lost work, but not by the one that saves", async () => {
+  const projectDir = at('Clip.lumarek');
+  const [saving, showing] = [open({ projectDir }), open({ projectDir: at('Walk.lumarek') })];
+  const isNeeded = () => editorRecovery.isNeededBesidePage(saving.webContents.id, projectDir);
+  const write = async (editor: BrowserWindow, filePath: string) => {
+    const { sessionId } = (await request(editor, 'editor-recovery:begin', { kind: 'recording' })) as {
+      sessionId: string;
+    };
+    const checkpointJson = JSON.stringify({ schemaVersion: 1, kind: 'recording', mediaPaths: [filePath] });
+    await request(editor, 'editor-recovery:checkpoint', { sessionId, checkpointJson });
+  };
+  await write(saving, path.join(projectDir, 'assets/face.mp4'));
+  await write(showing, at('Walk.lumarek/assets/face.mp4'));
+  expect(await isNeeded()).toBe(false);
+  await write(showing, path.join(projectDir, 'assets/face.mp4'));
+  expect(await isNeeded()).toBe(true);
+  editorRecovery.endSession(showing.webContents.id, 'unasked');
+  expect(await isNeeded()).toBe(true);
+});
+
 test('an editor that outlives a forced sign-out keeps its work, whatever is made of the offer', async () => {
   const videoPath = at('tmp/lumarek-recordings/screen.mp4');
   mkdirSync(path.dirname(videoPath), { recursive: true });

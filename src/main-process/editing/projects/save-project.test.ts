@@ -15,7 +15,7 @@ const PAGE_ID = 7;
 let folder: string;
 let projectDir: string;
 let leasedPaths: Set<string>;
-let lostWorkIn: string | null;
+let neededElsewhere: string | null;
 
 providePartialServices({
   account: { hasVerifiedActiveSession: () => false },
@@ -24,7 +24,7 @@ providePartialServices({
   editorRecovery: {
     getLeasedPaths: () => leasedPaths,
     endSession: () => false,
-    hasLostWorkIn: async (entry) => entry === lostWorkIn,
+    isNeededBesidePage: async (_pageId, entry) => entry === neededElsewhere,
   },
   exports: { isBeingExported },
   savedProjects: { record: () => {} },
@@ -61,7 +61,7 @@ beforeEach(async () => {
   folder = temporaryFolder();
   projectDir = at('Walk.lumarek');
   leasedPaths = new Set();
-  lostWorkIn = null;
+  neededElsewhere = null;
   app.paths.userData = at('data');
   mkdirSync(at('data'));
   vi.stubEnv('TMPDIR', at('tmp'));
@@ -110,10 +110,10 @@ test('a save deletes nothing that another editor of the project shows, or that l
   await saveVideo(videoSourcePaths[0]!);
   expect(existsSync(assetPathsByDest['logo.png']!)).toBe(true);
   other.destroy();
-  lostWorkIn = projectDir;
+  neededElsewhere = projectDir;
   await saveVideo(videoSourcePaths[0]!);
   expect(existsSync(assetPathsByDest['logo.png']!)).toBe(true);
-  lostWorkIn = null;
+  neededElsewhere = null;
   await saveVideo(videoSourcePaths[0]!);
   expect(existsSync(assetPathsByDest['logo.png']!)).toBe(false);
 });

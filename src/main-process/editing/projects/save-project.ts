@@ -116,11 +116,13 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const document = replaceAssetNames(requested, finalNames);
   const referenced = collectTexts(document);
   const movedPaths = await copyRetainedAssets(staging, fields.retainedPaths, referenced);
-  // What an export reads, and what another editor or lost work on the project may show, goes with a later save.
+  // What an export reads, and what another editor or lost work may show, goes with a later save. Another project may
+  // have been given this one as a clip, and reads it in here until it is saved.
   const hasOtherEditor = (await listEditorsOfProject(staging.projectDir)).some(
     ({ webContents }) => webContents.id !== pageId,
   );
-  const isNeededElsewhere = hasOtherEditor || (await services.editorRecovery.hasLostWorkIn(staging.projectDir));
+  const isNeededElsewhere =
+    hasOtherEditor || (await services.editorRecovery.isNeededBesidePage(pageId, staging.projectDir));
   const isUnwanted = (name: string) =>
     !isNeededElsewhere &&
     !referenced.has(name) &&

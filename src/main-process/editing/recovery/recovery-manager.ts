@@ -165,13 +165,11 @@ export class EditorRecoveryManager {
   }
 
   /** Goes by the texts of launch data and checkpoints, which name every file that their editor plays. */
-  async findUseOfPath(
-    entryPath: string,
-    statuses: readonly ('active' | 'recoverable')[] = ['active', 'recoverable'],
-  ): Promise<'open' | 'recoverable' | null> {
+  async findUseOfPath(entryPath: string, exceptSessionId?: string): Promise<'open' | 'recoverable' | null> {
     const spellings = [entryPath, await realpath(entryPath).catch(() => entryPath)];
     const mentions = spellings.flatMap((each) => [JSON.stringify(each), JSON.stringify(each + path.sep).slice(0, -1)]);
-    for (const { manifest } of statuses.flatMap((status) => this.withStatus(status))) {
+    for (const { manifest } of [...this.withStatus('active'), ...this.withStatus('recoverable')]) {
+      if (manifest.sessionId === exceptSessionId) continue;
       const launch = await this.readLaunch(manifest.sessionId);
       const text = `${launch?.launchPayload} ${launch?.checkpointJson}`;
       if (mentions.some((mention) => text.includes(mention)))

@@ -127,7 +127,8 @@ export const editorRecovery: EditorRecoveryService = {
   getLatestSummary: () => manager.getLatestSummary(),
   getLeasedPaths: () => manager.getLeasedPaths(),
   findUseOfPath: (entryPath) => manager.findUseOfPath(entryPath),
-  hasLostWorkIn: async (folder) => (await manager.findUseOfPath(folder, ['recoverable'])) !== null,
+  isNeededBesidePage: async (pageId, folder) =>
+    (await manager.findUseOfPath(folder, editorRecoveryByPage.get(pageId)?.sessionId)) !== null,
   markAllActiveRecoverable: () => manager.markAllActiveRecoverable(),
   closeAllActiveCleanlySync: () => manager.closeAllActiveCleanlySync(),
   endSession,
