@@ -19,7 +19,13 @@ async function openEditor() {
   vi.mocked(composeCaptureExport).mockClear();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { bridge, session } = await openSample();
-  const events = { onProjectSafe: vi.fn(), onCopied: vi.fn(), beforeWriting: vi.fn(), onImageSaved: vi.fn() };
+  const events = {
+    onProjectSafe: vi.fn(),
+    onCopied: vi.fn(),
+    onOutputStarted: vi.fn(),
+    beforeWriting: vi.fn(),
+    onImageSaved: vi.fn(),
+  };
   await render(<CaptureEditor editor={session.editor} output={events} onKeepDrawingToolActiveChange={() => {}} />);
   return { bridge, events, ...session.editor };
 }

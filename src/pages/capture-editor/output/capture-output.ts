@@ -73,8 +73,7 @@ export function createCaptureOutput(
     events.onImageSaved();
   }
 
-  async function copy(): Promise<void> {
-    if (isSaving() || state.getState().copy === 'copying') return;
+  async function writeCopy(): Promise<boolean> {
     clearTimeout(copyResetTimer);
     state.update({ copy: 'copying' });
     try {
@@ -83,17 +82,21 @@ export function createCaptureOutput(
       const answer = await getPageBridge().captureEditorCopyToClipboard({ pngData: bytes });
       if (!answer.ok) throw new Error(answer.error);
       trackEvent('capture_copied', { source: 'editor' });
-      if (isCurrent(document)) events.onCopied(bytes);
+      // A Save that has ended meanwhile has written newer pixels.
+      if (store.getDocument().sourceRevision === document.sourceRevision) events.onCopied(bytes);
+      if (isCurrent(document)) events.onProjectSafe();
       state.update({ copy: 'copied' });
+      return true;
     } catch (error) {
       console.error('[capture-editor] copy failed:', error);
       state.update({ copy: 'error' });
+      return false;
+    } finally {
+      copyResetTimer = setTimeout(() => state.update({ copy: 'idle' }), COPY_RESULT_SHOWN_MS);
     }
-    copyResetTimer = setTimeout(() => state.update({ copy: 'idle' }), COPY_RESULT_SHOWN_MS);
   }
 
-  async function saveImage(): Promise<void> {
-    if (isSaving()) return;
+  async function writeImage(): Promise<boolean> {
     view.update({ isSaving: true });
     try {
       const image = await composeWith(store.getDocument(), { format: 'png', scale: 1 });
@@ -101,9 +104,11 @@ export function createCaptureOutput(
       const answer = await getPageBridge().saveCaptureImage({ pngData: image.bytes });
       if (!answer.ok) throw new Error(answer.error);
       flatten(image);
+      return true;
     } catch (error) {
       console.error('[capture-editor] save failed:', error);
       state.update({ error: OUTPUT_FAILURES.save });
+      return false;
     } finally {
       view.update({ isSaving: false });
     }
@@ -178,8 +183,12 @@ export function createCaptureOutput(
 
   return {
     state,
-    copy,
-    saveImage,
+    copy() {
+      if (!isSaving() && state.getState().copy !== 'copying') events.onOutputStarted(writeCopy());
+    },
+    saveImage() {
+      if (!isSaving()) events.onOutputStarted(writeImage());
+    },
     exportImage,
     openProject,
     async saveProject(saveAs: boolean): Promise<void> {

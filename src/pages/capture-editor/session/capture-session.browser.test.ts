@@ -5,6 +5,7 @@ import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { buildInitialDocument } from '../document/initial-document';
+import { createCaptureOutput } from '../output/capture-output';
 import { sampleLaunch } from '../testing/sample-launch';
 import { createCaptureSession } from './capture-session';
 
@@ -156,4 +157,41 @@ test.each([
   if (isSaved) session.output.onImageSaved();
   expect(await bridge.requestClose()).toEqual([true]);
   expect(bridge.callsOf('saveCaptureImage')).toEqual([]);
+});
+
+/** With the outputs of the top bar, on a screenshot that can be drawn. */
+async function openWithOutput(preferences?: Partial<AppPreferences>) {
+  const canvas = new OffscreenCanvas(300, 200);
+  canvas.getContext('2d');
+  const pngPath = URL.createObjectURL(await canvas.convertToBlob());
+  const opened = await open(preferences, sampleLaunch({ pngPath, pngDimensions: { width: 300, height: 200 } }));
+  const { bridge, session } = opened;
+  bridge.answers.captureEditorCopyToClipboard = () => ({ ok: true });
+  return { ...opened, output: createCaptureOutput(session.editor, session.output, async () => false) };
+}
+
+test('closing waits for a copy or Save that is under way, and the window stays open when it fails', async () => {
+  const { bridge, output } = await openWithOutput({ replaceOriginalOnCopy: false });
+  output.copy();
+  expect(await bridge.requestClose()).toEqual([true]);
+  expect(bridge.callsOf('captureEditorCopyToClipboard')).toHaveLength(1);
+
+  bridge.answers.saveCaptureImage = () => REFUSED;
+  output.saveImage();
+  expect(await bridge.requestClose()).toEqual([false]);
+  bridge.answers.saveCaptureImage = () => ACCEPTED;
+  output.saveImage();
+  expect(await bridge.requestClose()).toEqual([true]);
+  expect(bridge.callsOf('saveCaptureImage')).toHaveLength(2);
+});
+
+test('the file gets the picture that was copied last, also when an edit was made meanwhile', async () => {
+  const { bridge, session, edit, output } = await openWithOutput();
+  output.copy();
+  await vi.waitFor(() => expect(output.state.getState().copy).toBe('copied'));
+  session.editor.store.updateExportSettings({ scale: 2 });
+  output.copy();
+  edit();
+  await bridge.requestClose();
+  expect(bridge.callsOf('saveCaptureImage')).toEqual(bridge.callsOf('captureEditorCopyToClipboard').slice(1));
 });

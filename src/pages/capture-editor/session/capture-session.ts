@@ -38,6 +38,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   /** What the user has gone back to by closing without the changes. */
   let keptDocument: CaptureManifest | null = null;
   let deferredCopyBytes: Uint8Array | null = null;
+  const outputsUnderWay = new Set<Promise<boolean>>();
   let isAutosaveFailing = false;
 
   const autosave = createCaptureAutosave({
@@ -90,6 +91,12 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
 
   /** The window closes whatever the flush answers, so a write that would be refused has to be found out before. */
   async function confirmClose(): Promise<boolean> {
+    const areWritten = await Promise.all(outputsUnderWay);
+    if (areWritten.includes(false)) {
+      // The editor tells why, and still has what was to be written.
+      void getPageBridge().showEditorWindow();
+      return false;
+    }
     const isAsked = preferences.get().askBeforeClosingUnsavedCaptures && store.getDocument() !== safeDocument;
     if (isAsked && !(await ask('unsaved-changes'))) return false;
     // A project has taken every edit so far, and is about to take the last ones.
@@ -108,9 +115,12 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   const output: CaptureOutputEvents = {
     onProjectSafe: markSafe,
     onCopied(pngData) {
-      markSafe();
       const replaces = preferences.get().replaceOriginalOnCopy && !isInBundle(launch.pngPath);
       deferredCopyBytes = replaces ? pngData.slice() : null;
+    },
+    onOutputStarted(output) {
+      outputsUnderWay.add(output);
+      void output.then(() => outputsUnderWay.delete(output));
     },
     beforeWriting: autosave.saveBeforeWriting,
     onImageSaved() {
