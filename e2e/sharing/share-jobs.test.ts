@@ -30,7 +30,7 @@ async function setUp() {
   const world = {
     service,
     signIn,
-    session: signIn('ada@example.org'),
+    session: signIn('ada@example.org') as ReturnType<typeof signIn> | null,
     video: randomBytes(10.5 * PART_SIZE_BYTES),
     exportEnd: { status: 'completed' } as Partial<ExportJobSnapshot> | null,
     updates: [] as ShareJobSnapshot[],
@@ -47,8 +47,8 @@ async function setUp() {
       store: new ShareJobStore(() => world.storePath, protectedStorage),
       apiClient: new ShareApiClient(service.origin),
       owner: {
-        getOwnerId: () => world.session.user.id,
-        getAccessToken: () => world.session.access_token,
+        getOwnerId: () => world.session?.user.id ?? null,
+        getAccessToken: () => world.session?.access_token ?? null,
         getRefreshToken: () => null,
         requestRefresh: async () => true,
       },
@@ -267,6 +267,16 @@ test('another account sees, retries and resumes none of the jobs, and lends them
   world.session = ownSession;
   await world.launch().reach(jobId, 'ready');
   expect(world.service.records.shares.map(stateOf)).toEqual(['ready']);
+});
+
+test('a share that fails because its owner has signed out tells so', async () => {
+  const world = await setUp();
+  const { start } = world.launch();
+  world.when('/4', () => {
+    world.session = null;
+  });
+  start();
+  await vi.waitFor(() => expect(world.updates.at(-1)).toMatchObject({ stage: 'failed', retryable: true }));
 });
 
 test('an upload goes on after a start that came before the network', async () => {

@@ -170,7 +170,10 @@ export class ShareJobManager {
   private persistAndBroadcast(record: ShareJobRecord): ShareJobRecord {
     const job = { ...record, updatedAtIso: new Date().toISOString() };
     this.options.store.saveJob(job);
-    if (this.isOwn(job)) this.options.broadcastUpdate(toPublicSnapshot(job));
+    // Another account must not see it. While nobody is signed in, its owner still hears that it has failed.
+    if (this.isOwn(job) || this.options.owner.getOwnerId() === null) {
+      this.options.broadcastUpdate(toPublicSnapshot(job));
+    }
     if (!needsLocalFiles(job)) this.inBackground(job.jobId, this.promoteThumbnailThenCleanup(job));
     return job;
   }
