@@ -103,6 +103,19 @@ describe('an edit by words', () => {
     expect(rows()).toEqual(['a b um', 'e f g', 'h i j k', 'p q r s']);
   });
 
+  test('cuts a word that the recogniser gave no time of its own, alone and with its paragraph', () => {
+    const withoutTime = (text: string, time: number) => [text, time, time] as const;
+    const transcriptData = transcriptOf(
+      [...say('and', 1), withoutTime('I', 1.25), ...say('saw', 1.25)],
+      [withoutTime('I', 3), ...say('saw', 3)],
+      say('it', 5),
+    );
+    const { editor, actions, selectWords, rows, deleteParagraph } = setUp({ transcriptData });
+    actions.deleteSelection(selectWords('0.1'));
+    deleteParagraph(1);
+    expect([readOutput(editor), rows()]).toEqual(['0-1.25 1.29-3 3.37-13', ['and saw', '(deleted)', 'it']]);
+  });
+
   test('never deletes the whole video', () => {
     const { editor, deleteParagraph } = setUp({ videoSegments: [{ id: 'only', startTime: 1, endTime: 2 }] });
     const before = editor.getDocument();

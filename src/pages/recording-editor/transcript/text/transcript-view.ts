@@ -3,6 +3,7 @@ import type { TranscriptAnchor, TranscriptResult, TranscriptSegment } from '#con
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { changeEach } from '../../document/pieces';
 import type { DeletedTranscriptMarker } from '../../document/recording-project';
 import {
   findChangedStretch,
@@ -14,6 +15,7 @@ import {
 const PARAGRAPH_GAP_SECONDS = 0.42;
 const ELLIPSIS_GAP_SECONDS = 0.32;
 const PAUSE_ROW_SECONDS = 1.2;
+const SHORTEST_WORD_SECONDS = 0.04;
 
 export interface PreviewWordPart {
   kind: 'word';
@@ -86,10 +88,29 @@ function getStretch(segments: readonly TranscriptSegment[]): SourceStretch {
   return { start: Math.min(...anchors.map(({ start }) => start)), end: Math.max(...anchors.map(({ end }) => end)) };
 }
 
+/**
+ * The recogniser gives some short words no time of their own, and then they could be neither cut nor muted. They take a
+ * little from the word that follows.
+ */
+function giveTimeToEachWord(segments: readonly TranscriptSegment[]): readonly TranscriptSegment[] {
+  let lent: TranscriptAnchor | undefined;
+  return changeEach(segments, (segment) => {
+    const words = changeEach(segment.words ?? [], (word) => {
+      const { sourceIndex, start, end } = word.anchor;
+      const from = lent?.sourceIndex === sourceIndex ? Math.max(start, lent.end) : start;
+      if (from === start && end > start) return word;
+      lent = { sourceIndex, start: from, end: Math.max(end, from + SHORTEST_WORD_SECONDS) };
+      return { ...word, anchor: lent };
+    });
+    return words === segment.words || !segment.words ? segment : { ...segment, words: [...words] };
+  });
+}
+
 const getParagraphs = rememberFor((transcript: TranscriptResult) => {
   const groups: { gap: number | undefined; segments: TranscriptSegment[] }[] = [];
-  for (const [index, segment] of transcript.segments.entries()) {
-    const previous = transcript.segments[index - 1];
+  const allSegments = giveTimeToEachWord(transcript.segments);
+  for (const [index, segment] of allSegments.entries()) {
+    const previous = allSegments[index - 1];
     const gap = previous && (segment.gapBefore ?? Math.max(0, segment.start - previous.end));
     const opens = gap === undefined || segment.forceParagraphBreakBefore || gap >= PARAGRAPH_GAP_SECONDS;
     if (opens) groups.push({ gap, segments: [segment] });
@@ -157,8 +178,7 @@ function buildText(segments: readonly TranscriptSegment[], videoSegments: readon
   const textParts: TranscriptTextPart[] = [];
   let range: VideoRange | null = null;
   for (const segment of segments) {
-    const placed = placeWords(segment.words ?? [], videoSegments);
-    const words = placed.length > 0 ? placed : placeWords([asOneWord(segment)], videoSegments);
+    const words = placeWords(wordsOrWhole(segment), videoSegments);
     const [first, last] = [words[0], words.at(-1)];
     if (!first || !last) continue;
     if (range) textParts.push(...ellipsisBefore(segment, first.timelineStart - range.timelineEnd, 'ellipsis'));
