@@ -132,3 +132,19 @@ test('a page refreshes by itself only when the main process has chosen it', asyn
   await expect.poll(accessToken).toBe('access-2');
   main.push('auth:refresh-owner', false);
 });
+
+test('a refresh outlasts that of another window, which holds the lock while the network comes back', async () => {
+  configure();
+  let busyAnswers = 0;
+  const { refresh } = await openPage({
+    answers: {
+      authLockAcquire() {
+        if (busyAnswers-- > 0) throw new Error('Auth lock timed out.');
+        return { ok: true, token: 'lock' };
+      },
+    },
+  });
+  expect(await refresh()).toBe(true);
+  busyAnswers = 2;
+  expect(await refresh()).toBe(true);
+});

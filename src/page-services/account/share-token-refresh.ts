@@ -1,3 +1,4 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
 import { SUPABASE_STORAGE_KEY } from '#contracts/account/account';
 import { offeredBridge } from '../page-bridge';
 
@@ -9,6 +10,23 @@ const FINAL_REFUSALS: unknown[] = [
   'session_expired',
 ];
 
+/** Of 5 s each. The main process asks for no longer than this. */
+const LOCK_ATTEMPTS = 3;
+
+/**
+ * After a sleep, another window that refreshes the same session can hold the lock for many seconds, until the network is
+ * back. To give up before it does would pass for the end of the sign-in.
+ */
+async function refreshUnderLock(auth: SupabaseClient['auth']) {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await auth.refreshSession();
+    } catch (error) {
+      if (attempt === LOCK_ATTEMPTS) throw error;
+    }
+  }
+}
+
 async function refreshSession(): Promise<boolean> {
   try {
     const { getSupabaseClient, isSupabaseConfigured } = await import('./supabase-client');
@@ -16,7 +34,7 @@ async function refreshSession(): Promise<boolean> {
     const { auth } = getSupabaseClient();
     // For a minute the client would repeat its last failure, though that may only have been a missing network.
     Object.assign(auth, { lastRefreshFailure: null });
-    const { error } = await auth.refreshSession();
+    const { error } = await refreshUnderLock(auth);
     // The client itself keeps the session until its access token runs out, which nobody accepts any more.
     if (FINAL_REFUSALS.includes(error?.code)) await offeredBridge().authStorageRemove?.(SUPABASE_STORAGE_KEY);
     return error === null;
