@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
@@ -33,11 +33,14 @@ const editor = () => appWindows.captureEditor as unknown as BrowserWindow;
 const collect = (window = editor()) => ipcMain.request(window.webContents, 'consume-pending-capture-data');
 const tokenOf = (question: string) => editor().webContents.sent.findLast(([channel]) => channel === question)?.[1];
 
+let answeredToken: unknown;
+
 /** Answers the questions of a closing editor as its page does. */
 async function answerClose(confirmed: boolean): Promise<void> {
   const page = editor().webContents;
-  await vi.waitFor(() => expect(tokenOf('editor:close-request')).toBeDefined());
-  ipcMain.message(page, 'editor:close-decision', { token: tokenOf('editor:close-request'), confirmed });
+  await vi.waitFor(() => expect([undefined, answeredToken]).not.toContain(tokenOf('editor:close-request')));
+  answeredToken = tokenOf('editor:close-request');
+  ipcMain.message(page, 'editor:close-decision', { token: answeredToken, confirmed });
   if (!confirmed) return;
   await vi.waitFor(() => expect(tokenOf('capture-editor:flush-request')).toBeDefined());
   ipcMain.message(page, 'capture-editor:flush-complete', { token: tokenOf('capture-editor:flush-request'), ok: true });
@@ -127,13 +130,19 @@ test('a second screenshot takes the place of the first if its user agrees', asyn
   expect(BrowserWindow.getAllWindows()).toHaveLength(1);
 });
 
-test('a screenshot that takes its own place begins without the edits that its user gave up', async () => {
+test('a screenshot that is open comes forward with its edits, also as the project that it was saved as', async () => {
   await createCaptureEditorWindow(pngPath);
-  writeFileSync(getOpenCapture()!.manifestPath, '{"settings":{}}');
-  const opened = createCaptureEditorWindow(pngPath);
-  await answerClose(true);
-  await opened;
-  expect(await collect()).toMatchObject({ manifest: null });
+  const open = editor();
+  getOpenCapture()!.projectDir = path.join(folder, 'saved.lumarek');
+  const linkPath = path.join(folder, 'link.png');
+  symlinkSync(pngPath, linkPath);
+  for (const samePath of [pngPath, linkPath, path.join(folder, 'saved.lumarek/screenshot.png')]) {
+    open.hide();
+    expect(await createCaptureEditorWindow(samePath)).toBe(true);
+    expect(open.isVisible()).toBe(true);
+  }
+  expect(tokenOf('editor:close-request')).toBeUndefined();
+  expect(BrowserWindow.getAllWindows()).toEqual([open]);
 });
 
 test.each([

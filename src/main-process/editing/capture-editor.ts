@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
+import type { BrowserWindow } from 'electron';
 import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { appState, appWindows, isLiveWindow } from '../app-state';
@@ -10,7 +11,8 @@ import { registerManagedRoot } from '../shell/files/managed-paths';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../shell/ipc/sender-windows';
 import { discardCaptureManifestSidecar, getBundleOfPng, loadCaptureManifest } from './capture-manifests';
-import { closeEditorWindow, openEditorWindow, type RecoveredSession } from './editor-windows';
+import { closeEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
+import { BUNDLE_PNG_NAME, resolvePlace } from './project-paths';
 import { normalizeInitialFrameStyle } from './recording-launch-data';
 import { readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
@@ -28,9 +30,6 @@ export interface OpenCapture {
   projectDir: string | null;
 }
 let openCapture: OpenCapture | null = null;
-
-/** The edits that were given up last are being deleted. The same screenshot may be opened again at once. */
-let discarding = Promise.resolve();
 
 export const getOpenCapture = (): OpenCapture | null => openCapture;
 
@@ -91,15 +90,31 @@ async function openFoldersToPage(pngPath: string): Promise<void> {
   ]);
 }
 
-/** Opens a screenshot in the capture editor, in place of the one that is open. False when its user keeps that one. */
+/** The window that has a screenshot open, also under the name of the project that it was last saved as. */
+async function findEditorOf(pngPath: string): Promise<BrowserWindow | null> {
+  if (!openCapture) return null;
+  const { data, projectDir } = openCapture;
+  const openPaths = [data.pngPath, ...(projectDir ? [path.join(projectDir, BUNDLE_PNG_NAME)] : [])];
+  const [place, ...openPlaces] = await Promise.all([pngPath, ...openPaths].map(resolvePlace));
+  return openPlaces.includes(place!) && isLiveWindow(appWindows.captureEditor) ? appWindows.captureEditor : null;
+}
+
+/**
+ * Opens a screenshot in the capture editor, in place of the one that is open. False when its user keeps that one. The
+ * open one itself comes forward: its edits go with its window.
+ */
 export async function createCaptureEditorWindow(
   pngPath: string,
   captureTimestamp?: number,
   facts: CaptureFacts = {},
   recovery: RecoveredSession | null = null,
 ): Promise<boolean> {
+  const openEditor = recovery ? null : await findEditorOf(pngPath);
+  if (openEditor) {
+    showEditorWindow(openEditor);
+    return true;
+  }
   if (!(await closeEditorWindow('capture'))) return false;
-  await discarding;
   const capture = await readCapture(pngPath, captureTimestamp, facts, recovery);
   await openFoldersToPage(pngPath);
   // Another one has been opened meanwhile.
@@ -111,7 +126,7 @@ export async function createCaptureEditorWindow(
     isShownByPage: false,
     handleClosed(end) {
       // Nothing leads back to the edits of a loose screenshot, unless they were lost.
-      if (end === 'agreed') discarding = discardCaptureManifestSidecar(capture.manifestPath);
+      if (end === 'agreed') void discardCaptureManifestSidecar(capture.manifestPath);
       if (openCapture === capture) openCapture = null;
     },
   });

@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { EditorKind } from '#contracts/editing/editor-launch';
 
@@ -16,6 +16,9 @@ export const isFile = (filePath: string): Promise<boolean> =>
     (facts) => facts.isFile(),
     () => false,
   );
+
+/** Tells two names of one file or folder. */
+export const resolvePlace = (anyPath: string): Promise<string> => realpath(anyPath).catch(() => anyPath);
 
 /** Which editor opens a folder. One that holds the files of both is a capture; null for anything that is no bundle. */
 export async function classifyBundle(folderPath: string): Promise<EditorKind | null> {

@@ -1,4 +1,3 @@
-import { realpath } from 'node:fs/promises';
 import { BrowserWindow, type WebContents } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import { appState, isLiveWindow } from '../app-state';
@@ -7,7 +6,7 @@ import { assertNonEmptyString } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { getPreferredEditorWindow } from '../shell/windows/active-editor-window';
 import { isEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
-import { isRecordingProjectBundle } from './project-paths';
+import { isRecordingProjectBundle, resolvePlace } from './project-paths';
 import { normalizePendingEditorData } from './recording-launch-data';
 import { getBaseOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
@@ -64,8 +63,6 @@ function readProjectDir(payload: string | null): string | null {
     return null;
   }
 }
-
-const resolvePlace = (folder: string) => realpath(folder).catch(() => folder);
 
 /** The editors that have this project open. */
 export async function listEditorsOfProject(projectDir: string): Promise<BrowserWindow[]> {
