@@ -78,7 +78,12 @@ export function createSegmentActions(editor: Editor) {
     split,
     splitAtPlayhead: () => split(editor.store.getSnapshot().currentTime),
     canSplitAt: (time: VideoTime) => findSplitIndex(editor.getDocument(), time) >= 0,
-    update: (id: string, patch: Patch<VideoSegment>) => editor.edit((document) => updateSegment(document, id, patch)),
+    update(id: string, patch: Patch<VideoSegment>): boolean {
+      const isChanged = editor.edit((document) => updateSegment(document, id, patch));
+      // A dragged edge is released. Should an undo put it back, the playhead must not stay in what is hidden again.
+      editor.setView({ allowedTrimRange: null });
+      return isChanged;
+    },
     resetTrim: (id: string) => editor.edit((document) => resetSegmentTrim(document, id)),
     setPadding: (id: string, padding: number | undefined) =>
       editor.edit((document) => setSegmentPadding(document, id, padding)),

@@ -59,12 +59,26 @@ test('the playhead leaves a card that is deleted under it, and footage that is t
   expect(editor.store.getSnapshot()).toMatchObject({ currentTime: 4, seekTimelinePos: 3 });
 });
 
-test('hovering shows a moment until a click, and again once the pointer has left', () => {
+test('the playhead does not stay in footage that a trim has opened and an undo trims away again', () => {
+  const { transport, editor, segments, project } = withGap();
+  segments.update('a', { endTime: 4 });
+  const trimmed = project();
+  transport.seekFromTimeline(5, { allowSegmentTrimRange: { startTime: 1, endTime: 5 } });
+  segments.update('a', { endTime: 5 });
+  expect(editor.store.getSnapshot().currentTime).toBe(5);
+  editor.restoreDocument(trimmed);
+  expect(editor.store.getSnapshot().currentTime).toBe(4);
+});
+
+test('hovering shows a moment until the playhead is moved; after a click, until the pointer has left', () => {
   const { transport, editor } = withGap();
   const hover = (time: number) => {
     transport.hover(time);
     return editor.getView().hoverPreview?.previewTime;
   };
+  expect(hover(5)).toBe(9);
+  transport.seek(3);
+  expect(editor.getView().hoverPreview).toBeNull();
   expect(hover(5)).toBe(9);
   transport.seekFromTimeline(2);
   expect(hover(5)).toBeUndefined();

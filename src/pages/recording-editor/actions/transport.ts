@@ -81,6 +81,8 @@ export function createTransport(editor: Editor) {
     if (!options.preserveFillerState) store.clearFillerPlaybackState();
     if (!options.preservePlayback) store.setIsPlaying(false);
     store.seekCurrentTime(target);
+    // The new place is to be seen, as by a key or a dragged edge, and not what the pointer was over before.
+    editor.setView({ hoverPreview: null });
     return target;
   }
 

@@ -276,7 +276,7 @@ describe('title cards', () => {
 
 describe('the other blocks', () => {
   test('a zoom is added at the pointer or the playhead, moved and trimmed', async () => {
-    const { project, playback, selection } = await show(createSampleEditor());
+    const { editor, project, playback, selection } = await show(createSampleEditor());
     await click(at(600, row('Zoom')));
     await button('Add Zoom').click();
     expect(rangesOf(project().zoomPoints)).toEqual([
@@ -287,8 +287,12 @@ describe('the other blocks', () => {
     await drag(at(720, row('Zoom')), -400);
     const moved = project().zoomPoints.find(({ id }) => id === selection().selectedZoomId)!;
     expect([rangesOf([moved]), playback().currentTime]).toEqual([[[8.3, 13.3]], 3.3]);
-    await drag(at(655, row('Zoom')), 100);
-    expect([rangesOf(project().zoomPoints)[1], playback().currentTime]).toEqual([[8.3, 15.3], near(15.3)]);
+    const moveBy = await pressAt(at(655, row('Zoom')));
+    await moveBy(100);
+    // The preview shows the edge, and no longer what the pointer was over.
+    await expect.poll(() => [playback().currentTime, editor.getView().hoverPreview]).toEqual([near(15.3), null]);
+    await pointer.release();
+    expect(rangesOf(project().zoomPoints)[1]).toEqual([8.3, 15.3]);
 
     await click(at(900, row('Zoom')));
     expect([hasSelection(selection()), playback().currentTime]).toEqual([false, near(18)]);
@@ -403,6 +407,21 @@ describe('menus', () => {
     await menuItem('Split').click();
     expect(project().videoSegments[0]!.endTime).toEqual(near(8));
     await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+  });
+
+  test('a press with Control opens the menu of a zoom, as on a Mac, and drags nothing', async () => {
+    const { project, zooms } = await show(createSampleEditor());
+    zooms.add(span(5, 10));
+    await expect.element(button('Zoom 1')).toBeVisible();
+    onTestFinished(() => pointer.hold());
+    pointer.hold('Control');
+    const moveBy = await pressAt(block('Zoom 1'));
+    // There, the system sends this with the press.
+    block('Zoom 1').dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true, ctrlKey: true }));
+    await expect.element(menuItem('Delete Zoom')).toBeVisible();
+    await moveBy(100);
+    await pointer.release();
+    expect(rangesOf(project().zoomPoints)).toEqual([[5, 10]]);
   });
 
   test("the keys work the open menu, and don't reach the editor behind it", async () => {

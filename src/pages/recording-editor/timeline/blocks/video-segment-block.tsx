@@ -1,7 +1,7 @@
 import { clsx } from 'clsx';
 import { type MouseEvent, memo, useEffect, useRef } from 'react';
 import { getLabelMode, getTrimHandles } from '../geometry/block-metrics';
-import { useTimelineInteractions } from '../gestures/timeline-interactions';
+import { isDragPress, useTimelineInteractions } from '../gestures/timeline-interactions';
 import type { Side } from '../timeline-props';
 import { BlockLabel, boxStyle, TrimHandle, TrimRevealStrip } from './block-parts';
 import shared from './blocks.module.css';
@@ -50,8 +50,9 @@ function useHold(id: string) {
   const { holdSegment } = useTimelineInteractions();
   const cancel = useRef<(() => void) | null>(null);
   useEffect(() => () => cancel.current?.(), []);
-  return ({ button, clientX: x, clientY: y }: MouseEvent) => {
-    if (button !== 0) return;
+  return (event: MouseEvent) => {
+    if (!isDragPress(event)) return;
+    const { clientX: x, clientY: y } = event;
     const timer = setTimeout(() => holdSegment(id, { x, y }), HOLD_MS);
     const stop = () => {
       clearTimeout(timer);

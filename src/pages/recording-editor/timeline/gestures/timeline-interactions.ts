@@ -20,6 +20,9 @@ export interface BlockMenuRequest extends Point {
 
 const pointOf = ({ clientX, clientY }: MouseEvent): Point => ({ x: clientX, y: clientY });
 
+/** On a Mac, a press with Control asks for the context menu. */
+export const isDragPress = ({ button, ctrlKey }: MouseEvent) => button === 0 && !ctrlKey;
+
 /** A click made with the keyboard has no place. */
 const isPointerClick = (event: MouseEvent) => event.detail > 0;
 
@@ -38,7 +41,7 @@ export function createTimelineInteractions(
   };
 
   function takePress(event: MouseEvent, segmentId?: string): boolean {
-    if (event.button !== 0 || isLocked(segmentId)) return false;
+    if (!isDragPress(event) || isLocked(segmentId)) return false;
     event.stopPropagation();
     return true;
   }
