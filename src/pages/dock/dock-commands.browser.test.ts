@@ -87,8 +87,10 @@ test.each<{ when: Partial<DockState>; command: DockShortcutCommand }>([
 ])('during $when, "$command" does nothing but bring the dock back', async ({ when, command }) => {
   const { dock, asked, send } = openDock({ view: 'controls', ...when });
   dock.fields.areaPresets = [area];
-  await send(command);
-  expect(asked()).toEqual(['dockShortcutRendered']);
+  await send(command, true);
+  // The dock was hidden for this one.
+  await send(command, false);
+  expect(asked()).toEqual(['dockShortcutRendered', 'showDock']);
   expect(dock.state).toMatchObject({ ...when, view: 'controls' });
 });
 

@@ -16,6 +16,7 @@ import {
 } from './dock-targets';
 import { forgetCaptureSelection, resetDockViewState } from './dock-views';
 import { openProject } from './open-project';
+import { quietly } from './quietly';
 import { handleRecordingStartFailure } from './recording/begin-recording';
 import { handleRecord } from './recording/record-action';
 import { captureOrTell } from './recording/screenshots';
@@ -154,7 +155,8 @@ export async function handleDockShortcutCommand(
   const isCounting = countdownActive || countdown !== null;
   const isRecording = dockState !== 'idle' || pendingRecordingBar;
   // Before a command comes, the dock is hidden or made transparent for it. Without it, nobody could stop the recording.
-  if (isCounting || isRecording) await acknowledgeReveal();
+  // An acknowledgement brings no hidden dock back: it may belong to a view that was asked for before.
+  if (isCounting || isRecording) await (options.reveal ? acknowledgeReveal() : quietly(getPageBridge().showDock()));
   if (isRecording || (isCounting && !commandsBesideCountdown.includes(command))) return;
 
   dock.fields.isLaunchViewDue = false;
