@@ -57,6 +57,8 @@ export interface DrawOverlayService {
 export interface AnnotationRecordingService {
   /** The frame of the recorded window in global points; null when none is recorded or it is not on the screen. */
   readonly recordedWindowBounds: Rectangle | null;
+  /** The same as the recording began: its video keeps that size. */
+  readonly firstWindowBounds: Rectangle | null;
   /** Keeps the strokes' clock with the pictures of the native recorder. */
   followRecorder(event: RecorderEvent): void;
   terminateAnnotationRecording(): void;

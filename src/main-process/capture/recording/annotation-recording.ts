@@ -143,6 +143,9 @@ export const annotationRecording: AnnotationRecordingService = {
   get recordedWindowBounds() {
     return activeAnnotationSession?.window.latest ?? null;
   },
+  get firstWindowBounds() {
+    return activeAnnotationSession?.window.first ?? null;
+  },
   followRecorder,
   terminateAnnotationRecording,
   sendDrawTargetBounds,

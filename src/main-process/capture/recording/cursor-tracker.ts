@@ -68,10 +68,14 @@ export class CursorTracker {
     ];
   }
 
-  /** A video of a window shows it wherever it goes. */
+  /**
+   * A video of a window shows it wherever it goes. It keeps the size that the window had when it began, which may not be
+   * the one that it was picked in.
+   */
   #getRecordedArea(): Rectangle {
-    const { recordedWindowBounds: window } = annotationRecording;
-    return window && hasArea(window) ? getRecordedArea(window, this.#area) : this.#area;
+    const { recordedWindowBounds: window, firstWindowBounds: first } = annotationRecording;
+    if (window && first && hasArea(window) && hasArea(first)) this.#area = getRecordedArea(window, first);
+    return this.#area;
   }
 
   #takeSample(): void {

@@ -20,6 +20,7 @@ let dock: BrowserWindow;
 let recording: { firstSampleWallClock: number | null } | null;
 let outputPath: string;
 let recordedWindowBounds: Rectangle | null;
+let firstWindowBounds: Rectangle | null;
 
 registerCursorTracking();
 replaceNeighbours({
@@ -32,6 +33,9 @@ replaceNeighbours({
     get recordedWindowBounds() {
       return recordedWindowBounds;
     },
+    get firstWindowBounds() {
+      return firstWindowBounds;
+    },
   },
 });
 
@@ -40,6 +44,7 @@ beforeEach(() => {
   recording = null;
   outputPath = path.join(temporaryFolder(), 'sck-17.mp4');
   recordedWindowBounds = null;
+  firstWindowBounds = null;
   dock = new BrowserWindow();
   markTrustedWindow(dock as never, 'app');
   appWindows.dock = dock as never;
@@ -84,7 +89,9 @@ test.each([
 });
 
 test('the cursor keeps its place in the video of a window that moves and gets another size', async () => {
-  await start(area);
+  // During the countdown it was still smaller than when its video began.
+  await start({ ...area, height: 100 });
+  firstWindowBounds = area;
   const moved = { ...area, x: 1100, y: 250 };
   const cases: [Rectangle | null, { x: number; y: number }][] = [
     [area, { x: 300, y: 150 }],
@@ -99,8 +106,8 @@ test('the cursor keeps its place in the video of a window that moves and gets an
       { x: 0, y: 0, width: 800, height: 800 },
       { x: 800, y: 800 },
     ],
-    // The end of the strokes is the end of this, not of the track.
-    [null, { x: 300, y: 150 }],
+    // Out of view, it is where it was last.
+    [null, { x: 400, y: 200 }],
   ];
   for (const [bounds, cursor] of cases) {
     recordedWindowBounds = bounds;
@@ -109,7 +116,7 @@ test('the cursor keeps its place in the video of a window that moves and gets an
   }
   const places = (await stop()).map(({ x, y, outsideBounds = false }) => [x, y, outsideBounds]);
   const inside = [0.25, 0.25, false];
-  expect(places).toEqual([inside, inside, [0, 0.25, true], [0.5, 0.25, false], [0.75, 1, false], inside]);
+  expect(places).toEqual([inside, inside, [0, 0.25, true], [0.5, 0.25, false], [0.75, 1, false], [0.5, 0.25, false]]);
 });
 
 test('a pause leaves no gap, and a second one changes nothing', async () => {
