@@ -316,6 +316,13 @@ describe('the other blocks', () => {
     expect(rangesOf(project().blurOverlays)).toEqual([[8, 15]]);
   });
 
+  test('a voiceover behind the end of a video that has become shorter can be dragged back into it', async () => {
+    const voiceoverSegments = [{ ...item('clip', 12, 18), audioUrl: 'voice.webm' }];
+    const { project } = await show(createSampleEditor([[0, 10]], { voiceoverSegments }));
+    await drag(block('Voiceover 1'), -100);
+    expect(project().voiceoverSegments).toMatchObject([span(near(4), near(10))]);
+  });
+
   test('a voiceover that was trimmed and moved opens again only as far as it was recorded', async () => {
     const voiceoverSegments = [{ ...item('clip', 6, 12), audioUrl: 'voice.webm' }];
     const { project } = await show(createSampleEditor(undefined, { voiceoverSegments }));

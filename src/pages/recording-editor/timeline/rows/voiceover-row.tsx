@@ -32,6 +32,8 @@ export const VoiceoverRow = memo(function VoiceoverRow(props: VoiceoverRowProps)
 
   const boxOf = ({ startTime, endTime }: Span, isTrimmed = false) => {
     const { left, width } = positionToBox(scale, { start: startTime, end: endTime }, isTrimmed);
+    // A clip that cuts or a higher speed have left behind the end of the video has to be seen to be dragged back.
+    if (left >= 100) return { left: 100 - MIN_BLOCK_PERCENT, width: MIN_BLOCK_PERCENT };
     return { left, width: Math.max(width, MIN_BLOCK_PERCENT) };
   };
   const recordingBox = recording && boxOf(recording);
