@@ -2,8 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
 import { listShownTexts } from '../document/framing';
 import { listLayers, refOf } from '../document/layers';
+import { layoutCaptureFrame, resolveVisibleSource } from '../geometry/frame-layout';
 import { computeBalancedCrop } from '../source/source-analysis';
 import { createMeasuredEditor } from '../testing/sample-launch';
+import { beginFreehandStroke } from '../tools/freehand-stroke';
 import type { CaptureEditorHandle } from './capture-editor-handle';
 import { findShortcut } from './shortcuts';
 
@@ -125,6 +127,21 @@ test('a crop leaves the layers on the pixels that they hide, also when it is und
   press('Cmd+y');
   editor.setCropRegion(null);
   expect(getDocument().blurOverlays[0]).toMatchObject(near(box));
+});
+
+test('a pen stroke stays as thick as it was against the screenshot when crop and padding change', () => {
+  const thicknessOf = () => {
+    const canvas = layoutCaptureFrame(getDocument().settings, resolveVisibleSource(getDocument()));
+    const { sourceWidth, sourceHeight } = getDocument().annotations[0]!.data;
+    return Math.min(canvas.width / sourceWidth!, canvas.height / sourceHeight!);
+  };
+  const { metrics } = editor.view.getState();
+  editor.addStroke(beginFreehandStroke({ x: 0.2, y: 0.2 }, '#FF0000', metrics!).toDocument(0));
+  const before = thicknessOf();
+  editor.setCropRegion({ x: 0.1, y: 0, width: 0.5, height: 0.8 });
+  expect(thicknessOf()).toBeCloseTo(before);
+  editor.changeSettings({ video: { ...getDocument().settings.video, padding: 250 } });
+  expect(thicknessOf()).toBeCloseTo(before);
 });
 
 test('a text goes with the part of the screenshot that is cropped away, but not with the padding', () => {

@@ -120,6 +120,17 @@ export interface CaptureFrameTransform {
   to: Rectangle;
 }
 
+/** The pen is measured by the canvas on which the stroke was drawn, which is grown or shrunk like this one. */
+function keepPenSize({ data, ...layer }: AnnotationLayer, { from, to }: CaptureFrameTransform): AnnotationLayer {
+  const { sourceWidth, sourceHeight } = data;
+  if (!sourceWidth || !sourceHeight) return { ...layer, data };
+  const size = {
+    sourceWidth: (sourceWidth * from.width) / to.width,
+    sourceHeight: (sourceHeight * from.height) / to.height,
+  };
+  return { ...layer, data: { ...data, ...size } };
+}
+
 /** Moves the layers with the screenshot, so that each stays on what it points at. */
 export function remapLayersForFrame(document: CaptureManifest, { from, to }: CaptureFrameTransform): CaptureManifest {
   if (!isUsableRect(from) || !isUsableRect(to)) return document;
@@ -145,7 +156,10 @@ export function remapLayersForFrame(document: CaptureManifest, { from, to }: Cap
       ...mapPair('position', text.positionX, text.positionY),
     })),
     annotations: document.annotations.map((layer) =>
-      movePoints(layer, (point) => mapPointBetweenRects(point, from, to)),
+      keepPenSize(
+        movePoints(layer, (point) => mapPointBetweenRects(point, from, to)),
+        { from, to },
+      ),
     ),
   };
 }
