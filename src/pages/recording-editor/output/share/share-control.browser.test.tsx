@@ -94,6 +94,25 @@ test('a link without comments stays so when its video is updated', async () => {
   expect(await submit()).toMatchObject({ intent: 'update', commentsMode: 'disabled' });
 });
 
+test('a form that was opened before the link is known still begins with its name, but for what was typed', async () => {
+  let answer = (_shares: ShareSummary[]) => {};
+  const libraryList = () =>
+    new Promise<ReturnType<ReturnType<typeof listing>>>((resolve) => {
+      answer = (shares) => resolve(listing(shares)());
+    });
+  const published = { stage: 'ready', shareId: 'link', commentsMode: 'disabled' } as const;
+  const { submit } = await open({ libraryList, shareList: () => [sampleShareJob('job', published)] });
+  await trigger.click();
+  const name = sheet.getByRole('textbox', { name: 'Video name' });
+  await expect.element(name).toHaveValue('Demo');
+  answer([sampleShare('link', { title: 'Launch' })]);
+  await expect.element(name).toHaveValue('Launch');
+  await name.fill('');
+  await expect.element(name).toHaveValue('');
+  await name.fill('Mine');
+  expect(await submit()).toMatchObject({ intent: 'update', title: 'Mine', commentsMode: 'disabled' });
+});
+
 test('an editor that opened offline shares once the network is back, and says why it can’t without the helper', async () => {
   const { bridge } = await open({
     shareCapabilities: () => failed('NETWORK_ERROR'),

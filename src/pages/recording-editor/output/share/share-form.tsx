@@ -34,10 +34,13 @@ export function ShareForm({
   error,
   onSubmit,
 }: ShareFormProps) {
-  const [text, setText] = useState(defaultTitle);
+  // Null until the user changes them: the link that tells the defaults may become known only now.
+  const [typedTitle, setTypedTitle] = useState<string | null>(null);
+  const [chosenCommentsMode, setChosenCommentsMode] = useState<ShareFormValues['commentsMode'] | null>(null);
   const [visibility, setVisibility] = useState<ShareVisibility>('public');
   const [allowedEmails, setAllowedEmails] = useState<string[]>([]);
-  const [commentsMode, setCommentsMode] = useState(defaultCommentsMode);
+  const text = typedTitle ?? defaultTitle;
+  const commentsMode = chosenCommentsMode ?? defaultCommentsMode;
   const title = text.trim();
 
   function addViewer(email: string): null {
@@ -64,7 +67,7 @@ export function ShareForm({
         )}
       </FieldGroup>
       <FieldGroup label="Comments" labelTone="subtle">
-        <Switcher options={COMMENTS_OPTIONS} value={commentsMode} onChange={setCommentsMode} />
+        <Switcher options={COMMENTS_OPTIONS} value={commentsMode} onChange={setChosenCommentsMode} />
       </FieldGroup>
       <FieldGroup label="Video name" labelTone="subtle">
         <TextField
@@ -73,7 +76,7 @@ export function ShareForm({
           maxLength={MAX_TITLE_LENGTH}
           value={text}
           disabled={submitting}
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => setTypedTitle(target.value)}
         />
       </FieldGroup>
       <ErrorLine>{error?.detail ?? error?.message}</ErrorLine>
