@@ -25,7 +25,9 @@ let answerRefresh: (succeeded: boolean) => void;
 let refreshRequests: number;
 
 const record = (call: string) => () => void calls.push(call);
+const screenRecorder: { recording: object | null } = { recording: null };
 providePartialServices({
+  screenRecorder: screenRecorder as never,
   editorRecovery: { markAllActiveRecoverable: record('keep edits') },
   globalShortcuts: { registerDockGlobalShortcuts: record('register shortcuts') },
   sharing: {
@@ -166,6 +168,20 @@ test.each(['locked', 'invalid'])('"%s" signs out and closes every window, but ke
   expect(editor.isDestroyed()).toBe(true);
   expect(appWindows.recordingEditor).toBeNull();
   expect(readdirSync(folder)).toEqual([]);
+});
+
+test('a recording goes on to its end before a refused sign-in closes its dock', async () => {
+  await start();
+  const dock = new BrowserWindow();
+  screenRecorder.recording = {};
+  await verifications[0]?.answer(refused('locked'));
+  gate.returnToAuthGateFromRevokedSession('invalid');
+  await vi.advanceTimersByTimeAsync(FIVE_MINUTES_MS);
+  expect([dock.isDestroyed(), calls.includes('open sign-in')]).toEqual([false, false]);
+
+  screenRecorder.recording = null;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([dock.isDestroyed(), calls.filter((call) => call === 'open sign-in').length]).toEqual([true, 1]);
 });
 
 test('a name that was changed during a verification stays, until a later verification knows better', async () => {

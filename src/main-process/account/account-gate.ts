@@ -13,6 +13,9 @@ const AUTH_STORAGE_UNLOCK_NOTICE = "We couldn't unlock your saved session. Sign 
 /** How long an expired access token may wait for the pages' next rotation. */
 const DEFERRED_REVALIDATION_FALLBACK_MS = 5 * 60 * 1000;
 
+/** How often a refused sign-in looks for the end of the recording that it waits for. */
+const RECORDING_CHECK_MS = 5000;
+
 const isUsable = (session: StoredSession | null): session is StoredSession =>
   session?.access_status === 'active' && Boolean(session.access_token && session.refresh_token);
 
@@ -235,6 +238,13 @@ export class AccountGate implements AccountService {
   }
 
   returnToAuthGateFromRevokedSession(reason: string): void {
+    if (services.screenRecorder.recording) {
+      // It would end with its dock, and what is being shown may not come again.
+      const isCurrent = this.watchGeneration();
+      const tryAgain = () => isCurrent() && this.returnToAuthGateFromRevokedSession(reason);
+      setTimeout(tryAgain, RECORDING_CHECK_MS).unref();
+      return;
+    }
     console.warn(`[auth] stored session rejected during background revalidation: ${reason}`);
     // The user hasn't asked for this: what the editors hold must be there after the next sign-in.
     services.editorRecovery.markAllActiveRecoverable();

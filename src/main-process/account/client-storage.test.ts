@@ -19,6 +19,7 @@ let notice: string | null;
 let verified: unknown[];
 
 providePartialServices({
+  screenRecorder: { recording: null },
   editorRecovery: { markAllActiveRecoverable() {} },
   globalShortcuts: { registerDockGlobalShortcuts() {} },
   sharing: { openShareThumbnailCache: async () => {}, clearShareThumbnailCache: async () => {} },
