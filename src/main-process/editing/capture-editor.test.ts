@@ -130,13 +130,12 @@ test('a second screenshot takes the place of the first if its user agrees', asyn
   expect(BrowserWindow.getAllWindows()).toHaveLength(1);
 });
 
-test('a screenshot that is open comes forward with its edits, also as the project that it was saved as', async () => {
+test('a screenshot that is open comes forward with its edits, by whatever name', async () => {
   await createCaptureEditorWindow(pngPath);
   const open = editor();
-  getOpenCapture()!.projectDir = path.join(folder, 'saved.lumarek');
   const linkPath = path.join(folder, 'link.png');
   symlinkSync(pngPath, linkPath);
-  for (const samePath of [pngPath, linkPath, path.join(folder, 'saved.lumarek/screenshot.png')]) {
+  for (const samePath of [pngPath, linkPath]) {
     open.hide();
     expect(await createCaptureEditorWindow(samePath)).toBe(true);
     expect(open.isVisible()).toBe(true);

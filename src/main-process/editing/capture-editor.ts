@@ -12,7 +12,7 @@ import { registerIpc } from '../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../shell/ipc/sender-windows';
 import { discardCaptureManifestSidecar, getBundleOfPng, loadCaptureManifest } from './capture-manifests';
 import { closeEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
-import { BUNDLE_PNG_NAME, resolvePlace } from './project-paths';
+import { resolvePlace } from './project-paths';
 import { normalizeInitialFrameStyle } from './recording-launch-data';
 import { readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
@@ -90,13 +90,10 @@ async function openFoldersToPage(pngPath: string): Promise<void> {
   ]);
 }
 
-/** The window that has a screenshot open, also under the name of the project that it was last saved as. */
 async function findEditorOf(pngPath: string): Promise<BrowserWindow | null> {
   if (!openCapture) return null;
-  const { data, projectDir } = openCapture;
-  const openPaths = [data.pngPath, ...(projectDir ? [path.join(projectDir, BUNDLE_PNG_NAME)] : [])];
-  const [place, ...openPlaces] = await Promise.all([pngPath, ...openPaths].map(resolvePlace));
-  return openPlaces.includes(place!) && isLiveWindow(appWindows.captureEditor) ? appWindows.captureEditor : null;
+  const [place, openPlace] = await Promise.all([pngPath, openCapture.data.pngPath].map(resolvePlace));
+  return place === openPlace && isLiveWindow(appWindows.captureEditor) ? appWindows.captureEditor : null;
 }
 
 /**
