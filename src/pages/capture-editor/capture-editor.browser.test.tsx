@@ -273,6 +273,21 @@ test("an edited preset keeps the desktop's wallpaper on the screenshot", async (
   expect(store.getDocument().settings.background.wallpaperUploadUrl).toBe('lumarek-file:///new.png');
 });
 
+test("switching the wallpapers on is one undo step, also when the desktop's picture comes later", async () => {
+  const { bridge, store } = await openEditor();
+  const wallpaper = Promise.withResolvers<{ ok: true; path: string; assetUrl: string }>();
+  bridge.answers.importCurrentDesktopWallpaper = () => wallpaper.promise;
+  const { settings } = store.getDocument();
+  await button('Wallpapers').click();
+  store.commitHistoryGroup();
+  wallpaper.resolve({ ok: true, path: '', assetUrl: 'lumarek-file:///desktop.png' });
+  await expect
+    .poll(() => store.getDocument().settings.background.wallpaperUploadUrl)
+    .toBe('lumarek-file:///desktop.png');
+  store.undo();
+  expect(store.getDocument().settings).toBe(settings);
+});
+
 test('a typed crop width pulls the crop back inside the screenshot', async () => {
   const { store, setCropRegion } = await openEditor();
   setCropRegion({ x: 0.6, y: 0, width: 0.25, height: 1 });

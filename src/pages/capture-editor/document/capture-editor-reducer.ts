@@ -65,6 +65,7 @@ export type CaptureEditorAction =
   | { type: 'commitHistoryGroup' }
   | { type: 'flatten'; pngDimensions: Size }
   | { type: 'hydrateOverlayRenderScale'; renderScale: number }
+  | { type: 'completeSettings'; partial: Partial<ProjectSettings> }
   | { type: 'takeBalancedCrop'; crop: Rectangle }
   | { type: 'selectLayers'; layers: readonly CaptureLayerRef[] }
   | { type: 'toggleLayer'; layer: CaptureLayerRef }
@@ -166,6 +167,9 @@ export function captureEditorReducer(state: CaptureEditorState, action: CaptureE
       const data = hydrateOverlayRenderScale(state.data, action.renderScale);
       return data === state.data ? state : closeGroup({ data });
     }
+    // What the editor fills in by itself is nothing to undo.
+    case 'completeSettings':
+      return { ...state, data: changeSettings(state.data, { ...state.data.settings, ...action.partial }) };
     // No step of its own: it belongs to the one that has turned balance on.
     case 'takeBalancedCrop': {
       const data = takeBalancedCrop(state.data, action.crop);

@@ -76,6 +76,7 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
       if (partial.background) dispatchMeasured('background', action);
       else dispatch(action);
     },
+    completeSettings: (partial: Partial<ProjectSettings>) => dispatch({ type: 'completeSettings', partial }),
     applyPreset: (settings: ProjectSettings, globalColor: string) =>
       dispatchMeasured('background', { type: 'applyPreset', settings, globalColor }),
     updateExportSettings: (partial: Partial<CaptureExportSettings>) =>

@@ -56,7 +56,7 @@ export function CaptureSettingsSidebar({ editor }: { editor: CaptureEditorHandle
             onSettingsChange={changeByHand}
             onAutomaticChange={(partial) => {
               presets.completeBuiltIn(partial);
-              editor.changeSettings(partial);
+              store.completeSettings(partial);
             }}
             onBalanceChange={editor.setBalance}
           />
