@@ -178,6 +178,7 @@ test('a recording goes on to its end before a refused sign-in closes its dock', 
   gate.returnToAuthGateFromRevokedSession('invalid');
   await vi.advanceTimersByTimeAsync(FIVE_MINUTES_MS);
   expect([dock.isDestroyed(), calls.includes('open sign-in')]).toEqual([false, false]);
+  expect(readdirSync(folder)).toEqual([]);
 
   screenRecorder.recording = null;
   await vi.advanceTimersByTimeAsync(5000);

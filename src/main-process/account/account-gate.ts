@@ -239,7 +239,8 @@ export class AccountGate implements AccountService {
 
   returnToAuthGateFromRevokedSession(reason: string): void {
     if (services.screenRecorder.recording) {
-      // It would end with its dock, and what is being shown may not come again.
+      // It would end with its dock, and what is being shown may not come again. A quit meanwhile leads to the sign-in.
+      this.store.clearSession();
       const isCurrent = this.watchGeneration();
       const tryAgain = () => isCurrent() && this.returnToAuthGateFromRevokedSession(reason);
       setTimeout(tryAgain, RECORDING_CHECK_MS).unref();
