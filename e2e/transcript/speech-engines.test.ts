@@ -106,7 +106,10 @@ test('the real engine runs the downloaded model, which is loaded once', async ()
     ...['downloading_model 0', 'downloading_model 1', 'extracting '],
     ...['transcribing 0', 'transcribing 0.5', 'transcribing 1'],
   ]);
-  await transcribe([clip], ignore, signal);
+
+  const long = await makeSpeech(path.join(baseFolder, 'long.wav'), [[130, 'goodbye']], 140);
+  const { segments: heardLate } = await transcribe([long], ignore, signal);
+  expect(heardLate[0]!.words![0]!.start).toBeCloseTo(130.2, 0);
   expect(loading).toEqual([true, false]);
 });
 

@@ -5,15 +5,13 @@ import type { TranscriptResult } from '#contracts/project/transcript';
 import { assembleTranscript, type Recognition, type RecognizedClip } from './assemble-transcript';
 import { createModelInstaller } from './install-model';
 import { MODEL_FILES, MODEL_NAME } from './model-files';
+import { cutIntoPassages, joinPassages, type Wave } from './passages';
 import { MODEL_FAILED_TO_LOAD, NO_AUDIO_FILES, type ReportProgress, type SpeechSettings } from './worker-protocol';
 
 /** A clip of a few samples ends the engine's process, and none this short holds a word. */
 const SHORTEST_CLIP_SECONDS = 0.1;
-
-interface Wave {
-  sampleRate: number;
-  samples: Float32Array;
-}
+/** Two steps of 16 bits. The engine evens out the loudness of what it hears, and would hear words in perfect silence. */
+const SILENCE = 2 ** -14;
 
 interface Stream {
   acceptWaveform(wave: Wave): void;
@@ -63,20 +61,24 @@ function getTranscriptWaveDuration({ sampleRate, samples }: Wave): number {
   return samples.length / sampleRate;
 }
 
-function recognize(recognizer: Recognizer, wavPath: string): RecognizedClip {
+function callEngine<Answer>(call: (engine: SpeechEngine) => Answer): Answer {
   try {
-    // The desktop runtime forbids buffers that live outside of its own heap.
-    const wave = loadEngine().readWave(wavPath, false);
-    const duration = getTranscriptWaveDuration(wave);
-    if (duration < SHORTEST_CLIP_SECONDS) return { text: '', duration };
-    const stream = recognizer.createStream();
-    stream.acceptWaveform(wave);
-    recognizer.decode(stream);
-    return { ...recognizer.getResult(stream), duration };
+    return call(loadEngine());
   } catch (error) {
     if (!(error instanceof Error)) throw new Error(`Parakeet inference failed: ${String(error)}`);
     throw /abort/i.test(error.message) ? new Error(MODEL_FAILED_TO_LOAD, { cause: error }) : error;
   }
+}
+
+function recognize(recognizer: Recognizer, wave: Wave): Recognition {
+  const isSilent = wave.samples.every((sample) => Math.abs(sample) <= SILENCE);
+  if (isSilent || getTranscriptWaveDuration(wave) < SHORTEST_CLIP_SECONDS) return { text: '' };
+  return callEngine(() => {
+    const stream = recognizer.createStream();
+    stream.acceptWaveform(wave);
+    recognizer.decode(stream);
+    return recognizer.getResult(stream);
+  });
 }
 
 /** Keeps the recognizer from one transcription to the next: making it loads the whole model, which takes seconds. */
@@ -105,15 +107,23 @@ export function createParakeetRunner(settings: SpeechSettings, onLoading: (isLoa
     await downloadParakeet(report, signal);
     const clips: RecognizedClip[] = [];
     /** The engine blocks this process. Between its calls, messages get their turn in both directions. */
-    const reportClips = async () => {
-      report({ phase: 'transcribing', percent: clips.length / wavPaths.length });
+    const reportClips = async (count: number) => {
+      report({ phase: 'transcribing', percent: count / wavPaths.length });
       await setImmediate();
       signal.throwIfAborted();
     };
-    await reportClips();
+    await reportClips(0);
     for (const wavPath of wavPaths) {
-      clips.push(recognize(await getRecognizer(), wavPath));
-      await reportClips();
+      const loaded = await getRecognizer();
+      // The desktop runtime forbids buffers that live outside of its own heap.
+      const wave = callEngine((engine) => engine.readWave(wavPath, false));
+      const duration = getTranscriptWaveDuration(wave);
+      const heard = [];
+      for (const { start, end, ...passage } of cutIntoPassages(wave)) {
+        heard.push({ start, ...recognize(loaded, passage) });
+        await reportClips(clips.length + end / duration);
+      }
+      clips.push({ ...joinPassages(heard), duration });
     }
     return assembleTranscript(clips);
   };

@@ -1,0 +1,66 @@
+import type { Recognition } from './assemble-transcript';
+
+export interface Wave {
+  sampleRate: number;
+  samples: Float32Array;
+}
+
+interface Passage extends Wave {
+  /** Seconds into the clip. */
+  start: number;
+  end: number;
+}
+
+/**
+ * The recogniser compares every moment that it hears at once with every other, so its time and memory grow with the
+ * square of this: two minutes take 0.4 GB, ten take 7.5 GB, and an hour more than any machine has.
+ */
+const LONGEST_PASSAGE_SECONDS = 120;
+/** A pause is looked for in the last part of a passage. */
+const SEARCHED_SECONDS = 30;
+const PAUSE_SECONDS = 0.3;
+
+/** The middle of the quietest moment between two samples. */
+function findPause(samples: Float32Array, from: number, to: number, length: number): number {
+  let loudness = 0;
+  let quietest = Infinity;
+  let pause = to;
+  for (let index = from; index < to; index++) {
+    loudness += Math.abs(samples[index]!);
+    if (index < from + length) continue;
+    loudness -= Math.abs(samples[index - length]!);
+    if (loudness >= quietest) continue;
+    quietest = loudness;
+    pause = index - (length >> 1);
+  }
+  return pause;
+}
+
+/** Cuts a long clip at pauses, so that no word is divided. */
+export function cutIntoPassages({ sampleRate, samples }: Wave): Passage[] {
+  const samplesIn = (seconds: number) => Math.round(seconds * sampleRate);
+  const passages: Passage[] = [];
+  for (let start = 0; start < samples.length; ) {
+    const latest = start + samplesIn(LONGEST_PASSAGE_SECONDS);
+    const end =
+      latest < samples.length
+        ? findPause(samples, latest - samplesIn(SEARCHED_SECONDS), latest, samplesIn(PAUSE_SECONDS))
+        : samples.length;
+    passages.push({
+      sampleRate,
+      samples: samples.subarray(start, end),
+      start: start / sampleRate,
+      end: end / sampleRate,
+    });
+    start = end;
+  }
+  return passages;
+}
+
+/** What was said in a clip, from what was said in each of its passages. */
+export const joinPassages = (heard: readonly (Recognition & { start: number })[]): Recognition => ({
+  text: heard.map(({ text }) => text).join(' '),
+  tokens: heard.flatMap(({ tokens = [] }) => tokens),
+  timestamps: heard.flatMap(({ start, timestamps = [] }) => timestamps.map((time) => start + time)),
+  durations: heard.flatMap(({ tokens = [], durations = [] }) => tokens.map((_, index) => durations[index] ?? 0)),
+});
