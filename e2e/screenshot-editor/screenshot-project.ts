@@ -68,12 +68,15 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
   assert.ok((await pixelsOf(readFileSync(file))).equals(await pixelsOf(edited)), 'Save writes what Copy gives');
   assert.ok((await pixelsOf(await copy(lumarek, editor))).equals(await pixelsOf(edited)), 'Nothing is framed twice');
 
+  // As a day later.
+  rmSync(path.join(machine.temporaryFolder, 'lumarek-export-assets'), { recursive: true });
   const opening = desktop.expectDialog();
   await editor.menu('File', 'Open Project');
   await (await opening).choosePaths(bundle);
   await editor.window.waitUntilClosed();
   const reopened = await ScreenshotEditor.find(lumarek);
   await untilPadding(reopened, 50);
+  await reopened.window.waitFor({ css: '[data-capture-frame] img[src*="desktop-wallpaper"]' });
   assert.equal(await reopened.countLayers(), 2);
   assert.ok(
     (await pixelsOf(await copy(lumarek, reopened))).equals(await pixelsOf(edited)),

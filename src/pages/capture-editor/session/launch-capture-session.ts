@@ -1,5 +1,10 @@
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
-import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
+import {
+  forgetDesktopPicture,
+  isDesktopWallpaperAssetUrl,
+  isDesktopWallpaperBackground,
+} from '#render-model/wallpaper/wallpapers';
 import { readStoredManifest } from '../document/stored-manifest';
 import { readAssetAsDataUrl, replaceImageUrls } from '../source/embed-images';
 import { type CaptureSession, createCaptureSession } from './capture-session';
@@ -21,6 +26,20 @@ const loadTextFonts = () =>
 const embedRecoveredImage = (url: string) =>
   url.startsWith('lumarek-file:') && !isDesktopWallpaperAssetUrl(url) ? readAssetAsDataUrl(url).catch(() => url) : url;
 
+/** The import of the desktop's wallpaper is a temporary file. Once it is gone, the wallpaper is imported anew. */
+async function findDesktopPicture(document: CaptureManifest): Promise<CaptureManifest> {
+  const { background } = document.settings;
+  if (!isDesktopWallpaperBackground(background)) return document;
+  const isThere = await fetch(background.wallpaperUploadUrl!).then(
+    ({ ok, body }) => {
+      void body?.cancel();
+      return ok;
+    },
+    () => false,
+  );
+  return isThere ? document : { ...document, settings: forgetDesktopPicture(document.settings) };
+}
+
 /** Opens the screenshot that the main process holds for this window. Throws a message for the user. */
 export async function launchCaptureSession(): Promise<CaptureSession> {
   if (!hasPageBridge()) throw new Error('Capture editor must be opened from the app.');
@@ -29,6 +48,6 @@ export async function launchCaptureSession(): Promise<CaptureSession> {
   if (launch.manifest === null) return createCaptureSession(launch, beginRecovery());
   const stored = readStoredManifest(launch.manifest, launch.captureTimestamp ?? Date.now());
   const recoverySessionId = beginRecovery();
-  const manifest = await replaceImageUrls(stored, embedRecoveredImage);
+  const manifest = await replaceImageUrls(await findDesktopPicture(stored), embedRecoveredImage);
   return createCaptureSession({ ...launch, manifest }, recoverySessionId);
 }
