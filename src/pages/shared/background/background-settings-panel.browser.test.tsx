@@ -85,6 +85,18 @@ test('a background that comes at the same moment as the import stays', async () 
   expect(background()).toEqual(chosen);
 });
 
+test("a chosen colour stays when the panel is shown again, also the placeholder's own", async () => {
+  const { store, answerImport, background } = await showPanel(sampleSettings({ color: '#101010' }));
+  answerImport(DESKTOP);
+  await openPicker();
+  await page.getByRole('textbox', { name: 'Hex color' }).fill('222222');
+  await render(<Host store={store} />);
+  await nextFrame();
+  await nextFrame();
+  expect(background()).toMatchObject({ type: 'solid', color: '#222222' });
+  expect(background()).not.toHaveProperty('wallpaperUploadUrl');
+});
+
 test('a failed import takes the tile away and is not tried again', async () => {
   const { answerImport, bridge } = await showPanel(sampleSettings());
   answerImport({ ok: false, error: 'No access.' });

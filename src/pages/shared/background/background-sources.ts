@@ -1,4 +1,4 @@
-import type { Patch } from '#contracts/base/patch';
+import { applyPatch, type Patch } from '#contracts/base/patch';
 import type { BackgroundSettings, GradientStop } from '#contracts/project/background-settings';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { nameOfPicture } from '#render-model/base/picture-files';
@@ -66,6 +66,12 @@ export const isPlaceholderBackground = (background: BackgroundSettings): boolean
     Object.entries(WALLPAPER_RESTORE_DEFAULTS.background).every(
       ([field, value]) => background[field as keyof BackgroundSettings] === value,
     ));
+
+/** A colour of the user's own. That of the placeholder needs something to tell it from one, or it would be replaced. */
+export const withColor = (background: BackgroundSettings, color: string): Patch<BackgroundSettings> => {
+  const patch: Patch<BackgroundSettings> = { ...NO_PICTURE, type: 'solid', color };
+  return isPlaceholderBackground(applyPatch(background, patch)) ? { ...patch, secondaryColor: color } : patch;
+};
 
 const catalogueOf = (wallpaperId: string) =>
   CUSTOM_WALLPAPERS.some(({ id }) => id === wallpaperId) ? 'library' : 'mac';

@@ -5,7 +5,7 @@ import { isDesktopWallpaperBackground } from '#render-model/wallpaper/wallpapers
 import { type AnchorRect, raiseAnchor } from '#ui-kit/dialogs/side-modal.tsx';
 import { CustomColorButton } from '../color/custom-color-button';
 import { CustomColorPicker } from '../color/custom-color-picker';
-import { NO_PICTURE } from './background-sources';
+import { NO_PICTURE, withColor } from './background-sources';
 import type { CustomBackground } from './use-custom-background';
 import type { SettingsWriter } from './use-settings-writer';
 
@@ -52,7 +52,7 @@ export function CustomBackgroundField({
           videoSettings={video}
           initialTab={custom.tab}
           color={custom.snapshot?.color ?? background.color}
-          onColorChange={(color) => write.background({ ...NO_PICTURE, type: 'solid', color })}
+          onColorChange={(color) => write.background(withColor(write.latest().background, color))}
           initialGradient={custom.gradient}
           gradientIsActive={background.type === 'gradient' && !background.wallpaperUploadUrl && !background.wallpaperId}
           onGradientChange={({ color, secondaryColor, canvasAngle, stops }) =>
