@@ -106,7 +106,6 @@ test('closing a project without the changes takes them out of it, up to the last
   const closing = bridge.requestClose();
   await answer('unsaved-changes', true);
   expect(await closing).toEqual([true]);
-  await bridge.requestFlush();
   expect(getSaved().map(({ blurOverlays }) => blurOverlays.length)).toEqual([2, 1]);
 });
 
@@ -124,6 +123,17 @@ test('a copy replaces the file on closing, is tried again after a failure, and l
   expect(await bridge.requestClose()).toEqual([true]);
   expect(bridge.callsOf('saveCaptureImage').at(-1)).toEqual([{ pngData: COPIED_PNG }]);
   expect(getSaved().at(-1)).toMatchObject({ blurOverlays: [], pngDimensions: { width: 300, height: 200 } });
+});
+
+test('a file that can never be replaced, as on a disk that was taken out, keeps the window open only once', async () => {
+  const { bridge, session, answer } = await open();
+  session.output.onCopied(COPIED_PNG);
+  bridge.answers.saveCaptureImage = () => REFUSED;
+  expect(await bridge.requestClose()).toEqual([false]);
+  session.dismissDialog();
+  const closing = bridge.requestClose();
+  await answer('close-unsaved', true);
+  expect(await closing).toEqual([true]);
 });
 
 test('what is stored when the PNG is replaced opens with its layers over the old picture only, at any size', async () => {

@@ -38,6 +38,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   /** What the user has gone back to by closing without the changes. */
   let keptDocument: CaptureManifest | null = null;
   let deferredCopyBytes: Uint8Array | null = null;
+  let hasFailedToReplace = false;
   const outputsUnderWay = new Set<Promise<boolean>>();
   let isAutosaveFailing = false;
 
@@ -79,6 +80,9 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       if (!answer.ok) throw new Error(answer.error);
     } catch (error) {
       console.error('[capture-editor] deferred copy-replace failed:', error);
+      // The file's folder may be gone for good, and the window must not stay with it.
+      if (hasFailedToReplace) return ask('close-unsaved');
+      hasFailedToReplace = true;
       tellWhileClosing({ kind: 'replace-failed' });
       return false;
     }
@@ -89,7 +93,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     return true;
   }
 
-  /** The window closes whatever the flush answers, so a write that would be refused has to be found out before. */
+  /** The flush gets a second and can't call the closing off, so what is slow or refused has to be written before. */
   async function confirmClose(): Promise<boolean> {
     const areWritten = await Promise.all(outputsUnderWay);
     if (areWritten.includes(false)) {
@@ -102,13 +106,12 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     // A project has taken every edit so far, and is about to take the last ones.
     if (isAsked && isInBundle(launch.pngPath)) keptDocument = safeDocument;
     if (!(await commitDeferredCopyReplace())) return false;
-    if (isAsked) return true;
     try {
       await autosave.saveNow();
       return true;
     } catch (error) {
       logError('capture-editor', error, 'save before closing');
-      return ask('close-unsaved');
+      return isAsked || ask('close-unsaved');
     }
   }
 
