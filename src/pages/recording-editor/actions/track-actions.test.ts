@@ -165,40 +165,39 @@ describe('overlays', () => {
     expect(project().imageOverlays).toEqual([]);
   });
 
-  test('a blurred area stays on what it hides when footage goes, is moved or gets a card', () => {
+  test('a blurred area stays on what it hides when footage goes and comes back, is moved or gets a card', () => {
     const { overlays, segments, project, segmentIds, addCard } = createSampleEditor([
       [0, 5],
       [5, 9],
       [9, 20],
     ]);
+    const blurs = () => rangesOf(project().blurOverlays);
     overlays.blur.addAtPlayhead();
     const { id } = project().blurOverlays[0]!;
     overlays.blur.update(id, span(4.5, 12));
     segments.remove('b');
-    expect(rangesOf(project().blurOverlays)).toEqual([
-      [4.5, 5],
-      [9, 12],
-    ]);
-    // A fade would show it for a moment on both sides of the cut.
-    expect(project().blurOverlays).toMatchObject([{ id, animationStyle: 'none' }, { animationStyle: 'none' }]);
+    segments.update('c', { endTime: 9.5 });
+    segments.update('c', { endTime: 20 });
+    expect(blurs()).toEqual([[4.5, 12]]);
 
     segments.move('c', 0);
-    expect(rangesOf(project().blurOverlays)).toEqual([
+    expect(blurs()).toEqual([
       [0, 3],
       [15.5, 16],
     ]);
+    // A fade would show it for a moment beside the cut.
+    expect(project().blurOverlays).toMatchObject([{ id, animationStyle: 'none' }, { animationStyle: 'none' }]);
     segments.split(2);
     addCard(1);
-    expect(rangesOf(project().blurOverlays)).toEqual([
+    expect(blurs()).toEqual([
       [0, 2],
       [2, 3],
       [15.5, 16],
     ]);
-    segments.move(segmentIds()[2]!, 0);
-    expect(rangesOf(project().blurOverlays)).toEqual([
-      [4.5, 5],
-      [5, 7],
-      [7, 8],
+    segments.remove(segmentIds()[0]!);
+    expect(blurs()).toEqual([
+      [2, 3],
+      [15.5, 16],
     ]);
   });
 });

@@ -13,7 +13,7 @@ import {
 } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
-import { derive, getReferenceVideoDimensions } from './derived';
+import { derive, getReferenceVideoDimensions, getTimeMaps } from './derived';
 import { changeById, changeEach, isSameList, isSameSpan, isSameTime, merge, type Patch, shiftSpan } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 
@@ -166,10 +166,7 @@ const commonPart = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => 
   endTime: Math.min(a.endTime, b.endTime),
 });
 
-/**
- * Leaves a blurred area these parts. What it hides must not show beside a cut, so a part stays however short it is, and
- * none fades.
- */
+/** Leaves a blurred area these parts. None fades: what it hides would show for a moment beside each cut. */
 function coverParts(overlay: BlurOverlay, parts: readonly Span<VideoTime>[]): readonly BlurOverlay[] {
   const [first, second] = parts;
   if (first && !second && isSameTime(first.endTime - first.startTime, overlay.endTime - overlay.startTime)) {
@@ -205,9 +202,21 @@ export const moveBlurs = <Segment extends Span<VideoTime>>(
     return parts;
   });
 
+/** Where title cards stand between two segments. */
+const getCardCuts = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
+  const { sortedSegments, validFillerBlocks } = getTimeMaps(pieces);
+  const slots = new Set(validFillerBlocks.map(({ sequenceIndex }) => sequenceIndex));
+  return sortedSegments.flatMap(({ startTime }, slot) => (slot > 0 && slots.has(slot) ? [startTime] : []));
+});
+
+function divideAt({ startTime, endTime }: Span<VideoTime>, cuts: readonly VideoTime[]): Span<VideoTime>[] {
+  const inside = cuts.filter((time) => time > startTime + TIME_TOLERANCE_SECONDS && time < endTime);
+  return [startTime, ...inside].map((start, index) => ({ startTime: start, endTime: inside[index] ?? endTime }));
+}
+
 /**
- * An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left, unless
- * it hides something.
+ * An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left. A
+ * blurred area stays for as long as there is anything under it to hide, and also hides what a trim brings back.
  */
 export const keepOverlaysInSpans: Edit = (document) => {
   const spans = getVideoSpans(document);
@@ -220,7 +229,7 @@ export const keepOverlaysInSpans: Edit = (document) => {
   };
   return merge(document, {
     blurOverlays: changeBlurs(document, (overlay) =>
-      spans.filter((span) => spansOverlap(overlay, span)).map((span) => commonPart(overlay, span)),
+      divideAt(overlay, getCardCuts(document)).filter((part) => spans.some((span) => spansOverlap(part, span))),
     ),
     imageOverlays: changeEach(document.imageOverlays, clip),
     textOverlays: changeEach(document.textOverlays, clip),

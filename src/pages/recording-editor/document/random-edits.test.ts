@@ -129,8 +129,11 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
     'no footage plays twice': areApart(getFootageSpans(document)),
     'zooms lie apart, in footage': areApart(zoomPoints) && areWithin(zoomPoints, getFootageSpans(document)),
     'overlays lie in footage': areWithin(
-      [...document.blurOverlays, ...document.imageOverlays, ...document.textOverlays],
+      [...document.imageOverlays, ...document.textOverlays],
       getSegmentSpansBetweenFillers(videoSegments, fillerBlocks),
+    ),
+    'blurred areas hide something': document.blurOverlays.every((blur) =>
+      videoSegments.some((segment) => blur.startTime < segment.endTime && blur.endTime > segment.startTime),
     ),
     'every card plays, in a place of its own':
       maps.validFillerBlocks.length === fillerBlocks.length &&

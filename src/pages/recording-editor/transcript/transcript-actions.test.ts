@@ -176,6 +176,28 @@ describe('a recovered paragraph', () => {
     expect(rows()).toEqual(['a b um c', 'd e f g', 'h i j k', 'p q r s']);
   });
 
+  test.each<[string, Step[]]>([
+    ['', []],
+    [', also when it gets another place', [lastToFront]],
+  ])('is hidden again by the blurred area that lay on it%s', (_fact, between) => {
+    const blur = { id: 'blur', x: 0, y: 0, width: 1, height: 1, startTime: 2, endTime: 9 };
+    const { editor, deleteParagraph, recover } = setUp({ blurOverlays: [blur] });
+    editor.edit(splitAt(10));
+    deleteParagraph(1);
+    for (const step of between) editor.edit(step);
+    recover(1);
+    const { blurOverlays, videoSegments } = editor.getDocument();
+    const hidden = videoSegments.flatMap(({ startTime, endTime, sourceStartTime = startTime }) =>
+      blurOverlays
+        .filter((each) => each.startTime < endTime && each.endTime > startTime)
+        .map((each) => [
+          round(Math.max(each.startTime, startTime) - startTime + sourceStartTime),
+          round(Math.min(each.endTime, endTime) - startTime + sourceStartTime),
+        ]),
+    );
+    expect(hidden).toEqual([[2, 9]]);
+  });
+
   test('is one with its neighbours again, camera and settings included, in whatever order they return', () => {
     const { editor, deleteParagraph, recover } = setUp({ cameraSegments: [CAMERA] });
     editor.edit((document) => setSegmentPadding(document, 'whole', 7));

@@ -73,3 +73,13 @@ test.each([
   const overlays = { blur: [item('blur', 5, 12)], image: [item('image', 8, 25)], text: [item('text', 30, 40)] };
   expect(rangesOf([dragOverlay(scale, overlays, { id: 'text', part, original: span(30, 40) }, by)])).toEqual([to]);
 });
+
+test.each([
+  ['move', -2, [3, 28]],
+  ['start', 4, [9, 30]],
+  ['end', -4, [5, 26]],
+] as const)('a blurred area that lies over a cut and beyond the end, dragged by its %s part by %d', (part, by, to) => {
+  const scale = scaleOf([item('a', 0, 10), item('b', 20, 30)]);
+  const overlays = { blur: [item('blur', 5, 40)], image: [], text: [] };
+  expect(rangesOf([dragOverlay(scale, overlays, { id: 'blur', part, original: span(5, 40) }, by)])).toEqual([to]);
+});

@@ -126,19 +126,30 @@ export function settleVoiceover(
   return isInside && !others.some((other) => overlaps(range, other)) ? range : original;
 }
 
-/** An overlay stays in its stretch of video, and out of ranges where two others already fill both lanes. */
+/**
+ * An overlay stays in its stretch of video, and out of ranges where two others already fill both lanes. A blurred area
+ * may lie over cuts, and reach beyond the footage, where it can't be seen.
+ */
 export function dragOverlay(
   scale: TimelineScale,
   overlays: Record<OverlayKind, readonly Item[]>,
   { id, part, original }: RangeDrag,
   delta: number,
 ): Span {
-  const host = findHostSpanForInterval(scale.layout.videoSpans, original.startTime, original.endTime);
+  const { videoSpans } = scale.layout;
+  const covered = videoSpans.filter((span) => overlaps(span, original));
+  const host = covered[0]
+    ? { startTime: covered[0].startTime, endTime: covered.at(-1)!.endTime }
+    : findHostSpanForInterval(videoSpans, original.startTime, original.endTime);
   if (!host) return original;
+  const shown = {
+    startTime: Math.max(original.startTime, host.startTime),
+    endTime: Math.min(original.endTime, host.endTime),
+  };
   const others = (kind: OverlayKind) => overlays[kind].filter((overlay) => overlay.id !== id);
   const stacked = findOverlayOverlapRanges({ blur: others('blur'), image: others('image'), text: others('text') });
-  const minimum = Math.max(1, Math.min(pixelsToSeconds(scale, 64), original.endTime - original.startTime));
-  return dragWithin(original, part, delta, narrow(host, original, stacked), minimum);
+  const minimum = Math.max(1, Math.min(pixelsToSeconds(scale, 64), shown.endTime - shown.startTime));
+  return dragWithin(shown, part, delta, narrow(host, shown, stacked), minimum);
 }
 
 /** A title card's length changes in whole seconds. */

@@ -66,7 +66,10 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
     videoSegments,
     segmentTrimBaselines: merge(document.segmentTrimBaselines, Object.fromEntries(baselines)),
     cameraSegments: shiftLater(document.cameraSegments, shiftCameraSegment),
-    blurOverlays: shiftLater(document.blurOverlays, shiftSpan),
+    // One that lies over the place hides what comes there too.
+    blurOverlays: changeEach(shiftLater(document.blurOverlays, shiftSpan), (blur) =>
+      spansOverlap(blur, { startTime: time, endTime: time }) ? { ...blur, endTime: blur.endTime + seconds } : blur,
+    ),
     imageOverlays: shiftLater(document.imageOverlays, shiftSpan),
     textOverlays: shiftLater(document.textOverlays, shiftSpan),
     duration: videoSegments.reduce(
