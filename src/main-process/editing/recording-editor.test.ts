@@ -31,6 +31,7 @@ providePartialServices({
   editorRecovery: { ...editorRecovery, endSession: () => false },
   exports: { isBeingExported: () => false, untilExported: async () => true },
   lifecycle: { cancelQuit: () => {}, continueQuit: () => {} },
+  recordingsFolder: { forgetCursorJournal: async (videoPath) => note(`forget journal of ${videoPath}`)() },
   shell: { ensureDockIcon: () => {} },
 });
 
@@ -297,6 +298,16 @@ test('an editor that outlives a forced sign-out keeps its work, whatever is made
   ipcMain.message(editor.webContents, 'editor:close-decision', { token, confirmed: false });
   await vi.waitFor(write);
   appWindows.dock = null;
+});
+
+test('the copy of a recording’s cursor track goes once a session names the track itself', async () => {
+  const videoPath = at('recordings/screen.mp4');
+  const editor = open({ videoFilePath: videoPath });
+  markTrustedWindow(editor as never, 'app');
+  const begun = request(editor, 'editor-recovery:begin', { kind: 'recording' });
+  expect(calls).toEqual([]);
+  await begun;
+  expect(calls).toEqual([`forget journal of ${videoPath}`]);
 });
 
 test('no dock comes back into a quit', () => {

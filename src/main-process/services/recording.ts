@@ -36,6 +36,8 @@ export type UnopenedRecording = Pick<
 /** The folder where recordings lie until an editor takes them over. */
 export interface RecordingsFolderService {
   cleanupRecordingsDir(): Promise<void>;
+  /** For a recording that an editor's session holds together with its whole cursor track. Never fails. */
+  forgetCursorJournal(videoPath: string): Promise<void>;
 }
 
 /** Follows the mouse while the dock records. */

@@ -1,10 +1,13 @@
-import { appendFile, readFile, rm } from 'node:fs/promises';
+import { appendFile, readFile } from 'node:fs/promises';
 import { isJsonObject } from '#contracts/base/json';
 import type { CursorData, CursorPoint } from '#contracts/capture/cursor-data';
 
 const SUFFIX = '-cursor.jsonl';
 /** Stands where the recording goes on after a pause. */
 const RESUMED = 'resumed';
+
+/** Beside the video, whose name may lack its extension. */
+export const getJournalPath = (videoPath: string) => videoPath.replace(/(\.[a-z0-9]+)?$/, SUFFIX);
 
 export const isCursorJournal = (filePath: string) => filePath.endsWith(SUFFIX);
 
@@ -17,8 +20,8 @@ interface JournalHead {
 }
 
 /**
- * The cursor's track beside the video of a running recording. The dock saves the whole track at the end. This is for a
- * dock that doesn't live that long: the video alone shows no cursor.
+ * The cursor's track beside its video, which alone shows no cursor. The dock hands the whole track to the editor at the
+ * end. This is for a recording that doesn't get that far, and stays until an editor's session holds it.
  */
 export class CursorJournal {
   readonly #filePath: string;
@@ -26,7 +29,7 @@ export class CursorJournal {
   #isEmpty = true;
 
   constructor(videoPath: string) {
-    this.#filePath = videoPath.replace(/\.[a-z0-9]+$/, SUFFIX);
+    this.#filePath = getJournalPath(videoPath);
   }
 
   add(points: readonly CursorPoint[], head: JournalHead): void {
@@ -38,10 +41,6 @@ export class CursorJournal {
 
   markResume(): void {
     this.#append(RESUMED);
-  }
-
-  delete(): void {
-    this.#written = this.#written.then(() => rm(this.#filePath, { force: true })).catch(() => {});
   }
 
   #append(entry: unknown): void {

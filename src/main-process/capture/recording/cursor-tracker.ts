@@ -34,7 +34,7 @@ export class CursorTracker {
   #buttonChanges: ButtonState[] = [];
   /** Until the recorder has said when its first picture was taken, the samples have no final time. */
   #awaitsFirstSample = false;
-  /** Of the last recording that was tracked, until its track is saved. */
+  /** Of the last recording that was tracked. */
   #journal: CursorJournal | null = null;
   /** The time of the last sample that the dock has. */
   #sentUntil = Number.NEGATIVE_INFINITY;
@@ -164,12 +164,5 @@ export class CursorTracker {
     stopCursorTypeTracking();
     stopMouseButtonTracking();
     return tail;
-  }
-
-  /** The dock has saved the whole track. */
-  forgetJournal(): void {
-    if (this.isTracking) return;
-    this.#journal?.delete();
-    this.#journal = null;
   }
 }

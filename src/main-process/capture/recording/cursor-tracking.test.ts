@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
 import { appWindows } from '../../app-state';
+import { ensureRecordingsTempDir } from '../../shell/files/managed-folders';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
@@ -12,6 +13,7 @@ import { temporaryFolder } from '../../testing/temporary-folder';
 import { replaceNeighbours } from '../testing/replace-neighbours';
 import { readCursorJournal } from './cursor-journal';
 import { cursorTracker, registerCursorTracking } from './cursor-tracking';
+import { recordingsFolder } from './recordings-folder';
 
 const START = 1_700_000_000_000;
 const area = { x: 100, y: 50, width: 800, height: 400 };
@@ -264,8 +266,10 @@ test('cursor data is saved as it came', async () => {
   expect(await readFile(first!, 'utf8')).toBe(text);
 });
 
-test('the track lies beside the video until the dock has saved it', async () => {
+test('the track also lies beside the video, until an editor has both', async () => {
   recording = { firstSampleWallClock: START };
+  vi.stubEnv('TMPDIR', temporaryFolder());
+  outputPath = path.join(await ensureRecordingsTempDir(), 'sck-17.mp4');
   const journal = path.join(path.dirname(outputPath), 'sck-17-cursor.jsonl');
   await start(area);
   vi.advanceTimersByTime(32);
@@ -286,7 +290,8 @@ test('the track lies beside the video until the dock has saved it', async () => 
   expect(saved).toMatchObject({ screenWidth: 800, screenHeight: 400, sliceMarkers: [afterPause!.timestamp / 1000] });
   expect(afterPause!.timestamp).toBeLessThanOrEqual(48);
 
-  vi.stubEnv('TMPDIR', temporaryFolder());
   await request('save-cursor-data', '{}');
-  await vi.waitFor(() => expect(existsSync(journal)).toBe(false));
+  expect(existsSync(journal)).toBe(true);
+  await recordingsFolder.forgetCursorJournal(outputPath.replace('.mp4', '-seg1.mp4'));
+  expect(existsSync(journal)).toBe(false);
 });

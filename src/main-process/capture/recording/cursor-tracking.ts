@@ -16,8 +16,6 @@ export function registerCursorTracking(): void {
   registerIpc('resume-cursor-tracking', () => cursorTracker.resume());
   registerIpc('save-cursor-data', async (_event, cursorData) => {
     if (typeof cursorData !== 'string') throw new Error('The cursor data must be JSON text.');
-    const filePath = await saveRecordingData('cursor', cursorData);
-    cursorTracker.forgetJournal();
-    return filePath;
+    return saveRecordingData('cursor', cursorData);
   });
 }

@@ -4,6 +4,7 @@ import path from 'node:path';
 import { services } from '../../services';
 import type { RecordingsFolderService } from '../../services/recording';
 import { ensureRecordingsTempDir, getRecordingsTempDir } from '../../shell/files/managed-folders';
+import { getJournalPath } from './cursor-journal';
 
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
 const REFRESH_INTERVAL_MS = 60 * 60 * 1000;
@@ -133,4 +134,10 @@ async function cleanupRecordingsDir(): Promise<void> {
   await Promise.allSettled([...(await listUnusedRecordings()).values()].map(deleteIfStale));
 }
 
-export const recordingsFolder: RecordingsFolderService = { cleanupRecordingsDir };
+export const recordingsFolder: RecordingsFolderService = {
+  cleanupRecordingsDir,
+  async forgetCursorJournal(videoPath) {
+    const recording = path.join(getRecordingsTempDir(), getRecordingName(videoPath));
+    await rm(getJournalPath(recording), { force: true }).catch(() => {});
+  },
+};

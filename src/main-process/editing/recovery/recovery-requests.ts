@@ -2,7 +2,7 @@ import path from 'node:path';
 import type { WebContents } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import type { EditorKind } from '#contracts/editing/editor-launch';
-import type { EditorEnd, EditorRecoveryService } from '../../services';
+import { type EditorEnd, type EditorRecoveryService, services } from '../../services';
 import type { UnopenedRecording } from '../../services/recording';
 import { assertArrayBufferLike } from '../../shell/ipc/argument-validators';
 import { registerIpc } from '../../shell/ipc/register-ipc';
@@ -58,6 +58,8 @@ async function openSession(kind: EditorKind, editor: OpenEditor): Promise<Recove
     launchPayload: JSON.stringify(launchData),
     ownedPaths: recoveryOwnedPathsFromPayload([launchData, furtherPaths]),
   });
+  const { videoFilePath } = launchData;
+  if (typeof videoFilePath === 'string') void services.recordingsFolder.forgetCursorJournal(videoFilePath);
   return { kind, sessionId, generation: null };
 }
 
