@@ -336,13 +336,14 @@ describe('the other blocks', () => {
 
 describe('the playhead', () => {
   test('scrubbing follows the pointer beyond the timeline, and ends with the release', async () => {
-    const { playback, selection } = await show(createSampleEditor(HALVES));
+    const { editor, playback, selection } = await show(createSampleEditor(HALVES));
     await (await pressAt(part('grip')))(435);
     await expect.poll(() => playback().currentTime).toEqual(near(12));
     await pointer.moveTo({ x: 1035, y: 50 }, AT_ONCE);
     await pointer.release();
     await pointer.moveTo(at(100, part('ruler')), AT_ONCE);
     expect([playback().currentTime, hasSelection(selection())]).toEqual([20, false]);
+    await expect.poll(() => editor.getView().hoverPreview?.timelinePos).toEqual(near(2));
   });
 
   test('hovering previews a time without rendering the timeline; a click on the ruler goes there', async () => {

@@ -91,6 +91,7 @@ export const EditorTimeline = memo(function EditorTimeline(inputs: TimelineTimes
           onFocus={showFocused}
           onPointerDownCapture={gestures.notePress}
           onClickCapture={swallowEndOfDrag}
+          onPointerEnter={hover.enter}
           onPointerMove={(event) => (gesture ? hover.cancel() : hover.move(event))}
           onPointerLeave={() => {
             gestures.leaveRows();

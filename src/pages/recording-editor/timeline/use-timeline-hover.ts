@@ -23,6 +23,8 @@ export function useTimelineHover(getScene: () => TimelineScene) {
     };
     return {
       cancel,
+      /** Scrubbing may have ended outside, and its last seek holds the hovering off until the pointer has left. */
+      enter: () => getScene().props.onHoverTimelineLeave(),
       move(event: MouseEvent) {
         const scene = getScene();
         const fraction = clientXToFraction(scene, event.clientX);
