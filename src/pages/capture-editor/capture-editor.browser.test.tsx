@@ -1,11 +1,14 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { CaptureEditor } from './capture-editor';
+import { buildInitialDocument } from './document/initial-document';
 import { listLayers, refOf } from './document/layers';
 import { composeCaptureExport } from './output/compose-capture-export';
 import { openSample } from './testing/open-sample';
+import { sampleLaunch } from './testing/sample-launch';
 import { SAMPLE_SIZE } from './testing/sample-screenshot';
 
 vi.mock('./output/compose-capture-export', { spy: true });
@@ -14,11 +17,11 @@ const box = { x: 0.1, y: 0.1, width: 0.2, height: 0.2 };
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const widthOfPng = (png: Uint8Array) => new DataView(png.buffer, png.byteOffset).getUint32(16);
 
-async function openEditor() {
+async function openEditor(launch?: Partial<CaptureEditorLaunchData>) {
   await page.viewport(1300, 900);
   vi.mocked(composeCaptureExport).mockClear();
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const { bridge, session } = await openSample();
+  const { bridge, session } = await openSample(launch);
   const events = {
     onProjectSafe: vi.fn(),
     onCopied: vi.fn(),
@@ -271,6 +274,20 @@ test("an edited preset keeps the desktop's wallpaper on the screenshot", async (
   wallpaper.resolve({ ok: true, path: '', assetUrl: 'lumarek-file:///new.png' });
   await expect.poll(() => store.getDocument().globalColor).toBe('#0090FF');
   expect(store.getDocument().settings.background.wallpaperUploadUrl).toBe('lumarek-file:///new.png');
+});
+
+test('a new screenshot opens with the start-up preset, which is nothing to undo', async () => {
+  const { settings } = buildInitialDocument(sampleLaunch());
+  const wide = { ...settings, video: { ...settings.video, padding: 77 } };
+  const preset = { id: 'wide', name: 'Wide', isDefault: false, settings: wide, globalColor: '#0090FF' };
+  localStorage.setItem('orvelle.capturePresets', JSON.stringify([preset]));
+  localStorage.setItem('orvelle.captureStartupPresetId', 'wide');
+  onTestFinished(() => localStorage.clear());
+  const { store } = await openEditor({ defaultSource: undefined as never });
+  expect(store.getState()).toMatchObject({
+    data: { settings: { video: { padding: 77 } }, globalColor: '#0090FF' },
+    historyPast: [],
+  });
 });
 
 test("switching the wallpapers on is one undo step, also when the desktop's picture comes later", async () => {

@@ -65,7 +65,7 @@ export type CaptureEditorAction =
   | { type: 'commitHistoryGroup' }
   | { type: 'flatten'; pngDimensions: Size }
   | { type: 'hydrateOverlayRenderScale'; renderScale: number }
-  | { type: 'completeSettings'; partial: Partial<ProjectSettings> }
+  | { type: 'completeSettings'; partial: Partial<ProjectSettings>; globalColor?: string | undefined }
   | { type: 'takeBalancedCrop'; crop: Rectangle }
   | { type: 'selectLayers'; layers: readonly CaptureLayerRef[] }
   | { type: 'toggleLayer'; layer: CaptureLayerRef }
@@ -168,8 +168,11 @@ export function captureEditorReducer(state: CaptureEditorState, action: CaptureE
       return data === state.data ? state : closeGroup({ data });
     }
     // What the editor fills in by itself is nothing to undo.
-    case 'completeSettings':
-      return { ...state, data: changeSettings(state.data, { ...state.data.settings, ...action.partial }) };
+    case 'completeSettings': {
+      const { partial, globalColor = state.data.globalColor } = action;
+      const settings = { ...state.data.settings, ...partial };
+      return { ...state, data: changeSettings({ ...state.data, globalColor }, settings) };
+    }
     // No step of its own: it belongs to the one that has turned balance on.
     case 'takeBalancedCrop': {
       const data = takeBalancedCrop(state.data, action.crop);

@@ -76,7 +76,8 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
       if (partial.background) dispatchMeasured('background', action);
       else dispatch(action);
     },
-    completeSettings: (partial: Partial<ProjectSettings>) => dispatch({ type: 'completeSettings', partial }),
+    completeSettings: (partial: Partial<ProjectSettings>, globalColor?: string) =>
+      dispatch({ type: 'completeSettings', partial, globalColor }),
     applyPreset: (settings: ProjectSettings, globalColor: string) =>
       dispatchMeasured('background', { type: 'applyPreset', settings, globalColor }),
     updateExportSettings: (partial: Partial<CaptureExportSettings>) =>

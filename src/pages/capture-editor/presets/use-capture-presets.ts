@@ -27,24 +27,24 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
   const listed = [builtIn, ...presets];
 
   const newestShown = useRef<CaptureLook>(null);
-  async function show(look: CaptureLook): Promise<void> {
+  async function show(look: CaptureLook, write = editor.applyPreset): Promise<void> {
     const { settings, globalColor } = look;
     newestShown.current = look;
     if (!lacksDesktopPicture(settings.background)) {
-      editor.applyPreset(settings, globalColor);
+      write(settings, globalColor);
       return;
     }
     // In one step with its picture, or Undo would lead to the frame without it.
     const wasEdited = hasUserEditedSettingsRef.current;
     const background = await completeDesktopPicture(settings.background);
     const isWanted = newestShown.current === look && hasUserEditedSettingsRef.current === wasEdited;
-    if (isWanted) editor.applyPreset({ ...settings, background }, globalColor);
+    if (isWanted) write({ ...settings, background }, globalColor);
   }
 
-  function apply(preset: CapturePreset): void {
+  function apply(preset: CapturePreset, write?: typeof editor.applyPreset): void {
     setActivePresetId(preset.id);
     trackEvent('preset_applied', { context: 'capture' });
-    void show(preset);
+    void show(preset, write);
   }
 
   const startup = useRef<StartupPhase>({ name: editor.applyStartupPreset ? 'waiting' : 'over' });
@@ -53,7 +53,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
     const preset = presets.find(({ id }) => id === startupPresetId);
     const step = hearStartupPreset(startup.current, preset, hasUserEditedSettingsRef.current || isSaved);
     startup.current = step.phase;
-    if (step.apply) apply(step.apply);
+    if (step.apply) apply(step.apply, store.completeSettings);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival counts, but not the user's own changes of the list.
   useEffect(() => takeStartupPreset(), [loadCount]);
