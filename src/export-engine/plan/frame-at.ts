@@ -56,6 +56,19 @@ export const getSegmentStyleAtTime = (
 
 export const getSegmentStartMs = (segment: VideoSegment): number => 1000 * getSegmentSourceTimelineStartTime(segment);
 
+/** Whether a segment goes on in the same recording where the one before it stopped: the split must not show. */
+const continuesFootage = ({ projection }: RenderPlan, segmentIndex: number): boolean => {
+  const [before, entry] = [projection[segmentIndex - 1], projection[segmentIndex]!];
+  if (!before || getSegmentSourceIndex(before.segment) !== getSegmentSourceIndex(entry.segment)) return false;
+  const gaps = [
+    entry.effectSourceStartTime - before.effectSourceEndTime,
+    entry.sourceStartTime - before.sourceEndTime,
+    // A title card.
+    entry.outputStartTime - before.outputEndTime,
+  ];
+  return gaps.every((gap) => Math.abs(gap) <= CUT_TOLERANCE_SECONDS);
+};
+
 const getLookups = rememberFor(({ scene, segments }: RenderPlan) => ({
   isCutFree: createCutFreeTest(segments, CUT_TOLERANCE_SECONDS),
   hiddenCursorIds: new Set(scene.hiddenCursorSegmentIds),
@@ -89,7 +102,7 @@ export const frameAt = (plan: RenderPlan, segmentIndex: number, frameInSegment: 
     effectTimeMs: 1000 * effectSourceTime,
     zoomState,
     isAutoZoom: zoomState.zoomMode === 'auto',
-    snapCamera: frameInSegment === 0,
+    snapCamera: frameInSegment === 0 && !continuesFootage(plan, segmentIndex),
     cursorEndEffectTiming: getCursorEndEffectTiming(projection, 1000 * times.outputTime, cursorSettings) ?? null,
     padding: padding * layoutScale,
     borderRadius: borderRadius * layoutScale,

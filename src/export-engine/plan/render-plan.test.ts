@@ -112,6 +112,18 @@ test('a frame of a moved, faster segment after a title card reads each clock', (
   });
 });
 
+test.each<[string, boolean, Partial<VideoSegment>, Partial<PlannedScene>]>([
+  ['a split', false, {}, {}],
+  ['a split that changes the speed', false, { speed: 2 }, {}],
+  ['a cut', true, { sourceStartTime: 1.1, sourceEndTime: 2.1, sourceTimelineStartTime: 1.1 }, {}],
+  ['another source', true, { sourceIndex: 1 }, {}],
+  ['a title card', true, {}, { fillerBlocks: [{ id: 'card', sequenceIndex: 1, duration: 2 }] }],
+])('at %s the zoom camera jumps: %s', (_, jumps, second, changes) => {
+  const [before, after] = endToEnd([1, 1]);
+  const rendered = plan({ videoSegments: [before!, { ...after!, ...second }], ...changes });
+  expect([0, 1].map((segment) => frameAt(rendered, segment, 0).snapCamera)).toEqual([true, jumps]);
+});
+
 test('after a move, held zooms are connected where the recording plays on, and not over a cut', () => {
   const cutsAt = (firstEnd: number, secondStart: number): VideoSegment[] =>
     [
