@@ -72,6 +72,7 @@ async function dropRecording(dock: Dock): Promise<boolean> {
     quietly(bridge.closeDrawOverlay?.()),
     quietly(bridge.terminateAnnotationRecording?.()),
   ]);
+  await dock.fields.finish?.discard();
   leaveRecording(dock);
   dock.update({ stopping: false });
   return true;

@@ -25,6 +25,10 @@ export interface RecordingFinish {
   saveCursor(): Promise<string>;
   /** The person wants the recording without the cursor's track, which can't be saved. */
   leavesOutCursor: boolean;
+  /** An editor was asked to open it, and may have it although the request has failed. */
+  isHandedOver: boolean;
+  /** Deletes what the steps have saved, for a person who gives the recording up after all. */
+  discard(): Promise<void>;
   /** What else the editor must know, as it was when the recording ended. */
   readonly facts: Omit<RecordingHandoff, 'videoPath' | 'annotationPath'>;
 }
@@ -119,6 +123,18 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
       return bridge.saveCursorData(JSON.stringify(describeCursorTrack(dock)));
     }),
     leavesOutCursor: false,
+    isHandedOver: false,
+    async discard() {
+      if (finish.isHandedOver) return;
+      const files = await Promise.allSettled([
+        finish.saveScreen().then(({ videoPath, videoPaths = [videoPath] }) => videoPaths),
+        finish.saveCamera(),
+        finish.saveCursor(),
+        finish.saveAnnotations(),
+      ]);
+      const filePaths = files.flatMap((file) => (file.status === 'fulfilled' && file.value) || []);
+      await Promise.all(filePaths.map((filePath) => quietly(bridge.deleteFilePath(filePath))));
+    },
     facts: {
       hasMicAudio: fields.hasMicAudio,
       ...(cameraStartOffsetSeconds !== undefined && { cameraStartOffsetSeconds }),

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { openRecordingDock, provideStreams } from '../testing/open-recording-dock';
 import { handleRecord } from './record-action';
-import { pauseRecording, resumeRecording } from './recording-controls';
+import { discardRecording, pauseRecording, resumeRecording } from './recording-controls';
 import { stopRecording } from './stop-recording';
 
 const fail = (message: string) => () => {
@@ -65,6 +65,18 @@ test.each(['sckStop', 'saveCursorData', 'openEditorWindow'] as const)(
     expect(dock.state.recordingNotice).toBeNull();
   },
 );
+
+test.each([
+  ['on a full disk leaves no video there', 'saveCursorData', [['/tmp/screen.mp4']]],
+  ['for an editor that may have opened leaves it its files', 'openEditorWindow', []],
+] as const)('a recording that is given up after its stop has failed %s', async (_case, member, deleted) => {
+  const { dock, main } = openRecordingDock({}, { [member]: fail('no'), deleteFilePath: () => {} });
+  await handleRecord(dock);
+  await stopRecording(dock);
+  await discardRecording(dock);
+  expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle' });
+  expect(main.callsOf('deleteFilePath')).toEqual(deleted);
+});
 
 test('strokes that a full disk has refused are saved with the cursor, once there is room', async () => {
   const full = fail('ENOSPC: no space left on device, write');

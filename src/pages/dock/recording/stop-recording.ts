@@ -46,6 +46,7 @@ async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<Record
     ...(cameraPath && { cameraPath }),
     ...facts,
   };
+  finish.isHandedOver = true;
   await measureRecorderDuration(dock, 'record-open-editor', { backend }, () =>
     getPageBridge().openEditorWindow(JSON.stringify(handoff)),
   );
