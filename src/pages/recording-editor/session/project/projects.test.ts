@@ -210,3 +210,16 @@ test('a dropped video replaces unsaved work only when the user says so', async (
   });
   expect(editor.getView().canUndo).toBe(false);
 });
+
+test('an export that ends after another video has taken its place saves nothing under its name', async () => {
+  const { session, editor, bridge } = await openWithWork();
+  bridge.answers.getDefaultProjectPath = () => '/Export.lumarek';
+  editor.setView({ isExporting: true });
+  await Promise.resolve();
+  const dropping = session.importVideoFiles([new File([video(7)], 'a.mov', { type: 'video/quicktime' })]);
+  await expect.poll(() => session.overlays.getState().answerDiscard).not.toBeNull();
+  session.overlays.getState().answerDiscard!(true);
+  await dropping;
+  expect(await session.resolveAfterExport('/Export.mp4', async () => true)).toEqual({ projectSaved: false });
+  expect([bridge.callsOf('saveProject'), editor.getDocument().projectDir]).toEqual([[], null]);
+});

@@ -83,7 +83,10 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
 
     /** To be called when an export has completed. `shouldSave` is the user's choice, which may have to be asked for. */
     async resolveAfterExport(exportedFilePath: string | null, shouldSave: () => Promise<boolean>) {
-      workspace.markSecured(exported ?? editor.getDocument());
+      const document = editor.getDocument();
+      // A video can be dropped on the editor while it exports. That is another project, and no file holds it.
+      if (exported && exported.projectId !== document.projectId) return { projectSaved: false };
+      workspace.markSecured(exported ?? document);
       const projectDir = (await shouldSave())
         ? await saveBesideExport('auto_save_after_export', exportedFilePath)
         : null;
