@@ -8,6 +8,7 @@ import {
   getSegmentSourceEndTime,
   getSegmentSourceIndex,
   getSegmentSourceStartTime,
+  sortByStartTime,
 } from '#render-model/timeline/segment-sources';
 
 export const EPSILON_SECONDS = 1e-9;
@@ -116,6 +117,19 @@ export function mapTranscriptAnchorToTimeline(
     whole.timelineEnd = Math.max(whole.timelineEnd, timelineEnd);
   }
   return whole;
+}
+
+const sortRecent = rememberRecent((segments: readonly VideoSegment[]) => sortByStartTime(segments));
+
+/** The seconds of a stretch that are in the video: what was cut away leaves a gap on the segments' axis. */
+export function measureFootage(start: VideoTime, end: VideoTime, segments: readonly VideoSegment[]): number {
+  const ordered = sortRecent(segments);
+  let seconds = 0;
+  let index = firstIndexWhere(ordered, ({ endTime }) => endTime > start);
+  for (let segment = ordered[index]; segment && segment.startTime < end; segment = ordered[++index]) {
+    seconds += Math.min(segment.endTime, end) - Math.max(segment.startTime, start);
+  }
+  return seconds;
 }
 
 /** Whether one of the ranges, which are in order and don't overlap, holds all of the given one. */

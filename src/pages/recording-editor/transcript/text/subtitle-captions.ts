@@ -23,14 +23,26 @@ export type CaptionGrouping = Pick<
 
 const endsSentence = ({ text }: SubtitleWord) => text.endsWith('.') || text.endsWith('!') || text.endsWith('?');
 
+/** How long it is quiet before each word. What was cut away is no pause. */
+const measurePauses = (spoken: readonly TranscriptWordPart[]): number[] =>
+  spoken.map(({ timelineStart, secondsCut }, index) => {
+    const previous = spoken[index - 1];
+    return previous ? timelineStart - previous.timelineEnd - (secondsCut - previous.secondsCut) : 0;
+  });
+
 /** Fills one caption with the words from an index on. */
-function takeCaption(words: readonly SubtitleWord[], from: number, grouping: CaptionGrouping) {
+function takeCaption(
+  words: readonly SubtitleWord[],
+  pauses: readonly number[],
+  from: number,
+  grouping: CaptionGrouping,
+) {
   const lines: SubtitleWord[][] = [];
   let lineLength = 0;
   let count = 0;
   let last: SubtitleWord | undefined;
   for (let word = words[from]; word; word = words[from + count]) {
-    if (last && word.timelineStart - last.timelineEnd > grouping.pauseBreakGap) return { lines, count, isPause: true };
+    if (last && pauses[from + count]! > grouping.pauseBreakGap) return { lines, count, isPause: true };
     // The second case is a segment that was moved to an earlier place in the middle of a paragraph.
     if (count >= grouping.maxWordsPerCaption || (last && word.timelineStart < last.timelineStart)) break;
     const line = lines.at(-1);
@@ -96,8 +108,9 @@ function draftCaptions(
     timelineStart,
     timelineEnd,
   }));
+  const pauses = measurePauses(spoken);
   for (let from = 0; from < words.length; ) {
-    const { lines, count, isPause } = takeCaption(words, from, grouping);
+    const { lines, count, isPause } = takeCaption(words, pauses, from, grouping);
     if (count === 0) break;
     const [first, last] = [words[from]!, words[from + count - 1]!];
     if (isPause && !endsSentence(last)) last.text += '...';

@@ -77,6 +77,11 @@ describe('captions', () => {
 
   test.each<[string, Parameters<typeof build>, string[]]>([
     ['hold five words and linger until the next', [[say('a b c d e f g', 0)]], ['0-1.25 a b c d e', '1.25-2.25 f g']],
+    [
+      'go on where a pause was cut away',
+      [[say('a', 0), say('b', 0.625)], { segments: [piece(0, 0.25), piece(0.5, 9)] }],
+      ['0-1.375 a b'],
+    ],
     ['end at a pause with an ellipsis', [[say('a', 0), say('b', 0.625)]], ['0-0.375 a...', '0.625-1.375 b']],
     ['end with a sentence from the third word on', [[say('a. b c? d', 0)]], ['0-0.75 a. b c?', '0.75-1.5 d']],
     [

@@ -1,13 +1,15 @@
 /* The transcript as the video has it now: in paragraphs, each word at its place, and without what was cut away. */
+import type { VideoTime } from '#contracts/base/time-axes';
 import type { TranscriptAnchor, TranscriptResult, TranscriptSegment } from '#contracts/project/transcript';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
-import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { changeEach } from '../../document/pieces';
 import type { DeletedTranscriptMarker } from '../../document/recording-project';
 import {
   findChangedStretch,
   mapTranscriptAnchorToTimeline,
+  measureFootage,
   type SourceStretch,
   type VideoRange,
 } from './source-to-timeline';
@@ -26,6 +28,8 @@ export interface PreviewWordPart {
 
 export interface TranscriptWordPart extends PreviewWordPart, VideoRange {
   anchor: TranscriptAnchor;
+  /** How much has been cut out of the paragraph before this word. */
+  secondsCut: number;
 }
 
 interface EllipsisPart {
@@ -164,12 +168,30 @@ function ellipsisBefore(segment: TranscriptSegment, measuredGap: number, prefix:
   return [{ kind: 'inline-ellipsis', id: `${prefix}:${segment.id}:${Math.round(gap * 1000)}` }];
 }
 
-function placeWords(words: ReturnType<typeof wordsOrWhole>, videoSegments: readonly VideoSegment[]) {
+/** What lies between two words and isn't in the video. A rounding error is no cut. */
+function measureCut(start: VideoTime, end: VideoTime, videoSegments: readonly VideoSegment[]): number {
+  if (end - start <= TIME_TOLERANCE_SECONDS) return 0;
+  const seconds = end - start - measureFootage(start, end, videoSegments);
+  return seconds > TIME_TOLERANCE_SECONDS ? seconds : 0;
+}
+
+/** @param before the paragraph's last word so far. */
+function placeWords(
+  words: ReturnType<typeof wordsOrWhole>,
+  videoSegments: readonly VideoSegment[],
+  before: TranscriptWordPart | undefined,
+) {
   const parts: TranscriptWordPart[] = [];
+  let previous = before;
   for (const { id, text, anchor } of words) {
     const range = mapTranscriptAnchorToTimeline(anchor, videoSegments);
     if (!range) continue;
-    parts.push({ kind: 'word', id, text, anchor, timelineStart: range.timelineStart, timelineEnd: range.timelineEnd });
+    const { timelineStart, timelineEnd } = range;
+    const secondsCut = previous
+      ? previous.secondsCut + measureCut(previous.timelineEnd, timelineStart, videoSegments)
+      : 0;
+    previous = { kind: 'word', id, text, anchor, timelineStart, timelineEnd, secondsCut };
+    parts.push(previous);
   }
   return parts;
 }
@@ -177,13 +199,15 @@ function placeWords(words: ReturnType<typeof wordsOrWhole>, videoSegments: reado
 function buildText(segments: readonly TranscriptSegment[], videoSegments: readonly VideoSegment[]) {
   const textParts: TranscriptTextPart[] = [];
   let range: VideoRange | null = null;
+  let previous: TranscriptWordPart | undefined;
   for (const segment of segments) {
-    const words = placeWords(wordsOrWhole(segment), videoSegments);
+    const words = placeWords(wordsOrWhole(segment), videoSegments, previous);
     const [first, last] = [words[0], words.at(-1)];
     if (!first || !last) continue;
     if (range) textParts.push(...ellipsisBefore(segment, first.timelineStart - range.timelineEnd, 'ellipsis'));
     range ??= { timelineStart: first.timelineStart, timelineEnd: 0 };
     range.timelineEnd = last.timelineEnd;
+    previous = last;
     for (const word of words) textParts.push(word);
   }
   return range && { ...range, textParts };
@@ -199,22 +223,6 @@ const buildPreview = (segments: readonly TranscriptSegment[]): DeletedRow['previ
     ];
   });
 
-/** Tells whether a pause between two rows is in the video. Rows mostly come in order, so it goes on from the last one. */
-function createPauseTest(videoSegments: readonly VideoSegment[]) {
-  const ordered = sortByStartTime(videoSegments);
-  let first = 0;
-  return ({ timelineEnd: start }: TextRow, { timelineStart: end }: TextRow): boolean => {
-    // A segment that was moved can show a later row at an earlier time.
-    if (first > 0 && ordered[first - 1]!.endTime > start) first = 0;
-    while (first < ordered.length && ordered[first]!.endTime <= start) first++;
-    let seconds = 0;
-    for (let index = first; index < ordered.length && ordered[index]!.startTime < end; index++) {
-      seconds += Math.max(0, Math.min(ordered[index]!.endTime, end) - Math.max(ordered[index]!.startTime, start));
-    }
-    return seconds >= PAUSE_ROW_SECONDS;
-  };
-}
-
 export function buildTranscriptView(
   transcript: TranscriptResult | null,
   videoSegments: readonly VideoSegment[],
@@ -223,7 +231,6 @@ export function buildTranscriptView(
   if (!transcript) return null;
   const markerIds = new Map(markers.map(({ paragraphId, id }) => [paragraphId, id]));
   const textRows = getTextRowSource(transcript)(videoSegments);
-  const isPauseKept = createPauseTest(videoSegments);
   const rows: TranscriptViewRow[] = [];
   let previous: TextRow | DeletedRow | undefined;
 
@@ -235,11 +242,11 @@ export function buildTranscriptView(
       row = { kind: 'deleted', ...paragraph, deletionMarkerId, previewTextParts: buildPreview(segments) };
     }
 
-    const isPause =
+    const pauseSeconds =
       previous?.kind === 'text' && row.kind === 'text'
-        ? isPauseKept(previous, row)
-        : (row.originalGapBefore ?? 0) >= PAUSE_ROW_SECONDS;
-    if (previous && isPause) rows.push(pauseBefore);
+        ? measureFootage(previous.timelineEnd, row.timelineStart, videoSegments)
+        : (row.originalGapBefore ?? 0);
+    if (previous && pauseSeconds >= PAUSE_ROW_SECONDS) rows.push(pauseBefore);
     rows.push(row);
     previous = row;
   });
