@@ -142,6 +142,23 @@ test('what could not be deleted of several items is told once, and stays selecte
     ]);
 });
 
+test('an item that leaves the list does not come back selected, to be deleted unseen', async () => {
+  const list = (...titles: string[]) =>
+    succeeded({ shares: titles.map((title) => sampleShare(title)), nextCursor: null });
+  const { bridge } = await open({ libraryList: () => list('New', 'Old') });
+  const reloadAs = (...titles: string[]) => {
+    bridge.answers.libraryList = () => list(...titles);
+    bridge.push('share:job-update', sampleShareJob(titles.join(), { shareId: 'New', stage: 'ready' }));
+  };
+  await choose('Old', 'Select');
+  await expect.element(page.getByText('1 selected')).toBeVisible();
+  reloadAs('New');
+  await expect.element(button('Old')).not.toBeInTheDocument();
+  reloadAs('New', 'Old');
+  await expect.element(button('Old')).toBeVisible();
+  await expect.element(page.getByText('1 selected')).not.toBeInTheDocument();
+});
+
 test('a video whose size the system did not know yet is asked about again', async () => {
   const metadata = { sizeBytes: 1024, format: 'MP4' };
   const { bridge } = await open({

@@ -36,6 +36,8 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
 
   const entries = entriesInTab.filter((entry) => isOfType(entry, state.typeFilter));
   const checkedEntries = entries.filter(({ key }) => checkedKeys.has(key));
+  // An entry that leaves the list, as by a reload of the shares, must not come back selected and be deleted unseen.
+  if (checkedEntries.length < checkedKeys.size) setCheckedKeys(new Set(checkedEntries.map(({ key }) => key)));
   const selectedIndex = Math.max(
     0,
     entries.findIndex(({ key }) => key === state.selectedKey),
