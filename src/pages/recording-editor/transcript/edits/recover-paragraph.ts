@@ -58,6 +58,13 @@ function findNewPlace(document: Project, first: VideoSegment): VideoTime {
 function openGap(document: Project, time: VideoTime, seconds: number): Project {
   const shiftLater = <Item extends Span<VideoTime>>(items: readonly Item[], shift: (item: Item, by: number) => Item) =>
     changeEach(items, (item) => (item.startTime >= time - TIME_TOLERANCE_SECONDS ? shift(item, seconds) : item));
+  /** An overlay that lies over the place lies over what comes there too. */
+  const makeRoomUnder = <Item extends Span<VideoTime>>(overlays: readonly Item[]) =>
+    changeEach(shiftLater(overlays, shiftSpan), (overlay) =>
+      spansOverlap(overlay, { startTime: time, endTime: time })
+        ? { ...overlay, endTime: overlay.endTime + seconds }
+        : overlay,
+    );
   const videoSegments = shiftLater(document.videoSegments, shiftSegment);
   const baselines = videoSegments
     .filter((segment, index) => segment !== document.videoSegments[index])
@@ -66,12 +73,9 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
     videoSegments,
     segmentTrimBaselines: merge(document.segmentTrimBaselines, Object.fromEntries(baselines)),
     cameraSegments: shiftLater(document.cameraSegments, shiftCameraSegment),
-    // One that lies over the place hides what comes there too.
-    blurOverlays: changeEach(shiftLater(document.blurOverlays, shiftSpan), (blur) =>
-      spansOverlap(blur, { startTime: time, endTime: time }) ? { ...blur, endTime: blur.endTime + seconds } : blur,
-    ),
-    imageOverlays: shiftLater(document.imageOverlays, shiftSpan),
-    textOverlays: shiftLater(document.textOverlays, shiftSpan),
+    blurOverlays: makeRoomUnder(document.blurOverlays),
+    imageOverlays: makeRoomUnder(document.imageOverlays),
+    textOverlays: makeRoomUnder(document.textOverlays),
     duration: videoSegments.reduce(
       (end, { endTime }) => Math.max(end, endTime),
       Math.max(document.duration, time + seconds),
