@@ -12,6 +12,7 @@ const clipOf = (startsByToken: Record<string, number>, text = Object.keys(starts
 
 test.each<[string, RecognizedClip, string[]]>([
   ['joins tokens to words', clipOf({ ' he': 1, llo: 1.25, ' you': 1.59 }), ['hello 1-1.5, you 1.59-1.84']],
+  ['ends with its clip', clipOf({ ' a': 9.9 }), ['a 9.9-10']],
   ['splits at pauses', clipOf({ ' a': 0, ' b': 0.36 }), ['a 0-0.25', 'b 0.36-0.61']],
   [
     'estimates a word that no token spells',

@@ -33,7 +33,7 @@ interface WordGroup {
   gapBefore?: number;
 }
 
-function timeWords({ text, tokens = [], timestamps = [], durations = [] }: Recognition): TimedWord[] {
+function timeWords({ text, tokens = [], timestamps = [], durations = [], duration }: RecognizedClip): TimedWord[] {
   if (tokens.length === 0 || timestamps.length === 0) return [];
   const tokenText = tokens.join('');
   const tokenOfCharacter = tokens.flatMap((token, index) => Array<number>(token.length).fill(index));
@@ -48,7 +48,9 @@ function timeWords({ text, tokens = [], timestamps = [], durations = [] }: Recog
     }
     position = found + word.length;
     const [first, last] = [tokenOfCharacter[found]!, tokenOfCharacter[position - 1]!];
-    words.push({ text: word, start: timestamps[first] ?? 0, end: (timestamps[last] ?? 0) + (durations[last] ?? 0) });
+    // The engine counts in steps, and the last one may reach beyond the clip. Such a word would not be in the video.
+    const end = Math.min(duration, (timestamps[last] ?? 0) + (durations[last] ?? 0));
+    words.push({ text: word, start: timestamps[first] ?? 0, end });
   }
   return words;
 }
