@@ -305,6 +305,16 @@ test("switching the wallpapers on is one undo step, also when the desktop's pict
   expect(store.getDocument().settings).toBe(settings);
 });
 
+test('an inset can be undone, although its colour is found a moment after it', async () => {
+  const { store } = await openEditor();
+  const inset = () => store.getDocument().settings.video.inset;
+  await button('Inset').click();
+  store.commitHistoryGroup();
+  await expect.poll(() => inset()?.color).toBeDefined();
+  store.undo();
+  expect(inset()?.enabled).toBe(false);
+});
+
 test('a typed crop width pulls the crop back inside the screenshot', async () => {
   const { store, setCropRegion } = await openEditor();
   setCropRegion({ x: 0.6, y: 0, width: 0.25, height: 1 });

@@ -112,7 +112,7 @@ export function BackgroundSettingsPanel({
         <>
           <Divider tone="soft" />
           <div>
-            <InsetRow {...rows} sourcePath={captureSourcePath} />
+            <InsetRow {...rows} writeAutomatically={writeAutomatically} sourcePath={captureSourcePath} />
             <BalanceRow
               isShown={showBalanceControl}
               enabled={video.balance?.enabled ?? false}

@@ -82,15 +82,17 @@ const writeInset = (write: SettingsWriter, edgeColor: string | undefined, fields
 export function InsetRow({
   video: { inset },
   write,
+  writeAutomatically,
   showEyedropper,
   sourcePath,
-}: FrameRowProps & { sourcePath: string | undefined }) {
+}: FrameRowProps & { writeAutomatically: SettingsWriter; sourcePath: string | undefined }) {
   const isEnabled = inset?.enabled ?? false;
   const lacksColor = isEnabled && !inset?.color;
   const edgeColor = useEdgeColor(sourcePath, lacksColor);
   useEffect(() => {
-    if (lacksColor && edgeColor) writeInset(write, edgeColor, { color: edgeColor });
-  }, [lacksColor, edgeColor, write]);
+    // As an edit of its own it would come back after every undo.
+    if (lacksColor && edgeColor) writeInset(writeAutomatically, edgeColor, { color: edgeColor });
+  }, [lacksColor, edgeColor, writeAutomatically]);
 
   return (
     <ToggleRow label="Inset" enabled={isEnabled} onToggle={() => writeInset(write, edgeColor, { enabled: !isEnabled })}>
