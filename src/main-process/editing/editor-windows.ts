@@ -120,7 +120,11 @@ export function openEditorWindow(kind: EditorKind, { isShownByPage, handleClosed
 
   if (!isShownByPage) window.once('ready-to-show', () => showEditorWindow(window));
   window.on('focus', remember);
-  window.on('show', () => services.shell.ensureDockIcon('editor-shown'));
+  window.on('show', () => {
+    services.shell.ensureDockIcon('editor-shown');
+    // A quit that was asked for while this window opened has passed it over, and would wait for it for good.
+    if (appState.isAppQuitting && openEditors.size === 1) services.lifecycle.continueQuit();
+  });
   page.once('did-finish-load', () => page.setZoomFactor(APP_ZOOM_FACTOR));
   window.on('close', (event) => {
     event.preventDefault();

@@ -70,6 +70,7 @@ providePartialServices({
   lifecycle: { cancelQuit, continueQuit },
   shell: {
     isFullyAuthorized: () => true,
+    ensureDockIcon: () => {},
     createStatusMenu: () => {
       throw new Error('Unable to load the Lumarek menu bar icon');
     },
@@ -188,6 +189,17 @@ test.each([
   ipcMain.message(page, 'editor:close-decision', { token, confirmed: true });
   await vi.waitFor(() => expect(editor.isDestroyed()).toBe(true));
   expect(library.isDestroyed()).toBe(isQuitting);
+});
+
+test('an editor that opens while the application quits is asked once it shows, and the quit goes on', async () => {
+  app.emit('before-quit');
+  const editor = openEditorWindow('recording', { isShownByPage: true, handleClosed: () => {} });
+  const { webContents: page } = editor as unknown as BrowserWindow;
+  const findQuestion = () => page.sent.find(([channel]) => channel === 'editor:close-request');
+  expect(findQuestion()).toBeUndefined();
+  editor.show();
+  ipcMain.message(page, 'editor:close-decision', { token: findQuestion()?.[1], confirmed: true });
+  await vi.waitFor(() => expect(editor.isDestroyed()).toBe(true));
 });
 
 test('an export and a transcription outlive a quit until the last editor has agreed', async () => {
