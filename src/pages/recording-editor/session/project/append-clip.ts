@@ -70,6 +70,14 @@ const getRecordingEnd = ({ videoSegments, cursorData }: RecordingProjectState, v
     ...videoSegments.map((segment) => getSegmentSourceTimelineRange(segment).endTime),
   );
 
+/** Footage without a cursor track would show the other's cursor, which rests where that begins or ends. */
+function hideForeignCursor(project: RecordingProjectState, clip: RecordingProjectState, clipIds: IdMap): string[] {
+  const hasCursor = ({ cursorData }: RecordingProjectState) => Boolean(cursorData?.positions.length);
+  if (hasCursor(project) === hasCursor(clip)) return [];
+  const segmentIds = (hasCursor(project) ? clip : project).videoSegments.map(({ id }) => id);
+  return hasCursor(project) ? remapIdList(segmentIds, clipIds) : segmentIds;
+}
+
 /** The cards that end the project and those that begin the clip come to share a slot, in that order. */
 function appendCards({ fillerBlocks, videoSegments }: RecordingProjectState, clip: RecordingProjectState) {
   const lastSlot = videoSegments.length;
@@ -154,7 +162,9 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     segmentPaddingById: { ...project.segmentPaddingById, ...remapRecordKeys(clip.segmentPaddingById, ids) },
     removedVideoAudioSegmentIds: appendIds('removedVideoAudioSegmentIds'),
     deletedVideoAudioSegmentIds: appendIds('deletedVideoAudioSegmentIds'),
-    hiddenCursorSegmentIds: appendIds('hiddenCursorSegmentIds'),
+    hiddenCursorSegmentIds: [
+      ...new Set([...appendIds('hiddenCursorSegmentIds'), ...hideForeignCursor(project, clip, ids)]),
+    ],
     hasRecordedAudio: project.hasRecordedAudio || clip.hasRecordedAudio,
     audioTrackEnabled: project.audioTrackEnabled || clip.audioTrackEnabled,
   };

@@ -188,6 +188,22 @@ test('a clip follows the project on each axis, also when that was trimmed, and i
   expect(await readWork(bench, (await bench.open({ projectDir: FOLDER })).editor.getDocument())).toEqual(after);
 });
 
+test.each(['clip', 'project'])(
+  'a %s that was recorded without a cursor doesn’t show that of the other',
+  async (silent) => {
+    const { session, editor, change } = await openWithWork();
+    const { cursorData, videoSegments } = editor.getDocument();
+    change({ cursorData: silent === 'clip' ? null : cursorData, hiddenCursorSegmentIds: [] });
+    await session.save();
+    change({ cursorData: silent === 'clip' ? cursorData : null });
+    await session.importProjectAsClip();
+    const after = editor.getDocument();
+    const ids = after.videoSegments.map(({ id }) => id);
+    const count = videoSegments.length;
+    expect(after.hiddenCursorSegmentIds).toEqual(silent === 'clip' ? ids.slice(count) : ids.slice(0, count));
+  },
+);
+
 test('a dropped video replaces unsaved work only when the user says so', async () => {
   const { session, editor, currentWork } = await openWithWork();
   const work = await currentWork();
