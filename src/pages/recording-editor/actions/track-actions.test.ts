@@ -165,24 +165,6 @@ describe('overlays', () => {
     expect(project().imageOverlays).toEqual([]);
   });
 
-  test('a text stays on its footage when words under it are cut, and when segments behind it change places', () => {
-    const { overlays, segments, project } = createSampleEditor([
-      [0, 5],
-      [5, 9],
-      [9, 16],
-      [16, 18],
-      [18, 20],
-    ]);
-    overlays.text.addAtPlayhead();
-    overlays.text.update(project().textOverlays[0]!.id, span(3, 12));
-    segments.remove('b');
-    expect(rangesOf(project().textOverlays)).toEqual([[3, 12]]);
-    segments.move('e', 2);
-    expect(rangesOf(project().textOverlays)).toEqual([[3, 8]]);
-    segments.move('a', 1);
-    expect(rangesOf(project().textOverlays)).toEqual([[0, 3]]);
-  });
-
   test('a blurred area stays on what it hides when footage goes and comes back, is moved or gets a card', () => {
     const { overlays, segments, project, segmentIds, addCard } = createSampleEditor([
       [0, 5],

@@ -185,16 +185,13 @@ const changeBlurs = (document: Project, getParts: (overlay: BlurOverlay) => read
   return isSameList(blurOverlays, document.blurOverlays) ? document.blurOverlays : blurOverlays;
 };
 
-/**
- * Overlays go along with the footage under them. A move also closes all gaps, so they would leave it even where nothing
- * else changes. The segments have their old times, in their new order.
- */
-export function moveOverlaysWithSegments<Segment extends Span<VideoTime>>(
+/** A blurred area goes along with the footage that it hides. The segments have their old times, in their new order. */
+export const moveBlurs = <Segment extends Span<VideoTime>>(
   document: Project,
   segments: readonly Segment[],
   getShift: (segment: Segment) => number,
-) {
-  function getParts(overlay: Overlay): Span<VideoTime>[] {
+) =>
+  changeBlurs(document, (overlay) => {
     const parts: Span<VideoTime>[] = [];
     for (const segment of segments.filter((other) => spansOverlap(overlay, other))) {
       const part = shiftSpan(commonPart(overlay, segment), getShift(segment));
@@ -203,18 +200,7 @@ export function moveOverlaysWithSegments<Segment extends Span<VideoTime>>(
       else parts.push(part);
     }
     return parts;
-  }
-  const lengthOf = ({ startTime, endTime }: Span) => endTime - startTime;
-  const keepLongestPart = <Item extends Overlay>(overlay: Item): Item | null => {
-    const [longest] = getParts(overlay).sort((a, b) => lengthOf(b) - lengthOf(a));
-    return longest ? (isSameSpan(longest, overlay) ? overlay : { ...overlay, ...longest }) : null;
-  };
-  return {
-    blurOverlays: changeBlurs(document, getParts),
-    imageOverlays: changeEach(document.imageOverlays, keepLongestPart),
-    textOverlays: changeEach(document.textOverlays, keepLongestPart),
-  };
-}
+  });
 
 /** Where title cards stand between two segments. */
 const getCardCuts = derive(['videoSegments', 'fillerBlocks'], (pieces) => {
@@ -231,23 +217,21 @@ function divideAt({ startTime, endTime }: Span<VideoTime>, cuts: readonly VideoT
 }
 
 /**
- * An overlay lies over cuts, and shrinks when its footage ends earlier. It goes when a title card divides it, or when too
- * little is left. A blurred area stays for as long as it hides anything, and also hides what a trim brings back.
+ * An overlay shrinks with its footage. It goes when a gap or a title card divides it, or when too little is left. A
+ * blurred area stays for as long as there is anything under it to hide, and also hides what a trim brings back.
  */
 export const keepOverlaysInSpans: Edit = (document) => {
   const spans = getVideoSpans(document);
-  const cardCuts = getCardCuts(document);
   const clip = <Item extends Overlay>(overlay: Item): Item | null => {
-    const covered = spans.filter((span) => spansOverlap(overlay, span));
-    if (!covered[0]) return null;
-    const range = commonPart(overlay, { startTime: covered[0].startTime, endTime: covered.at(-1)!.endTime });
-    const isTooShort = range.endTime - range.startTime < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS;
-    if (isTooShort || divideAt(range, cardCuts).length > 1) return null;
+    const [span, second] = spans.filter((other) => spansOverlap(overlay, other));
+    if (!span || second) return null;
+    const range = commonPart(overlay, span);
+    if (range.endTime - range.startTime < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS) return null;
     return isSameSpan(range, overlay) ? overlay : { ...overlay, ...range };
   };
   return merge(document, {
     blurOverlays: changeBlurs(document, (overlay) =>
-      divideAt(overlay, cardCuts).filter((part) => spans.some((span) => spansOverlap(part, span))),
+      divideAt(overlay, getCardCuts(document)).filter((part) => spans.some((span) => spansOverlap(part, span))),
     ),
     imageOverlays: changeEach(document.imageOverlays, clip),
     textOverlays: changeEach(document.textOverlays, clip),

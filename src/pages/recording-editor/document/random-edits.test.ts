@@ -5,7 +5,7 @@ import {
   getSegmentSourceStartTime,
   sortByStartTime,
 } from '#render-model/timeline/segment-sources';
-import type { Span } from '#render-model/timeline/timeline-spans';
+import { getSegmentSpansBetweenFillers, type Span } from '#render-model/timeline/timeline-spans';
 import { type EditorActions, getActions } from '../actions/editor-actions';
 import type { Editor } from '../editor/editor';
 import { pickPieces } from '../session/history/history-snapshot';
@@ -128,17 +128,12 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
     ),
     'no footage plays twice': areApart(getFootageSpans(document)),
     'zooms lie apart, in footage': areApart(zoomPoints) && areWithin(zoomPoints, getFootageSpans(document)),
-    'overlays lie over footage, and no card divides them': [
-      ...document.blurOverlays,
-      ...document.imageOverlays,
-      ...document.textOverlays,
-    ].every(
-      ({ startTime, endTime }) =>
-        maps.sortedSegments.some((segment) => startTime < segment.endTime && endTime > segment.startTime) &&
-        !maps.validFillerBlocks.some(({ sequenceIndex }) => {
-          const cut = sequenceIndex > 0 && maps.sortedSegments[sequenceIndex]?.startTime;
-          return cut && cut > startTime + SLACK && cut < endTime - SLACK;
-        }),
+    'overlays lie in footage': areWithin(
+      [...document.imageOverlays, ...document.textOverlays],
+      getSegmentSpansBetweenFillers(videoSegments, fillerBlocks),
+    ),
+    'blurred areas hide something': document.blurOverlays.every((blur) =>
+      videoSegments.some((segment) => blur.startTime < segment.endTime && blur.endTime > segment.startTime),
     ),
     'every card plays, in a place of its own':
       maps.validFillerBlocks.length === fillerBlocks.length &&

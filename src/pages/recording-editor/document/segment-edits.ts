@@ -17,7 +17,7 @@ import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { cutOutOfCameraTrack, shiftCameraSegment, splitCameraTrack, trimCameraTrack } from './camera-edits';
 import { changeCardSlots } from './card-edits';
 import { getTimeMaps } from './derived';
-import { moveOverlaysWithSegments } from './overlay-edits';
+import { moveBlurs } from './overlay-edits';
 import { changeById, changeEach, findById, merge, type Patch, removeById, setMember } from './pieces';
 import type { ById, RecordingProjectState as Project } from './recording-project';
 
@@ -179,7 +179,7 @@ export function moveSegment(document: Project, { id, toIndex, beforeCardId, afte
     videoSegments: after,
     segmentTrimBaselines: Object.fromEntries(baselines),
     fillerBlocks: changeCardSlots(document.fillerBlocks, getSlot),
-    ...moveOverlaysWithSegments(
+    blurOverlays: moveBlurs(
       document,
       after.map((segment) => findById(before, segment.id)!),
       getShift,
