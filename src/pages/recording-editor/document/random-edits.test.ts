@@ -12,6 +12,10 @@ import { pickPieces } from '../session/history/history-snapshot';
 import { STORED_PIECES } from '../session/project/project-file';
 import { SAMPLE_FILES, SAMPLE_LAUNCH } from '../session/testing/sample-work';
 import { createSessionBench } from '../session/testing/session-bench';
+import { say, transcriptOf } from '../transcript/testing/transcripts';
+import { getTranscriptView } from '../transcript/text/derived-text';
+import { getTextRows, getViewWords } from '../transcript/text/transcript-view';
+import { getTranscriptActions } from '../transcript/transcript-actions';
 import { getTimeMaps } from './derived';
 import { keepConsistent } from './keep-consistent';
 import { createRecordingProject, type RecordingProjectState } from './recording-project';
@@ -23,6 +27,9 @@ const SEEDS = [1, 2, 3, 4, 5, 6, 7, 8];
 const EDITS_PER_SEED = 500;
 const SLACK = 0.0002;
 const SOURCE_SECONDS = 120;
+const TRANSCRIPT = transcriptOf(
+  ...Array.from({ length: 20 }, (_, index) => say('so um this is what we have built uh last week', 1 + index * 5.5)),
+);
 
 function createRandom(seed: number) {
   let state = seed * 7919;
@@ -46,6 +53,12 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
   /** Often right on an edge, where the mistakes are. */
   const time = () => pick([below(SOURCE_SECONDS), below(SOURCE_SECONDS), segment().startTime, segment().endTime]);
   const range = (startTime = time()) => ({ startTime, endTime: startTime + 0.3 + below(6) });
+  const transcript = getTranscriptActions(editor);
+  const words = () => {
+    const all = getViewWords(getTranscriptView(project())!).map(({ id }) => id);
+    const first = index(all.length);
+    return { selectionType: 'text' as const, paragraphId: '', wordIds: all.slice(first, first + 1 + index(9)) };
+  };
   const selectAny = () =>
     pick([
       () => zooms.select(idIn(project().zoomPoints)),
@@ -87,6 +100,14 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
     addOverlay: () => overlays[pick(['blur', 'text', 'image'] as const)].addAtPlayhead(),
     mute: () => audio.toggleMute(segment().id),
     hideCamera: () => camera.toggleHidden(idIn(project().cameraSegments)),
+    deleteWords: () => transcript.deleteSelection(words()),
+    muteWords: () => transcript.setSelectionMuted(words(), index(2) === 0),
+    deleteParagraph() {
+      const row = pick(getTextRows(getTranscriptView(project())!));
+      if (row) transcript.deleteSelection({ selectionType: 'paragraph', paragraphId: row.id, wordIds: row.wordIds });
+    },
+    recoverParagraph: () => transcript.recoverParagraph(pick(project().deletedTranscriptMarkers)?.paragraphId ?? ''),
+    cleanUp: () => index(9) === 0 && transcript.cleanUp(pick(['silence', 'filler'])),
     cutAndPaste() {
       selectAny();
       clipboard.cut();
@@ -177,6 +198,8 @@ test.each(SEEDS)('random edits keep the project whole, and it opens as it was sa
     cameraStartOffsetSeconds: 0.3,
     hasMicAudio: true,
   });
+  editor.edit((document) => ({ ...document, transcriptData: TRANSCRIPT }));
+  editor.setView({ prefersReducedMotion: true });
   const random = createRandom(seed);
   const edits = Object.entries(listEdits(editor, random));
   const effective = new Set<string>();
