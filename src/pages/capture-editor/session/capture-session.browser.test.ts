@@ -95,6 +95,13 @@ test('closing asks about edits only until they have left the editor', async () =
   expect(await bridge.requestClose()).toEqual([true]);
 });
 
+test('closing asks nothing about what the editor has filled in by itself', async () => {
+  const manifest = buildInitialDocument(sampleLaunch());
+  const { bridge, session } = await open({ askBeforeClosingUnsavedCaptures: true }, sampleLaunch({ manifest }));
+  session.editor.store.completeSettings({ background: { ...manifest.settings.background, color: '#123456' } });
+  expect(await bridge.requestClose()).toEqual([true]);
+});
+
 test('closing a project without the changes takes them out of it, up to the last save', async () => {
   const manifest = buildInitialDocument(sampleLaunch());
   const launch = sampleLaunch({ pngPath: '/Users/ada/Shot.lumarek/screenshot.png', manifest });

@@ -144,6 +144,9 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       getPageBridge().onCaptureEditorFlushRequest(autosave.saveNow),
       store.subscribe(() => {
         if (store.getDocument() === knownDocument) return;
+        const { historyPast, historyFuture } = store.getState();
+        const isByUser = historyPast.length + historyFuture.length > 0;
+        if (!isByUser && knownDocument === safeDocument) markSafe();
         knownDocument = store.getDocument();
         keptDocument = null;
         autosave.saveAfterPause();
