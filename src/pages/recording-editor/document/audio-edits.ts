@@ -3,6 +3,7 @@ import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { getSegmentAudioSettings, getTimeMaps } from './derived';
 import { changeById, findById, isSameTime, merge, overlapsAny, removeById, setMember } from './pieces';
+import { DEFAULT_AUDIO_SETTINGS } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
 import { followVoiceover } from './voiceover-camera';
 
@@ -39,12 +40,18 @@ export const deleteSegmentAudio = (document: Project, id: string): Project =>
 export const removeAudioTrack = (document: Project): Project =>
   merge(document, { audioTrackEnabled: false, removedVideoAudioSegmentIds: [], deletedVideoAudioSegmentIds: [] });
 
-/** The audio row goes with its last clip, unless another one is being recorded. */
+/**
+ * After the last clip, the recording is heard again as it was: the track's settings were those of the voiceovers. Without
+ * sound of its own, the audio row goes, unless another clip is being recorded.
+ */
 export function removeVoiceover(document: Project, id: string, isRecording: boolean): Project {
   const voiceoverSegments = removeById(document.voiceoverSegments, id);
   if (voiceoverSegments === document.voiceoverSegments) return document;
   const isEmpty = voiceoverSegments.length === 0 && !isRecording;
-  return merge(document, { voiceoverSegments, ...(isEmpty && { audioTrackEnabled: false }) });
+  const ownSound = document.hasRecordedAudio
+    ? { audioTrackSettings: DEFAULT_AUDIO_SETTINGS }
+    : { audioTrackEnabled: false };
+  return merge(document, { voiceoverSegments, ...(isEmpty && ownSound) });
 }
 
 /** Moves or trims a clip and the camera that was recorded with it. Only a trim of the start skips into their files. */

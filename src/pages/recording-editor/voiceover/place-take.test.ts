@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { moveVoiceover } from '../document/audio-edits';
+import { moveVoiceover, removeVoiceover, updateAudioTrack } from '../document/audio-edits';
 import { removeCameraSegment } from '../document/camera-edits';
 import { addCard, updateCard } from '../document/card-edits';
 import { deleteSegment, splitSegment, updateSegment } from '../document/segment-edits';
@@ -34,6 +34,15 @@ test('a voiceover makes a silent recording heard, but gives it no words to trans
   const editor = editorWith(null, { hasRecordedAudio: false, audioTrackEnabled: false, videoSourcePaths: ['/a.mp4'] });
   editor.edit((document) => addVoiceover(document, clip(1, 9), null));
   expect([hasAudioTrack(editor.getState()), canTranscribe(editor.getDocument())]).toEqual([true, false]);
+});
+
+test.each([true, false])('without its last voiceover, a recording sounds as before (%s)', (hasRecordedAudio) => {
+  const editor = editorWith(null, { hasRecordedAudio, audioTrackEnabled: hasRecordedAudio });
+  const { audioTrackSettings } = editor.getDocument();
+  editor.edit((document) => updateAudioTrack(addVoiceover(document, clip(1, 9), null), { volume: 30 }));
+  editor.edit((document) => removeVoiceover(document, 'at 1', false));
+  expect(hasAudioTrack(editor.getState())).toBe(hasRecordedAudio);
+  if (hasRecordedAudio) expect(editor.getDocument().audioTrackSettings).toEqual(audioTrackSettings);
 });
 
 test('the camera stays with the voice across cuts and title cards, when the clip moves and when the video does', () => {
