@@ -32,6 +32,20 @@ test.for([
   expect(titles).toEqual(isUp ? [] : ['Couldn’t open “Recording Editor”']);
 });
 
+test('a page that loads itself again while its video still loads keeps its window', async () => {
+  let fail = (_error: Error) => {};
+  const loading = new Promise<void>((_resolve, reject) => {
+    fail = reject;
+  });
+  vi.spyOn(BrowserWindow.prototype, 'loadURL').mockReturnValue(loading);
+  const window = open();
+  window.webContents.emit('dom-ready');
+  fail(new Error('ERR_ABORTED (-3)'));
+  await settled();
+  expect(window.isDestroyed()).toBe(false);
+  expect(dialog.errorBoxes).toEqual([]);
+});
+
 test('a page that never loads is told to the user, once for all windows of the moment', async () => {
   vi.spyOn(BrowserWindow.prototype, 'loadURL').mockRejectedValue(new Error('ERR_FILE_NOT_FOUND'));
   // Later than the quiet after the window before.

@@ -102,8 +102,8 @@ export function createAppWindow(options: AppWindowOptions): BrowserWindow {
   });
   const load = (url: string) => window.loadURL(url);
   (address?.then(load) ?? load(getAppUrl(route, query))).then(markLoaded, (error) => {
-    // A window that is closed while it loads fails too; that is no fault.
-    if (window.isDestroyed()) return;
+    // A window that is closed while it loads fails too, as does a page that loads itself again; that is no fault.
+    if (window.isDestroyed() || hasLoaded) return;
     destroyBrokenWindow(window, route, error);
     tellOfBrokenWindow(options);
   });
