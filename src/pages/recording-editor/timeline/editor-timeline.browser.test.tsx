@@ -298,6 +298,15 @@ describe('the other blocks', () => {
     expect([hasSelection(selection()), playback().currentTime]).toEqual([false, near(18)]);
   });
 
+  test('a click above a title card in the zoom row puts the playhead there', async () => {
+    const sample = createSampleEditor(HALVES);
+    sample.cards.update(sample.addCard(1), { duration: 5 });
+    sample.zooms.add(span(1, 4));
+    const { playback } = await show(sample);
+    await click(at(480, row('Zoom')));
+    expect(playback()).toMatchObject({ isInFillerPeriod: true, seekTimelinePos: near(12) });
+  });
+
   test('the end of a drag of an overlay does not seek; its handles come with its settings', async () => {
     const sample = createSampleEditor();
     sample.overlays.blur.addAtPlayhead();

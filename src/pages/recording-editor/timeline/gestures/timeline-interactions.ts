@@ -3,6 +3,7 @@ import type { Point } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import { startEditorPerformanceOperation } from '#page-services/diagnostics/editor-performance';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import { isOnCard } from '../geometry/timeline-layout';
 import { timelineTimeToVideoTime } from '../geometry/timeline-scale';
 import type { BlockKind, OverlayKind, Side, TrackType } from '../timeline-props';
 import type { DragPart } from './drag-ranges';
@@ -91,9 +92,10 @@ export function createTimelineInteractions(
       const scene = getScene();
       deselect();
       if (track === 'camera') scene.props.onSelectCameraSegment(null);
-      if (track !== 'zoom') return clickSeek(event);
       const time = clientXToTimelineTime(scene, event.clientX);
       if (time === null) return;
+      // A place on a title card has no video time of its own.
+      if (track !== 'zoom' || isOnCard(scene.scale.layout, time)) return clickSeek(event);
       scene.props.onSeekOverlay(timelineTimeToVideoTime(scene.props, time), {
         autoplay: scene.props.autoplayAfterSeeking,
       });
