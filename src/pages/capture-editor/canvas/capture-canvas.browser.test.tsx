@@ -87,6 +87,15 @@ test('a marquee from beside the frame selects, a press on one of the selected dr
   expect(store.getState().selectedLayers).toEqual([]);
 });
 
+test('a marquee from beside a cropped canvas selects no layer that the crop hides', async () => {
+  const { store, drag } = await openStage();
+  store.addBlurOverlay(box, 1);
+  store.addBlurOverlay({ ...box, x: 0.72, width: 0.06 }, 1);
+  store.setCanvasCropRegion({ x: 0, y: 0, width: 0.7, height: 1 });
+  await drag([0.8, 0.02], [0.05, 0.4]);
+  expect(store.getState().selectedLayers.map(({ id }) => id)).toEqual([store.getDocument().blurOverlays[0]!.id]);
+});
+
 test('Escape drops a draft, and a kept tool draws over the layers that it has made', async () => {
   const { editor, store, drag } = await openStage();
   for (const key of ['r', 'd']) {

@@ -1,7 +1,9 @@
 import { type PointerEvent, useState } from 'react';
-import type { Rectangle } from '#contracts/base/geometry';
+import type { Point, Rectangle } from '#contracts/base/geometry';
+import { clamp } from '#render-model/base/numbers';
+import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { placeStyle } from '#shared/boxes/place-style.ts';
-import { clampPoint, rectBetween } from '#shared/boxes/unit-geometry.ts';
+import { rectBetween } from '#shared/boxes/unit-geometry.ts';
 import { findFrame, type GestureStep, locatePress, useCanvasGesture } from '../canvas/use-canvas-gesture';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import styles from './drawing-input.module.css';
@@ -18,8 +20,14 @@ export function useMarquee(editor: CaptureEditorHandle) {
     if (press.button !== 0) return;
     const isAdditive = press.shiftKey;
     if (!isAdditive && findFrame(press).contains(press.target as Node)) editor.clearSelection();
-    const corner = clampPoint(locatePress(press));
-    const boxAt = ({ point }: GestureStep) => rectBetween(corner, clampPoint(point));
+    // Beside a cropped canvas lies the part that can't be seen, with layers that nobody means to select.
+    const shown = editor.store.getDocument().canvasCropRegion ?? FULL_CROP_REGION;
+    const toShown = ({ x, y }: Point): Point => ({
+      x: clamp(x, shown.x, shown.x + shown.width),
+      y: clamp(y, shown.y, shown.y + shown.height),
+    });
+    const corner = toShown(locatePress(press));
+    const boxAt = ({ point }: GestureStep) => rectBetween(corner, toShown(point));
     startGesture(press, {
       onStep: (step) => setBox(boxAt(step)),
       onEnd(last, isCancelled) {
