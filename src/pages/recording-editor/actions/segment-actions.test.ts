@@ -130,6 +130,20 @@ test('the camera stays with the voice through trims, and never begins before its
   expect(change({ startTime: 0, endTime: 20 })).toEqual([[0.5, 20, 0]]);
 });
 
+test('a split at the edge of a camera clip leaves no clip without a length', () => {
+  const edge = 8 + 1e-9;
+  const clip = (id: string, startTime: number, endTime: number) => ({
+    ...{ id, videoUrl: 'camera.mp4', startTime, endTime, recordingStartTime: startTime },
+    ...{ originalStartTime: startTime, originalEndTime: endTime },
+  });
+  const sample = createSampleEditor([[0, 20]], { cameraSegments: [clip('one', 0, edge), clip('two', edge, 20)] });
+  sample.segments.split(8);
+  expect(rangesOf(sample.project().cameraSegments)).toEqual([
+    [0, 8],
+    [8, 20],
+  ]);
+});
+
 test('a segment reaches no further than its file, also where the recording has room around it', () => {
   const sample = createSampleEditor(
     [

@@ -107,7 +107,10 @@ export const splitCameraSegment = (
 
 export const splitCameraTrack = (document: Project, time: VideoTime, boundaryId: string): Project =>
   replaceCameraSegments(document, (camera) =>
-    camera.startTime < time && time < camera.endTime ? splitCameraSegment(camera, time, boundaryId) : null,
+    // A rounding error from an edge, a cut would leave a piece without a length.
+    time > camera.startTime + TIME_TOLERANCE_SECONDS && time < camera.endTime - TIME_TOLERANCE_SECONDS
+      ? splitCameraSegment(camera, time, boundaryId)
+      : null,
   );
 
 /** The camera of a voiceover stays whole, as the voice does: the consistency step lays it over what is left. */
