@@ -27,6 +27,10 @@ test('a voiceover sounds from its offset, after its delay, fades, and is release
   expect(at(5.5)).toMatchObject({ paused: false, currentTime: 2, volume: 0.4 });
   // A small drift is left alone: a seek could be heard.
   expect(at(5.55).currentTime).toBe(2);
+  // It has run on while the picture was still loading.
+  element.currentTime = 2.25;
+  expect(at(5.56)).toMatchObject({ paused: true, currentTime: 2.25 });
+  expect(at(5.7)).toMatchObject({ paused: false, currentTime: 2.25 });
   expect(at(7).paused).toBe(true);
   at(5);
   audio.remove('voice');

@@ -9,6 +9,8 @@ import { getSnapshotTimelineTime } from '../playback-store';
 const EDGE_SECONDS = 0.02;
 const MAX_DRIFT_SECONDS = 0.08;
 const REWOUND_SECONDS = 0.01;
+/** The playhead stands still for no longer than this while picture and sound get ready. */
+const LONGEST_LEAD_SECONDS = 0.3;
 
 export type VoiceoverElement = Pick<
   HTMLAudioElement,
@@ -22,10 +24,13 @@ function followClip(element: VoiceoverElement, clip: VoiceoverSegment, settings:
   const elapsed = at.time - clamp(settings.audioDelay ?? 0, 0, 1) - clip.startTime;
   const isInside = elapsed >= -EDGE_SECONDS && elapsed <= length + EDGE_SECONDS;
   const fileTime = (clip.sourceOffset ?? 0) + clamp(elapsed, 0, length);
-  const isOff = Math.abs(element.currentTime - fileTime) > (isInside ? MAX_DRIFT_SECONDS : REWOUND_SECONDS);
+  const lead = element.currentTime - fileTime;
+  // A voice that has run on without the picture waits for it. Set back, it would be heard twice.
+  const isWaiting = isInside && at.isSounding && lead > MAX_DRIFT_SECONDS && lead < LONGEST_LEAD_SECONDS;
+  const isOff = !isWaiting && Math.abs(lead) > (isInside ? MAX_DRIFT_SECONDS : REWOUND_SECONDS);
   if (isOff && (isInside || elapsed < 0) && !element.seeking) element.currentTime = fileTime;
 
-  if (!isInside || !at.isSounding) {
+  if (!isInside || !at.isSounding || isWaiting) {
     if (!element.paused) element.pause();
     return;
   }
