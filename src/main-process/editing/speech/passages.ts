@@ -13,7 +13,7 @@ interface Passage extends Wave {
 
 /**
  * The recogniser compares every moment that it hears at once with every other, so its time and memory grow with the
- * square of this: two minutes take 0.4 GB, ten take 7.5 GB, and an hour more than any machine has.
+ * square of this. A layer like the model's took 0.5 GB for two minutes and 7.5 GB for ten.
  */
 const LONGEST_PASSAGE_SECONDS = 120;
 /** A pause is looked for in the last part of a passage. */
