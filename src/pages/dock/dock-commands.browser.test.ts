@@ -112,6 +112,19 @@ test('a preset is selected for whatever the controls are for, and no waiting are
   expect(asked()).toHaveLength(before);
 });
 
+test.each<DockShortcutCommand>(['capture-area-select', 'capture-display'])(
+  'a command ends the selection of "%s" at once, though a hidden dock draws nothing',
+  async (first) => {
+    const { asked, send } = openDock({}, { getDisplays: () => [display, { ...display, id: 2 }] });
+    await send(first);
+    const before = asked().length;
+    vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0);
+    void send('show-recording-dock', true);
+    expect(asked().slice(before)).toEqual(['hideAreaOverlay', 'hideWindowSelect', 'hideDisplaySelect']);
+    vi.restoreAllMocks();
+  },
+);
+
 test('the status menu records the only display at once, under the person’s eyes, and lets the person pick one of several', async () => {
   const { dock, main } = openRecordingDock({ view: 'picker', selectedMicId: 'mic' });
   const second = { ...display, id: 2, x: 1600 };

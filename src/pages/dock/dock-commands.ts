@@ -162,6 +162,10 @@ export async function handleDockShortcutCommand(
   dock.fields.isLaunchViewDue = false;
   dock.fields.closeSequence.cancel();
   const isCurrent = dock.fields.commandSequence.begin();
+  // An older command may hide the dock once more, and then nothing of this one is drawn. Whatever is selected on now
+  // would stay in every other application's way, with nobody listening for Escape.
+  const isSelectingArea = dock.state.areaCaptureShortcutPending && command !== 'capture-area-select';
+  if (dock.state.sourcePickerOpen || isSelectingArea) void hideSelections();
   // The bar may have been left invisible by a reveal that this command has stopped.
   dock.update({ dissolving: false, revealPending: false, sourcePickerOpen: false });
   if (command === 'capture-area-select') getPageBridge().markAreaCaptureRendererEntered();
