@@ -279,6 +279,20 @@ test('a share that fails because its owner has signed out tells so', async () =>
   await vi.waitFor(() => expect(world.updates.at(-1)).toMatchObject({ stage: 'failed', retryable: true }));
 });
 
+/** The network comes after the first request has failed. */
+async function launchBeforeNetwork({ service, launch }: Awaited<ReturnType<typeof setUp>>) {
+  const failure = new Promise<void>((resolve) =>
+    service.intercept(() => {
+      resolve();
+      return 'cut';
+    }),
+  );
+  const launched = launch();
+  await failure;
+  service.intercept(null);
+  return launched;
+}
+
 test('an upload goes on after a start that came before the network', async () => {
   const world = await setUp();
   const { start, reach } = world.launch();
@@ -287,15 +301,7 @@ test('an upload goes on after a start that came before the network', async () =>
   const store = new ShareJobStore(() => world.storePath, protectedStorage);
   store.saveJob({ ...store.getJob(jobId)!, stage: 'uploading', retryable: false });
 
-  const offline = new Promise<void>((resolve) =>
-    world.service.intercept(() => {
-      resolve();
-      return 'cut';
-    }),
-  );
-  const next = world.launch();
-  await offline;
-  world.service.intercept(null);
+  const next = await launchBeforeNetwork(world);
   await next.reach(jobId, 'ready');
 });
 
@@ -310,15 +316,7 @@ test('a cancellation is finished after a start that came before the network', as
   await vi.waitFor(() => expect(manager.getJob(jobId)?.error?.message).toMatch('could not be confirmed'));
   expect(manager.getJob(jobId)?.stage).toBe('uploading');
 
-  const offline = new Promise<void>((resolve) =>
-    world.service.intercept(() => {
-      resolve();
-      return 'cut';
-    }),
-  );
-  const next = world.launch();
-  await offline;
-  world.service.intercept(null);
+  const next = await launchBeforeNetwork(world);
   await next.reach(jobId, 'cancelled');
   expect(world.service.records.shares).toEqual([]);
 });
