@@ -5,8 +5,9 @@ import type { PlannedFrame } from '../plan/frame-at';
 import type { ExportContext } from '../run/export-context';
 import { SCOPE } from '../run/export-telemetry';
 import { yieldToMacroTask } from '../waiting';
+import { EncodedCanvas } from './encoded-canvas';
 import { addTime, createLoopTiming, type FrameRenderer } from './frame-renderer';
-import { createOpaqueContext, PageComposer } from './page-composer';
+import { PageComposer } from './page-composer';
 
 /** Between these, the page gets to hear of a cancel. */
 const FRAMES_PER_YIELD = 24;
@@ -38,8 +39,7 @@ export class MainThreadRenderer implements FrameRenderer {
   readonly name = 'main-thread-webcodecs';
   readonly timing = createLoopTiming();
   readonly titleCardContext: OffscreenCanvasRenderingContext2D;
-  /** The composer's own, unless the canvas is cropped. */
-  private readonly encoded: OffscreenCanvasRenderingContext2D;
+  private readonly encoded: EncodedCanvas;
 
   static async start(context: ExportContext): Promise<MainThreadRenderer> {
     return new MainThreadRenderer(context, new PageComposer(context), await createMainThreadVideoEncoder(context));
@@ -50,9 +50,8 @@ export class MainThreadRenderer implements FrameRenderer {
     private readonly composer: PageComposer,
     private readonly encoder: Mp4VideoEncoder,
   ) {
-    const { canvasCrop } = context.plan;
     this.titleCardContext = composer.context;
-    this.encoded = canvasCrop ? createOpaqueContext(canvasCrop) : composer.context;
+    this.encoded = new EncodedCanvas(composer.context.canvas, context.plan.canvasCrop);
   }
 
   async openSources(): Promise<boolean> {
@@ -84,8 +83,7 @@ export class MainThreadRenderer implements FrameRenderer {
   }
 
   private async encode(frameIndex: number): Promise<void> {
-    const crop = this.context.plan.canvasCrop;
-    if (crop) this.encoded.drawImage(this.composer.context.canvas, -crop.x, -crop.y);
+    this.encoded.update();
     await addTime(this.timing, 'mainThreadEncodeMs', () => this.encoder.addFrame(this.encoded.canvas, frameIndex));
     if ((frameIndex + 1) % FRAMES_PER_YIELD > 0) return;
     this.timing.yieldCount++;

@@ -1,4 +1,3 @@
-import type { Size } from '#contracts/base/geometry';
 import type { SourceTime } from '#contracts/base/time-axes';
 import { type ComposeOptions, composeFrame } from '#render-model/compose/compose-frame';
 import { createFrameBubble } from '#render-model/compose/frame-bubble';
@@ -9,12 +8,7 @@ import { findActiveCameraSegment } from '#render-model/frame/camera-bubble-track
 import type { PlannedFrame } from '../plan/frame-at';
 import type { ExportContext } from '../run/export-context';
 import { showVideoFrame } from '../sources/seek-video';
-
-export function createOpaqueContext({ width, height }: Size): OffscreenCanvasRenderingContext2D {
-  const context = new OffscreenCanvas(width, height).getContext('2d', { alpha: false });
-  if (!context) throw new Error(`Failed to create a canvas of ${width} × ${height} pixels for the export.`);
-  return context;
-}
+import { createOpaqueContext } from './encoded-canvas';
 
 /** Composes frames on the page's own thread, from video elements that it seeks. */
 export class PageComposer {

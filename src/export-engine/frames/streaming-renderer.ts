@@ -7,8 +7,8 @@ import { startExportWorker } from '../sessions/start-export-worker';
 import { createStreamingWorkerSession, type StreamingWorkerSession } from '../sessions/streaming-worker-session';
 import { createWorkerSetup } from '../sessions/worker-setup';
 import type { StreamedFrame } from '../worker/worker-protocol';
+import { createOpaqueContext } from './encoded-canvas';
 import { addTime, createLoopTiming, type FrameRenderer } from './frame-renderer';
-import { createOpaqueContext } from './page-composer';
 import { SourceBitmaps } from './source-bitmaps';
 
 const describeTitleCardMoment = (timeMs: number): FrameMoment => ({

@@ -1,34 +1,23 @@
 /** Renders one range of frames after the other, until the helper has none left. */
-import type { Rectangle } from '#contracts/base/geometry';
 import { messageOf } from '#contracts/base/message-of';
+import { SceneRenderer } from '#export-engine/frames/scene-renderer';
 import { type FrameRange, planJob, type RenderJob } from '../render-job';
-import { FrameRenderer } from './frame-renderer';
 import { askHelper } from './helper-link';
 import { createPixelWriter, H264Writer } from './range-writers';
 import { loadSceneMedia } from './scene-media';
-
-function createCropper(canvas: OffscreenCanvas, crop: Rectangle | null): () => OffscreenCanvas {
-  if (!crop) return () => canvas;
-  const context = new OffscreenCanvas(crop.width, crop.height).getContext('2d', { alpha: false })!;
-  return () => {
-    context.drawImage(canvas, -crop.x, -crop.y);
-    return context.canvas;
-  };
-}
 
 async function render(): Promise<void> {
   const job: RenderJob = await (await askHelper('job')).json();
   const plan = planJob(job);
   const { encodedSize, fps } = plan;
-  const renderer = new FrameRenderer(job, plan, await loadSceneMedia(job));
-  const cropCanvas = createCropper(renderer.canvas, plan.canvasCrop);
+  const renderer = new SceneRenderer(job.scene, plan, await loadSceneMedia(job));
   const writer = job.encoding ? new H264Writer(encodedSize, fps, job.encoding) : createPixelWriter(encodedSize);
   for (;;) {
     const range: FrameRange | null = await (await askHelper('next-range')).json();
     if (!range) return;
     for (let frameIndex = range.start; frameIndex < range.end; frameIndex++) {
       const isChanged = await renderer.draw(frameIndex);
-      if (isChanged || frameIndex === range.start) await writer.read(cropCanvas());
+      if (isChanged || frameIndex === range.start) await writer.read(renderer.canvas);
       await writer.addFrame(range, frameIndex);
     }
     await writer.finish(range);

@@ -1,17 +1,11 @@
 import { messageOf } from '#contracts/base/message-of';
 import { VideoDecoderSource } from '#export-engine/decode/video-decoder-source';
+import type { SceneMedia } from '#export-engine/frames/scene-renderer';
 import { createRangedMediaSource } from '#export-engine/sources/media-source';
 import { listFillerPictureUrls } from '#render-model/title-cards/title-card-layers';
 import type { RenderJob } from '../render-job';
 import { createBlockSource } from './block-source';
 import { askHelper, urlOfMedia } from './helper-link';
-
-export interface SceneMedia {
-  sources: VideoDecoderSource[];
-  cameras: Map<string, VideoDecoderSource>;
-  /** The wallpaper, and the pictures of overlays and title cards. */
-  pictures: Map<string, ImageBitmap>;
-}
 
 async function openVideo(source: string): Promise<VideoDecoderSource> {
   const file = source.startsWith('/') ? createBlockSource(urlOfMedia(source)) : createRangedMediaSource(source);
@@ -65,5 +59,5 @@ export async function loadSceneMedia({ scene, wallpaperPath }: RenderJob): Promi
     loadOptional(pictureSources, loadPicture),
     loadFonts(),
   ]);
-  return { sources, cameras, pictures };
+  return { sources, cameras, pictures, wallpaper: pictures.get(wallpaperPath ?? '') ?? null };
 }

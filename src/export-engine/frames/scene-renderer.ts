@@ -1,7 +1,6 @@
 import type { Rectangle } from '#contracts/base/geometry';
+import type { ExportScene } from '#contracts/export/export-scene';
 import type { FillerBlock } from '#contracts/project/filler-block';
-import { frameAt, type PlannedFrame } from '#export-engine/plan/frame-at';
-import type { RenderPlan } from '#export-engine/plan/render-plan';
 import { type ComposeOptions, composeFrame } from '#render-model/compose/compose-frame';
 import { createFrameBubble } from '#render-model/compose/frame-bubble';
 import type { FrameScene } from '#render-model/compose/frame-scene';
@@ -9,8 +8,25 @@ import { type Composition, createComposition, forgetLastFrame, stageFrame } from
 import { getSourceRect } from '#render-model/compose/video-layout';
 import { findActiveCameraSegment } from '#render-model/frame/camera-bubble-track';
 import { countTitleCardFrames, createTitleCardPainter } from '#render-model/title-cards/title-card-drawing';
-import type { RenderJob } from '../render-job';
-import type { SceneMedia } from './scene-media';
+import type { VideoDecoderSource } from '../decode/video-decoder-source';
+import { frameAt, type PlannedFrame } from '../plan/frame-at';
+import type { RenderPlan } from '../plan/render-plan';
+import { createOpaqueContext, EncodedCanvas } from './encoded-canvas';
+
+/** What a renderer draws of a scene. The camera clips are those that show, sorted. */
+export type RenderedScene = Omit<FrameScene, 'layoutScale' | 'cursorLoopTargetMs' | 'images' | 'wallpaper'> &
+  Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById'>;
+
+/** The media of a scene, without those that may be missing. */
+export interface SceneMedia {
+  /** By source index. */
+  sources: readonly VideoDecoderSource[];
+  /** By the address that their clip names. */
+  cameras: ReadonlyMap<string, VideoDecoderSource>;
+  /** Those of overlays and title cards, by the address there. */
+  pictures: ReadonlyMap<string, ImageBitmap>;
+  wallpaper: ImageBitmap | null;
+}
 
 type OutputFrame = { indexInPart: number } & ({ card: FillerBlock } | { segmentIndex: number });
 
@@ -26,52 +42,55 @@ function* walkOutput({ fillersBySlot, frameAlignedSegments, fps }: RenderPlan): 
 }
 
 /** Draws frames of an export in rising order. Those that it passes over come out as if it had drawn them. */
-export class FrameRenderer {
-  private readonly scene: FrameScene;
+export class SceneRenderer {
+  private readonly frameScene: FrameScene;
   private readonly composition: Composition;
+  private readonly encoded: EncodedCanvas;
   private readonly frames: Generator<OutputFrame, void>;
   private position = 0;
   private titleCard: { card: FillerBlock; paint: (indexInCard: number) => void } | null = null;
 
   constructor(
-    private readonly job: RenderJob,
+    private readonly scene: RenderedScene,
     private readonly plan: RenderPlan,
     private readonly media: SceneMedia,
   ) {
-    this.scene = {
-      ...job.scene,
+    this.frameScene = {
+      ...scene,
       layoutScale: plan.layoutScale,
       cursorLoopTargetMs: 1000 * (plan.projection[0]?.effectSourceStartTime ?? 0),
       images: media.pictures,
-      wallpaper: media.pictures.get(job.wallpaperPath ?? '') ?? null,
+      wallpaper: media.wallpaper,
     };
-    this.composition = this.createComposition();
+    const context = createOpaqueContext(plan.outputSize);
+    this.composition = createComposition(context, this.frameScene);
+    this.encoded = new EncodedCanvas(context.canvas, plan.canvasCrop);
     this.frames = walkOutput(plan);
   }
 
+  /** What is to be encoded. */
   get canvas(): OffscreenCanvas {
-    return this.composition.context.canvas as OffscreenCanvas;
+    return this.encoded.canvas;
   }
 
   /** False when the canvas showed this picture already. */
   async draw(frameIndex: number): Promise<boolean> {
     while (this.position < frameIndex) this.passOver(this.takeFrame());
-    const frame = this.takeFrame();
+    const isChanged = await this.drawFrame(this.takeFrame());
+    if (isChanged) this.encoded.update();
+    return isChanged;
+  }
+
+  private async drawFrame(frame: OutputFrame): Promise<boolean> {
     if ('segmentIndex' in frame) {
-      return this.compose(this.composition, frameAt(this.plan, frame.segmentIndex, frame.indexInPart), {
-        motionBlur: 'smear',
-      });
+      const moment = frameAt(this.plan, frame.segmentIndex, frame.indexInPart);
+      return this.compose(this.composition, moment, { motionBlur: 'smear' });
     }
     if (this.titleCard?.card !== frame.card)
       this.titleCard = { card: frame.card, paint: await this.prepareCard(frame.card) };
     this.titleCard.paint(frame.indexInPart);
     forgetLastFrame(this.composition);
     return true;
-  }
-
-  private createComposition(): Composition {
-    const { width, height } = this.plan.outputSize;
-    return createComposition(new OffscreenCanvas(width, height).getContext('2d', { alpha: false })!, this.scene);
   }
 
   private getSourceRect({ sourceIndex }: PlannedFrame): Rectangle {
@@ -93,7 +112,7 @@ export class FrameRenderer {
   }
 
   private async compose(composition: Composition, moment: PlannedFrame, options: ComposeOptions): Promise<boolean> {
-    const { scene } = this.job;
+    const { scene } = this;
     const camera = findActiveCameraSegment(
       moment.sequenceTime,
       scene.cameraSegments,
@@ -118,7 +137,7 @@ export class FrameRenderer {
   private async drawEdge(segmentIndex: number, side: 'first' | 'last'): Promise<CanvasImageSource | null> {
     const segment = this.plan.frameAlignedSegments[segmentIndex];
     if (!segment) return null;
-    const edge = this.createComposition();
+    const edge = createComposition(createOpaqueContext(this.plan.outputSize), this.frameScene);
     await this.compose(edge, frameAt(this.plan, segmentIndex, side === 'first' ? 0 : segment.frameCount - 1), {
       isEdge: true,
     });
