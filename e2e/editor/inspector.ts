@@ -194,8 +194,8 @@ const MAKING_A_PRESET: Row[] = [
   see(PRESET_NAME),
 ];
 
-/** A project keeps neither the name of its preset nor the extents before trims, and its media get new addresses. */
-const pickSaved = ({ activePresetId: _preset, segmentTrimBaselines: _baselines, ...edits }: Record<string, unknown>) =>
+/** A project doesn't keep the name of its preset, and its media get new addresses. */
+const pickSaved = ({ activePresetId: _preset, ...edits }: Record<string, unknown>) =>
   JSON.parse(JSON.stringify(edits), (key, value) => (/Url$|^src$/.test(key) ? Boolean(value) : value));
 
 const untilWallpaperIsSet = (editor: RemoteWindow) =>

@@ -160,24 +160,42 @@ test('a segment reaches no further than its file, also where the recording has r
   expect(project().videoSegments).toMatchObject([{ startTime: 0, endTime: 12, sourceStartTime: 8, sourceEndTime: 20 }]);
 });
 
-test('after a move, a trim leaves the neighbour and its camera alone, and a reset stops at them', () => {
+test('after a split and a move, a trim leaves the neighbours alone, and a reset brings all of its footage back', () => {
   const sample = createSampleEditor(THREE, { cameraOffset: 0 });
-  const { segments, project } = sample;
+  const { segments, project, segmentIds } = sample;
+  const blur = {
+    id: 'blur',
+    startTime: 0,
+    endTime: 5,
+    x: 0,
+    y: 0,
+    width: 1,
+    height: 1,
+    pixelSize: 14,
+    cornerRadius: 0,
+  };
+  sample.editor.edit((document) => ({ ...document, blurOverlays: [{ ...blur, animationStyle: 'none' }] }));
   segments.update('a', { startTime: 1, endTime: 3 });
-  segments.move('c', 1);
-  segments.update('c', { startTime: 2.5 });
-  expect(readCameras(sample)).toEqual([
-    [0, 2, 1],
-    [5, 9, 5],
-    [2.5, 5, 9.5],
-  ]);
-  segments.resetTrim('a');
-  expect(rangesOf(project().videoSegments)).toEqual([
+  segments.split(2);
+  segments.move('c', 0);
+  segments.update('c', { endTime: 2.5 });
+  const played = [
     [0, 2.5],
-    [2.5, 5],
-    [5, 9],
+    [4, 5],
+    [5, 6],
+    [8, 12],
+  ];
+  expect([rangesOf(project().videoSegments), rangesOf(project().cameraSegments)]).toEqual([played, played]);
+
+  for (const id of segmentIds()) segments.resetTrim(id);
+  expect(project().videoSegments).toMatchObject([
+    { startTime: 0, endTime: 3, sourceStartTime: 9 },
+    { startTime: 3, endTime: 5, sourceStartTime: 0 },
+    { startTime: 5, endTime: 8, sourceStartTime: 2, sourceEndTime: 5 },
+    { startTime: 8, endTime: 12, sourceStartTime: 5 },
   ]);
-  expect(project().videoSegments[0]).toMatchObject({ sourceStartTime: 1, sourceEndTime: 3.5 });
+  // What was hidden before the trim is so again.
+  expect(rangesOf(project().blurOverlays)).toEqual([[3, 8]]);
 });
 
 test('a pending trim changes nothing until it is applied, and goes with the selection', () => {
@@ -216,9 +234,9 @@ test('the cursor jumps where its footage does not go on from that before, also o
   expect(readJumps()).toEqual([3000, 6000]);
   segments.move('a', 2);
   expect(readJumps()).toEqual([3000, 6000]);
-  segments.update('a', { startTime: 8 });
+  segments.update('a', { startTime: 9 });
   expect([project().videoSegments.find(({ id }) => id === 'a')!.startTime, readJumps()]).toEqual([
-    8,
+    9,
     [2000, 3000, 6000],
   ]);
 });

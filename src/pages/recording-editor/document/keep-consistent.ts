@@ -2,21 +2,26 @@ import { clamp } from '#render-model/base/numbers';
 import { changeCardSlots } from './card-edits';
 import { getCameraSettings } from './derived';
 import { fitTextOverlays, keepOverlaysInSpans } from './overlay-edits';
-import { keepEntries, keepMembers, merge } from './pieces';
+import { keepEntries, keepMembers, merge, uniteSpans } from './pieces';
 import type { Edit, RecordingProjectState } from './recording-project';
+import { getTrimBaseline } from './segment-edits';
 import { keepCamerasWithVoiceovers } from './voiceover-camera';
 import { keepZoomsInFootage } from './zoom-edits';
 
 const idsOf = (items: readonly { id: string }[]) => new Set(items.map(({ id }) => id));
 
-/** Drops what was kept for segments that are gone, and gives new segments a trim baseline. */
+/** Drops what was kept for segments that are gone. A trim baseline always covers its segment. */
 const keepSegmentEntries: Edit = (document) => {
   const { videoSegments, segmentTrimBaselines } = document;
   const ids = idsOf(videoSegments);
   const audioIds = idsOf([...videoSegments, ...document.voiceoverSegments]);
-  const newBaselines = videoSegments
-    .filter(({ id }) => !segmentTrimBaselines[id])
-    .map(({ id, startTime, endTime }) => [id, { startTime, endTime }]);
+  const newBaselines = videoSegments.flatMap((segment) => {
+    const { startTime, endTime } = getTrimBaseline(document, segment);
+    const isCovered = startTime <= segment.startTime && endTime >= segment.endTime;
+    return isCovered && segmentTrimBaselines[segment.id]
+      ? []
+      : [[segment.id, uniteSpans({ startTime, endTime }, segment)]];
+  });
   return merge(document, {
     segmentTrimBaselines: merge(keepEntries(segmentTrimBaselines, ids), Object.fromEntries(newBaselines)),
     segmentPaddingById: keepEntries(document.segmentPaddingById, ids),

@@ -185,16 +185,16 @@ const changeBlurs = (document: Project, getParts: (overlay: BlurOverlay) => read
   return isSameList(blurOverlays, document.blurOverlays) ? document.blurOverlays : blurOverlays;
 };
 
-/** A blurred area goes along with the footage that it hides. The segments have their old times, in their new order. */
-export const moveBlurs = <Segment extends Span<VideoTime>>(
+/** A blurred area goes along with the footage that it hides, which has its old times, in its new order. */
+export const moveBlurs = <Footage extends Span<VideoTime>>(
   document: Project,
-  segments: readonly Segment[],
-  getShift: (segment: Segment) => number,
+  footage: readonly Footage[],
+  getShift: (stretch: Footage) => number,
 ) =>
   changeBlurs(document, (overlay) => {
     const parts: Span<VideoTime>[] = [];
-    for (const segment of segments.filter((other) => spansOverlap(overlay, other))) {
-      const part = shiftSpan(commonPart(overlay, segment), getShift(segment));
+    for (const stretch of footage.filter((other) => spansOverlap(overlay, other))) {
+      const part = shiftSpan(commonPart(overlay, stretch), getShift(stretch));
       const last = parts.at(-1);
       if (last && isSameTime(last.endTime, part.startTime)) last.endTime = part.endTime;
       else parts.push(part);

@@ -1,4 +1,5 @@
 /* Changes of lists and records that give the same object back when nothing changes. */
+import type { VideoTime } from '#contracts/base/time-axes';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import type { ById } from './recording-project';
@@ -62,6 +63,12 @@ export const shiftSpan = <Item extends Span>(item: Item, seconds: number): Item 
   ...item,
   startTime: item.startTime + seconds,
   endTime: item.endTime + seconds,
+});
+
+/** The shortest span that holds both. */
+export const uniteSpans = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => ({
+  startTime: Math.min(a.startTime, b.startTime),
+  endTime: Math.max(a.endTime, b.endTime),
 });
 
 export const overlapsAny = (span: Span, items: readonly (Span & { id: string })[], exceptId?: string): boolean =>

@@ -51,7 +51,10 @@ function listEdits(editor: Editor, { below, index, pick }: ReturnType<typeof cre
   const cardId = () => idIn(project().fillerBlocks);
   const slot = () => index(project().videoSegments.length + 3) - 1;
   /** Often right on an edge, where the mistakes are. */
-  const time = () => pick([below(SOURCE_SECONDS), below(SOURCE_SECONDS), segment().startTime, segment().endTime]);
+  const time = () => {
+    const { startTime, endTime } = segment();
+    return pick([below(SOURCE_SECONDS), startTime + below(endTime - startTime), startTime, endTime]);
+  };
   const range = (startTime = time()) => ({ startTime, endTime: startTime + 0.3 + below(6) });
   const transcript = getTranscriptActions(editor);
   const words = () => {
@@ -148,6 +151,10 @@ function findBrokenRule(document: RecordingProjectState): string | undefined {
         getSegmentSourceEndTime(segment) <= SOURCE_SECONDS + SLACK,
     ),
     'no footage plays twice': areApart(getFootageSpans(document)),
+    'what was trimmed has room to return': areApart(Object.values(document.segmentTrimBaselines)),
+    'the playhead reaches everything': Object.values(document.segmentTrimBaselines).every(
+      ({ endTime }) => endTime <= document.duration + SLACK,
+    ),
     'zooms lie apart, in footage': areApart(zoomPoints) && areWithin(zoomPoints, getFootageSpans(document)),
     'overlays lie in footage': areWithin(
       [...document.imageOverlays, ...document.textOverlays],

@@ -18,7 +18,17 @@ import { cutOutOfCameraTrack, shiftCameraSegment, splitCameraTrack, trimCameraTr
 import { changeCardSlots } from './card-edits';
 import { getTimeMaps } from './derived';
 import { moveBlurs } from './overlay-edits';
-import { changeById, changeEach, findById, merge, type Patch, removeById, setMember } from './pieces';
+import {
+  changeById,
+  changeEach,
+  findById,
+  merge,
+  type Patch,
+  removeById,
+  setMember,
+  shiftSpan,
+  uniteSpans,
+} from './pieces';
 import type { ById, RecordingProjectState as Project } from './recording-project';
 
 const getSegmentIndex = (document: Project, id: string) =>
@@ -38,6 +48,25 @@ export function inheritSegmentEntries(document: Project, fromId: string, toIds: 
   });
 }
 
+/** What a segment's edges can be pulled back out to. */
+export const getTrimBaseline = (
+  { segmentTrimBaselines }: Pick<Project, 'segmentTrimBaselines'>,
+  segment: VideoSegment,
+): Span<VideoTime> => segmentTrimBaselines[segment.id] ?? segment;
+
+/** The extents of pieces that a segment was cut into: only its outer edges have anything beyond them. */
+export const divideTrimBaseline = (
+  { startTime, endTime }: Span<VideoTime>,
+  pieces: readonly VideoSegment[],
+): [id: string, Span<VideoTime>][] =>
+  pieces.map((piece, index) => [
+    piece.id,
+    {
+      startTime: index === 0 ? startTime : piece.startTime,
+      endTime: index === pieces.length - 1 ? endTime : piece.endTime,
+    },
+  ]);
+
 /** The index of the segment that a cut at this time would divide, or -1. A rounding error from an edge is no cut. */
 export const findSplitIndex = (document: Project, time: VideoTime): number =>
   getTimeMaps(document).sortedSegments.findIndex(
@@ -54,13 +83,21 @@ export function splitSegment(document: Project, time: VideoTime, boundaryId: str
   const right = merge(second, { splitBoundaryLeft: boundaryId, splitBoundaryRight: segment.splitBoundaryRight });
   const split = merge(inheritSegmentEntries(document, segment.id, [left.id, right.id]), {
     videoSegments: sortedSegments.toSpliced(index, 1, left, right),
+    segmentTrimBaselines: merge(
+      document.segmentTrimBaselines,
+      Object.fromEntries(divideTrimBaseline(getTrimBaseline(document, segment), [left, right])),
+    ),
     fillerBlocks: changeCardSlots(document.fillerBlocks, ({ sequenceIndex: slot }) => (slot > index ? slot + 1 : slot)),
   });
   return splitCameraTrack(split, time, boundaryId);
 }
 
 /** A segment reaches no further than its file, which a moved one doesn't have around it as the recording does. */
-function limitToSource({ sourceDurations }: Project, segment: VideoSegment, range: Span<VideoTime>): Span<VideoTime> {
+export function limitToSource(
+  { sourceDurations }: Pick<Project, 'sourceDurations'>,
+  segment: VideoSegment,
+  range: Span<VideoTime>,
+): Span<VideoTime> {
   const sourceEnd = sourceDurations[getSegmentSourceIndex(segment)] || Number.POSITIVE_INFINITY;
   return {
     startTime: Math.max(range.startTime, segment.startTime - getSegmentSourceStartTime(segment)),
@@ -82,7 +119,7 @@ export function updateSegment(document: Project, id: string, patch: Patch<VideoS
   return isTrim ? trimCameraTrack(next, segment, range) : next;
 }
 
-/** Sets a segment's extent as far as its neighbours leave room: after a move, what was trimmed away lies under them. */
+/** Sets a segment's extent as far as its neighbours leave room. */
 export function trimSegment(document: Project, id: string, { startTime, endTime }: Span<VideoTime>): Project {
   const { sortedSegments } = getTimeMaps(document);
   const index = getSegmentIndex(document, id);
@@ -102,10 +139,7 @@ export function resetSegmentTrim(document: Project, id: string): Project {
 export function widenTrimBaseline(document: Project, id: string, range: Span<VideoTime>): Project {
   const baseline = document.segmentTrimBaselines[id];
   if (!baseline) return document;
-  const widened = merge(baseline, {
-    startTime: Math.min(baseline.startTime, range.startTime),
-    endTime: Math.max(baseline.endTime, range.endTime),
-  });
+  const widened = merge(baseline, uniteSpans(baseline, range));
   return merge(document, { segmentTrimBaselines: merge(document.segmentTrimBaselines, { [id]: widened }) });
 }
 
@@ -130,12 +164,17 @@ export function deleteSegment(document: Project, id: string): Project {
   });
 }
 
-/** The segments one after the other from 0. Each names its footage, which its own times no longer tell. */
-function layEndToEnd(segments: readonly VideoSegment[]): VideoSegment[] {
-  let endTime = 0;
+/**
+ * The segments one after the other from 0, with room for what was trimmed from each, so that it can be pulled back out.
+ * Each names its footage, which its own times no longer tell.
+ */
+function layEndToEnd(document: Project, segments: readonly VideoSegment[]): VideoSegment[] {
+  let nextStart = 0;
   return segments.map((segment) => {
-    const startTime = endTime;
-    endTime += getSegmentSourceLength(segment);
+    const baseline = getTrimBaseline(document, segment);
+    const startTime = nextStart + segment.startTime - baseline.startTime;
+    const endTime = startTime + getSegmentSourceLength(segment);
+    nextStart = endTime + baseline.endTime - segment.endTime;
     return merge(segment, {
       startTime,
       endTime,
@@ -160,9 +199,11 @@ export function moveSegment(document: Project, { id, toIndex, beforeCardId, afte
   const moved = findById(before, id);
   if (!moved) return document;
   const position = clamp(toIndex, 0, before.length - 1);
-  const after = layEndToEnd(removeById(before, id).toSpliced(position, 0, moved));
-  const places = new Map(after.map((segment, index) => [segment.id, { index, startTime: segment.startTime }]));
-  const getShift = (segment: VideoSegment) => places.get(segment.id)!.startTime - segment.startTime;
+  const after = layEndToEnd(document, removeById(before, id).toSpliced(position, 0, moved));
+  const places = new Map(
+    after.map(({ id, startTime }, index) => [id, { index, shift: startTime - findById(before, id)!.startTime }]),
+  );
+  const getShift = ({ id }: { id: string }) => places.get(id)!.shift;
 
   const dropSlot = findById(document.fillerBlocks, beforeCardId ?? afterCardId ?? null)?.sequenceIndex;
   const getSlot = ({ sequenceIndex: slot }: FillerBlock) => {
@@ -171,19 +212,18 @@ export function moveSegment(document: Project, { id, toIndex, beforeCardId, afte
     return following ? places.get(following.id)!.index : places.get(before.at(-1)!.id)!.index + 1;
   };
 
-  const baselines = before.map((segment) => {
-    const { startTime, endTime } = document.segmentTrimBaselines[segment.id] ?? segment;
-    return [segment.id, { startTime: startTime + getShift(segment), endTime: endTime + getShift(segment) }];
+  // In the new order, at their old times. A blurred area also goes along with what can be pulled back out.
+  const extents = after.map(({ id }) => {
+    const { startTime, endTime } = getTrimBaseline(document, findById(before, id)!);
+    return { id, startTime, endTime };
   });
   return merge(document, {
     videoSegments: after,
-    segmentTrimBaselines: Object.fromEntries(baselines),
-    fillerBlocks: changeCardSlots(document.fillerBlocks, getSlot),
-    blurOverlays: moveBlurs(
-      document,
-      after.map((segment) => findById(before, segment.id)!),
-      getShift,
+    segmentTrimBaselines: Object.fromEntries(
+      extents.map(({ id, ...extent }) => [id, shiftSpan(extent, getShift({ id }))]),
     ),
+    fillerBlocks: changeCardSlots(document.fillerBlocks, getSlot),
+    blurOverlays: moveBlurs(document, extents, getShift),
     cameraSegments: changeEach(document.cameraSegments, (camera) => {
       const host = before.find(
         ({ startTime, endTime }) =>

@@ -15,7 +15,7 @@ import { changeCardSlots } from './card-edits';
 import { derive, getCameraSettings, getSegmentAudioSettings, getTimeMaps } from './derived';
 import { groupBy, isSameSpan, isSameTime, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
-import { inheritSegmentEntries } from './segment-edits';
+import { getTrimBaseline, inheritSegmentEntries } from './segment-edits';
 
 const SEGMENT_MARKS = [
   'segmentTrimBaselines',
@@ -58,13 +58,13 @@ const areMarkedAlike = (ids: readonly string[], [left, right]: Pair<{ id: string
 
 function canJoinSegments(pieces: SegmentMarks, pair: Pair<VideoSegment>): boolean {
   const [left, right] = pair;
-  const { segmentTrimBaselines: baselines, segmentPaddingById: paddings } = pieces;
+  const { segmentPaddingById: paddings } = pieces;
   return (
     areFromOneSplit(left, right) &&
     isSameTime(getSegmentSpeed(left), getSegmentSpeed(right)) &&
-    left.endTime >= (baselines[left.id] ?? left).endTime - TIME_TOLERANCE_SECONDS &&
-    right.startTime <= (baselines[right.id] ?? right).startTime + TIME_TOLERANCE_SECONDS &&
-    // A later split forgets the baseline, and with it that footage is missing at this cut.
+    left.endTime >= getTrimBaseline(pieces, left).endTime - TIME_TOLERANCE_SECONDS &&
+    right.startTime <= getTrimBaseline(pieces, right).startTime + TIME_TOLERANCE_SECONDS &&
+    // Older projects have no baselines, which would tell that footage is missing at this cut.
     isSameTime(getSegmentSourceEndTime(left), getSegmentSourceStartTime(right)) &&
     isSameTime(left.endTime, right.startTime) &&
     audioSettingsEqual(getSegmentAudioSettings(pieces, left.id), getSegmentAudioSettings(pieces, right.id)) &&
@@ -153,12 +153,14 @@ export function connectSegments(document: Project, leftId: string, rightId: stri
   });
   const { sortedSegments } = getTimeMaps(document);
   const cutSlot = sortedSegments.indexOf(right);
-  const baselines = document.segmentTrimBaselines;
   const next = merge(inheritSegmentEntries(document, leftId, [joined.id]), {
     videoSegments: sortedSegments.toSpliced(cutSlot - 1, 2, joined),
     segmentTrimBaselines: {
-      ...baselines,
-      [joined.id]: { startTime: (baselines[leftId] ?? left).startTime, endTime: (baselines[rightId] ?? right).endTime },
+      ...document.segmentTrimBaselines,
+      [joined.id]: {
+        startTime: getTrimBaseline(document, left).startTime,
+        endTime: getTrimBaseline(document, right).endTime,
+      },
     },
     fillerBlocks: changeCardSlots(
       document.fillerBlocks.filter(({ sequenceIndex }) => sequenceIndex !== cutSlot),

@@ -4,8 +4,9 @@ import type { VideoSegment } from '#contracts/project/video-segment';
 import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
 import { cropVideo } from '../../document/crop-edits';
 import { getTimeMaps } from '../../document/derived';
-import { merge } from '../../document/pieces';
+import { merge, shiftSpan } from '../../document/pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
+import { getTrimBaseline } from '../../document/segment-edits';
 
 type IdMap = ReadonlyMap<string, string>;
 
@@ -62,12 +63,19 @@ function mergeAnnotations(current: AnnotationDocument | null, clip: AnnotationDo
   return { ...(current ?? clip), strokes: [...(current?.strokes ?? []), ...strokes] };
 }
 
+/** Where the footage of all segments ends, with what was trimmed from them and can be pulled back out. */
+const getVideoEnd = (project: RecordingProjectState) =>
+  Math.max(0, ...project.videoSegments.map((segment) => getTrimBaseline(project, segment).endTime));
+
 /** The cursor track goes on where the end of the recording was trimmed away, and the clip's must not run into it. */
-const getRecordingEnd = ({ videoSegments, cursorData }: RecordingProjectState, videoEnd: number) =>
+const getRecordingEnd = (project: RecordingProjectState) =>
   Math.max(
-    videoEnd,
-    (cursorData?.positions.at(-1)?.timestamp ?? 0) / 1000,
-    ...videoSegments.map((segment) => getSegmentSourceTimelineRange(segment).endTime),
+    getVideoEnd(project),
+    (project.cursorData?.positions.at(-1)?.timestamp ?? 0) / 1000,
+    ...project.videoSegments.map(
+      (segment) =>
+        getSegmentSourceTimelineRange(segment).endTime + getTrimBaseline(project, segment).endTime - segment.endTime,
+    ),
   );
 
 /** Footage without a cursor track would show the other's cursor, which rests where that begins or ends. */
@@ -99,8 +107,8 @@ function appendCards({ fillerBlocks, videoSegments }: RecordingProjectState, cli
 
 /** Puts another project after the last segment, each of its items under a new id. Its look and transcript are left. */
 export function appendClip(project: RecordingProjectState, clip: RecordingProjectState): RecordingProjectState {
-  const videoEnd = Math.max(0, ...project.videoSegments.map(({ endTime }) => endTime));
-  const recordingEnd = getRecordingEnd(project, videoEnd);
+  const videoEnd = getVideoEnd(project);
+  const recordingEnd = getRecordingEnd(project);
   const outputEnd = getTimeMaps(project).effectiveDuration;
   const ids = createIdMap([...clip.videoSegments, ...clip.voiceoverSegments]);
   const cameraIds = createIdMap(clip.cameraSegments);
@@ -140,7 +148,16 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
       ...clip.audioWaveformPaths,
     ],
     videoSegments,
-    duration: Math.max(0, ...videoSegments.map(({ endTime }) => endTime)),
+    segmentTrimBaselines: {
+      ...project.segmentTrimBaselines,
+      ...Object.fromEntries(
+        Object.entries(remapRecordKeys(clip.segmentTrimBaselines, ids)).map(([id, extent]) => [
+          id,
+          shiftSpan(extent, videoEnd),
+        ]),
+      ),
+    },
+    duration: videoEnd + getVideoEnd(clip),
     cursorData: mergeCursorData(project.cursorData, clip.cursorData, recordingEnd * 1000),
     annotationData: mergeAnnotations(project.annotationData, clip.annotationData, recordingEnd * 1000),
     zoomPoints: [...project.zoomPoints, ...zoomPoints.map((zoom) => shift(zoom, recordingEnd))],

@@ -6,6 +6,7 @@ export const PROJECT_FILE_VERSION = 1;
 /** The pieces that the file holds as the editor does, but for the addresses in them. In the order of the file. */
 export const STORED_PIECES = [
   'videoSegments',
+  'segmentTrimBaselines',
   'fillerBlocks',
   'blurOverlays',
   'imageOverlays',

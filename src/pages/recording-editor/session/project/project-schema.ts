@@ -100,6 +100,7 @@ const projectFileSchema = record({
   ...each(crop, 'cropRegion canvasCropRegion'),
   deletedVideoAudioSegmentIds: listOrEmpty(text),
   videoSegments: v.array(videoSegment),
+  segmentTrimBaselines: v.fallback(byId(record(each(number, 'startTime endTime'))), {}),
   fillerBlocks: v.array(card),
   blurOverlays: v.array(record(span, rectangle)),
   imageOverlays: v.array(

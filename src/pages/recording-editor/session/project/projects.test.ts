@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { getActions } from '../../actions/editor-actions';
+import { rangesOf } from '../../testing/sample-editor';
 import { listMediaUrls } from '../media/media-urls';
 import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, SAVE_AS_ERROR } from '../session-errors';
 import { createSampleWork, readWork, SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
@@ -186,6 +188,26 @@ test('a clip follows the project on each axis, also when that was trimmed, and i
   session.redo();
   await session.save();
   expect(await readWork(bench, (await bench.open({ projectDir: FOLDER })).editor.getDocument())).toEqual(after);
+});
+
+test('trimmed footage can be pulled back out of a project that was closed, and of one that is imported as a clip', async () => {
+  const { bench, session, editor } = await openWithWork();
+  const { segments } = getActions(editor);
+  const [first, last] = editor.getDocument().videoSegments;
+  segments.update(first!.id, { startTime: 1 });
+  segments.update(last!.id, { endTime: 7 });
+  await session.save();
+
+  const reopened = await bench.open({ projectDir: FOLDER });
+  await reopened.session.importProjectAsClip();
+  const { videoSegments } = reopened.editor.getDocument();
+  for (const { id } of videoSegments) getActions(reopened.editor).segments.resetTrim(id);
+  expect(rangesOf(reopened.editor.getDocument().videoSegments)).toEqual([
+    [0, 4],
+    [4, 10],
+    [10, 14],
+    [14, 20],
+  ]);
 });
 
 test.each(['clip', 'project'])(

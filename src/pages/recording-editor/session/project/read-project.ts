@@ -6,8 +6,9 @@ import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
 import { normalizeFontFamily } from '#render-model/text/text-fonts';
 import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
 import { clampZoomLevel } from '#render-model/zoom/zoom-settings';
-import { merge } from '../../document/pieces';
+import { isSameSpan, merge } from '../../document/pieces';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
+import { getTrimBaseline, limitToSource } from '../../document/segment-edits';
 import { pickPieces } from '../history/history-snapshot';
 import { probeMedia, toPlaybackUrl } from '../media/media-probes';
 import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
@@ -89,6 +90,16 @@ async function loadProjectCursorData(file: ProjectFile, projectDir: string) {
   return cursorData;
 }
 
+/** What the segments can be pulled back out to, which ends with their files. Older projects don't say. */
+const readTrimBaselines = ({ videoSegments, segmentTrimBaselines }: ProjectFile, sourceDurations: readonly number[]) =>
+  Object.fromEntries(
+    videoSegments.map((segment) => {
+      const extent = getTrimBaseline({ segmentTrimBaselines }, segment);
+      const withinFile = limitToSource({ sourceDurations }, segment, extent);
+      return [segment.id, isSameSpan(extent, withinFile) ? extent : withinFile];
+    }),
+  );
+
 async function loadSources(file: ProjectFile, projectDir: string) {
   const videoSourcePaths = file.videoSourceFilenames.map((name) => getAssetPath(projectDir, name));
   const videoSources = await Promise.all(videoSourcePaths.map(toPlaybackUrl));
@@ -98,9 +109,13 @@ async function loadSources(file: ProjectFile, projectDir: string) {
   ]);
   const isUnplayable = file.videoSegments.some(({ sourceIndex }) => !facts[sourceIndex ?? 0]?.duration);
   if (areReadable.includes(false) || isUnplayable) throw new Error('A video source is missing or unreadable.');
-  const lastEnd = Math.max(0, ...file.videoSegments.map(({ endTime }) => endTime));
+  const segmentTrimBaselines = readTrimBaselines(
+    file,
+    facts.map(({ duration }) => duration),
+  );
+  const lastEnd = Math.max(0, ...Object.values(segmentTrimBaselines).map(({ endTime }) => endTime));
   const duration = facts.length === 1 ? facts[0]!.duration : lastEnd;
-  return { videoSourcePaths, videoSources, videoSrc: videoSources[0] ?? null, duration };
+  return { videoSourcePaths, videoSources, videoSrc: videoSources[0] ?? null, duration, segmentTrimBaselines };
 }
 
 async function hydrate(file: ProjectFile, projectDir: string) {

@@ -15,8 +15,13 @@ import { shiftCameraSegment } from '../../document/camera-edits';
 import { changeCardSlots } from '../../document/card-edits';
 import { getTimeMaps } from '../../document/derived';
 import { keepConsistent } from '../../document/keep-consistent';
-import { changeEach, findById, isSameTime, merge, shiftSpan } from '../../document/pieces';
-import type { ParagraphRecoverySnapshot, RecordingProjectState as Project } from '../../document/recording-project';
+import { changeEach, findById, isSameTime, merge, shiftSpan, uniteSpans } from '../../document/pieces';
+import type {
+  ById,
+  ParagraphRecoverySnapshot,
+  RecordingProjectState as Project,
+} from '../../document/recording-project';
+import { divideTrimBaseline, getTrimBaseline } from '../../document/segment-edits';
 import { connectSegments, getConnectableCuts } from '../../document/segment-joins';
 import { removeSegmentsInside } from './range-edits';
 import { splitAtTimes } from './split-at-times';
@@ -40,19 +45,23 @@ const showsSameFootage = (a: VideoSegment, b: VideoSegment) =>
 function isPlaceTaken(document: Project, { timelineStart, timelineEnd, videoSegments }: Snapshot): boolean {
   const place = { startTime: timelineStart, endTime: timelineEnd };
   return document.videoSegments.some(
-    (segment) => spansOverlap(segment, place) && !videoSegments.some((own) => showsSameFootage(own, segment)),
+    (segment) =>
+      spansOverlap(getTrimBaseline(document, segment), place) &&
+      !videoSegments.some((own) => showsSameFootage(own, segment)),
   );
 }
 
 /** Behind the footage that was recorded just before it, else in front of what followed it. */
 function findNewPlace(document: Project, first: VideoSegment): VideoTime {
+  const extentOf = (segment: VideoSegment | undefined) => segment && getTrimBaseline(document, segment);
   const sameSource = document.videoSegments
     .filter((segment) => getSegmentSourceIndex(segment) === getSegmentSourceIndex(first))
     .sort((a, b) => getSegmentSourceStartTime(a) - getSegmentSourceStartTime(b));
   const before = sameSource.findLast(
     (segment) => getSegmentSourceStartTime(segment) < getSegmentSourceStartTime(first),
   );
-  return before?.endTime ?? sameSource[0]?.startTime ?? getTimeMaps(document).sortedSegments.at(-1)!.endTime;
+  const last = getTimeMaps(document).sortedSegments.at(-1);
+  return extentOf(before)?.endTime ?? extentOf(sameSource[0])?.startTime ?? extentOf(last)!.endTime;
 }
 
 function openGap(document: Project, time: VideoTime, seconds: number): Project {
@@ -107,6 +116,27 @@ function makeRoom(document: Project, snapshot: Snapshot): [Project, Snapshot] {
   ];
 }
 
+/** A neighbour can no longer be pulled out over the segments. What it hides behind them, they can be pulled out to. */
+function divideHiddenFootage(document: Project, segments: readonly VideoSegment[]): ById<Span<VideoTime>> {
+  const place = { startTime: segments[0]!.startTime, endTime: segments.at(-1)!.endTime };
+  let extent: Span<VideoTime> = place;
+  const baselines = document.videoSegments
+    .map((segment) => ({ segment, baseline: getTrimBaseline(document, segment) }))
+    .filter(({ baseline }) => spansOverlap(baseline, place))
+    .map(({ segment, baseline }) => {
+      const isBefore = segment.startTime < place.startTime;
+      extent = uniteSpans(
+        extent,
+        isBefore ? { ...place, endTime: baseline.endTime } : { ...place, startTime: baseline.startTime },
+      );
+      return [
+        segment.id,
+        isBefore ? { ...baseline, endTime: place.startTime } : { ...baseline, startTime: place.endTime },
+      ];
+    });
+  return Object.fromEntries([...baselines, ...divideTrimBaseline(extent, segments)]);
+}
+
 function insertSnapshot(document: Project, snapshot: Snapshot): Project {
   const { videoSegments, fillerPlacements } = snapshot;
   const index = document.videoSegments.filter(({ startTime }) => startTime < videoSegments[0]!.startTime).length;
@@ -121,6 +151,7 @@ function insertSnapshot(document: Project, snapshot: Snapshot): Project {
   const marks = (key: Extract<keyof Snapshot, `${string}SegmentIds`>) => [...document[key], ...snapshot[key]];
   return merge(document, {
     videoSegments: sortByStartTime([...document.videoSegments, ...videoSegments]),
+    segmentTrimBaselines: { ...document.segmentTrimBaselines, ...divideHiddenFootage(document, videoSegments) },
     fillerBlocks: changeCardSlots(document.fillerBlocks, getSlot),
     videoAudioSegmentSettingsById: {
       ...document.videoAudioSegmentSettingsById,

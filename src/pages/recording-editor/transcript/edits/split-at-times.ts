@@ -10,6 +10,7 @@ import { changeCardSlots } from '../../document/card-edits';
 import { getTimeMaps } from '../../document/derived';
 import { merge } from '../../document/pieces';
 import type { ById, RecordingProjectState as Project } from '../../document/recording-project';
+import { divideTrimBaseline, getTrimBaseline } from '../../document/segment-edits';
 
 export interface Cut {
   time: VideoTime;
@@ -68,11 +69,10 @@ export function splitAtTimes(document: Project, cuts: readonly Cut[]): Project {
   );
   const newSlots = [0];
   for (const { length } of video.groups) newSlots.push(newSlots.at(-1)! + length);
-  // What the last piece could be trimmed back out to now belongs to the others.
+  // The last piece has the id of the whole.
   const baselines = video.groups
     .filter(({ length }) => length > 1)
-    .flat()
-    .map(({ id, startTime, endTime }) => [id, { startTime, endTime }]);
+    .flatMap((pieces) => divideTrimBaseline(getTrimBaseline(document, pieces.at(-1)!), pieces));
 
   return merge(document, {
     videoSegments: video.groups.flat(),
