@@ -124,6 +124,18 @@ test('after a cut, two speeds and a title card, picture, camera and sound are ea
   ]);
 });
 
+test('each of many short clips has its sound', async () => {
+  const steps = count(40, (index) => 0.5 * ((5 * index) % 16)) as number[];
+  const file = await exportScene({
+    videoSegments: steps.map((step, index) => ({
+      ...{ id: `${index}`, startTime: 0.3 * index, endTime: 0.3 * (index + 1) },
+      ...{ sourceStartTime: step + 0.1, sourceEndTime: step + 0.4 },
+    })),
+  });
+  const sound = await readSound(file);
+  expect(steps.map((_, index) => toneAt(sound, 0.3 * index + 0.15)?.sourceSeconds)).toEqual(steps);
+});
+
 test('four workers that meet inside a zoom draw what one worker does', async () => {
   const moving = (endTime: number): Partial<ExportScene> => ({
     settings: createSampleSettings({ padding: 80, borderRadius: 24, shadow: { enabled: true } }),

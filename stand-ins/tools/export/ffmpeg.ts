@@ -18,6 +18,8 @@ function start(command: string, args: readonly string[]): MediaProgram {
   running.add(child);
   // A program that has stopped reading says why when it ends.
   child.stdin!.on('error', () => {});
+  // Node.js drops what a program has printed when it ends before anybody listens.
+  child.stdout!.on('readable', () => {});
   const ended = Promise.all([text(child.stderr!), once(child, 'exit')]).then(([complaint, [status, signal]]) => {
     running.delete(child);
     if (status === 0) return;

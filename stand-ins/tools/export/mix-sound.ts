@@ -71,16 +71,18 @@ class PlayingClip {
       block[offset + index]! += samples[index]! * (left < 1 ? lerp(endGain, gain, left) : gain);
     }
     this.position = until;
-    return until < this.end;
+    if (until < this.end) return true;
+    await this.decoder.ended;
+    return false;
   }
 
-  /** Fewer bytes only where the file has ended. */
+  /** The decoder adds silence where the file has no sound, so it always has as much as its clip. */
   private async read(byteCount: number): Promise<Buffer> {
     while (this.unread.length < byteCount) {
       const { value, done } = await this.chunks.next();
       if (done) {
         await this.decoder.ended;
-        break;
+        throw new Error(`The sound of "${this.clip.source}" ended too early.`);
       }
       this.unread = Buffer.concat([this.unread, value]);
     }
