@@ -136,6 +136,21 @@ test('each of many short clips has its sound', async () => {
   expect(steps.map((_, index) => toneAt(sound, 0.3 * index + 0.15)?.sourceSeconds)).toEqual(steps);
 });
 
+test('the centre of surround sound is heard on both sides', async () => {
+  const surround = path.join(folder, 'surround.mp4');
+  await runMediaTool(
+    ...(['ffmpeg', '-t', '1', '-i', first, '-c:v', 'copy', '-c:a', 'aac'] as const),
+    ...['-af', 'pan=5.1|FR=0.5*c0|FC=c0', surround],
+  );
+  const file = await exportScene({ videoSources: [surround] });
+  const levels = ['c0', 'c1'].map(async (side) => {
+    const one = path.join(folder, `${side}.wav`);
+    await runMediaTool('ffmpeg', '-i', file, '-af', `pan=mono|c0=${side}`, one);
+    return toneAt(await readSound(one), 0.25)!.amplitude / 0.3;
+  });
+  expect(await Promise.all(levels)).toEqual([expect.closeTo(0.71, 1), expect.closeTo(1.21, 1)]);
+});
+
 test('four workers that meet inside a zoom draw what one worker does', async () => {
   const moving = (endTime: number): Partial<ExportScene> => ({
     settings: createSampleSettings({ padding: 80, borderRadius: 24, shadow: { enabled: true } }),

@@ -2,9 +2,12 @@ import {
   ALL_FORMATS,
   AudioBufferSource,
   BufferSource,
+  BufferTarget,
   EncodedAudioPacketSource,
   EncodedPacketSink,
   Input,
+  Output,
+  WavOutputFormat,
 } from 'mediabunny';
 import { expect, test } from 'vitest';
 import { createMp4Output } from '../encode/mp4-video-encoder';
@@ -40,19 +43,39 @@ async function makeNoise(move: (time: number) => number): Promise<ArrayBuffer> {
   return moved.target.buffer!;
 }
 
+/** A second of one tone, with a level for each channel. */
+async function makeTone(levels: number[]): Promise<ArrayBuffer> {
+  const tone = new AudioBuffer({ length: SAMPLE_RATE, sampleRate: SAMPLE_RATE, numberOfChannels: levels.length });
+  for (const [channel, level] of levels.entries()) {
+    const samples = tone.getChannelData(channel);
+    for (let index = 0; index < samples.length; index++) samples[index] = level * Math.sin(index / 20);
+  }
+  const output = new Output({ format: new WavOutputFormat(), target: new BufferTarget() });
+  const source = new AudioBufferSource({ codec: 'pcm-f32' });
+  output.addAudioTrack(source);
+  await output.start();
+  await source.add(tone);
+  await output.finalize();
+  return output.target.buffer!;
+}
+
+const clipOf = (sound: ArrayBuffer, place: Pick<AudioClip, 'speed' | 'length'>): AudioClip => ({
+  role: 'source-video',
+  segmentId: 'whole',
+  source: URL.createObjectURL(new Blob([sound])),
+  ...{ sourceStart: 0, start: 0, gain: 1, endGain: 1, fadeSeconds: 0 },
+  ...place,
+});
+
 test.each<[string, (time: number) => number, string]>([
   ['from the start', (time) => time, '#####.....'],
   ['that begins late', (time) => time + 0.4, '..#####...'],
   ['with a pause', (time) => (time < 0.4 ? time : time + 0.6), '##...###..'],
   ['that begins late and has a pause', (time) => time + (time < 0.4 ? 0.2 : 0.8), '.##...###.'],
 ])('sound %s is heard with its picture', async (_, move, heard) => {
-  const clip: AudioClip = {
-    role: 'source-video',
-    segmentId: 'whole',
-    source: URL.createObjectURL(new Blob([await makeNoise(move)])),
-    ...{ sourceStart: 0, speed: 1, start: 0, length: 2, gain: 1, endGain: 1, fadeSeconds: 0 },
-  };
-  const samples = (await buildExportAudioMix([clip], 2)).getChannelData(0);
+  const samples = (
+    await buildExportAudioMix([clipOf(await makeNoise(move), { speed: 1, length: 2 })], 2)
+  ).getChannelData(0);
   const levels = Array.from({ length: 10 }, (_, index) => {
     const middle = samples.subarray((0.2 * index + 0.06) * SAMPLE_RATE, (0.2 * index + 0.14) * SAMPLE_RATE);
     return Math.max(...middle) > 0.1 ? '#' : '.';
@@ -63,4 +86,21 @@ test.each<[string, (time: number) => number, string]>([
 test('packets that come late and then in quick succession leave no gap', async () => {
   const catchingUp = (time: number) => (time < 0.4 || time > 0.5 ? time : 0.45 + (time - 0.4) / 2);
   expect(await findSoundStretches(await makeNoise(catchingUp))).toHaveLength(1);
+});
+
+test.each([
+  ['the centre is heard on both sides', [0.1, 0, 0.7, 0.9, 0, 0], [0.6, 0.5]],
+  ['the surrounds are heard, each on its side', [0, 0, 0, 0, 0.4, 0.2, 0.4, 0.2], [0.57, 0.28]],
+  ['loud moments stay within the scale', [0.8, 0.8, 0.8, 0, 0.8, 0.8], [1, 1]],
+])('of surround sound, %s at every speed', async (_, levels, heard) => {
+  const tone = await makeTone(levels);
+  for (const speed of [1, 2]) {
+    const mix = await buildExportAudioMix([clipOf(tone, { speed, length: 1 / speed })], 1 / speed);
+    const peaks = [0, 1].map((side) =>
+      Math.max(...mix.getChannelData(side).subarray(0.1 * SAMPLE_RATE, 0.4 * SAMPLE_RATE)),
+    );
+    // The time-stretch exceeds a level by a few per cent.
+    for (const [side, peak] of peaks.entries())
+      expect(Math.abs(peak - heard[side]!), `side ${side} at speed ${speed}`).toBeLessThan(0.1);
+  }
 });

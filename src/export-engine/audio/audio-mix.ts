@@ -2,6 +2,7 @@ import { abortable, throwIfAborted } from '../abort';
 import type { AudioClip } from '../plan/audio-clips';
 import { fetchExportAudioSource } from '../sources/fetch-source';
 import { AUDIO_CANCELLED, createOfflineContext } from './audio-format';
+import { mixToStereo } from './mix-to-stereo';
 import { findSoundStretches, restoreSilence } from './sound-timeline';
 import { stretchClip } from './time-stretch';
 
@@ -20,7 +21,7 @@ async function decodeExportAudioSources(
     // Before the decoder takes the bytes.
     const stretches = await findSoundStretches(bytes);
     try {
-      sounds.set(source, restoreSilence(await context.decodeAudioData(bytes), stretches));
+      sounds.set(source, restoreSilence(mixToStereo(await context.decodeAudioData(bytes)), stretches));
     } catch (cause) {
       if (role === 'voiceover')
         throw new Error(`Failed to decode voiceover audio for segment ${segmentId}.`, { cause });

@@ -26,12 +26,18 @@ const tempoFilters = (speed: number): string[] => {
     : [`atempo=${SLOWEST_TEMPO}`, ...tempoFilters(speed / SLOWEST_TEMPO)];
 };
 
+/** Surround sound is mixed with ffmpeg's own shares, with which loud moments can go beyond full scale. */
+const toStereo = (channels: number): string[] =>
+  channels > CHANNELS
+    ? ['aformat=channel_layouts=stereo', 'alimiter=level=0:latency=1']
+    : [`pan=stereo|c0=c0|c1=${channels > 1 ? 'c1' : 'c0'}`];
+
 function startDecoder({ source, sourceStart, length, speed }: AudioClip, channels: number): MediaProgram {
   const lead = clamp(sourceStart, 0, MARGIN_SECONDS);
   const filters = [
     // A recording's sound may begin after its picture, or have gaps.
     `aresample=${SAMPLE_RATE}:async=1:min_hard_comp=0.02:first_pts=0`,
-    `pan=stereo|c0=c0|c1=${channels > 1 ? 'c1' : 'c0'}`,
+    ...toStereo(channels),
     `atrim=start_sample=${toFrames(lead)}`,
     'asetpts=N/SR/TB',
     ...tempoFilters(speed),
