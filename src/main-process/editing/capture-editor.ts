@@ -12,7 +12,7 @@ import { registerIpc } from '../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../shell/ipc/sender-windows';
 import { discardCaptureManifestSidecar, getBundleOfPng, loadCaptureManifest } from './capture-manifests';
 import { closeEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
-import { resolvePlace } from './project-paths';
+import { registerProjectRoots, resolvePlace } from './project-paths';
 import { normalizeInitialFrameStyle } from './recording-launch-data';
 import { readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
@@ -84,7 +84,7 @@ async function readCapture(
 async function openFoldersToPage(pngPath: string): Promise<void> {
   const store = getCaptureManifestStore();
   await Promise.all([
-    registerManagedRoot(path.dirname(pngPath)),
+    getBundleOfPng(pngPath) ? registerProjectRoots(path.dirname(pngPath)) : registerManagedRoot(path.dirname(pngPath)),
     registerManagedRoot(store),
     mkdir(store, { recursive: true }),
   ]);

@@ -3,12 +3,19 @@
  * of the application, so that nothing appears among the user's files.
  */
 import { createHash } from 'node:crypto';
-import { readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { isJsonObject } from '#contracts/base/json';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { getCaptureManifestStore } from '../shell/files/managed-folders';
-import { BUNDLE_MANIFEST_NAME, BUNDLE_PNG_NAME, isFile, isLumarekProjectPath } from './project-paths';
+import {
+  BUNDLE_MANIFEST_NAME,
+  BUNDLE_PNG_NAME,
+  classifyBundle,
+  isFile,
+  isLumarekProjectPath,
+  readTextInFolder,
+} from './project-paths';
 
 const getBundleManifestPath = (pngPath: string) => path.join(path.dirname(pngPath), BUNDLE_MANIFEST_NAME);
 
@@ -22,9 +29,15 @@ export const getBundleOfPng = (pngPath: string): string | null =>
     ? path.dirname(pngPath)
     : null;
 
+/** Whether there is a picture to open. One in a bundle counts only as long as that is one. */
+export async function isScreenshot(pngPath: string): Promise<boolean> {
+  const bundle = getBundleOfPng(pngPath);
+  return bundle ? (await classifyBundle(bundle)) === 'capture' : isFile(pngPath);
+}
+
 /** Null for a file that is missing or can't be read. */
 const readManifest = (manifestPath: string): Promise<CaptureManifest | null> =>
-  readFile(manifestPath, 'utf8')
+  readTextInFolder(path.dirname(manifestPath), path.basename(manifestPath))
     .then(JSON.parse)
     .catch(() => null);
 

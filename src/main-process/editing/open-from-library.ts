@@ -2,9 +2,9 @@ import path from 'node:path';
 import type { BrowserWindow } from 'electron';
 import type { EditorKind, InitialFrameStyle } from '#contracts/editing/editor-launch';
 import { appWindows, isLiveWindow } from '../app-state';
-import { registerProjectRoots } from '../shell/files/managed-folders';
 import { createCaptureEditorWindow } from './capture-editor';
 import { closeEditorWindow } from './editor-windows';
+import { registerProjectRoots } from './project-paths';
 import { createEditorWindow, showEditorOfProject } from './recording-editor';
 
 const SHOW_TIMEOUT_MS = 15_000;

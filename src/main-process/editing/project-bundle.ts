@@ -1,9 +1,8 @@
 import path from 'node:path';
 import { services } from '../services';
-import { registerProjectRoots } from '../shell/files/managed-folders';
 import { createCaptureEditorWindow } from './capture-editor';
 import { closeEditorWindow } from './editor-windows';
-import { classifyBundle } from './project-paths';
+import { classifyBundle, registerProjectRoots } from './project-paths';
 import { editRecording, showEditorOfProject } from './recording-editor';
 
 async function openBundle(projectDir: string): Promise<void> {

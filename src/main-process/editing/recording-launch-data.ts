@@ -6,11 +6,11 @@ import type { Size } from '#contracts/base/geometry';
 import { isJsonObject } from '#contracts/base/json';
 import type { InitialFrameStyle, RecordingLaunchData } from '#contracts/editing/editor-launch';
 import { hasSoundTrack } from '../has-sound-track';
-import { getRecordingsTempDir, registerProjectRoots } from '../shell/files/managed-folders';
+import { getRecordingsTempDir } from '../shell/files/managed-folders';
 import { assertManagedReadPath } from '../shell/files/managed-paths';
 import { copyIntoManagedTempIfNeeded } from '../shell/files/readable-files';
 import { assertAbsolutePath, normalizeRecordingResolution } from '../shell/ipc/argument-validators';
-import { isRecordingProjectBundle } from './project-paths';
+import { isRecordingProjectBundle, registerProjectRoots } from './project-paths';
 
 /** Nothing when neither length is one. */
 export function normalizeInitialFrameStyle(value: unknown): InitialFrameStyle | undefined {

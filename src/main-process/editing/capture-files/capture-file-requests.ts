@@ -9,14 +9,19 @@ import { writePngToClipboard } from '../../copy-to-clipboard';
 import { buildDefaultProjectPath } from '../../library/default-paths';
 import { hasPngSignature } from '../../png-file';
 import { services } from '../../services';
-import { registerProjectRoots } from '../../shell/files/managed-folders';
 import { assertManagedWritePath } from '../../shell/files/managed-paths';
 import { writeFileAtomic } from '../../shell/files/write-file-atomic';
 import { assertAbsolutePath, assertUint8ArrayLike } from '../../shell/ipc/argument-validators';
 import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../../shell/ipc/sender-windows';
 import { createCaptureEditorWindow, getOpenCapture, type OpenCapture } from '../capture-editor';
-import { BUNDLE_PNG_NAME, classifyBundle, isLumarekProjectPath, LUMAREK_PROJECT_EXTENSION } from '../project-paths';
+import {
+  BUNDLE_PNG_NAME,
+  classifyBundle,
+  isLumarekProjectPath,
+  LUMAREK_PROJECT_EXTENSION,
+  registerProjectRoots,
+} from '../project-paths';
 import { showOpenProjectDialog, showSaveDialog, showSaveProjectDialog } from '../projects/project-dialogs';
 import { rebaseSessionOfPage } from '../recovery/page-sessions';
 import { compactManifest, writeCaptureBundle } from './capture-bundle';

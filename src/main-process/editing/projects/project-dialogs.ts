@@ -4,10 +4,9 @@ import type { ChosenProject } from '#contracts/editing/project-bundle';
 import { isLiveWindow } from '../../app-state';
 import { buildUniquePath } from '../../library/unique-path';
 import { isMac } from '../../platform';
-import { registerProjectRoots } from '../../shell/files/managed-folders';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
 import { showMessageBox } from '../../shell/windows/show-message-box';
-import { isLumarekProjectPath, LUMAREK_PROJECT_EXTENSION } from '../project-paths';
+import { isLumarekProjectPath, LUMAREK_PROJECT_EXTENSION, registerProjectRoots } from '../project-paths';
 
 const filters = [{ name: 'Lumarek Project', extensions: ['lumarek'] }];
 

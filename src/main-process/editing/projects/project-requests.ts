@@ -1,11 +1,9 @@
-import { mkdir, readFile, realpath } from 'node:fs/promises';
+import { mkdir, realpath } from 'node:fs/promises';
 import path from 'node:path';
 import type { WebContents } from 'electron';
 import type { ChosenProject } from '#contracts/editing/project-bundle';
 import { buildDefaultProjectPath, getHomeProjectFolder } from '../../library/default-paths';
 import { services } from '../../services';
-import { registerProjectRoots } from '../../shell/files/managed-folders';
-import { assertPathWithinRoot } from '../../shell/files/managed-paths';
 import { assertAbsolutePath } from '../../shell/ipc/argument-validators';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
@@ -16,6 +14,8 @@ import {
   isLumarekProjectPath,
   isRecordingProjectBundle,
   PROJECT_FILE_NAME,
+  readTextInFolder,
+  registerProjectRoots,
 } from '../project-paths';
 import { listEditorsOfProject, showEditorOfProject } from '../recording-editor';
 import { showOpenProjectDialog, showSaveProjectDialog, tellProjectIsOpen } from './project-dialogs';
@@ -58,9 +58,10 @@ async function openProject(value: unknown): Promise<{ projectJson: string; proje
   // A link that is named like a bundle must not open the folder that it leads to.
   const projectDir = await realpath(namedPath).catch(() => namedPath);
   if (!isLumarekProjectPath(projectDir)) throw new Error('Invalid project: path must end in .lumarek');
-  const documentPath = path.join(projectDir, PROJECT_FILE_NAME);
-  if (!(await isFile(documentPath))) throw new Error('Invalid project: project.json not found');
-  const projectJson = await readFile(await assertPathWithinRoot(documentPath, projectDir, PROJECT_FILE_NAME), 'utf8');
+  if (!(await isFile(path.join(projectDir, PROJECT_FILE_NAME)))) {
+    throw new Error('Invalid project: project.json not found');
+  }
+  const projectJson = await readTextInFolder(projectDir, PROJECT_FILE_NAME);
   await registerProjectRoots(projectDir);
   return { projectJson, projectDir };
 }

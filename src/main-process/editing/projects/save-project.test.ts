@@ -2,11 +2,12 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFil
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { holdMedia, isBeingExported } from '../../export/media-in-use';
-import { ensureRecordingsTempDir, registerProjectRoots } from '../../shell/files/managed-folders';
+import { ensureRecordingsTempDir } from '../../shell/files/managed-folders';
 import { registerManagedRoot } from '../../shell/files/managed-paths';
 import { app } from '../../testing/electron-double';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
+import { registerProjectRoots } from '../project-paths';
 import { createEditorWindow } from '../recording-editor';
 import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
 import { sweepProjectSaveStaging } from './save-staging';

@@ -1,11 +1,11 @@
 /** A list on disk of what saves are writing, so that the next start can clean up after one that was cut off. */
-import { lstat, readFile, rm } from 'node:fs/promises';
+import { lstat, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import { writeFileAtomic } from '../../shell/files/write-file-atomic';
-import { ASSETS_FOLDER_NAME, isLumarekProjectPath, PROJECT_FILE_NAME } from '../project-paths';
+import { ASSETS_FOLDER_NAME, isLumarekProjectPath, PROJECT_FILE_NAME, readTextInFolder } from '../project-paths';
 import { collectTexts, deleteFiles, isGeneratedAssetName } from './asset-names';
 
 const stagingName = /^(\.save-staging-\d+|\.screenshot\.png\.tmp|manifest\.json\.tmp)$/;
@@ -16,7 +16,7 @@ const enqueueWrite = createSerialQueue();
 const getRegistryPath = () => path.join(app.getPath('userData'), 'project-save-staging.json');
 
 const readJson = (filePath: string): Promise<unknown> =>
-  readFile(filePath, 'utf8')
+  readTextInFolder(path.dirname(filePath), path.basename(filePath))
     .then(JSON.parse)
     .catch(() => null);
 

@@ -6,8 +6,9 @@ import { oncePageListens } from '../../shell/ipc/once-page-listens';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { showMessageBox } from '../../shell/windows/show-message-box';
 import { createCaptureEditorWindow } from '../capture-editor';
+import { isScreenshot } from '../capture-manifests';
 import { type RecoveredSession, showEditorWindow } from '../editor-windows';
-import { isFile, isRecordingProjectBundle } from '../project-paths';
+import { isRecordingProjectBundle } from '../project-paths';
 import { tellProjectIsOpen } from '../projects/project-dialogs';
 import { createEditorWindow, listEditorsOfProject } from '../recording-editor';
 import { normalizeDisplayDimensions } from '../recording-launch-data';
@@ -30,7 +31,9 @@ function parseRecord(text: string): LaunchData | null {
 
 async function isGone(kind: RecoveryLaunch['kind'], data: LaunchData | null): Promise<boolean> {
   const place = kind === 'recording' ? data?.projectDir : data?.pngPath;
-  return typeof place === 'string' && !(await (kind === 'recording' ? isRecordingProjectBundle(place) : isFile(place)));
+  return (
+    typeof place === 'string' && !(await (kind === 'recording' ? isRecordingProjectBundle(place) : isScreenshot(place)))
+  );
 }
 
 /** A forced sign-out makes work recoverable, and its editor may stay open. A second one would end with the first. */
@@ -50,7 +53,7 @@ const isOpenElsewhere = async (projectDir: string) =>
 
 async function reopenCaptureEditor(data: LaunchData, session: RecoveredSession): Promise<BrowserWindow | null> {
   const { pngPath, captureTimestamp, captureMode } = data;
-  if (typeof pngPath !== 'string' || !(await isFile(pngPath))) return null;
+  if (typeof pngPath !== 'string' || !(await isScreenshot(pngPath))) return null;
   const displayDimensions = normalizeDisplayDimensions(data.displayDimensions);
   const isOpen = await createCaptureEditorWindow(
     pngPath,

@@ -1,14 +1,14 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import { isJsonObject } from '#contracts/base/json';
 import type { DashboardProjectEntry } from '#contracts/library/dashboard';
-import { classifyBundle, PROJECT_FILE_NAME } from '../../editing/project-paths';
+import { classifyBundle, PROJECT_FILE_NAME, readTextInFolder } from '../../editing/project-paths';
 
 /** By the path of `project.json`. It holds transcripts and captions, too much to parse at every window focus. */
 const storedNames = new Map<string, { version: string; name: string }>();
 
 export async function readProjectFile(projectDir: string): Promise<Record<string, unknown>> {
-  const project: unknown = JSON.parse(await readFile(path.join(projectDir, PROJECT_FILE_NAME), 'utf8'));
+  const project: unknown = JSON.parse(await readTextInFolder(projectDir, PROJECT_FILE_NAME));
   if (!isJsonObject(project)) throw new Error(`${PROJECT_FILE_NAME} holds no project.`);
   return project;
 }

@@ -1,12 +1,12 @@
 /** Answers requests for local files, whole or one range of bytes, without ever holding a file in memory. */
-import { constants } from 'node:fs';
-import { type FileHandle, open } from 'node:fs/promises';
+import type { FileHandle } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { contentTypeForPath } from './content-types';
 import { recordFileRangeResponse } from './file-range-metrics';
+import { openRegularFile } from './regular-files';
 
 /** Both ends belong to the range. */
 export interface ByteRange {
@@ -77,16 +77,6 @@ function readRange(file: FileHandle, { start, end }: ByteRange, startsGently: bo
   });
 }
 
-/** Opening without blocking keeps a named pipe from holding the request for ever. */
-async function openRegularFile(filePath: string) {
-  const file = await open(filePath, constants.O_RDONLY | constants.O_NONBLOCK).catch(() => null);
-  if (!file) return null;
-  const facts = await file.stat();
-  if (facts.isFile()) return { file, facts };
-  await file.close();
-  return null;
-}
-
 export interface FileRequest {
   method: string;
   range: string | null | undefined;
@@ -106,7 +96,7 @@ async function answerWithFile(
   { method, range: rangeHeader, startsGently = false }: FileRequest,
   contentType: string,
 ): Promise<FileAnswer> {
-  const opened = await openRegularFile(filePath);
+  const opened = await openRegularFile(filePath).catch(() => null);
   if (!opened) return { status: 404, headers: {}, body: 'File not found', bodyBytes: 0 };
   const { file, facts } = opened;
   const size = facts.size;

@@ -8,7 +8,6 @@ import {
   getReceiptThumbnailDir,
   registerManagedAppRoots,
   registerOutputPath,
-  registerProjectRoots,
 } from './managed-folders';
 import { isManagedReadPath, isManagedWritePath } from './managed-paths';
 
@@ -16,7 +15,7 @@ const home = sharedTemporaryFolder();
 const at = (...names: string[]) => path.join(home, ...names);
 
 beforeAll(() => {
-  for (const folder of ['temporary', 'foreign', 'project.lumarek']) mkdirSync(at(folder));
+  for (const folder of ['temporary', 'foreign']) mkdirSync(at(folder));
   process.env.TMPDIR = at('temporary');
   app.setPath('userData', at('user-data'));
 });
@@ -36,16 +35,8 @@ test('a working folder on a disk that is not there leaves the others open', asyn
   expect(await isManagedWritePath(path.join(getReceiptThumbnailDir(), 'job.jpg'))).toBe(true);
 });
 
-test('a bundle whose assets folder is a link does not open the place that the link points to', async () => {
-  writeFileSync(at('foreign/key'), '');
-  symlinkSync(at('foreign'), at('project.lumarek/assets'));
-  await registerProjectRoots(at('project.lumarek'));
-  expect(await isManagedWritePath(at('project.lumarek/project.json'))).toBe(true);
-  expect(await isManagedReadPath(at('project.lumarek/assets/key'))).toBe(false);
-  expect(await isManagedWritePath(at('project.lumarek/assets/key'))).toBe(false);
-});
-
 test('the folder of a chosen output file becomes writable, not readable', async () => {
+  writeFileSync(at('foreign/key'), '');
   await registerOutputPath(at('foreign/video.mp4'));
   expect(await isManagedWritePath(at('foreign/.video.mp4.part'))).toBe(true);
   expect(await isManagedReadPath(at('foreign/key'))).toBe(false);

@@ -46,14 +46,6 @@ export async function registerManagedAppRoots(): Promise<void> {
   if (failure) throw failure.reason;
 }
 
-/**
- * Opens a project bundle with everything in it. Its assets folder gets no root of its own: in a bundle from
- * someone else it may be a link, and a root would open the place that it points to.
- */
-export async function registerProjectRoots(projectDir: string): Promise<void> {
-  await registerManagedRoot(projectDir);
-}
-
 /** Covers the whole folder: an export first writes a hidden file beside its target. */
 export async function registerOutputPath(outputPath: string): Promise<void> {
   await registerManagedWritableRoot(path.dirname(outputPath));

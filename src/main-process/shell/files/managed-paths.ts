@@ -2,7 +2,7 @@
  * Managed roots: the folders that the main process has opened to pages. A path that a page names is read or
  * written only inside one of them, judged by its real place on disk. Callers go on with the path they get back.
  */
-import { readlink, realpath } from 'node:fs/promises';
+import { readlink, realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 
 const readableRoots = new Set<string>();
@@ -21,7 +21,7 @@ const isLink = (candidate: string) =>
   );
 
 /** The real place that a path has or will have: its deepest existing folder's, followed by the missing names. */
-async function resolvePathForWrite(candidate: string): Promise<string> {
+export async function resolvePathForWrite(candidate: string): Promise<string> {
   const missingNames: string[] = [];
   let existing = path.resolve(candidate);
   while (true) {
@@ -51,10 +51,15 @@ export const registerManagedRoot = (folderPath: string) => register(folderPath, 
 export const registerManagedReadableRoot = (folderPath: string) => register(folderPath, readableRoots);
 export const registerManagedWritableRoot = (folderPath: string) => register(folderPath, writableRoots);
 
-/** Fails with the file system's error, `ENOENT` among them, when the path does not exist. */
+/**
+ * Fails with the file system's error, `ENOENT` among them, when the path does not exist. A project from someone else may
+ * hold a named pipe or a device, from which nobody would ever finish reading.
+ */
 export async function assertManagedReadPath(candidate: string, label: string): Promise<string> {
   const realPath = await realpath(candidate);
   if (!isInsideAny(readableRoots, realPath)) throw new Error(`${label} is outside managed readable roots.`);
+  const facts = await stat(realPath);
+  if (!facts.isFile() && !facts.isDirectory()) throw new Error(`${label} must be a file.`);
   return realPath;
 }
 

@@ -1,0 +1,27 @@
+/** Reads files that somebody else may have put there, where a named pipe or a device would never end. */
+import { constants, type Stats } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
+
+/** Opening without blocking keeps a named pipe from holding the caller, and a thread that all files need, for ever. */
+export async function openRegularFile(filePath: string): Promise<{ file: FileHandle; facts: Stats }> {
+  const file = await open(filePath, constants.O_RDONLY | constants.O_NONBLOCK);
+  try {
+    const facts = await file.stat();
+    if (!facts.isFile()) throw new Error(`"${filePath}" is no regular file.`);
+    return { file, facts };
+  } catch (error) {
+    await file.close();
+    throw error;
+  }
+}
+
+export async function readRegularFile(filePath: string): Promise<Buffer> {
+  const { file } = await openRegularFile(filePath);
+  try {
+    return await file.readFile();
+  } finally {
+    await file.close();
+  }
+}
+
+export const readRegularTextFile = async (filePath: string) => (await readRegularFile(filePath)).toString('utf8');
