@@ -31,6 +31,8 @@ const FIRST_ZOOMED_FRAME = 141;
 /** The preview has another size, so its edges fall on other pixels. */
 const MOST_PREVIEW_GAP = 55;
 const MOST_ENGINE_GAP = 40;
+/** Leaves the bubble in view, and falls on whole pixels of the pictures that are compared. */
+const CANVAS_CROP = { x: 0.25, y: 0.2, width: 0.75, height: 0.8 };
 
 const span = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
 const EVERY_FRAME = span(0, 179);
@@ -162,6 +164,16 @@ function checkAgreement(exported: Exported, reference: Exported, lastFrame: numb
   }
 }
 
+/** A cropped canvas shows what the whole one does there. */
+async function checkCanvasCrop(file: string, { pictures }: Exported, lastFrame: number): Promise<void> {
+  const frames = await readFrames(file, WIDTH * CANVAS_CROP.width, HEIGHT * CANVAS_CROP.height);
+  assert.equal(frames.length, EVERY_FRAME.length);
+  for (const frame of span(0, lastFrame)) {
+    const gap = distance(frames[frame]!, pixelsIn(pictures.get(frame)!, CANVAS_CROP));
+    assert(gap <= MOST_ENGINE_GAP, `frame ${frame} of the cropped canvas is up to ${gap} levels away`);
+  }
+}
+
 /**
  * Frames with a click, the title card, a stroke, the caption at each of its words, the image, the text and the bubble,
  * the blur, at half speed, and in the zoom once the camera has come to rest.
@@ -216,7 +228,7 @@ await scenario('export-paths', async (machine) => {
   mkdirSync(folder);
   await jobs.chooseOutput(path.join(folder, 'Clip.mp4'));
 
-  async function exportBy(name: string, variant: ExportScene, triedPaths?: string[]): Promise<string> {
+  async function exportBy(name: string, variant: ExportScene, triedPaths?: readonly string[]): Promise<string> {
     const file = path.join(folder, `${name}.mp4`);
     const end = await jobs.complete(triedPaths ? 'renderer' : 'native-helper', variant, file);
     machine.keep(`${name}.mp4`, readFileSync(file));
@@ -231,7 +243,7 @@ await scenario('export-paths', async (machine) => {
     return file;
   }
 
-  async function exportAndCheck(name: string, variant: ExportScene, triedPaths?: string[]): Promise<Exported> {
+  async function exportAndCheck(name: string, variant: ExportScene, triedPaths?: readonly string[]): Promise<Exported> {
     console.error(`Exporting by ${name}`);
     const exported = await readExport(await exportBy(name, variant, triedPaths), variant);
     checkFormat(exported);
@@ -240,24 +252,33 @@ await scenario('export-paths', async (machine) => {
     return exported;
   }
 
-  const withoutCamera = { ...scene, cameraSegments: [] };
+  // A machine of four cores runs no whole job.
+  const wholeJobOr = (path: string) => [availableParallelism() > 4 ? 'whole job' : path];
+  const withoutWholeJob = { ...scene, exportWorkerJobMode: 'off' } as const;
+  const withoutCamera = { ...withoutWholeJob, cameraSegments: [] };
   const withoutCard = {
-    ...withoutCamera,
+    ...scene,
+    cameraSegments: [],
     fillerBlocks: [],
     voiceoverSegments: scene.voiceoverSegments.map((clip) => ({ ...clip, startTime: 1.5, endTime: 2.5 })),
   };
   const helper = await exportAndCheck('helper', scene);
   await checkPreview(machine, lumarek, scene, helper);
   checkAgreement(await exportAndCheck('streaming', withoutCamera, ['worker-webcodecs']), helper, 179);
-  // A machine of four cores runs no whole job.
-  const hasWholeJob = availableParallelism() > 4;
-  checkAgreement(
-    await exportAndCheck('whole-job', withoutCard, [hasWholeJob ? 'whole job' : 'worker-webcodecs']),
-    helper,
-    179,
-  );
+  checkAgreement(await exportAndCheck('whole-job', scene, wholeJobOr('main-thread-webcodecs')), helper, 179);
   // The main thread blurs motion in a way of its own.
-  checkAgreement(await exportAndCheck('main-thread', scene, ['main-thread-webcodecs']), helper, FIRST_ZOOMED_FRAME - 1);
+  const [mainThread, lastAlike] = [['main-thread-webcodecs'], FIRST_ZOOMED_FRAME - 1];
+  checkAgreement(await exportAndCheck('main-thread', withoutWholeJob, mainThread), helper, lastAlike);
+
+  const canvasCropRegion = CANVAS_CROP;
+  for (const [name, variant, triedPaths] of [
+    ['whole-job', scene, wholeJobOr('main-thread-webcodecs')],
+    ['main-thread', withoutWholeJob, mainThread],
+    ['helper', scene, undefined],
+  ] as const) {
+    const file = await exportBy(`every-feature-cropped-by-${name}`, { ...variant, canvasCropRegion }, triedPaths);
+    await checkCanvasCrop(file, helper, lastAlike);
+  }
 
   const short = { ...withoutCard, videoSources: [scene.videoSrc], videoSegments: scene.videoSegments.slice(0, 1) };
   const firstSecond = span(0, 29).map(sourceFrameAt);
@@ -287,7 +308,7 @@ await scenario('export-paths', async (machine) => {
   for (const [name, encoding] of Object.entries(otherEncodings)) {
     const videoSrc = path.join(path.dirname(scene.videoSrc), name);
     await runMediaTool('ffmpeg', '-i', scene.videoSrc, '-t', '6.5', '-g', '60', ...encoding, videoSrc);
-    const paths = [hasWholeJob ? 'whole job' : 'worker-webcodecs with decoder'];
+    const paths = wholeJobOr('worker-webcodecs with decoder');
     const file = await exportBy(
       `from-${path.parse(name).name}`,
       { ...short, videoSrc, videoSources: [videoSrc] },
@@ -302,7 +323,7 @@ await scenario('export-paths', async (machine) => {
   const band = { ...short, canvasCropRegion: { x: 0, y: 0.3, width: 1, height: 0.4 }, includeAudioTrack: false };
   const bandPlace = { ...VIDEO_PLACE, y: (VIDEO_PLACE.y - 0.3) / 0.4, height: VIDEO_PLACE.height / 0.4 };
   const bandedFrames: Buffer[][] = [];
-  for (const triedPaths of [['main-thread-webcodecs'], undefined]) {
+  for (const triedPaths of [wholeJobOr('main-thread-webcodecs'), undefined]) {
     const banded = await exportBy(`canvas-crop${triedPaths ? '' : '-by-helper'}`, band, triedPaths);
     assert.deepEqual(
       (await describeStreams(banded)).map(({ width, height }: Rectangle) => [width, height]),

@@ -18,8 +18,8 @@ export interface Mp4VideoEncoderOptions extends VideoFormat {
   onEncoderError?: (error: Error) => void;
 }
 
-/** Later key frames are the encoder's choice. */
-const shouldForceWebCodecsKeyFrame = (frameIndex: number) => frameIndex === 0;
+/** A player that is sent to a moment decodes from the key frame before it. Left to itself, an encoder makes but one. */
+const KEY_FRAME_SECONDS = 2;
 
 /** An MP4 file that is built in memory, with its index at the front. */
 export const createMp4Output = () =>
@@ -90,7 +90,7 @@ export class Mp4VideoEncoder {
     await this.waitForRoomInQueues();
     const frame = this.frames.toVideoFrame(frameIndex);
     try {
-      this.encoder.encode(frame, { keyFrame: shouldForceWebCodecsKeyFrame(frameIndex) });
+      this.encoder.encode(frame, { keyFrame: frameIndex % (KEY_FRAME_SECONDS * this.options.fps) === 0 });
     } finally {
       frame.close();
     }

@@ -1,7 +1,7 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import type { ExportScene } from '#contracts/export/export-scene';
 import type { FillerBlock } from '#contracts/project/filler-block';
-import { type ComposeOptions, composeFrame } from '#render-model/compose/compose-frame';
+import type { ComposeOptions } from '#render-model/compose/compose-frame';
 import { createFrameBubble } from '#render-model/compose/frame-bubble';
 import type { FrameScene } from '#render-model/compose/frame-scene';
 import { type Composition, createComposition, forgetLastFrame, stageFrame } from '#render-model/compose/stage-frame';
@@ -12,6 +12,7 @@ import type { VideoDecoderSource } from '../decode/video-decoder-source';
 import { frameAt, type PlannedFrame } from '../plan/frame-at';
 import type { RenderPlan } from '../plan/render-plan';
 import { createOpaqueContext, EncodedCanvas } from './encoded-canvas';
+import { TimedComposer } from './timed-composer';
 
 /** What a renderer draws of a scene. The camera clips are those that show, sorted. */
 export type RenderedScene = Omit<FrameScene, 'layoutScale' | 'cursorLoopTargetMs' | 'images' | 'wallpaper'> &
@@ -43,6 +44,7 @@ function* walkOutput({ fillersBySlot, frameAlignedSegments, fps }: RenderPlan): 
 
 /** Draws frames of an export in rising order. Those that it passes over come out as if it had drawn them. */
 export class SceneRenderer {
+  readonly composer = new TimedComposer();
   private readonly frameScene: FrameScene;
   private readonly composition: Composition;
   private readonly encoded: EncodedCanvas;
@@ -88,13 +90,19 @@ export class SceneRenderer {
     }
     if (this.titleCard?.card !== frame.card)
       this.titleCard = { card: frame.card, paint: await this.prepareCard(frame.card) };
-    this.titleCard.paint(frame.indexInPart);
+    const { paint } = this.titleCard;
+    this.composer.draw(() => paint(frame.indexInPart));
     forgetLastFrame(this.composition);
     return true;
   }
 
-  private getSourceRect({ sourceIndex }: PlannedFrame): Rectangle {
-    const { videoWidth: width, videoHeight: height } = this.media.sources[sourceIndex]!;
+  /** An index without a source stands for the first one. */
+  private getSource({ sourceIndex }: PlannedFrame): VideoDecoderSource {
+    return this.media.sources[sourceIndex] ?? this.media.sources[0]!;
+  }
+
+  private getSourceRect(moment: PlannedFrame): Rectangle {
+    const { videoWidth: width, videoHeight: height } = this.getSource(moment);
     return getSourceRect({ width, height }, this.scene.cropRegion);
   }
 
@@ -120,7 +128,7 @@ export class SceneRenderer {
       this.media.cameras,
     );
     const [{ picture: source, pictureId }, bubble] = await Promise.all([
-      this.media.sources[moment.sourceIndex]!.getFrameAtTime(moment.mediaSourceTime),
+      this.getSource(moment).getFrameAtTime(moment.mediaSourceTime),
       camera?.video
         .getFrameAtTime(camera.cameraTime)
         .then(({ picture }) => createFrameBubble(scene, moment, camera, picture)),
@@ -131,7 +139,7 @@ export class SceneRenderer {
       sourceKey: `${moment.sourceIndex}:${pictureId}`,
       bubble,
     };
-    return composeFrame(composition, moment, pictures, options).isDrawn;
+    return this.composer.compose(composition, moment, pictures, options);
   }
 
   private async drawEdge(segmentIndex: number, side: 'first' | 'last'): Promise<CanvasImageSource | null> {

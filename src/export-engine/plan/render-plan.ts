@@ -53,6 +53,9 @@ export interface RenderPlan extends FrameAlignment {
   outputDuration: number;
 }
 
+export const countOutputFrames = ({ totalFrames, titleCardFrames }: RenderPlan): number =>
+  totalFrames + titleCardFrames;
+
 /** `videoSize` is that of the first source. A scene without a segment that plays gives a plan without frames. */
 export const createRenderPlan = (scene: PlannedScene, videoSize: Size): RenderPlan => {
   const { video } = scene.settings;

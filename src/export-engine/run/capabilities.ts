@@ -22,7 +22,7 @@ export async function decideCapabilities({ scene, plan, media, telemetry, ...con
   const mayDecodeFrames = hasVideoDecoderApi && context.decoderMode !== 'force-html-seek-capture';
   const capabilities = {
     supportsWorkerRenderer,
-    supportsWorkerJobRenderer: supportsWorkerRenderer && context.workerJobPolicy.enabled && mayDecodeFrames,
+    supportsWorkerJobRenderer: isReadyForWorkers && context.workerJobPolicy.enabled && mayDecodeFrames,
     supportsMainThreadWebCodecsRenderer: hasVideoEncoder(),
   };
   telemetry.record('capabilities', {

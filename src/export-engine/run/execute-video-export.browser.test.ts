@@ -123,14 +123,16 @@ test.each<[string, ExportEngineOptions]>([
   expect(frames).toEqual([0, 0, 0, 1, 1, 1, 1, 1, 1, 2, 2, 2]);
 });
 
-test('title cards at both ends count in the progress, and sound follows the picture', async () => {
+test.each<[string, ExportEngineOptions, number]>([
+  ['a whole job', {}, 3],
+  ['streaming', STREAMING, 1],
+])('in %s, title cards at both ends count in the progress, and sound follows', async (_, options, firstCount) => {
   const card = { duration: 0.1, animationStyle: 'none', backgroundColor: '#C8C8C8', layers: [] } as const;
   const fillerBlocks = [0, 1].map((sequenceIndex) => ({ ...card, id: `card-${sequenceIndex}`, sequenceIndex }));
-  const { frames, progress } = await exportScene({}, { fillerBlocks, includeAudioTrack: true });
+  const { frames, progress } = await exportScene(options, { fillerBlocks, includeAudioTrack: true });
   expect([frames.length, frames[0], frames.slice(3, -3), frames.at(-1)]).toEqual([FRAMES + 6, 24, countTo(FRAMES), 24]);
-  expect(progress[2]).toBeCloseTo(0.1 + 0.6 / 18);
+  expect(progress[2]).toBeCloseTo(0.1 + (0.6 * firstCount) / 18);
   expect(progress.slice(-5)).toEqual([0.7, 0.85, 0.88, 0.95, 1]);
-  expect(detailsOf('worker_job_skipped')).toMatchObject([{ reason: 'fillers_present_prefer_inline_filler_path' }]);
 });
 
 test('of two title cards in a row, only the second leaves over the video that follows', async () => {

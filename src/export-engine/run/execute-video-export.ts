@@ -4,7 +4,7 @@ import { isExportAbortError, throwIfAborted } from '../abort';
 import { buildExportAudioMix } from '../audio/audio-mix';
 import { muxExportAudio } from '../audio/mux-audio';
 import { planAudioClips } from '../plan/audio-clips';
-import { createRenderPlan } from '../plan/render-plan';
+import { countOutputFrames, createRenderPlan } from '../plan/render-plan';
 import { decoderFailureMarks, exportSourceKey } from '../runtime/decoder-failure-marks';
 import { resolveExportPerformancePolicy, resolveWorkerJobModePolicy } from '../runtime/performance-policy';
 import { workerJobFailures } from '../runtime/worker-job-policy';
@@ -63,7 +63,7 @@ async function encodeScene(
 
     const { videoWidth: width, videoHeight: height } = media.videoOf(0);
     const plan = createRenderPlan(scene, { width, height });
-    const frameCount = plan.totalFrames + plan.titleCardFrames;
+    const frameCount = countOutputFrames(plan);
     const reportFrames = (count: number) =>
       report(count >= frameCount ? PROGRESS.rendered : lerp(PROGRESS.loaded, PROGRESS.rendered, count / frameCount));
     const video = await renderVideo({ scene, plan, media, ...policies, telemetry, signal, reportFrames });

@@ -20,7 +20,8 @@ export interface ExportMedia {
   /** The clips that are not hidden, sorted. */
   cameraSegments: CameraSegment[];
   hasCameraOverlays: boolean;
-  /** These three by the source as the scene names it. What has failed to load is missing. */
+  /** Like `sourceUrls`. These four by the source as the scene names it. What has failed to load is missing. */
+  cameraUrls: Map<string, string>;
   cameraVideos: Map<string, HTMLVideoElement>;
   overlayImages: Map<string, HTMLImageElement>;
   titleCardImages: Map<string, HTMLImageElement>;
@@ -74,7 +75,8 @@ async function loadCameras(scene: EngineScene, { elements, toUrl, signal }: Medi
     const counted = `${failures} camera ${failures === 1 ? 'source' : 'sources'}`;
     console.warn(`[video-encoder] ${counted} failed to load and will be skipped.`);
   }
-  return { cameraSegments, cameraVideos, hasCameraOverlays: sources.length > 0 };
+  const cameraUrls = new Map([...cameraVideos.keys()].map((source) => [source, toUrl(source.trim())]));
+  return { cameraSegments, cameraVideos, cameraUrls, hasCameraOverlays: sources.length > 0 };
 }
 
 async function loadPictures(

@@ -1,43 +1,29 @@
 import { messageOf } from '#contracts/base/message-of';
 import { throwIfAborted } from '../abort';
-import { frameAt } from '../plan/frame-at';
-import type { RenderPlan } from '../plan/render-plan';
+import { countOutputFrames } from '../plan/render-plan';
 import type { ExportContext } from '../run/export-context';
 import { SCOPE } from '../run/export-telemetry';
 import { evaluateWorkerJobPolicy, workerJobFailures } from '../runtime/worker-job-policy';
-import { type FinishedVideo, listSetupBitmaps, type WorkerRenderJobFrame } from '../worker/worker-protocol';
+import { type FinishedVideo, listSetupBitmaps } from '../worker/worker-protocol';
 import { getExportFontAssets } from './export-fonts';
 import { askWorker, createExportWorker, postToWorker } from './worker-link';
 import { createWorkerSetup } from './worker-setup';
 
 const JOB_TIMEOUT = { ms: 3_600_000, message: 'Worker render job timed out.' };
 
-const buildWorkerJobFramePlan = (plan: RenderPlan): WorkerRenderJobFrame[] =>
-  plan.frameAlignedSegments.flatMap(({ startFrame, frameCount }, segmentIndex) =>
-    Array.from({ length: frameCount }, (_, frameInSegment) => {
-      const {
-        mediaSourceTime,
-        sequenceTime: _s,
-        outputTime: _o,
-        ...frame
-      } = frameAt(plan, segmentIndex, frameInSegment);
-      return { ...frame, frameIndex: startFrame + frameInSegment, videoTime: mediaSourceTime };
-    }),
-  );
-
 async function renderInWorker(context: ExportContext): Promise<FinishedVideo> {
-  const { plan, media, signal } = context;
-  const setup = { ...(await createWorkerSetup(context)), fontAssets: await getExportFontAssets() };
+  const { scene, plan, media, signal } = context;
+  const { sourceUrls, cameraUrls, cameraSegments } = media;
+  const images = new Map([...media.overlayImages, ...media.titleCardImages]);
+  const setup = { ...(await createWorkerSetup(context, images)), fontAssets: await getExportFontAssets() };
   const worker = createExportWorker();
   try {
     return await askWorker(worker, {
       message: {
         ...setup,
+        ...{ plan, sourceUrls, cameraUrls, cameraSegments },
+        cameraSettingsById: scene.cameraSettingsById,
         type: 'run_job',
-        sourceUrls: media.sourceUrls,
-        canvasWidth: plan.outputSize.width,
-        canvasHeight: plan.outputSize.height,
-        frames: buildWorkerJobFramePlan(plan),
       },
       transfer: listSetupBitmaps(setup),
       answerType: 'done',
@@ -56,12 +42,7 @@ async function renderInWorker(context: ExportContext): Promise<FinishedVideo> {
 /** Has one worker make the whole video. Null when that is not allowed or has failed: a slower path then takes over. */
 export async function runWorkerRenderJob(context: ExportContext): Promise<ArrayBuffer | null> {
   const { plan, media, telemetry, workerJobPolicy: policy } = context;
-  const job = { scope: SCOPE, frameCount: plan.totalFrames, renderSegmentCount: plan.segments.length };
-  if (plan.fillers.length > 0) {
-    const reason = 'fillers_present_prefer_inline_filler_path';
-    telemetry.record('worker_job_skipped', { ...job, frameCount: null, reason });
-    return null;
-  }
+  const job = { scope: SCOPE, frameCount: countOutputFrames(plan), renderSegmentCount: plan.segments.length };
   throwIfAborted(context.signal);
   const sourceBytes = await media.measureFirstSource();
   const evaluation = evaluateWorkerJobPolicy({ ...plan.outputSize, ...job, policy, fps: plan.fps, sourceBytes });

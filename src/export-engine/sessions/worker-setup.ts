@@ -15,7 +15,10 @@ async function createOverlayBitmaps(images: ReadonlyMap<string, HTMLImageElement
 }
 
 /** An export's scene for one worker, with bitmaps of its own. */
-export async function createWorkerSetup({ scene, plan, media, policy }: ExportContext): Promise<WorkerSetup> {
+export async function createWorkerSetup(
+  { scene, plan, media, policy }: ExportContext,
+  images: ReadonlyMap<string, HTMLImageElement> = media.overlayImages,
+): Promise<WorkerSetup> {
   const { settings, cropRegion, cursorData, cursorSettings, annotationData } = scene;
   const { blurOverlays, imageOverlays, textOverlays, subtitleCaptions, subtitlePreset } = scene;
   return {
@@ -26,6 +29,6 @@ export async function createWorkerSetup({ scene, plan, media, policy }: ExportCo
     compression: scene.exportSettings.compression,
     performanceTuning: toWorkerPerformanceTuning(policy),
     wallpaperBitmap: media.wallpaper && (await createImageBitmap(media.wallpaper)),
-    imageOverlayBitmaps: await createOverlayBitmaps(media.overlayImages),
+    imageOverlayBitmaps: await createOverlayBitmaps(images),
   };
 }

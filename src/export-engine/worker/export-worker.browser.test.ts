@@ -1,9 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createFrameMoment, createFrameScene } from '#render-model/testing/frame-scene';
+import { createRenderPlan } from '../plan/render-plan';
 import { createStreamingWorkerSession } from '../sessions/streaming-worker-session';
 import { createExportWorker, postToWorker } from '../sessions/worker-link';
 import { countTo, drawGray, makeGrayVideoUrl, readGrayVideo } from '../testing/gray-video';
-import { createSampleSettings } from '../testing/sample-scene';
+import { createSampleScene, createSampleSettings } from '../testing/sample-scene';
 import type { RunJobMessage, StreamedFrame, WorkerInMessage, WorkerOutMessage, WorkerSetup } from './worker-protocol';
 
 // Each worker loads its modules one by one from the test server.
@@ -28,18 +29,22 @@ const frameOf = (frameIndex: number, fields: Partial<StreamedFrame>): StreamedFr
   ...fields,
 });
 
-const jobOf = (sourceUrls: string[], sourceIndices: number[]): RunJobMessage => ({
-  ...SETUP,
-  type: 'run_job',
-  sourceUrls,
-  canvasWidth: 128,
-  canvasHeight: 72,
-  frames: sourceIndices.map((sourceIndex, index) => ({
-    ...frameOf(index, {}),
-    videoTime: (index % 30) / 30,
-    sourceIndex,
-  })),
-});
+function jobOf(sourceUrls: string[], frameCount: number, sourceIndex = 0): RunJobMessage {
+  const size = { width: 128, height: 72 };
+  const middle = Math.floor(frameCount / 2) / 30;
+  const videoSegments = [
+    { id: 'first', startTime: 0, endTime: middle },
+    { id: 'second', startTime: middle, endTime: frameCount / 30, sourceIndex },
+  ];
+  const plan = createRenderPlan(createSampleScene(sourceUrls, { videoSegments }), size);
+  return {
+    ...SETUP,
+    type: 'run_job',
+    plan: { ...plan, outputSize: size, encodedSize: size, layoutScale: SETUP.layoutScale },
+    sourceUrls,
+    ...{ cameraUrls: new Map(), cameraSegments: [], cameraSettingsById: {} },
+  };
+}
 
 function startWorker() {
   const worker = createExportWorker();
@@ -126,19 +131,20 @@ test('a session refuses a frame that already waits, and fails what waits at an a
 
 test('a whole job reports every third frame, and takes the first source for an index without one', async () => {
   const { ask, messages } = startWorker();
-  const done = await ask(jobOf([await makeGrayVideoUrl(10)], [0, 0, 0, 5, 5, 0, 0]));
+  const done = await ask(jobOf([await makeGrayVideoUrl(10)], 7, 5));
   expect(done.type === 'done' && (await readGrayVideo(done.bytes))).toEqual(countTo(7));
   expect(messages.slice(0, -1)).toEqual([3, 6, 7].map((framesProcessed) => ({ type: 'progress', framesProcessed })));
 });
 
-test('a whole job fails when it needs a source that it can’t decode, and ends at a cancel', async () => {
+test('a whole job fails with a source that it can’t decode, and ends at a cancel', async () => {
   const { worker, ask, messages } = startWorker();
-  const sources = [await makeGrayVideoUrl(30), URL.createObjectURL(new Blob(['no video at all']))];
-  expect(await ask(jobOf(sources, [0, 1]))).toEqual(
+  const source = await makeGrayVideoUrl(30);
+  const broken = URL.createObjectURL(new Blob(['no video at all']));
+  expect(await ask(jobOf([source, broken], 2, 1))).toEqual(
     refusal('Worker VideoDecoder source is unavailable for this file.'),
   );
 
-  const end = ask(jobOf(sources, Array(50_000).fill(0)));
+  const end = ask(jobOf([source], 50_000));
   await expect.poll(() => messages.at(-1)!.type).toBe('progress');
   postToWorker(worker, { type: 'cancel_job' });
   expect(await end).toEqual(refusal('__export_aborted__'));

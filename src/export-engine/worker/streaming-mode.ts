@@ -1,5 +1,6 @@
 import { FrameAcknowledgements } from './frame-acknowledgements';
 import { toFrameBubble } from './streamed-bubble';
+import { StreamedVideo } from './streamed-video';
 import { loadWorkerFontAssets } from './worker-fonts';
 import {
   closeBitmaps,
@@ -11,7 +12,6 @@ import {
   type StreamedFrame,
 } from './worker-protocol';
 import { resolveWorkerTuning } from './worker-tuning';
-import { WorkerVideo } from './worker-video';
 
 const WORKER_PROGRESS_MIN_INTERVAL_MS = 120;
 /** Encoders refuse smaller frames. Such a canvas only serves to warm the worker up. */
@@ -44,7 +44,7 @@ class KeptBitmap {
 export class StreamingMode {
   readonly acknowledgements: FrameAcknowledgements;
   private setup: InitMessage | null = null;
-  private video: WorkerVideo | null = null;
+  private video: StreamedVideo | null = null;
   private readonly source = new KeptBitmap();
   private readonly camera = new KeptBitmap();
   private lastProgressAtMs = 0;
@@ -72,7 +72,6 @@ export class StreamingMode {
   async addFrame(frame: StreamedFrame): Promise<void> {
     const { setup, video } = this;
     if (!setup || !video) return this.refuse(NOT_INITIALIZED, listFrameBitmaps(frame));
-    const startedAtMs = performance.now();
     const { cameraOverlay, precomposited } = frame;
 
     const source = precomposited ? frame.bitmap : this.source.resolve(frame);
@@ -92,7 +91,7 @@ export class StreamingMode {
     else {
       const sourceRect = { x: 0, y: 0, width: frame.videoWidth, height: frame.videoHeight };
       const bubble = cameraPicture && toFrameBubble(cameraOverlay, cameraPicture, setup.layoutScale);
-      await video.addFrame(frame, { source, sourceRect, sourceKey: source, bubble }, startedAtMs);
+      await video.addFrame(frame, { source, sourceRect, sourceKey: source, bubble });
     }
     this.acknowledgements.add(frame.frameIndex, resolveWorkerTuning(setup.performanceTuning).frameAckBatchSize);
     if (performance.now() - this.lastProgressAtMs < WORKER_PROGRESS_MIN_INTERVAL_MS) return;
@@ -122,8 +121,7 @@ export class StreamingMode {
     if (this.video) throw new Error('Worker streaming encoder is already active.');
     const context = setup.canvas.getContext('2d', { alpha: false });
     if (!context) throw new Error('Failed to create worker 2D context.');
-    const saturatedMessage = 'Worker WebCodecs encoder queue remained saturated for too long.';
-    this.video = await WorkerVideo.open(context, setup, { saturatedMessage, post });
+    this.video = await StreamedVideo.open(context, setup, post);
   }
 
   /** Unlike a failure, a refusal leaves the file open. */

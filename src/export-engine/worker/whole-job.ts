@@ -1,5 +1,7 @@
 import { throwIfAborted } from '../abort';
 import { VideoDecoderSource } from '../decode/video-decoder-source';
+import { SceneRenderer } from '../frames/scene-renderer';
+import { countOutputFrames } from '../plan/render-plan';
 import { createExportMediaSource } from '../sources/media-source';
 import { loadWorkerFontAssets } from './worker-fonts';
 import { closeBitmaps, listSetupBitmaps, type PostToPage, type RunJobMessage } from './worker-protocol';
@@ -7,54 +9,51 @@ import { WorkerVideo } from './worker-video';
 
 const FRAMES_PER_PROGRESS = 3;
 
-const toSide = (length: number) => Math.max(1, Math.round(length));
-
 /** Decodes, composes and encodes every frame of a plan, and posts the file. */
 export async function runWholeJob(job: RunJobMessage, post: PostToPage, signal: AbortSignal): Promise<void> {
-  const decoders: (VideoDecoderSource | null)[] = [];
+  const { plan } = job;
+  const decoders: VideoDecoderSource[] = [];
   let video: WorkerVideo | undefined;
 
-  /** Frames of another source in place of an undecodable one would make a wrong video: the page has other ways. */
-  function findDecoder(sourceIndex: number): VideoDecoderSource {
-    const decoder = decoders[sourceIndex in decoders ? sourceIndex : 0];
+  /** A video without one of its clips would be wrong, and the page has other ways to get their pictures. */
+  async function openVideo(url: string): Promise<VideoDecoderSource> {
+    const decoder = await VideoDecoderSource.create(await createExportMediaSource(url), null);
     if (!decoder) throw new Error('Worker VideoDecoder source is unavailable for this file.');
+    decoders.push(decoder);
     return decoder;
   }
 
   try {
-    const canvas = new OffscreenCanvas(toSide(job.canvasWidth), toSide(job.canvasHeight));
-    const context = canvas.getContext('2d', { alpha: false });
-    if (!context) throw new Error('Failed to create worker canvas context for render job.');
-    for (const url of job.sourceUrls) {
-      decoders.push(await VideoDecoderSource.create(await createExportMediaSource(url), job.cropRegion));
-    }
-    const firstDecoder = findDecoder(0);
-    for (const { sourceIndex } of job.frames) findDecoder(sourceIndex);
+    const sources: VideoDecoderSource[] = [];
+    for (const url of job.sourceUrls) sources.push(await openVideo(url));
+    const cameras = new Map<string, VideoDecoderSource>();
+    for (const [videoUrl, url] of job.cameraUrls) cameras.set(videoUrl, await openVideo(url));
+    const pictures = new Map(job.imageOverlayBitmaps.map(({ src, bitmap }) => [src, bitmap]));
     await loadWorkerFontAssets(job.fontAssets);
     throwIfAborted(signal);
 
+    const renderer = new SceneRenderer(job, plan, { sources, cameras, pictures, wallpaper: job.wallpaperBitmap });
+    const { canvas, composer } = renderer;
     const saturatedMessage = 'Worker job encoder queue remained saturated for too long.';
-    video = await WorkerVideo.open(context, job, { saturatedMessage, post, signal });
-    for (const frame of job.frames) {
+    video = await WorkerVideo.open(canvas, job, { composer, saturatedMessage, post, signal });
+    const frameCount = countOutputFrames(plan);
+    for (let frameIndex = 0; frameIndex < frameCount; frameIndex++) {
       throwIfAborted(signal);
       const startedAtMs = performance.now();
-      const decoder = findDecoder(frame.sourceIndex);
-      const { picture, pictureId } = await decoder.getFrameAtTime(frame.videoTime);
+      const isChanged = await renderer.draw(frameIndex);
       throwIfAborted(signal);
-      const sourceRect = { x: 0, y: 0, width: decoder.videoWidth, height: decoder.videoHeight };
-      const sourceKey = `${frame.sourceIndex}:${pictureId}`;
-      await video.addFrame(frame, { source: picture, sourceRect, sourceKey }, startedAtMs);
+      await video.addFrame(frameIndex, isChanged, startedAtMs);
       const { framesProcessed } = video;
-      if (framesProcessed % FRAMES_PER_PROGRESS === 0 || framesProcessed === job.frames.length) {
+      if (framesProcessed % FRAMES_PER_PROGRESS === 0 || framesProcessed === frameCount) {
         post({ type: 'progress', framesProcessed });
       }
     }
     throwIfAborted(signal);
     const finished = await video.finish();
-    post({ type: 'done', ...finished, decoderSnapshot: firstDecoder.getDebugSnapshot() }, [finished.bytes]);
+    post({ type: 'done', ...finished, decoderSnapshot: sources[0]!.getDebugSnapshot() }, [finished.bytes]);
   } finally {
     video?.close();
-    for (const decoder of decoders) decoder?.close();
+    for (const decoder of decoders) decoder.close();
     closeBitmaps(listSetupBitmaps(job));
   }
 }

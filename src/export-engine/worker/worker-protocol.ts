@@ -1,10 +1,10 @@
 /** The messages between a page and its export worker. A bitmap that is sent belongs to the receiver, who closes it. */
-import type { SourceTime } from '#contracts/base/time-axes';
-import type { ExportCompression } from '#contracts/export/export-scene';
+import type { ExportCompression, ExportScene } from '#contracts/export/export-scene';
 import type { FrameMoment, FrameScene } from '#render-model/compose/frame-scene';
 import type { CameraOverlayRect } from '#render-model/frame/camera-bubble-layout';
 import type { DecoderSnapshot } from '../decode/video-decoder-source';
 import type { Mp4VideoEncoder } from '../encode/mp4-video-encoder';
+import type { RenderPlan } from '../plan/render-plan';
 
 export interface WorkerPerformanceTuning {
   /** A frame waits while more than this many are queued at the encoder or the muxer. */
@@ -37,13 +37,6 @@ export interface WorkerSetup extends Omit<FrameScene, 'images' | 'wallpaper' | '
   fontAssets?: WorkerFontAsset[];
 }
 
-export interface WorkerRenderJobFrame extends FrameMoment {
-  frameIndex: number;
-  videoTime: SourceTime;
-  /** An index without a source stands for the first one. */
-  sourceIndex: number;
-}
-
 /** A picture, or the order to draw the one that an earlier frame has brought. */
 export interface ReusableBitmap {
   bitmap?: ImageBitmap | null;
@@ -72,13 +65,14 @@ export interface StreamedFrame extends FrameMoment, ReusableBitmap {
 
 export type InitMessage = WorkerSetup & { type: 'init'; canvas: OffscreenCanvas };
 
-export interface RunJobMessage extends WorkerSetup {
+/** Its overlay bitmaps include the pictures of title cards. */
+export interface RunJobMessage extends WorkerSetup, Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById'> {
   type: 'run_job';
+  plan: RenderPlan;
   /** Addresses that the worker can fetch: it has no way to turn a path into one. */
   sourceUrls: string[];
-  canvasWidth: number;
-  canvasHeight: number;
-  frames: WorkerRenderJobFrame[];
+  /** Such addresses by the `videoUrl` of the camera clips that show. */
+  cameraUrls: ReadonlyMap<string, string>;
 }
 
 export type WorkerInMessage =

@@ -1,0 +1,21 @@
+import { composeFrame } from '#render-model/compose/compose-frame';
+
+/** Composes frames, and adds up how long that takes. */
+export class TimedComposer {
+  readonly spent = { drawMs: 0, motionBlurMs: 0 };
+
+  /** False when the canvas was left as it was. */
+  compose(...frame: Parameters<typeof composeFrame>): boolean {
+    const startedAtMs = performance.now();
+    const { isDrawn, motionBlurMs } = composeFrame(...frame);
+    this.spent.drawMs += performance.now() - startedAtMs - motionBlurMs;
+    this.spent.motionBlurMs += motionBlurMs;
+    return isDrawn;
+  }
+
+  draw(paint: () => void): void {
+    const startedAtMs = performance.now();
+    paint();
+    this.spent.drawMs += performance.now() - startedAtMs;
+  }
+}
