@@ -34,7 +34,7 @@ async function createMainThreadVideoEncoder({ scene, plan, policy, telemetry, si
   }
 }
 
-/** The slowest path, and the only one that draws the camera bubble and crops the canvas. */
+/** The slowest path, and the last to fall back to. Unlike a streaming worker, it draws every scene. */
 export class MainThreadRenderer implements FrameRenderer {
   readonly name = 'main-thread-webcodecs';
   readonly timing = createLoopTiming();
