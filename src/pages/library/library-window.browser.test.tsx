@@ -108,6 +108,11 @@ test('the pointer on a title is told how to rename it, and does so', async () =>
   await title.hover();
   await expect.element(page.getByText('Double-click to rename')).toBeVisible();
   await title.dblClick();
+  const field = button('Demo').getByRole('textbox').element();
+  // It reaches as far as the line of facts below it.
+  expect(field.getBoundingClientRect().right).toBe(
+    field.parentElement!.parentElement!.nextElementSibling!.getBoundingClientRect().right,
+  );
   await userEvent.keyboard('Tour{Enter}');
   await expect.poll(() => bridge.callsOf('libraryRename')).toEqual([['Demo', 'Tour']]);
 });

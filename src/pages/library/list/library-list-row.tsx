@@ -39,6 +39,8 @@ export interface RowPlace {
 export const menuItem = (isOffered: unknown, label: string, onSelect: () => void, destructive = false) =>
   isOffered ? { key: label, label, onSelect, destructive } : null;
 
+const FILL_ROW = { flex: 1 };
+
 type MenuGroup = (LibraryMenuItem | null)[];
 
 interface LibraryListRowProps {
@@ -123,7 +125,7 @@ export function LibraryListRow({ place, title, facts, thumbnail, menu }: Library
       <div className={styles.text}>
         <div className={styles.title}>
           {pinned && <PinnedIcon size={13} className={styles.pin} aria-label="Pinned" />}
-          <EditableTitle {...title} identityKey={entryKey} hasTooltip={isReached} />
+          <EditableTitle {...title} identityKey={entryKey} hasTooltip={isReached} style={FILL_ROW} />
         </div>
         <div className={styles.facts}>
           {[...facts.filter(Boolean).entries()].map(([position, fact]) => (
