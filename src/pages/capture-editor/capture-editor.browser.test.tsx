@@ -246,11 +246,11 @@ test('a preset is edited as a copy, applied while it is active, renamed and dele
   expect(store.getDocument().globalColor).toBe('#FF0000');
 
   await button('Custom Preset #1').dblClick();
-  await userEvent.keyboard(' Blue {Enter}');
+  await userEvent.keyboard(' Blue like the sky{Enter}');
   await button('Preset settings').click();
   await button('Delete preset').click();
   await expect
-    .element(page.getByText('This will permanently delete “Blue”. This action cannot be undone.'))
+    .element(page.getByText('This will permanently delete “Blue like the s”. This action cannot be undone.'))
     .toBeVisible();
   await button('Delete').click();
   await expect.element(button('Default')).toBeDisabled();

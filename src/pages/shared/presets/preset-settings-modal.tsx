@@ -10,9 +10,8 @@ import { TextField } from '#ui-kit/fields/text-field.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
+import { LONGEST_PRESET_NAME } from './longest-preset-name';
 import styles from './preset-settings-modal.module.css';
-
-const LONGEST_NAME = 16;
 
 export interface PresetTab {
   label: string;
@@ -72,12 +71,12 @@ export function PresetSettingsModal({
             <TextField
               aria-label="Preset Name"
               value={name}
-              // A name that is too long already, as a rename in the list can make it, may still be shortened.
+              // A name that is too long already, as older versions allowed, may still be shortened.
               onChange={({ target: { value } }) =>
-                value.length <= Math.max(LONGEST_NAME, name.length - 1) && setName(value)
+                value.length <= Math.max(LONGEST_PRESET_NAME, name.length - 1) && setName(value)
               }
             />
-            <span className={styles.counter}>{`${name.length}/${LONGEST_NAME}`}</span>
+            <span className={styles.counter}>{`${name.length}/${LONGEST_PRESET_NAME}`}</span>
           </div>
         </FieldGroup>
         <FieldGroup label="Category">

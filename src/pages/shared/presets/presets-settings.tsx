@@ -3,6 +3,7 @@ import { type KeyboardEvent, useRef, useState } from 'react';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
 import { SecondaryButton } from '#ui-kit/buttons/secondary-button.tsx';
 import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
+import { LONGEST_PRESET_NAME } from './longest-preset-name';
 import styles from './presets-settings.module.css';
 
 export interface ListedPreset {
@@ -121,6 +122,7 @@ function RenameBox({ name, onEnd }: { name: string; onEnd: (name: string) => voi
       className={styles.renameBox}
       aria-label="Preset name"
       defaultValue={name}
+      maxLength={LONGEST_PRESET_NAME}
       spellCheck={false}
       onKeyDown={handleKey}
       onBlur={({ target }) => onEnd(isCancelled.current ? '' : target.value.trim())}

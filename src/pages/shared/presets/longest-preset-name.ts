@@ -1,0 +1,1 @@
+export const LONGEST_PRESET_NAME = 16;
