@@ -136,6 +136,8 @@ test('a running job of the project is followed to its link, which a failed Disab
   });
   await trigger.click();
   await expect.element(sheet).toHaveTextContent('Sharing...');
+  // Nothing tells yet how long it takes.
+  await expect.element(sheet).toHaveTextContent(/0%$/);
   const link = { shareId: 'link', publicUrl: 'https://share.example/v/abc' };
   bridge.push('share:job-update', sampleShareJob('job', { stage: 'ready', ...link }));
   await expect.element(sheet).toHaveTextContent('share.example/v/abc');

@@ -54,6 +54,6 @@ export function ShareProgressView({ job, onComplete }: { job: ShareJobSnapshot; 
     return () => clearTimeout(timer);
   }, [isAtEnd]);
 
-  const estimatedSeconds = shown > 2 && shown < 100 ? ((100 - shown) / shown) * elapsedSeconds : null;
+  const estimatedSeconds = shown > 2 ? ((100 - shown) / shown) * elapsedSeconds : null;
   return <ExportProgressBar label="Share" progress={shown} estimatedSeconds={estimatedSeconds} />;
 }

@@ -5,14 +5,15 @@ import styles from './export-progress-bar.module.css';
 interface ExportProgressBarProps {
   /** Percent. */
   progress: number;
-  estimatedSeconds?: number | null;
+  /** Null while nobody can tell. */
+  estimatedSeconds: number | null;
   /** The bar's name. */
   label?: string;
 }
 
-export function ExportProgressBar({ progress, estimatedSeconds = null, label = 'Export' }: ExportProgressBarProps) {
+export function ExportProgressBar({ progress, estimatedSeconds, label = 'Export' }: ExportProgressBarProps) {
   const percent = Math.round(clamp(progress, 0, 100));
-  const seconds = Math.ceil(estimatedSeconds ?? 0);
+  const seconds = estimatedSeconds === null ? null : Math.max(0, Math.ceil(estimatedSeconds));
   const look = {
     '--progress': `${percent}%`,
     '--fill': `rgb(0, ${Math.round(53 + 0.63 * percent)}, ${Math.round(94 + 1.12 * percent)})`,
@@ -31,12 +32,11 @@ export function ExportProgressBar({ progress, estimatedSeconds = null, label = '
         </span>
       </div>
       <p className={styles.timeLeft}>
-        {seconds > 0 ? (
+        {seconds === 0 && 'finishing up…'}
+        {seconds !== null && seconds > 0 && (
           <>
             estimated: <span className={styles.seconds}>{seconds}</span>s.
           </>
-        ) : (
-          'finishing up…'
         )}
       </p>
     </div>
