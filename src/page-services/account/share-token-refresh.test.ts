@@ -14,7 +14,7 @@ const session = (number: number, lifeSeconds: number) => ({
 /** A window that is signed in, with a backend that rotates its tokens or refuses to. */
 async function openPage({ status = 200, code = '', lifeSeconds = 3600, answers = {} as BridgeAnswers } = {}) {
   const stored = new Map([[SUPABASE_STORAGE_KEY, JSON.stringify(session(1, lifeSeconds))]]);
-  const askBackend = vi.fn(async () =>
+  const askBackend = vi.fn(async (..._call: unknown[]) =>
     Response.json(status === 200 ? session(2, 3600) : { error_code: code }, { status }),
   );
   vi.stubGlobal('fetch', askBackend);
@@ -64,9 +64,10 @@ test('a page refreshes the session that all windows share, under their lock, bef
   configure();
   const removeItem = vi.fn();
   vi.stubGlobal('localStorage', { removeItem });
-  const { main, refresh, accessToken } = await openPage();
+  const { main, refresh, accessToken, askBackend } = await openPage();
   expect(await refresh()).toBe(true);
   expect(accessToken()).toBe('access-2');
+  expect(askBackend).toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ redirect: 'error' }));
   // An older version may have left a copy of the session in the page.
   expect(removeItem).toHaveBeenCalledWith(SUPABASE_STORAGE_KEY);
 

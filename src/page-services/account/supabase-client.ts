@@ -71,6 +71,8 @@ function openClient(): SupabaseClient {
   if (bridge.authStorageGet) removeStoredTexts([SUPABASE_STORAGE_KEY]);
   const lock = bridgeAuthLock();
   const opened = createClient(url, publishableKey, {
+    // A redirect would take the tokens to another host.
+    global: { fetch: (input, init) => fetch(input, { ...init, redirect: 'error' }) },
     auth: {
       storageKey: SUPABASE_STORAGE_KEY,
       storage: bridgeAuthStorage,
