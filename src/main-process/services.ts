@@ -120,6 +120,8 @@ export interface AccountService {
   requireVerifiedActiveSession(): void;
   getVerifiedUserId(): string;
   loadFreshestSession(): StoredSession | null;
+  /** Whether the system's present key unlocks the stored session. What it doesn't unlock then is lost. */
+  canUnlockSession(): boolean;
   /**
    * Has one page exchange the tokens; false when none has done so within 15 seconds. The new ones are in the freshest
    * session.

@@ -103,6 +103,10 @@ export class AccountGate implements AccountService {
     return this.store.loadFreshestSession();
   }
 
+  canUnlockSession(): boolean {
+    return this.store.canUnlockSession();
+  }
+
   /** The pages' storage stays untouched: a page may be writing newer tokens there at this moment. */
   persistVerifiedSession(session: StoredSession): void {
     services.signIn.setPendingAuthNotice(null);

@@ -115,10 +115,13 @@ test('a lost key is reported, and the files stay until they are cleared', () => 
   expect(() => store.loadFreshestSession()).toThrow('Could not unlock encrypted auth storage.');
   expect(store.loadSession()).toBeNull();
   expect(() => store.getAuthStorageItem(AUTH_STORAGE_KEY)).toThrow('Could not unlock encrypted auth storage.');
+  expect(store.canUnlockSession()).toBe(false);
   safeStorage.keyLost = false;
   expect(store.getAuthStorageItem(AUTH_STORAGE_KEY)).toBe(clientSession(101));
+  expect(store.canUnlockSession()).toBe(true);
 
   store.clearSession();
+  expect(store.canUnlockSession()).toBe(false);
   expect(readdirSync(folder)).toEqual([]);
   expect(store.getAuthStorageItem(AUTH_STORAGE_KEY)).toBeNull();
 });

@@ -119,6 +119,16 @@ export class AuthStore {
     }
   }
 
+  /** Whether the system's key is there, and has locked the session that is stored now. */
+  canUnlockSession(): boolean {
+    try {
+      this.crypto.decrypt(readFileSync(this.sessionPath()));
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
   /**
    * The stored session with the newest tokens of both files. The backend takes a token that was already exchanged
    * for a stolen one, and ends the whole sign-in.

@@ -20,8 +20,8 @@ const isStoredJob = (value: unknown) =>
   isJsonObject(value) && typeof value.jobId === 'string' && typeof value.createdAtIso === 'string';
 
 /**
- * Every share job, in one encrypted file. While the file can't be read or unlocked every operation fails, so that no
- * write replaces jobs that nobody has seen.
+ * Every share job, in one encrypted file. While the file can't be read, or may yet be unlocked, every operation fails,
+ * so that no write replaces jobs that nobody has seen.
  */
 export class ShareJobStore {
   private jobs: Map<string, ShareJobRecord> | null = null;
@@ -29,6 +29,8 @@ export class ShareJobStore {
   constructor(
     private readonly getFilePath: () => string,
     private readonly crypto: SecureJsonCrypto,
+    /** Whether the system's key is there: a file that it doesn't unlock was locked by one that is lost. */
+    private readonly isKeyThere: () => boolean,
   ) {}
 
   /** The newest first. */
@@ -60,20 +62,22 @@ export class ShareJobStore {
   private readFile(): { records: ShareJobRecord[]; reencrypt: boolean } {
     const filePath = this.getFilePath();
     if (!existsSync(filePath)) return { records: [], reencrypt: false };
-    const bytes = readFileSync(filePath);
-    let decoded: ReturnType<typeof decodeSecureJson>;
-    try {
-      decoded = decodeSecureJson(bytes, this.crypto, null);
-    } catch (error) {
-      throw new ShareJobStoreUnlockError(filePath, error);
-    }
-    const { value, reencrypt } = decoded;
+    const { value, reencrypt } = this.unlock(filePath, readFileSync(filePath));
     if (Array.isArray(value) && value.every(isStoredJob)) return { records: value.map(withRecordDefaults), reencrypt };
     console.error(
       '[share-job-store] failed to read job storage:',
       `damaged, moved to ${setAsideCorruptFile(filePath)}`,
     );
     return { records: [], reencrypt: false };
+  }
+
+  private unlock(filePath: string, bytes: Buffer): ReturnType<typeof decodeSecureJson> {
+    try {
+      return decodeSecureJson(bytes, this.crypto, null);
+    } catch (error) {
+      if (!this.isKeyThere()) throw new ShareJobStoreUnlockError(filePath, error);
+      return { value: null, reencrypt: false };
+    }
   }
 
   private persist(): void {
