@@ -7,6 +7,7 @@ import { request } from 'node:http';
 import os from 'node:os';
 import path from 'node:path';
 import { runMultipartUpload } from '../../src/main-process/sharing/service/share-multipart-uploader';
+import { openRequest } from '../../stand-ins/desktop/main/open-request';
 import { median, report, timeMs } from '../support/bench';
 
 const PART_SIZE_BYTES = 8 * 1024 * 1024;
@@ -41,6 +42,7 @@ async function upload(): Promise<number[]> {
           parts: partNumbers.map((partNumber) => ({ partNumber, url })),
         }),
       },
+      openRequest,
       signal: new AbortController().signal,
       onProgress: () => memoryBytes.push(process.memoryUsage.rss()),
     },

@@ -1,11 +1,13 @@
 /** The share pipeline against the local share service, with an export that only writes a file. */
 import { randomBytes, randomUUID } from 'node:crypto';
-import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ExportJobSnapshot } from '../../src/contracts/export/export-job';
 import type { ShareJobSnapshot, ShareJobStage, StartShareJobRequest } from '../../src/contracts/sharing/share-job';
+import { AuthStore } from '../../src/main-process/account/auth-store';
 import { protectedStorage } from '../../src/main-process/account/protected-storage';
+import type { StoredSession } from '../../src/main-process/services';
 import { ShareJobManager } from '../../src/main-process/sharing/jobs/share-job-manager';
 import { ShareJobStore } from '../../src/main-process/sharing/jobs/share-job-store';
 import { ShareApiClient } from '../../src/main-process/sharing/service/share-api-client';
@@ -15,6 +17,7 @@ import type { Fault } from '../../stand-ins/cloud/http-service';
 import { shareFailure } from '../../stand-ins/cloud/share-service/share-context';
 import { stateOf } from '../../stand-ins/cloud/share-service/share-records';
 import { startShareService } from '../../stand-ins/cloud/share-service/share-service';
+import { openRequest } from '../../stand-ins/desktop/main/open-request';
 import { downloadShare } from '../support/shares';
 
 const PART_SIZE_BYTES = 1000;
@@ -27,7 +30,9 @@ async function setUp() {
   onTestFinished(async () => void (await Promise.all([backend.close(), service.close()])));
   service.settings.partSizeBytes = PART_SIZE_BYTES;
   const signIn = (email: string) => backend.accounts.signIn(backend.accounts.ensure(email).id);
+  const authStore = new AuthStore(() => folder, protectedStorage);
   const world = {
+    authStore,
     service,
     signIn,
     session: signIn('ada@example.org') as ReturnType<typeof signIn> | null,
@@ -40,11 +45,18 @@ async function setUp() {
     storePath: path.join(folder, 'share-jobs.bin'),
   };
 
+  const openStore = () =>
+    new ShareJobStore(
+      () => world.storePath,
+      protectedStorage,
+      () => authStore.canUnlockSession(),
+    );
+
   /** A new manager on the same store is the application after a restart. */
   function launch() {
     let endExport = (_end: Partial<ExportJobSnapshot>) => {};
     const manager = new ShareJobManager({
-      store: new ShareJobStore(() => world.storePath, protectedStorage),
+      store: openStore(),
       apiClient: new ShareApiClient(service.origin),
       owner: {
         getOwnerId: () => world.session?.user.id ?? null,
@@ -77,6 +89,7 @@ async function setUp() {
         };
       },
       trackShareCreationUsage: world.trackUsage,
+      openRequest,
       broadcastUpdate: (update) => world.updates.push(update),
     });
     const start = (targetShareId: string | null = null) =>
@@ -107,7 +120,7 @@ async function setUp() {
       return name.endsWith(ending) && timesLeft-- > 0 ? (act() as Fault | undefined) : undefined;
     });
   }
-  return Object.assign(world, { launch, when });
+  return Object.assign(world, { openStore, launch, when });
 }
 
 beforeEach(() => {
@@ -172,6 +185,14 @@ test.each([
   ],
   ['/complete', shareFailure('AUTH_REQUIRED'), 2, 'AUTH_REQUIRED', 'AUTH_REQUIRED', true],
   ['/complete', shareFailure('VALIDATION_FAILED'), 1, 'VALIDATION_FAILED', 'VALIDATION_FAILED', false],
+  [
+    '/complete',
+    { status: 200, body: { data: {} } },
+    1,
+    'INTERNAL_ERROR',
+    'The share service returned an invalid response.',
+    true,
+  ],
 ])('%s answered with %j, %i times, fails the job', async (ending, fault, times, code, message, retryable) => {
   const world = await setUp();
   const { manager, start, reach } = world.launch();
@@ -186,6 +207,38 @@ test.each([
   if (!retryable) return expect(manager.getJob(jobId)?.stage).toBe('failed');
   expect(await downloadShare((await reach(jobId, 'ready')).publicUrl!)).toEqual(world.video);
   expect(world.calls.filter((name) => name.startsWith('PUT'))).toHaveLength(11 - storedParts);
+});
+
+const sessionIn = (state: string, totalParts = 1) => ({
+  status: 200,
+  body: { data: { state, completedParts: [], partSizeBytes: 1, totalParts, expectedSizeBytes: totalParts } },
+});
+
+test('a video whose validation takes longer than an answer may is published', async () => {
+  const world = await setUp();
+  const limits: AbortController[] = [];
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => limits[limits.push(new AbortController()) - 1]!.signal);
+  const states = ['validating', 'promoted'];
+  let hasTimedOut = false;
+  world.service.intercept((name) => {
+    if (hasTimedOut) return sessionIn(states.shift()!);
+    if (!name.endsWith('/complete')) return undefined;
+    hasTimedOut = true;
+    limits.at(-1)!.abort(new DOMException('', 'TimeoutError'));
+    return 'cut';
+  });
+  const { start, reach } = world.launch();
+  await reach(start(), 'ready');
+  expect(states).toEqual([]);
+});
+
+test('an upload in more parts than a storage takes is refused before any is counted', async () => {
+  const world = await setUp();
+  world.service.intercept((name) =>
+    name.startsWith('GET /api/v1/upload-sessions/') ? sessionIn('open', 100_000_000) : undefined,
+  );
+  const { start, reach } = world.launch();
+  expect((await reach(start(), 'failed')).error?.message).toBe('The share service returned an invalid response.');
 });
 
 test('a failed export fails the job for good', async () => {
@@ -255,15 +308,14 @@ test('another account sees, retries and resumes none of the jobs, and lends them
     world.updates.length = 0;
   });
   const jobId = start();
-  const store = () => new ShareJobStore(() => world.storePath, protectedStorage);
-  await vi.waitFor(() => expect(store().getJob(jobId)).toMatchObject({ stage: 'failed', retryable: true }));
+  await vi.waitFor(() => expect(world.openStore().getJob(jobId)).toMatchObject({ stage: 'failed', retryable: true }));
   manager.retryJob(jobId);
   expect([manager.listJobs(), manager.getJob(jobId), world.updates]).toEqual([[], null, []]);
   expect(world.calls.filter((name) => name.endsWith('/complete'))).toEqual([]);
 
-  store().saveJob({ ...store().getJob(jobId)!, stage: 'uploading' });
+  world.openStore().saveJob({ ...world.openStore().getJob(jobId)!, stage: 'uploading' });
   expect(world.launch().manager.listJobs()).toEqual([]);
-  expect(store().getJob(jobId)?.stage).toBe('uploading');
+  expect(world.openStore().getJob(jobId)?.stage).toBe('uploading');
   world.session = ownSession;
   await world.launch().reach(jobId, 'ready');
   expect(world.service.records.shares.map(stateOf)).toEqual(['ready']);
@@ -298,7 +350,7 @@ test('an upload goes on after a start that came before the network', async () =>
   const { start, reach } = world.launch();
   world.when('/complete', () => shareFailure('CONFLICT'));
   const { jobId } = await reach(start(), 'failed');
-  const store = new ShareJobStore(() => world.storePath, protectedStorage);
+  const store = world.openStore();
   store.saveJob({ ...store.getJob(jobId)!, stage: 'uploading', retryable: false });
 
   const next = await launchBeforeNetwork(world);
@@ -333,14 +385,22 @@ test('a job that can be retried keeps its video for a day after its failure', as
   await vi.waitFor(() => expect(existsSync(world.jobDirOf(jobId))).toBe(false));
 });
 
-test('a damaged store is set aside, and a locked one is left alone', async () => {
+test('a damaged store is set aside, and a locked one once its key is lost for good', async () => {
   const world = await setUp();
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  writeFileSync(world.storePath, 'sealed by another key'.toUpperCase());
+  const filesAside = () =>
+    readdirSync(path.dirname(world.storePath)).filter((name) => /^share-jobs\.bin\.corrupt-\d+$/.test(name));
+  const locked = 'sealed by another key'.toUpperCase();
+  writeFileSync(world.storePath, locked);
   expect(world.launch).toThrow('Could not unlock encrypted share job storage.');
+  expect(readFileSync(world.storePath, 'utf8')).toBe(locked);
+
+  // The user has signed in again, and the system locks and unlocks the new session.
+  world.authStore.saveSession({ access_status: 'active' } as StoredSession);
+  expect(world.openStore().listJobs()).toEqual([]);
+  expect(filesAside()).toHaveLength(1);
+
   writeFileSync(world.storePath, protectedStorage.encrypt('[{"jobId":'));
   expect(world.launch().manager.listJobs()).toEqual([]);
-  expect(readdirSync(path.dirname(world.storePath))).toContainEqual(
-    expect.stringMatching(/^share-jobs\.bin\.corrupt-\d+$/),
-  );
+  await vi.waitFor(() => expect(filesAside()).toHaveLength(2));
 });

@@ -9,6 +9,7 @@ export { globalShortcut } from './main/global-shortcut';
 export { ipcMain } from './main/ipc-main';
 export { Menu } from './main/menu';
 export { nativeImage } from './main/native-image';
+export { net } from './main/net';
 export { Notification } from './main/notification';
 export { powerMonitor, powerSaveBlocker } from './main/power';
 export { protocol } from './main/protocol';

@@ -6,7 +6,6 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { Browser } from './chromium/browser';
 import { describeProcess } from './describe-process';
 import { desktop } from './desktop-state';
-import { mapHostsOfFetch } from './mapped-hosts';
 import { serveOwnDesktop } from './page/serve-own-desktop';
 import { PageServer } from './page-server/page-server';
 import { startProgramsApart } from './programs/start-programs-apart';
@@ -52,7 +51,6 @@ export async function runApplication(script: string, options: RunOptions, browse
   const pages = new PageServer();
   process.env.PORT = String(await pages.listen());
   process.env.LUMAREK_PLATFORM ??= 'darwin';
-  mapHostsOfFetch();
   describeProcess(applicationFolder, options);
   startProgramsApart(path.join(path.dirname(script), 'programs/starter.js'));
   desktop.change('displays', options.displays);

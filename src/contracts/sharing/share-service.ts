@@ -20,6 +20,8 @@ export type ShareErrorCode = keyof typeof SHARE_ERROR_STATUSES;
 
 export const MAX_SHARE_THUMBNAIL_BYTES = 4 * 1024 * 1024;
 export const MAX_PART_URLS_PER_REQUEST = 8;
+/** No object storage takes more for one file. */
+const MAX_UPLOAD_PARTS = 10_000;
 export const MAX_SHARE_VIEWERS = 100;
 
 const text = v.pipe(v.string(), v.nonEmpty());
@@ -86,7 +88,7 @@ export const UploadSessionSnapshotSchema = v.object({
   state: v.string(),
   completedParts: v.array(CompletedUploadPartSchema),
   partSizeBytes: count,
-  totalParts: count,
+  totalParts: v.pipe(count, v.maxValue(MAX_UPLOAD_PARTS)),
   expectedSizeBytes: count,
 });
 export type UploadSessionSnapshot = v.InferOutput<typeof UploadSessionSnapshotSchema>;

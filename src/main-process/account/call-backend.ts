@@ -1,7 +1,6 @@
 import { isJsonObject } from '#contracts/base/json';
+import { callService, jsonOf } from '../call-service';
 import { readSupabaseConfig } from './supabase-config';
-
-const ANSWER_LIMIT_MS = 30_000;
 
 /**
  * Calls the backend as the user. Its own library takes longer to load than the first window, and would want to refresh
@@ -10,13 +9,12 @@ const ANSWER_LIMIT_MS = 30_000;
 export async function callBackend(accessToken: string, method: 'GET' | 'POST' | 'PUT', path: string, body?: object) {
   const config = readSupabaseConfig();
   if (!config) throw new Error('Supabase auth is not configured.');
-  const response = await fetch(`${config.url.replace(/\/+$/, '')}${path}`, {
+  const response = await callService(`${config.url.replace(/\/+$/, '')}${path}`, {
     method,
     headers: { apikey: config.anonKey, Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' },
     ...(body && { body: JSON.stringify(body) }),
-    signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
   });
-  const answer: unknown = await response.json().catch(() => null);
+  const answer = jsonOf(response);
   return { isOk: response.ok, status: response.status, answer: isJsonObject(answer) ? answer : {} };
 }
 

@@ -1,8 +1,9 @@
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
-import { app } from 'electron';
+import { app, net } from 'electron';
 import type { ShareVisibility } from '#contracts/sharing/share-job';
 import { protectedStorage } from '../account/protected-storage';
+import { APART_FROM_PAGES } from '../call-service';
 import { extractShareThumbnail } from '../export/video-thumbnail';
 import { provideServices, services } from '../services';
 import { captureAnalyticsEvent } from '../shell/analytics/analytics';
@@ -43,9 +44,14 @@ export function registerSharing(): void {
     owner,
     thumbnailCache,
     trackShareCreationUsage,
-    store: new ShareJobStore(() => path.join(app.getPath('userData'), 'share-jobs.bin'), protectedStorage),
+    store: new ShareJobStore(
+      () => path.join(app.getPath('userData'), 'share-jobs.bin'),
+      protectedStorage,
+      () => services.account.canUnlockSession(),
+    ),
     exports: services.exports,
     extractThumbnail: extractShareThumbnail,
+    openRequest: (options) => net.request({ ...options, ...APART_FROM_PAGES }),
     resolveExportPaths: resolveShareExportPaths,
     broadcastUpdate(snapshot) {
       sendToAllWindows('share:job-update', snapshot);

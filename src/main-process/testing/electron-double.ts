@@ -456,6 +456,9 @@ class Session {
 
 export const session = { defaultSession: new Session() };
 
+/** The runtime's network is Node.js's own here. */
+export const net = { fetch: (url: string, init?: RequestInit) => fetch(url, init) };
+
 class Protocol {
   private readonly handlers = new Map<string, (request: Request) => Response | Promise<Response>>();
 

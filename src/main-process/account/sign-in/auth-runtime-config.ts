@@ -3,6 +3,7 @@ import type { AuthRuntimeConfig } from '#contracts/account/account';
 import { isJsonObject } from '#contracts/base/json';
 import { appState } from '../../app-state';
 import { readBuildSettings } from '../../build-settings';
+import { callService, jsonOf } from '../../call-service';
 
 const DEFAULT_CONFIG: AuthRuntimeConfig = { turnstileEnabled: true };
 const SUCCESS_CACHE_MS = 60_000;
@@ -27,9 +28,9 @@ function findAuthRuntimeConfigUrl(): URL {
 
 async function fetchConfig(): Promise<AuthRuntimeConfig> {
   try {
-    const response = await fetch(findAuthRuntimeConfigUrl(), { signal: AbortSignal.timeout(FETCH_LIMIT_MS) });
+    const response = await callService(findAuthRuntimeConfigUrl().href, { redirect: 'follow' }, FETCH_LIMIT_MS);
     if (!response.ok) throw new Error(`auth runtime config ${response.status}`);
-    cached = { config: parseAuthRuntimeConfig(await response.json()), validUntil: Date.now() + SUCCESS_CACHE_MS };
+    cached = { config: parseAuthRuntimeConfig(jsonOf(response)), validUntil: Date.now() + SUCCESS_CACHE_MS };
   } catch (error) {
     console.warn('[auth] could not load runtime config:', error);
     cached = { config: DEFAULT_CONFIG, validUntil: Date.now() + FAILURE_CACHE_MS };

@@ -1,13 +1,17 @@
 import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '#contracts/base/message-of';
 import type { CreatedUploadSession, CreateShareResult } from '#contracts/sharing/share-service';
-import { hasShareErrorCode } from '../service/share-api-error';
+import { isTimeout } from '../../call-service';
+import { isSuccess, putToStorage } from '../service/put-to-storage';
+import { hasShareErrorCode, invalidAnswer } from '../service/share-api-error';
 import { runMultipartUpload } from '../service/share-multipart-uploader';
 import type { ShareJobRecord } from './share-job-record';
 import type { ShareJobRun } from './share-job-run';
 
 const UPLOAD_EXPIRY_RETRY_LIMIT = 3;
+const VALIDATION_CHECK_MS = 2000;
 
 const sessionFields = ({ uploadSessionId, capabilityToken, snapshot }: CreatedUploadSession) =>
   ({
@@ -23,12 +27,11 @@ async function uploadThumbnailIfPresent(run: ShareJobRun, url: string): Promise<
   const { localThumbnailPath } = run.job;
   if (!localThumbnailPath) return;
   try {
-    const body = await readFile(localThumbnailPath);
+    const bytes = await readFile(localThumbnailPath);
     const headers = { 'Content-Type': 'image/jpeg' };
-    const response = await fetch(url, { method: 'PUT', headers, body, signal: run.signal });
-    await response.arrayBuffer();
-    if (response.ok) run.advance({ thumbnailUploaded: true });
-    else run.warn(`thumbnail upload responded with status ${response.status}.`);
+    const { statusCode } = await putToStorage(url, bytes, run.storageUpload, headers);
+    if (isSuccess(statusCode)) run.advance({ thumbnailUploaded: true });
+    else run.warn(`thumbnail upload responded with status ${statusCode}.`);
   } catch (error) {
     if (!run.signal.aborted) run.warn('thumbnail upload failed:', messageOf(error));
   }
@@ -48,6 +51,30 @@ function createOnService(run: ShareJobRun): Promise<CreateShareResult> {
   );
 }
 
+/**
+ * Has the service validate the video and make it the link's. For a long one that takes longer than an answer may, so the
+ * session tells how it went. It also tells whether an answer that looks like a success was one.
+ */
+async function completeUpload(run: ShareJobRun, uploadSessionId: string, capabilityToken: string): Promise<void> {
+  const { apiClient } = run.dependencies;
+  const { completionIdempotencyKey: idempotencyKey, completedParts: parts } = run.job;
+  let failure: unknown = invalidAnswer(200);
+  try {
+    await run.withAccessToken((token) =>
+      apiClient.completeUpload(uploadSessionId, { idempotencyKey, parts }, capabilityToken, token),
+    );
+  } catch (error) {
+    if (!isTimeout(error)) throw error;
+    failure = error;
+  }
+  for (;;) {
+    const { state } = await apiClient.getUploadSession(uploadSessionId, capabilityToken);
+    if (state === 'promoted') return;
+    if (state !== 'validating') throw failure;
+    await sleep(VALIDATION_CHECK_MS, undefined, { signal: run.signal });
+  }
+}
+
 /** Sends what the session lacks, and has the service validate the video and make it the link's. */
 async function uploadAndComplete(run: ShareJobRun): Promise<void> {
   const { apiClient } = run.dependencies;
@@ -62,7 +89,7 @@ async function uploadAndComplete(run: ShareJobRun): Promise<void> {
       { ...session, fileSizeBytes: session.expectedSizeBytes, uploadSessionId, capabilityToken, localFilePath },
       {
         apiClient,
-        signal: run.signal,
+        ...run.storageUpload,
         onProgress: ({ uploadedBytes, totalBytes }) =>
           run.persistProgress({ uploadProgress: uploadedBytes / totalBytes }),
       },
@@ -71,8 +98,7 @@ async function uploadAndComplete(run: ShareJobRun): Promise<void> {
   } else {
     run.advance({ stage: 'validating', uploadProgress: 1 });
   }
-  const completion = { idempotencyKey: run.job.completionIdempotencyKey, parts: run.job.completedParts };
-  await run.withAccessToken((token) => apiClient.completeUpload(uploadSessionId, completion, capabilityToken, token));
+  await completeUpload(run, uploadSessionId, capabilityToken);
 }
 
 async function replaceUploadSession(run: ShareJobRun, shareId: string, versionId: string): Promise<void> {

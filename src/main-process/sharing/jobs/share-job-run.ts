@@ -3,6 +3,7 @@ import type { ExportJobSnapshot, ExportStartRequest } from '#contracts/export/ex
 import type { ShareVisibility } from '#contracts/sharing/share-job';
 import type { ThumbnailResult } from '../../export/video-thumbnail';
 import type { ShareThumbnailCache } from '../library/share-thumbnail-cache';
+import type { OpenRequest, StorageUpload } from '../service/put-to-storage';
 import type { ShareApiClient } from '../service/share-api-client';
 import { ShareApiError } from '../service/share-api-error';
 import { type ShareOwner, withOwnerAccessToken } from '../service/share-owner-auth';
@@ -28,6 +29,7 @@ export interface ShareJobDependencies {
   resolveExportPaths(jobId: string): ShareExportPaths;
   /** May fail: the event then stays pending until the next launch. */
   trackShareCreationUsage(visibility: ShareVisibility): void;
+  openRequest: OpenRequest;
 }
 
 class ShareJobCancelledError extends Error {
@@ -60,6 +62,10 @@ export class ShareJobRun {
 
   get signal(): AbortSignal {
     return this.cancellation.signal;
+  }
+
+  get storageUpload(): StorageUpload {
+    return { openRequest: this.dependencies.openRequest, signal: this.signal };
   }
 
   /** From now on every step ends at its next write. */

@@ -14,9 +14,10 @@ const picture = (type: string, byteCount: number, announced: number | null = byt
 test('a thumbnail of the largest size is taken, and its ids stay within their segments of the path', async () => {
   const fetch = answerWith(picture('image/jpeg; q=1', MAX_SHARE_THUMBNAIL_BYTES));
   expect((await client.getShareThumbnail('a/b', 'c?d', 'token')).data).toHaveLength(MAX_SHARE_THUMBNAIL_BYTES);
-  expect(fetch).toHaveBeenCalledWith('http://127.0.0.1/api/v1/shares/a%2Fb/versions/c%3Fd/thumbnail', {
-    headers: { Authorization: 'Bearer token' },
-  });
+  expect(fetch).toHaveBeenCalledWith(
+    'http://127.0.0.1/api/v1/shares/a%2Fb/versions/c%3Fd/thumbnail',
+    expect.objectContaining({ headers: { Authorization: 'Bearer token' } }),
+  );
 });
 
 test.each([

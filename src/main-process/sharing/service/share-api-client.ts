@@ -21,7 +21,8 @@ import {
   UploadSessionSnapshotSchema,
   type VersionDraft,
 } from '#contracts/sharing/share-service';
-import { ShareApiAuthExpiredError, ShareApiError } from './share-api-error';
+import { callService, jsonOf, type ServiceAnswer } from '../../call-service';
+import { invalidAnswer, ShareApiAuthExpiredError, ShareApiError } from './share-api-error';
 
 type Method = 'GET' | 'POST' | 'PATCH' | 'DELETE';
 
@@ -40,14 +41,11 @@ const apiPath = (parts: TemplateStringsArray, ...values: string[]) =>
 
 const bearer = (token: string) => `Bearer ${token}`;
 
-const readJson = (response: Response): Promise<unknown> => response.json().catch(() => null);
-
-function readFailure(response: Response, body: unknown): { code: string; message: string } {
+function readFailure(response: ServiceAnswer): { code: string; message: string } {
+  const body = jsonOf(response);
   if (v.is(ShareFailureSchema, body)) return body.error;
-  const message = response.ok
-    ? 'The share service returned an invalid response.'
-    : `Request failed with status ${response.status}.`;
-  return { code: 'INTERNAL_ERROR', message };
+  if (response.ok) return invalidAnswer(response.status);
+  return { code: 'INTERNAL_ERROR', message: `Request failed with status ${response.status}.` };
 }
 
 /** The share service's API. It keeps no state and repeats no call. */
@@ -78,21 +76,18 @@ export class ShareApiClient {
 
   async getShareThumbnail(shareId: string, versionId: string, owner: string): Promise<ShareThumbnail> {
     const address = this.baseUrl + apiPath`/shares/${shareId}/versions/${versionId}/thumbnail`;
-    const response = await fetch(address, { headers: { Authorization: bearer(owner) } });
-    const { status, headers } = response;
+    const response = await callService(address, { headers: { Authorization: bearer(owner) } });
+    const { status, headers, body } = response;
     if (!response.ok) {
-      const { code, message } = readFailure(response, await readJson(response));
+      const { code, message } = readFailure(response);
       throw status === 401 ? new ShareApiAuthExpiredError(message) : new ShareApiError(code, message, status);
     }
     const length = Number(headers.get('Content-Length'));
     const isJpeg = headers.get('Content-Type')?.split(';')[0] === 'image/jpeg';
-    if (isJpeg && length > 0 && length <= MAX_SHARE_THUMBNAIL_BYTES) {
-      const data = new Uint8Array(await response.arrayBuffer());
-      if (data.length === length) return { contentType: 'image/jpeg', data };
-    } else {
-      await response.body?.cancel();
+    if (!isJpeg || length === 0 || length > MAX_SHARE_THUMBNAIL_BYTES || body?.length !== length) {
+      throw new ShareApiError('INTERNAL_ERROR', 'The share service returned an invalid thumbnail.', status);
     }
-    throw new ShareApiError('INTERNAL_ERROR', 'The share service returned an invalid thumbnail.', status);
+    return { contentType: 'image/jpeg', data: new Uint8Array(body) };
   }
 
   patchShare = (shareId: string, body: SharePatch, owner: string) =>
@@ -160,7 +155,7 @@ export class ShareApiClient {
     body?: object,
   ): Promise<Data> {
     const token = capability ?? owner;
-    const response = await fetch(this.baseUrl + path, {
+    const response = await callService(this.baseUrl + path, {
       method,
       headers: {
         ...(capability && owner && { 'X-Owner-Authorization': bearer(owner) }),
@@ -169,11 +164,10 @@ export class ShareApiClient {
       },
       ...(body && { body: JSON.stringify(body) }),
     });
-    const answer = await readJson(response);
-    const success = v.safeParse(v.object({ data: dataSchema }), answer);
+    const success = v.safeParse(v.object({ data: dataSchema }), jsonOf(response));
     if (response.ok && success.success) return success.output.data as Data;
 
-    const { code, message } = readFailure(response, answer);
+    const { code, message } = readFailure(response);
     const hasOwnerTokenExpired = owner !== undefined && response.status === 401 && code === 'AUTH_REQUIRED';
     throw hasOwnerTokenExpired
       ? new ShareApiAuthExpiredError(message)

@@ -13,6 +13,9 @@ export class ShareApiError extends Error {
   }
 }
 
+export const invalidAnswer = (httpStatus: number) =>
+  new ShareApiError('INTERNAL_ERROR', 'The share service returned an invalid response.', httpStatus);
+
 /** The owner's access token no longer counts; a refreshed one may. */
 export class ShareApiAuthExpiredError extends ShareApiError {
   override name = 'ShareApiAuthExpiredError';

@@ -1,17 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { type FileHandle, open } from 'node:fs/promises';
-import http, { type IncomingMessage } from 'node:http';
-import https from 'node:https';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type CompletedUploadPart, MAX_PART_URLS_PER_REQUEST } from '#contracts/sharing/share-service';
+import { isSuccess, putToStorage, type StorageUpload } from './put-to-storage';
 import type { ShareApiClient } from './share-api-client';
 
 const MAX_CONCURRENT_PART_UPLOADS = 3;
 const MAX_PART_UPLOAD_ATTEMPTS = 5;
 const BASE_BACKOFF_MS = 500;
 const MAX_BACKOFF_MS = 15_000;
-/** How long a connection may move no byte before the attempt counts as failed. */
-const STALL_TIMEOUT_MS = 120_000;
+const FILE_TOO_SHORT = 'The exported file is shorter than the upload expects.';
 
 interface MultipartUploadPlan {
   uploadSessionId: string;
@@ -24,9 +22,8 @@ interface MultipartUploadPlan {
   completedParts: readonly CompletedUploadPart[];
 }
 
-interface UploadDependencies {
+interface UploadDependencies extends StorageUpload {
   apiClient: Pick<ShareApiClient, 'requestPartUrls'>;
-  signal: AbortSignal;
   onProgress(progress: { uploadedBytes: number; totalBytes: number }): void;
 }
 
@@ -41,41 +38,26 @@ const backoffWithJitter = (attempt: number) =>
 async function readPart(file: FileHandle, start: number, bytes: Buffer): Promise<void> {
   for (let filled = 0; filled < bytes.length; ) {
     const { bytesRead } = await file.read(bytes, filled, bytes.length - filled, start + filled);
-    if (bytesRead === 0) throw new Error('The exported file is shorter than the upload expects.');
+    if (bytesRead === 0) throw new Error(FILE_TOO_SHORT);
     filled += bytesRead;
   }
 }
 
-/** Not by `fetch`, which copies the bytes on their way and takes more than twice as long. */
-function put(url: string, bytes: Buffer, signal: AbortSignal): Promise<IncomingMessage> {
-  return new Promise((resolve, reject) => {
-    const client = new URL(url).protocol === 'https:' ? https : http;
-    const request = client.request(url, { method: 'PUT', signal, timeout: STALL_TIMEOUT_MS }, (response) => {
-      response
-        .on('error', reject)
-        .on('end', () => resolve(response))
-        .resume();
-    });
-    request.on('timeout', () => request.destroy(new Error('The upload has stalled. Check your connection.')));
-    request.on('error', reject).end(bytes);
-  });
-}
-
-async function putPart(url: string, bytes: Buffer, signal: AbortSignal): Promise<string> {
-  const { statusCode = 0, headers } = await put(url, bytes, signal);
-  if (statusCode < 200 || statusCode > 299) throw new Error(`Part upload failed with status ${statusCode}.`);
+async function putPart(url: string, bytes: Buffer, upload: StorageUpload): Promise<string> {
+  const { statusCode, headers } = await putToStorage(url, bytes, upload);
+  if (!isSuccess(statusCode)) throw new Error(`Part upload failed with status ${statusCode}.`);
   const { etag } = headers;
   if (!etag) throw new Error('R2 did not return an ETag for the uploaded part.');
-  return etag;
+  return String(etag);
 }
 
-async function uploadPartWithRetry(url: string, bytes: Buffer, signal: AbortSignal): Promise<string> {
+async function uploadPartWithRetry(url: string, bytes: Buffer, upload: StorageUpload): Promise<string> {
   for (let attempt = 1; ; attempt++) {
     try {
-      return await putPart(url, bytes, signal);
+      return await putPart(url, bytes, upload);
     } catch (error) {
-      if (signal.aborted || attempt === MAX_PART_UPLOAD_ATTEMPTS) throw error;
-      await sleep(backoffWithJitter(attempt), undefined, { signal });
+      if (upload.signal.aborted || attempt === MAX_PART_UPLOAD_ATTEMPTS) throw error;
+      await sleep(backoffWithJitter(attempt), undefined, { signal: upload.signal });
     }
   }
 }
@@ -83,8 +65,9 @@ async function uploadPartWithRetry(url: string, bytes: Buffer, signal: AbortSign
 /** Sends the parts that the storage lacks, and gives all parts in order. Completing the upload is the caller's step. */
 export async function runMultipartUpload(
   plan: MultipartUploadPlan,
-  { apiClient, signal, onProgress }: UploadDependencies,
+  { apiClient, onProgress, ...upload }: UploadDependencies,
 ): Promise<CompletedUploadPart[]> {
+  const { signal } = upload;
   const etags = new Map<number, string>();
   let uploadedBytes = 0;
   const recordPart = ({ partNumber, etag }: CompletedUploadPart) => {
@@ -107,7 +90,7 @@ export async function runMultipartUpload(
         const { start, length } = partByteRange(plan, partNumber);
         const bytes = buffer.subarray(0, length);
         await readPart(file, start, bytes);
-        recordPart({ partNumber, etag: await uploadPartWithRetry(url, bytes, signal) });
+        recordPart({ partNumber, etag: await uploadPartWithRetry(url, bytes, upload) });
         reportProgress();
       }
     };
@@ -123,11 +106,13 @@ export async function runMultipartUpload(
 
   const pending = Array.from({ length: plan.totalParts }, (_, index) => index + 1).filter((part) => !etags.has(part));
   if (pending.length > 0) {
-    const buffers = Array.from({ length: Math.min(MAX_CONCURRENT_PART_UPLOADS, pending.length) }, () =>
-      Buffer.allocUnsafeSlow(Math.min(plan.partSizeBytes, plan.fileSizeBytes)),
-    );
     const file = await open(plan.localFilePath);
     try {
+      // The buffers are as large as the service says.
+      if ((await file.stat()).size < plan.fileSizeBytes) throw new Error(FILE_TOO_SHORT);
+      const buffers = Array.from({ length: Math.min(MAX_CONCURRENT_PART_UPLOADS, pending.length) }, () =>
+        Buffer.allocUnsafeSlow(Math.min(plan.partSizeBytes, plan.fileSizeBytes)),
+      );
       while (pending.length > 0) await uploadParts(file, pending.splice(0, MAX_PART_URLS_PER_REQUEST), buffers);
     } catch (error) {
       throw signal.aborted ? new DOMException('Upload cancelled.', 'AbortError') : error;

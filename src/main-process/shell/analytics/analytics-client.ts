@@ -1,3 +1,5 @@
+import { fetchByRuntime } from '../../call-service';
+
 export interface AnalyticsClient {
   capture(distinctId: string, event: string, properties: Record<string, unknown>): void;
   captureException(distinctId: string, error: Error, properties: Record<string, unknown>): void;
@@ -9,7 +11,7 @@ export async function openAnalyticsClient(projectKey: string, serviceUrl: string
   // Loaded here, since it would hold up the first window by a tenth of a second. The library's main module reads the
   // files that a stack trace names, to send the lines around each place. A page chooses what its stack trace says.
   const { PostHog } = await import('posthog-node/edge');
-  const client = new PostHog(projectKey, { host: serviceUrl, isServer: false });
+  const client = new PostHog(projectKey, { host: serviceUrl, isServer: false, fetch: fetchByRuntime });
   return {
     capture: (distinctId, event, properties) => client.capture({ distinctId, event, properties }),
     captureException: (distinctId, error, properties) => client.captureException(error, { distinctId, properties }),

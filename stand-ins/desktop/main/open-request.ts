@@ -1,0 +1,24 @@
+import http from 'node:http';
+import https from 'node:https';
+import type { ClientRequest, ClientRequestConstructorOptions } from 'electron';
+import { mapHost } from '../mapped-hosts';
+
+/** What a socket still has to send, which only its handle knows. */
+const queuedBytesOf = (socket: object) =>
+  (socket as { _handle?: { writeQueueSize?: number } })._handle?.writeQueueSize ?? 0;
+
+/** Redirects are never followed. */
+export function openRequest({ url = '', method, headers }: ClientRequestConstructorOptions): ClientRequest {
+  const address = new URL(mapHost(url));
+  const client = address.protocol === 'https:' ? https : http;
+  const request = client.request(address, { ...(method && { method }), ...(headers && { headers }) });
+  const getUploadProgress = () => {
+    const { socket } = request;
+    return {
+      active: true,
+      started: socket !== null,
+      current: (socket?.bytesWritten ?? 0) - queuedBytesOf(Object(socket)),
+    };
+  };
+  return Object.assign(request, { getUploadProgress }) as unknown as ClientRequest;
+}
