@@ -314,11 +314,6 @@ await scenario(
     assert.ok((await steps.copy()).equals(finished), 'Everything is redone.');
 
     for (const scale of [1, 2, 3]) {
-      // A mosaic's cells keep their size in pixels, so only the first scale has the stage's.
-      if (scale === 2) {
-        await editor.click([0.2, 0.6]);
-        await window.press('Backspace');
-      }
       for (const format of ['PNG', 'JPG'] as const) {
         const exported = await steps.exportAs(format, scale);
         const { format: written, width, height } = await sharp(exported).metadata();

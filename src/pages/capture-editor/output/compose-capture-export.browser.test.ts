@@ -95,6 +95,23 @@ test('a blur leaves nothing of the stripes, and pictures and shapes lie over it 
   expect(without.row(160, 5, 290, 291)).toEqual(['#00000000', '#000000ff', WHITE]);
 });
 
+test('a blur hides as much at every scale, up to its round corners', async () => {
+  const waves = await paint(300, 200, (x) => `hsl(0 0% ${50 + 50 * Math.sin(x / 12)}%)`);
+  const blur = { ...createBlurLayer({ x: 0.1, y: 0.1, width: 0.8, height: 0.8 }, 1), cornerRadius: 40 };
+  const composeAt = (scale: 1 | 3) => compose({}, { scale }, { pngPath: waves, blurOverlays: [blur] });
+  const [single, triple] = [await composeAt(1), await composeAt(3)];
+  let largestDifference = 0;
+  // Inside a corner, where the waves show, and across the cells.
+  for (const y of [24, 100]) {
+    for (let x = 34; x < 266; x++) {
+      const shade = single.channelsAt(x, y)[0]!;
+      const shades = [0, 2].map((part) => triple.channelsAt(3 * x + part, 3 * y + 1)[0]!);
+      largestDifference = Math.max(largestDifference, ...shades.map((each) => Math.abs(each - shade)));
+    }
+  }
+  expect(largestDifference).toBeLessThan(12);
+});
+
 test('a blur that a crop has cut through hides the pixels up to the very edge', async () => {
   const blurOverlays = [createBlurLayer({ x: 0.71, y: -0.217, width: 0.523, height: 1.3 }, 4)];
   const { channelsAt } = await compose({}, {}, { blurOverlays });

@@ -104,7 +104,7 @@ function findPixelsUnder(boxes: readonly Rectangle[], canvas: Size): Rectangle {
   return { x, y, width: right - x, height: bottom - y };
 }
 
-function drawBlurs(context: Context, { blurOverlays }: CaptureManifest, releases: (() => void)[]): void {
+function drawBlurs(context: Context, { blurOverlays }: CaptureManifest, natural: Size, releases: (() => void)[]): void {
   const { width, height } = context.canvas;
   const under = findPixelsUnder(blurOverlays, context.canvas);
   if (blurOverlays.length === 0 || !hasArea(under)) return;
@@ -122,21 +122,26 @@ function drawBlurs(context: Context, { blurOverlays }: CaptureManifest, releases
     sourceHeight: height,
     destX: 0,
     destY: 0,
-    destWidth: width,
-    destHeight: height,
+    destWidth: natural.width,
+    destHeight: natural.height,
     useOverlayRenderScale: true,
   });
 }
 
-/** Laid out on the canvas at scale 1, as the stage does, so that a text wraps at the same words in every export. */
+/**
+ * Laid out on the canvas at scale 1, as the stage does, so that in every export a text wraps at the same words, and a
+ * mosaic hides as much.
+ */
 function drawLayers(
   context: Context,
   document: CaptureManifest,
   bitmaps: Map<string, ImageBitmap>,
   natural: Size,
+  releases: (() => void)[],
 ): void {
   context.save();
   context.scale(context.canvas.width / natural.width, context.canvas.height / natural.height);
+  drawBlurs(context, document, natural, releases);
   context.imageSmoothingQuality = 'high';
   const destination = { destX: 0, destY: 0, destWidth: natural.width, destHeight: natural.height };
   applyImageOverlaysToCanvasWithBitmaps({
@@ -178,10 +183,7 @@ async function compose(asked: CaptureManifest, releases: (() => void)[]): Promis
 
   if (includeBackground) await drawCaptureBackground(context, settings.background, wallpaper);
   drawFramedScreenshot(context, { settings, scale, imageRect: layout.imageRect, source: { picture, crop } });
-  if (includeOverlays) {
-    drawBlurs(context, document, releases);
-    drawLayers(context, document, bitmaps, layoutCaptureFrame(settings, crop));
-  }
+  if (includeOverlays) drawLayers(context, document, bitmaps, layoutCaptureFrame(settings, crop), releases);
 
   const canvasCrop = resolvePixelCropRect(document.canvasCropRegion, layout.width, layout.height);
   if (!canvasCrop) return encodeCaptureCanvas(context.canvas, format);
