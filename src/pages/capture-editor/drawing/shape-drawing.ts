@@ -63,7 +63,7 @@ function describeLine(shape: ShapeOverlay, canvas: Size, lineWidth: number): Sha
 function describeMarker(shape: ShapeOverlay, box: Rectangle): ShapePicture {
   const center = centerOf(box);
   const radius = Math.min(box.width, box.height) / 2;
-  const fontSize = Math.max(12, 1.05 * radius);
+  const fontSize = 1.05 * radius;
   const outline = ellipsePath(center, radius);
   const baseline = center.y + 0.03 * radius + MIDDLE_TO_BASELINE * fontSize;
   return {

@@ -9,13 +9,17 @@ const STAGE_HEIGHT_SHARE = 0.8;
 /** The canvas's start, middle and end, then the screenshot's start and end. */
 export type SnapLines = readonly [number, number, number, number, number];
 
+/** Page pixels for each pixel of the canvas at export scale 1. */
+export interface CanvasScale {
+  scaleX: number;
+  scaleY: number;
+}
+
 /** How the framed canvas is shown. Its own size is that on the screen, in whole page pixels. */
-export interface CaptureCanvasMetrics extends Size {
+export interface CaptureCanvasMetrics extends Size, CanvasScale {
   /** The canvas at export scale 1. */
   naturalWidth: number;
   naturalHeight: number;
-  scaleX: number;
-  scaleY: number;
   /** The screenshot, in fractions of the canvas. */
   imageRect: Rectangle;
   snapLines: { x: SnapLines; y: SnapLines };
@@ -53,8 +57,8 @@ export const naturalSizeOf = ({ naturalWidth, naturalHeight }: CaptureCanvasMetr
   height: naturalHeight,
 });
 
-/** Page pixels for each pixel of the canvas. The rounding of the two sides makes their scales differ a little. */
-export const displayScaleOf = ({ scaleX, scaleY }: CaptureCanvasMetrics): number => Math.min(scaleX, scaleY);
+/** The rounding of the two sides makes their scales differ a little. */
+export const displayScaleOf = ({ scaleX, scaleY }: CanvasScale): number => Math.min(scaleX, scaleY);
 
 /** What a layer made now keeps, so that its lines stay as wide as they look at this size. */
 export const renderScaleOf = ({ naturalWidth, naturalHeight, width, height }: CaptureCanvasMetrics): number =>

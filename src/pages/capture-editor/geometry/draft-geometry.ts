@@ -10,9 +10,12 @@ import {
   toFractions,
   toPixels,
 } from '#shared/boxes/unit-geometry.ts';
+import { type CanvasScale, displayScaleOf } from './canvas-metrics';
 import { buildLineShapeRecord, snapToAngleStep } from './line-geometry';
 
 const MARKER_SIDE_PX = 25.6;
+/** At export scale 1. The number of a smaller one couldn't be read in the file. */
+const SMALLEST_EXPORTED_MARKER_PX = 24;
 const SHORTEST_LINE = 0.02;
 const SMALLEST_RECTANGLE_PX = 1;
 const SMALLEST_BOX_PX = 10;
@@ -58,7 +61,8 @@ export function resolveDraft(tool: DraftTool, draft: CanvasDrawDraft, frame: Siz
 }
 
 /** The box of a numbered marker around a point, wholly on the canvas. */
-export function placeMarker(center: Point, frame: Size): Rectangle {
-  const size = { width: MARKER_SIDE_PX / frame.width, height: MARKER_SIDE_PX / frame.height };
+export function placeMarker(center: Point, frame: Size & CanvasScale): Rectangle {
+  const side = Math.max(MARKER_SIDE_PX, SMALLEST_EXPORTED_MARKER_PX * displayScaleOf(frame));
+  const size = { width: Math.min(1, side / frame.width), height: Math.min(1, side / frame.height) };
   return clampRect({ x: center.x - size.width / 2, y: center.y - size.height / 2, ...size }, size);
 }

@@ -83,8 +83,11 @@ test.each([
   expect(draft.isLargeEnough ? draft.box : null).toEqual(result && near(box(result)));
 });
 
-test('a marker in the corner lies wholly on the canvas', () => {
-  expect(placeMarker(point(1, 1), FRAME)).toEqual(near(box([0.9744, 0.9488, 0.0256, 0.0512])));
+test.each([
+  ['as large as on any stage', 0.5, [0.9744, 0.9488, 0.0256, 0.0512]],
+  ['large enough to be read in a small file', 4, [0.904, 0.808, 0.096, 0.192]],
+] as const)('a marker in the corner lies wholly on the canvas, %s', (_, scale, result) => {
+  expect(placeMarker(point(1, 1), { ...FRAME, scaleX: scale, scaleY: scale })).toEqual(near(box(result)));
 });
 
 const straight: Line = { start: point(0.2, 0.5), end: point(0.6, 0.5), control: null, mode: 'smooth' };

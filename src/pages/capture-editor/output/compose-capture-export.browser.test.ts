@@ -112,6 +112,14 @@ test('a blur hides as much at every scale, up to its round corners', async () =>
   expect(largestDifference).toBeLessThan(12);
 });
 
+test("a marker's number stays inside its disc, however small that is", async () => {
+  const marker = { ...createShapeLayer(bare, 'numbered', { x: 0.2, y: 0.2, width: 0.03, height: 0.045 }), number: 10 };
+  const { row } = await compose({}, { scale: 3 }, { shapeOverlays: [{ ...marker, fillColor: '#0000FF' }] });
+  const disc = Array.from({ length: 27 }, (_, step) => 180 + step);
+  expect(row(133, ...disc)).toContain(WHITE);
+  expect(new Set(row(133, 165, 170, 175, 178, 209, 212, 217, 222))).toEqual(new Set([RED]));
+});
+
 test('a blur that a crop has cut through hides the pixels up to the very edge', async () => {
   const blurOverlays = [createBlurLayer({ x: 0.71, y: -0.217, width: 0.523, height: 1.3 }, 4)];
   const { channelsAt } = await compose({}, {}, { blurOverlays });
