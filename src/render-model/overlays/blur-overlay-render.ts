@@ -72,7 +72,7 @@ const getListCache = rememberFor((overlays: readonly BlurOverlay[]) => ({
 
 /** The cells and the corner radius of an overlay's mosaic, for its box in pixels of what it is drawn on. */
 export const layoutMosaic = (
-  { pixelSize, cornerRadius, renderScale }: BlurOverlay,
+  { pixelSize, cornerRadius, renderScale }: Pick<BlurOverlay, 'pixelSize' | 'cornerRadius' | 'renderScale'>,
   box: Size,
   useRenderScale: boolean,
 ) => {

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import type { DashboardProjectEntry } from '#contracts/library/dashboard';
@@ -121,4 +122,38 @@ test('a thumbnail is made once for each save, and only of a video inside the bun
     expect(await readThumbnail(name, 1)).toBeNull();
   expect([await readThumbnail('screen.mp4', 1), await readThumbnail('screen.mp4', 1)]).toEqual(['frame;', 'frame;']);
   expect(await readThumbnail('screen.mp4', Date.now() / 1000 + 60)).toBe('frame;frame;');
+});
+
+test('a thumbnail hides what the project hides, by a blur or by a crop', async () => {
+  // White at the left, then lines of one pixel, and black at the right.
+  const [width, height] = [400, 200];
+  const isBlack = (x: number) => x >= 300 || (x >= 100 && x % 2 === 0);
+  const pixels = Buffer.from(Array.from({ length: width * height }, (_, at) => (isBlack(at % width) ? 0 : 255)));
+  const png = await sharp(pixels, { raw: { width, height, channels: 1 } })
+    .png()
+    .toBuffer();
+  provideHelper(home, 'lumarek-export-helper', 'cp "$3" "$5"');
+  async function readShades(name: string, files: Record<string, string>, pictureName: string) {
+    const projectPath = layBundle(`Lumarek/${name}.lumarek`, { ...files, [pictureName]: '' });
+    writeFileSync(path.join(projectPath, pictureName), png);
+    const { path: shown } = (await request('project-thumbnail', { projectPath })) as { path: string };
+    const { data, info } = await sharp(shown).greyscale().raw().toBuffer({ resolveWithObject: true });
+    return data.subarray(0, info.width);
+  }
+
+  const cropRegion = { x: 0, y: 0, width: 0.75, height: 1 };
+  const blur = { id: 'blur', x: 1 / 3, y: 0, width: 2 / 3, height: 1 };
+  const recording = { videoSourceFilenames: ['a.png'], cropRegion, blurOverlays: [blur] };
+  // The frame is 100 pixels wide at each side.
+  const onFrame = { ...blur, x: 0.4, y: 0, width: 0.4, height: 1 };
+  const settings = { video: { padding: 100, aspectRatio: 'fit', borderRadius: 0, stroke: {}, shadow: {} } };
+  const capture = { cropRegion, blurOverlays: [onFrame], settings };
+  for (const shades of [
+    await readShades('Walk', { 'project.json': JSON.stringify(recording) }, 'assets/a.png'),
+    await readShades('Shot', { 'manifest.json': JSON.stringify(capture) }, 'screenshot.png'),
+  ]) {
+    expect(shades).toHaveLength(300);
+    expect(Math.min(...shades.subarray(0, 90))).toBeGreaterThan(240);
+    for (const shade of shades.subarray(104)) expect(Math.abs(shade - 128)).toBeLessThan(30);
+  }
 });

@@ -1,47 +1,94 @@
 import { createHash } from 'node:crypto';
-import { mkdir, stat } from 'node:fs/promises';
+import { mkdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { DashboardProjectEntry } from '#contracts/library/dashboard';
-import { ASSETS_FOLDER_NAME, PROJECT_FILE_NAME } from '../../editing/project-paths';
+import {
+  ASSETS_FOLDER_NAME,
+  BUNDLE_MANIFEST_NAME,
+  BUNDLE_PNG_NAME,
+  PROJECT_FILE_NAME,
+  readTextInFolder,
+} from '../../editing/project-paths';
 import { extractShareThumbnail } from '../../export/video-thumbnail';
 import { getProjectThumbnailDir } from '../../shell/files/managed-folders';
 import { assertPathWithinRoot, registerManagedReadableRoot } from '../../shell/files/managed-paths';
+import { writeFileAtomic } from '../../shell/files/write-file-atomic';
+import { drawEditedPicture, readHidingEdits } from './edited-picture';
 import { readProjectFile } from './read-project';
 
 const leadsOutOfFolder = (name: string) => /\.\.|[/\\]|^[a-z]:/i.test(name);
 
-const projectThumbnailCacheKey = (projectDir: string) => createHash('sha1').update(projectDir).digest('hex');
+/** Makes a picture once for each save of the project. Null when there is nothing to make it of. */
+async function makeOnce(
+  projectDir: string,
+  savedFile: string,
+  make: (thumbnailPath: string) => Promise<boolean>,
+): Promise<string | null> {
+  const key = createHash('sha1').update(projectDir).digest('hex');
+  // Pictures that older versions left under the bare key show what the project hides.
+  const thumbnailPath = path.join(getProjectThumbnailDir(), `${key}-edited.jpg`);
+  const { mtimeMs: savedAtMs } = await stat(path.join(projectDir, savedFile));
+  const thumbnail = await stat(thumbnailPath).catch(() => null);
+  if (thumbnail && thumbnail.mtimeMs >= savedAtMs) return thumbnailPath;
+  await mkdir(path.dirname(thumbnailPath), { recursive: true });
+  return (await make(thumbnailPath)) ? thumbnailPath : null;
+}
 
 /** A bundle may come from anybody, so the video must be one of its own assets. */
-async function resolvePrimaryVideoAssetPath(projectDir: string): Promise<string | null> {
-  const { videoSourceFilenames } = await readProjectFile(projectDir);
+async function resolvePrimaryVideoAssetPath(
+  projectDir: string,
+  { videoSourceFilenames }: Record<string, unknown>,
+): Promise<string | null> {
   const name: unknown = Array.isArray(videoSourceFilenames) && videoSourceFilenames[0];
   if (typeof name !== 'string' || !name || leadsOutOfFolder(name) || leadsOutOfFolder(decodeURIComponent(name)))
     return null;
   return assertPathWithinRoot(path.join(projectDir, ASSETS_FOLDER_NAME, name), projectDir, 'video');
 }
 
-async function getOrCreateRecordingProjectThumbnail(projectDir: string): Promise<string | null> {
-  const thumbnailPath = path.join(getProjectThumbnailDir(), `${projectThumbnailCacheKey(projectDir)}.jpg`);
+async function makeStill(videoPath: string, thumbnailPath: string): Promise<void> {
+  const result = await extractShareThumbnail(videoPath, thumbnailPath);
+  if (!result.succeeded) throw new Error(result.errorMessage);
+}
+
+async function makeRecordingThumbnail(projectDir: string, thumbnailPath: string): Promise<boolean> {
+  const project = await readProjectFile(projectDir);
+  const videoPath = await resolvePrimaryVideoAssetPath(projectDir, project);
+  if (!videoPath) return false;
+  const edits = readHidingEdits(project);
+  const stillPath = edits ? `${thumbnailPath}.still.jpg` : thumbnailPath;
+  await makeStill(videoPath, stillPath);
+  if (!edits) return true;
   try {
-    const { mtimeMs: savedAtMs } = await stat(path.join(projectDir, PROJECT_FILE_NAME));
-    const thumbnail = await stat(thumbnailPath).catch(() => null);
-    if (thumbnail && thumbnail.mtimeMs >= savedAtMs) return thumbnailPath;
-    const videoPath = await resolvePrimaryVideoAssetPath(projectDir);
-    if (!videoPath) return null;
-    await mkdir(path.dirname(thumbnailPath), { recursive: true });
-    const result = await extractShareThumbnail(videoPath, thumbnailPath);
-    if (result.succeeded) return thumbnailPath;
-    throw new Error(result.errorMessage);
+    await writeFileAtomic(thumbnailPath, await drawEditedPicture(stillPath, 'recording', edits));
+  } finally {
+    await rm(stillPath, { force: true });
+  }
+  return true;
+}
+
+async function getOrCreateRecordingProjectThumbnail(projectDir: string): Promise<string | null> {
+  try {
+    return await makeOnce(projectDir, PROJECT_FILE_NAME, (to) => makeRecordingThumbnail(projectDir, to));
   } catch (error) {
     console.error('[dashboard] recording project thumbnail generation failed:', error);
     return null;
   }
 }
 
-/** The path of a picture of the project that pages may read. */
-export async function getProjectThumbnail({ path: projectDir, kind }: DashboardProjectEntry): Promise<string | null> {
-  if (kind === 'recording') return getOrCreateRecordingProjectThumbnail(projectDir);
+async function getCaptureProjectThumbnail(projectDir: string): Promise<string | null> {
+  const edits = readHidingEdits(JSON.parse(await readTextInFolder(projectDir, BUNDLE_MANIFEST_NAME)));
+  const picturePath = path.join(projectDir, BUNDLE_PNG_NAME);
+  if (edits) {
+    const ownPath = await assertPathWithinRoot(picturePath, projectDir, 'screenshot');
+    return makeOnce(projectDir, BUNDLE_MANIFEST_NAME, async (to) => {
+      await writeFileAtomic(to, await drawEditedPicture(ownPath, 'capture', edits));
+      return true;
+    });
+  }
   await registerManagedReadableRoot(projectDir);
-  return path.join(projectDir, 'screenshot.png');
+  return picturePath;
 }
+
+/** The path of a picture of the project that pages may read. It shows nothing that the project hides. */
+export const getProjectThumbnail = ({ path: projectDir, kind }: DashboardProjectEntry): Promise<string | null> =>
+  kind === 'recording' ? getOrCreateRecordingProjectThumbnail(projectDir) : getCaptureProjectThumbnail(projectDir);

@@ -7,7 +7,7 @@ import { nudgeCropRegion } from '#shared/boxes/crop-geometry.ts';
 import { sameRect, toFractions } from '#shared/boxes/unit-geometry.ts';
 import { awaitsBalancedCrop, isBalanced } from '../document/framing';
 import { naturalSizeOf } from '../geometry/canvas-metrics';
-import { resolvePngSize } from '../geometry/frame-layout';
+import { resolvePngSize } from '#render-model/screenshot/capture-frame-layout';
 import { captureUrlOf } from '../source/capture-bitmap';
 import { computeBalancedCrop } from '../source/source-analysis';
 import type { CropTarget, EditorContext } from './editor-context';

@@ -11,7 +11,7 @@ import {
   rectToFractions,
   sameRect,
 } from '#shared/boxes/unit-geometry.ts';
-import { layoutCaptureFrame, resolvePngSize, resolveVisibleSource } from '../geometry/frame-layout';
+import { layoutCaptureFrame, resolvePngSize, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 import { remapLayersForFrame } from './layer-edits';
 import { type CaptureLayerSnapshot, listLayers } from './layers';
 

@@ -5,7 +5,7 @@ import type { ProjectSettings } from '#contracts/project/project-settings';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
 import { resolveAutoCaptureFramePadding } from '#render-model/screenshot/capture-framing';
-import { layoutCaptureFrame, resolveVisibleSource } from '../geometry/frame-layout';
+import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 import {
   AREA_CAPTURE_EDIT_SETTINGS,
   DEFAULT_CAPTURE_EXPORT_SETTINGS,

@@ -6,7 +6,7 @@ import { clampMoveOfPoints, moveRectWithin } from '#shared/boxes/unit-geometry.t
 import { DEFAULT_CAPTURE_SETTINGS } from '../document/capture-defaults';
 import { createMeasuredEditor } from '../testing/sample-launch';
 import { placeMarker, resolveDraft } from './draft-geometry';
-import { layoutCaptureFrame } from './frame-layout';
+import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layout';
 import { buildLineShapeRecord, type Line, resolveCurveHandlePoint } from './line-geometry';
 import { dragLineHandle, toggleCurveMode } from './line-handles';
 import { createSnap } from './snapping';

@@ -17,7 +17,7 @@ import { paintCaptureBackground } from '../drawing/background-drawing';
 import { drawFramedScreenshot } from '../drawing/frame-drawing';
 import { drawShape } from '../drawing/shape-drawing';
 import { drawTextLayout } from '../drawing/text-drawing';
-import { layoutCaptureFrame } from '../geometry/frame-layout';
+import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layout';
 import { layoutTextOverlay } from '../geometry/text-geometry';
 import { captureUrlOf, fetchImageBitmap } from '../source/capture-bitmap';
 import { computeBalancedCrop } from '../source/source-analysis';

@@ -7,7 +7,7 @@ import { PresetsSettings } from '#shared/presets/presets-settings.tsx';
 import { CategorySidebar } from '#ui-kit/layout/category-sidebar.tsx';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import type { CaptureCategory } from '../document/capture-editor-reducer';
-import { layoutCaptureFrame } from '../geometry/frame-layout';
+import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layout';
 import { captureUrlOf } from '../source/capture-bitmap';
 import { CapturePresetSettingsModal, FIT_SUBTITLE } from './capture-preset-settings-modal';
 import styles from './capture-settings-sidebar.module.css';

@@ -1,9 +1,9 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import type { FrameAspectRatio, FrameSettings, ProjectSettings } from '#contracts/project/project-settings';
-import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
-import { computeContainFitLayout } from '#render-model/frame/contain-fit-layout';
-import { resolveCaptureFrameMetrics } from '#render-model/screenshot/capture-framing';
+import { resolvePixelCropRect } from '../frame/canvas-crop';
+import { computeContainFitLayout } from '../frame/contain-fit-layout';
+import { resolveCaptureFrameMetrics } from './capture-framing';
 
 const UNKNOWN_PNG_SIZE: Size = { width: 1280, height: 720 };
 

@@ -1,0 +1,80 @@
+import * as v from 'valibot';
+import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { EditorKind } from '#contracts/editing/editor-launch';
+import type { ProjectSettings } from '#contracts/project/project-settings';
+import { clamp } from '#render-model/base/numbers';
+import { hasArea } from '#render-model/base/rounded-rectangle';
+import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
+import { layoutMosaic } from '#render-model/overlays/blur-overlay-render';
+import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layout';
+import { loadSharp } from '../../load-sharp';
+
+const LONGEST_SIDE_PX = 640;
+
+const box = { x: v.number(), y: v.number(), width: v.number(), height: v.number() };
+/** The default stands in for anything else. */
+const optionalNumber = v.exactOptional(v.fallback(v.number(), Number.NaN));
+const storedEdits = v.object({
+  cropRegion: v.nullish(v.object(box)),
+  blurOverlays: v.nullish(v.array(v.object({ ...box, pixelSize: optionalNumber, renderScale: optionalNumber })), []),
+  settings: v.optional(v.unknown()),
+});
+
+/** What a project hides of its picture. Blurs are in fractions of the cropped video or of the framed screenshot. */
+export type HidingEdits = v.InferOutput<typeof storedEdits>;
+
+/** Null for a project that shows its whole picture. Fails for one that may hide something and can't be understood. */
+export function readHidingEdits(stored: unknown): HidingEdits | null {
+  const edits = v.parse(storedEdits, stored);
+  return edits.cropRegion || edits.blurOverlays.length > 0 ? edits : null;
+}
+
+/** The blurs of a screenshot lie on its frame too: here they are in fractions of what the crop leaves of its pixels. */
+function placeOnScreenshot({ blurOverlays, settings }: HidingEdits, visible: Size): HidingEdits['blurOverlays'] {
+  const { width, height, imageRect } = layoutCaptureFrame(settings as ProjectSettings, visible);
+  return blurOverlays.map((blur) => ({
+    ...blur,
+    x: (blur.x * width - imageRect.x) / imageRect.width,
+    y: (blur.y * height - imageRect.y) / imageRect.height,
+    width: (blur.width * width) / imageRect.width,
+    height: (blur.height * height) / imageRect.height,
+  }));
+}
+
+function findPixelsUnder({ x, y, width, height }: Rectangle, picture: Size): Rectangle {
+  const left = clamp(Math.floor(x * picture.width), 0, picture.width);
+  const top = clamp(Math.floor(y * picture.height), 0, picture.height);
+  return {
+    x: left,
+    y: top,
+    width: clamp(Math.ceil((x + width) * picture.width), 0, picture.width) - left,
+    height: clamp(Math.ceil((y + height) * picture.height), 0, picture.height) - top,
+  };
+}
+
+/**
+ * A small JPEG of a project's picture without what the project hides. A still may be of any moment, so every blur of a
+ * recording counts. Cells keep their size in pixels, and so hide more than in the editor.
+ */
+export async function drawEditedPicture(picturePath: string, kind: EditorKind, edits: HidingEdits): Promise<Buffer> {
+  const sharp = await loadSharp();
+  const { width, height } = await sharp(picturePath).metadata();
+  const visible = resolvePixelCropRect(edits.cropRegion, width, height) ?? { x: 0, y: 0, width, height };
+  const { data, info } = await sharp(picturePath)
+    .extract({ left: visible.x, top: visible.y, width: visible.width, height: visible.height })
+    .resize({ width: LONGEST_SIDE_PX, height: LONGEST_SIDE_PX, fit: 'inside', withoutEnlargement: true })
+    .png()
+    .toBuffer({ resolveWithObject: true });
+
+  const mosaics: { input: Buffer; left: number; top: number }[] = [];
+  for (const blur of kind === 'capture' ? placeOnScreenshot(edits, visible) : edits.blurOverlays) {
+    const area = findPixelsUnder(blur, info);
+    if (!hasArea(area)) continue;
+    const { columns, rows } = layoutMosaic(blur, area, kind === 'capture');
+    const part = { left: area.x, top: area.y, width: area.width, height: area.height };
+    const cells = await sharp(data).extract(part).resize(columns, rows, { fit: 'fill' }).png().toBuffer();
+    const mosaic = sharp(cells).resize(area.width, area.height, { fit: 'fill', kernel: 'nearest' });
+    mosaics.push({ input: await mosaic.png().toBuffer(), left: area.x, top: area.y });
+  }
+  return sharp(data).composite(mosaics).jpeg().toBuffer();
+}
