@@ -80,6 +80,24 @@ test('the cursor grows with the resolution, and is left out beside the crop and 
   expect(cursorBox({}, { isEdge: true })).toBeNull();
 });
 
+test.each([
+  ['720p', 2 / 3, 1, 10],
+  ['4K', 2, 1, 10],
+  ['4K under a zoom to the middle half', 2, 2, 6],
+])('a blurred area of 1920 pixels leaves as many colours in %s', (_, layoutScale, zoomLevel, expected) => {
+  const ramp = createTestCanvas(320, 180);
+  const colors = ramp.context.createLinearGradient(0, 0, 320, 0);
+  colors.addColorStop(0, 'black');
+  colors.addColorStop(1, 'white');
+  ramp.context.fillStyle = colors;
+  ramp.context.fillRect(0, 0, 320, 180);
+  const blur = { id: 'blur', startTime: 0, endTime: 9, x: 0, y: 0, width: 1, height: 1, pixelSize: 192 };
+  const { draw, context, canvas, rest } = setUp({ layoutScale, blurOverlays: [blur] }, { padding: 0, borderRadius: 0 });
+  draw(1, { source: ramp.canvas }, {}, { zoomState: { ...rest, zoomLevel }, snapCamera: true });
+  const { data } = context.getImageData(0, 400, canvas.width, 1);
+  expect(new Set(data.filter((_level, at) => at % 4 === 0)).size).toBe(expected);
+});
+
 test('a mirrored bubble swaps its sides and keeps its round corners', () => {
   const { draw, pixel, drawnBox } = setUp({ layoutScale: 0.5 });
   const settings = { ...DEFAULT_CAMERA_SETTINGS, radius: 60 };
