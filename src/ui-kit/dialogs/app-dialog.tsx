@@ -6,6 +6,8 @@ import { Button, type ButtonProps } from '../buttons/button';
 import { IconButton } from '../buttons/icon-button';
 import { stacking } from '../stacking';
 import styles from './app-dialog.module.css';
+import { useDialogStack } from './use-dialog-stack';
+import { useFocusReturn } from './use-focus-return';
 
 export interface AppDialogProps {
   title: ReactNode;
@@ -61,19 +63,27 @@ export function AppDialog({
   children,
 }: AppDialogProps) {
   const layer = clsx(container && styles.contained);
+  const coversWindow = container === undefined;
+  const { isShaded, handleOpenChange } = useDialogStack({ zIndex, hasBackdrop: hasBackdrop && coversWindow, onClose });
+  const focusReturn = useFocusReturn(returnsFocus);
   return (
-    <Dialog.Root open onOpenChange={(open) => !open && onClose?.()} disablePointerDismissal={isAlert || isAtLeftEdge}>
+    <Dialog.Root open onOpenChange={handleOpenChange} disablePointerDismissal={isAlert || isAtLeftEdge}>
       <Dialog.Portal container={container} className={styles.portal}>
         {hasBackdrop && (
-          <Dialog.Backdrop forceRender className={clsx(styles.backdrop, layer, backdropClassName)} style={{ zIndex }} />
+          <Dialog.Backdrop
+            forceRender
+            className={clsx(styles.backdrop, layer, backdropClassName)}
+            data-covered={coversWindow && !isShaded ? '' : undefined}
+            style={{ zIndex }}
+          />
         )}
         <Dialog.Viewport className={clsx(styles.viewport, layer, isAtLeftEdge && styles.atLeftEdge)} style={{ zIndex }}>
           <Dialog.Popup
+            {...focusReturn}
             className={styles.dialog}
             role={isAlert ? 'alertdialog' : 'dialog'}
             style={{ width }}
             initialFocus={initialFocus}
-            finalFocus={returnsFocus}
             {...(label && { 'aria-label': label, 'aria-labelledby': undefined })}
           >
             <Dialog.Title className={styles.title}>{title}</Dialog.Title>

@@ -3,6 +3,8 @@ import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { clamp } from '#render-model/base/numbers';
 import { stacking } from '../stacking';
 import styles from './side-modal.module.css';
+import { useDialogStack } from './use-dialog-stack';
+import { useFocusReturn } from './use-focus-return';
 
 export type AnchorRect = Pick<DOMRect, 'top' | 'left' | 'right' | 'height'>;
 
@@ -48,6 +50,8 @@ export function SideModal({
   alignTop = false,
 }: SideModalProps) {
   const [sheet, setSheet] = useState<HTMLDivElement | null>(null);
+  const { handleOpenChange } = useDialogStack({ zIndex, hasBackdrop: false, onClose });
+  const { finalFocus } = useFocusReturn();
 
   useLayoutEffect(() => {
     if (!sheet) return;
@@ -70,7 +74,7 @@ export function SideModal({
   }, [sheet, top, left, right, height, side, gap, alignTop]);
 
   return (
-    <Dialog.Root open modal="trap-focus" disablePointerDismissal onOpenChange={(open) => !open && onClose()}>
+    <Dialog.Root open modal="trap-focus" disablePointerDismissal onOpenChange={handleOpenChange}>
       <Dialog.Portal>
         {/* Beside the sheet, not around it: a drag that leaves the sheet must not end as a click here. */}
         <Dialog.Backdrop forceRender className={styles.layer} style={{ zIndex }} onClick={() => onClose()} />
@@ -81,6 +85,7 @@ export function SideModal({
           aria-label={label}
           data-side-sheet
           initialFocus={() => sheet}
+          finalFocus={finalFocus}
         >
           {children}
         </Dialog.Popup>

@@ -1,4 +1,5 @@
 import { clsx } from 'clsx';
+import type { KeyboardEvent } from 'react';
 import styles from './option-list.module.css';
 
 export interface FieldOption<Value extends string | number> {
@@ -14,6 +15,11 @@ export interface OptionListProps<Value extends string | number> {
   onChange: (value: Value) => void;
   disabled?: boolean;
   className?: string | undefined;
+}
+
+/** The keys of an open menu must do nothing behind it. It closes by itself. */
+function keepKeysOfMenu(event: KeyboardEvent<HTMLSelectElement>): void {
+  if (event.currentTarget.matches(':open')) event.stopPropagation();
 }
 
 /** An invisible list of choices over a field that is drawn by its owner: a press anywhere on it opens the menu. */
@@ -33,6 +39,8 @@ export function OptionList<Value extends string | number>({
       aria-label={name}
       value={current}
       disabled={disabled}
+      onKeyDown={keepKeysOfMenu}
+      onKeyUp={keepKeysOfMenu}
       onChange={({ target }) => {
         const chosen = options.find((option) => String(option.value) === target.value);
         if (chosen) onChange(chosen.value);

@@ -1,10 +1,14 @@
 import { type RefObject, useLayoutEffect, useMemo, useState } from 'react';
 import type { Size } from '#contracts/base/geometry';
 import { useStore } from '#page-services/store';
+import {
+  layoutCaptureFrame,
+  resolvePngSize,
+  resolveVisibleSource,
+} from '#render-model/screenshot/capture-frame-layout';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { awaitsBalancedCrop } from '../document/framing';
 import { fitCanvasToStage } from '../geometry/canvas-metrics';
-import { layoutCaptureFrame, resolvePngSize, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 import type { CaptureSource } from '../source/capture-bitmap';
 import { computeBalancedCrop } from '../source/source-analysis';
 import { useSourceResult } from './use-source-result';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
+import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 import { listShownTexts } from '../document/framing';
 import { listLayers, refOf } from '../document/layers';
-import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 import { computeBalancedCrop } from '../source/source-analysis';
 import { createMeasuredEditor } from '../testing/sample-launch';
 import { beginFreehandStroke } from '../tools/freehand-stroke';

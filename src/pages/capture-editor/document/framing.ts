@@ -5,13 +5,17 @@ import type { ProjectSettings } from '#contracts/project/project-settings';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import {
+  layoutCaptureFrame,
+  resolvePngSize,
+  resolveVisibleSource,
+} from '#render-model/screenshot/capture-frame-layout';
+import {
   isUnitPoint,
   mapPointBetweenRects,
   mapRectBetweenRects,
   rectToFractions,
   sameRect,
 } from '#shared/boxes/unit-geometry.ts';
-import { layoutCaptureFrame, resolvePngSize, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 import { remapLayersForFrame } from './layer-edits';
 import { type CaptureLayerSnapshot, listLayers } from './layers';
 

@@ -4,8 +4,8 @@ import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
-import { resolveAutoCaptureFramePadding } from '#render-model/screenshot/capture-framing';
 import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
+import { resolveAutoCaptureFramePadding } from '#render-model/screenshot/capture-framing';
 import {
   AREA_CAPTURE_EDIT_SETTINGS,
   DEFAULT_CAPTURE_EXPORT_SETTINGS,

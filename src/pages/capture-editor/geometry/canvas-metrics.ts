@@ -1,7 +1,7 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { CaptureFrameLayout } from '#render-model/screenshot/capture-frame-layout';
 import { resolveCaptureOverlayRenderScale } from '#render-model/screenshot/capture-framing';
 import { rectToFractions } from '#shared/boxes/unit-geometry.ts';
-import type { CaptureFrameLayout } from '#render-model/screenshot/capture-frame-layout';
 
 const STAGE_SIDE_MARGINS_PX = 32;
 const STAGE_HEIGHT_SHARE = 0.8;

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
+import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layout';
 import { cropPicture, resizeBox } from '#shared/boxes/box-resize.ts';
 import { resizeCropRegion } from '#shared/boxes/crop-geometry.ts';
 import { clampMoveOfPoints, moveRectWithin } from '#shared/boxes/unit-geometry.ts';
 import { DEFAULT_CAPTURE_SETTINGS } from '../document/capture-defaults';
 import { createMeasuredEditor } from '../testing/sample-launch';
 import { placeMarker, resolveDraft } from './draft-geometry';
-import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layout';
 import { buildLineShapeRecord, type Line, resolveCurveHandlePoint } from './line-geometry';
 import { dragLineHandle, toggleCurveMode } from './line-handles';
 import { createSnap } from './snapping';

@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { useStore } from '#page-services/store';
+import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layout';
 import { BackgroundSettingsPanel } from '#shared/background/background-settings-panel.tsx';
 import { LayoutSettings } from '#shared/frame/layout-settings.tsx';
 import { PresetsSettings } from '#shared/presets/presets-settings.tsx';
 import { CategorySidebar } from '#ui-kit/layout/category-sidebar.tsx';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import type { CaptureCategory } from '../document/capture-editor-reducer';
-import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layout';
 import { captureUrlOf } from '../source/capture-bitmap';
 import { CapturePresetSettingsModal, FIT_SUBTITLE } from './capture-preset-settings-modal';
 import styles from './capture-settings-sidebar.module.css';

@@ -1,7 +1,7 @@
 import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
+import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 import { createCaptureEditorHandle } from '../controller/capture-editor-handle';
 import { fitCanvasToStage } from '../geometry/canvas-metrics';
-import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 
 /** A new screenshot without a frame, so that its pixels are the canvas's. */
 export const sampleLaunch = (changes: Partial<CaptureEditorLaunchData> = {}): CaptureEditorLaunchData => ({

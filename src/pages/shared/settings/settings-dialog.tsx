@@ -2,6 +2,8 @@ import { Dialog } from '@base-ui/react/dialog';
 import { X } from 'lucide-react';
 import { type CSSProperties, type ReactNode, type Ref, useEffect, useEffectEvent } from 'react';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
+import { useDialogStack } from '#ui-kit/dialogs/use-dialog-stack.ts';
+import { useFocusReturn } from '#ui-kit/dialogs/use-focus-return.ts';
 import { stacking } from '#ui-kit/stacking.ts';
 import styles from './settings-dialog.module.css';
 
@@ -36,6 +38,8 @@ export function SettingsDialog({
   children,
 }: SettingsDialogProps) {
   const paddingBottom = placement === 'dock' ? Math.max(0, dockBottomOffset) : undefined;
+  const { isShaded } = useDialogStack({ zIndex: stacking.settings, hasBackdrop: showBackdrop });
+  const { finalFocus } = useFocusReturn();
   return (
     <Dialog.Root open modal={closeOnOutsideClick || 'trap-focus'} disablePointerDismissal>
       <Dialog.Portal>
@@ -45,12 +49,13 @@ export function SettingsDialog({
           style={{ zIndex: stacking.settings, paddingBottom }}
         >
           {closeOnOutsideClick && (
-            <div aria-hidden className={styles.backdrop} data-dimmed={showBackdrop} onClick={onClose} />
+            <div aria-hidden className={styles.backdrop} data-dimmed={isShaded} onClick={onClose} />
           )}
           <Dialog.Popup
             ref={ref}
             aria-label={name}
             initialFocus={() => document.querySelector<HTMLElement>(`.${styles.panel}`)}
+            finalFocus={finalFocus}
             className={styles.panel}
             style={{ maxWidth, height }}
             // The editor behind it has shortcuts on plain keys.

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import type { VideoTime } from '#contracts/base/time-axes';
+import type { FillerBlock } from '#contracts/project/filler-block';
 import { drawSampleScreen } from '#render-model/gallery/sample-screen';
 import { createTestCanvas } from '#render-model/testing/canvas';
 import { DEFAULT_PROJECT_SETTINGS } from '../../document/project-defaults';
 import type { RecordingProjectState } from '../../document/recording-project';
+import type { PreviewPosition } from '../playback/preview-position';
 import { readPreviewInputs } from '../preview-inputs';
 import { createStageStore } from '../stage-state';
 import { createSampleEditor } from '../testing/sample-preview';
@@ -63,4 +65,21 @@ test.for([
     const largest = one.reduce((most, level, index) => Math.max(most, Math.abs(level - other[index]!)), 0);
     expect(largest).toBeLessThan(4);
   }
+});
+
+test('a blurred area stays hidden while a title card comes over it', async () => {
+  const inputs = readPreviewInputs((await createSampleEditor({ blurOverlays: [{ ...blur, endTime: 8 }] })).getState());
+  const canvas = document.createElement('canvas');
+  const compositor = new PreviewCompositor(canvas, createStageStore(), vi.fn(), vi.fn());
+  compositor.room = { width: 960, height: 540 };
+  const picture = new VideoFrame(screen, { timestamp: 0 });
+  compositor.screen.take(picture, 'video');
+  picture.close();
+  const filler = { id: 'card', sequenceIndex: 1, duration: 2, animationStyle: 'fade' } as FillerBlock;
+  const draw = (card: PreviewPosition['card']) => {
+    compositor.drawPreviewFrame(inputs, { segment: inputs.maps.sortedSegments[0]!, time: 3, card }, false);
+    return canvas.toDataURL();
+  };
+  const covered = draw({ filler, offsetSeconds: 0, timelineTime: 4 });
+  expect(covered === draw(null)).toBe(true);
 });

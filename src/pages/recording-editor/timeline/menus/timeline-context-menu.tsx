@@ -1,5 +1,6 @@
 import { Menu } from '@base-ui/react/menu';
 import { Fragment, useMemo } from 'react';
+import { useFocusReturn } from '#ui-kit/dialogs/use-focus-return.ts';
 import { stacking } from '#ui-kit/stacking.ts';
 import { EPSILON, type TimelineLayout } from '../geometry/timeline-layout';
 import { getTrimmedSeconds } from '../geometry/trim-reveal';
@@ -96,6 +97,7 @@ export function TimelineContextMenu({ request, timeline, layout, onClose }: Time
     const offsetPx = request.kind === 'zoom' ? ZOOM_MENU_OFFSET_PX : 0;
     return { getBoundingClientRect: () => new DOMRect(request.x + offsetPx, request.y - offsetPx, 0, 0) };
   }, [request]);
+  const { finalFocus } = useFocusReturn();
   return (
     <Menu.Root open modal={false} onOpenChange={(isOpen) => isOpen || onClose()}>
       <Menu.Portal>
@@ -107,7 +109,7 @@ export function TimelineContextMenu({ request, timeline, layout, onClose }: Time
           // The editor's own keys, such as Escape and the arrows, must not act behind the menu.
           onKeyDown={(event) => event.stopPropagation()}
         >
-          <Menu.Popup className={styles.contextMenu}>
+          <Menu.Popup className={styles.contextMenu} finalFocus={finalFocus}>
             {getSections(request, timeline, layout).map((rows, index) => (
               <Fragment key={rows[0]?.label}>
                 {index > 0 && <Menu.Separator className={styles.divider} />}
