@@ -99,15 +99,16 @@ export function describeScene(
   const { document, maps, cropTarget } = inputs;
   // Playing passes on the document's own lists: mosaics keep their canvases with the list.
   const shown = <Item extends Overlay>(overlays: readonly Item[], unfade: (overlay: Item) => Item): readonly Item[] => {
-    if (card) return NONE;
     const { selectedOverlayId } = inputs;
     return isPlaying || selectedOverlayId === null ? overlays : changeById(overlays, selectedOverlayId, unfade);
   };
   const isCroppingVideo = cropTarget === 'screenshot';
   const placed = isCroppingVideo ? uncrop(document) : document;
-  const imageOverlays = shown(placed.imageOverlays, (overlay) =>
-    overlay.animation === 'fade' ? { ...overlay, animation: 'none' } : overlay,
-  );
+  const imageOverlays = card
+    ? NONE
+    : shown(placed.imageOverlays, (overlay) =>
+        overlay.animation === 'fade' ? { ...overlay, animation: 'none' } : overlay,
+      );
   const [first] = maps.sortedSegments;
   return {
     ...background,
@@ -117,9 +118,12 @@ export function describeScene(
     cursorSettings: document.cursorSettings,
     cursorLoopTargetMs: first && 1000 * getSegmentSourceTimelineStartTime(first),
     annotationData: card ? null : document.annotationData,
+    // Also under a title card, which lets the video through while it comes and goes.
     blurOverlays: shown(placed.blurOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
     imageOverlays,
-    textOverlays: shown(document.textOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
+    textOverlays: card
+      ? NONE
+      : shown(document.textOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
     subtitleCaptions: card ? NONE : inputs.subtitleCaptions,
     subtitlePreset: document.activeSubtitlePreset,
     images: loadPictures(
