@@ -10,6 +10,8 @@ import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layou
 import { loadSharp } from '../../load-sharp';
 
 const LONGEST_SIDE_PX = 640;
+/** A small picture is seen from further away, which brings out what smaller cells hide. */
+const SMALLEST_CELL_PX = 12;
 
 const box = { x: v.number(), y: v.number(), width: v.number(), height: v.number() };
 /** The default stands in for anything else. */
@@ -70,11 +72,13 @@ export async function drawEditedPicture(picturePath: string, kind: EditorKind, e
   for (const blur of kind === 'capture' ? placeOnScreenshot(edits, visible) : edits.blurOverlays) {
     const area = findPixelsUnder(blur, info);
     if (!hasArea(area)) continue;
-    const { columns, rows } = layoutMosaic(blur, area, kind === 'capture');
+    const mosaic = layoutMosaic(blur, area, kind === 'capture');
+    const columns = Math.min(mosaic.columns, Math.ceil(area.width / SMALLEST_CELL_PX));
+    const rows = Math.min(mosaic.rows, Math.ceil(area.height / SMALLEST_CELL_PX));
     const part = { left: area.x, top: area.y, width: area.width, height: area.height };
     const cells = await sharp(data).extract(part).resize(columns, rows, { fit: 'fill' }).png().toBuffer();
-    const mosaic = sharp(cells).resize(area.width, area.height, { fit: 'fill', kernel: 'nearest' });
-    mosaics.push({ input: await mosaic.png().toBuffer(), left: area.x, top: area.y });
+    const enlarged = sharp(cells).resize(area.width, area.height, { fit: 'fill', kernel: 'nearest' });
+    mosaics.push({ input: await enlarged.png().toBuffer(), left: area.x, top: area.y });
   }
   return sharp(data).composite(mosaics).jpeg().toBuffer();
 }

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
+import { layoutMosaic } from '#render-model/overlays/blur-overlay-render';
 import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 import { listShownTexts } from '../document/framing';
 import { listLayers, refOf } from '../document/layers';
 import { computeBalancedCrop } from '../source/source-analysis';
-import { createMeasuredEditor } from '../testing/sample-launch';
+import { createMeasuredEditor, sampleLaunch } from '../testing/sample-launch';
 import { beginFreehandStroke } from '../tools/freehand-stroke';
 import type { CaptureEditorHandle } from './capture-editor-handle';
 import { findShortcut } from './shortcuts';
@@ -127,6 +128,13 @@ test('a crop leaves the layers on the pixels that they hide, also when it is und
   press('Cmd+y');
   editor.setCropRegion(null);
   expect(getDocument().blurOverlays[0]).toMatchObject(near(box));
+});
+
+test('a blur on a small screenshot, which the stage enlarges, has no smaller cells in the file', () => {
+  editor = createMeasuredEditor(sampleLaunch({ pngDimensions: { width: 320, height: 200 } }));
+  editor.addBlur({ x: 0, y: 0, width: 1, height: 1 });
+  const cells = layoutMosaic(getDocument().blurOverlays[0]!, { width: 320, height: 200 }, true);
+  expect(cells).toMatchObject({ columns: 40, rows: 25 });
 });
 
 test('a pen stroke stays as thick as it was against the screenshot when crop and padding change', () => {

@@ -21,12 +21,16 @@ export const createImageLayer = (src: string, box: Rectangle, naturalSize?: Size
   ...(naturalSize && hasArea(naturalSize) && { sourceWidth: naturalSize.width, sourceHeight: naturalSize.height }),
 });
 
+/**
+ * The stage enlarges a small screenshot. Cells that look large enough there could be read in the file, which shows it at
+ * its own size.
+ */
 export const createBlurLayer = (box: Rectangle, renderScale?: number): BlurOverlay => ({
   id: createLayerId(LAYER_KINDS.blur.idPrefix),
   ...ALWAYS_SHOWN,
   ...box,
   pixelSize: NEW_BLUR_CELL_PX,
-  ...(isFiniteNumber(renderScale) && { renderScale }),
+  ...(isFiniteNumber(renderScale) && { renderScale: Math.max(1, renderScale) }),
 });
 
 function chooseFontSize(pngDimensions: Size | null): number {
