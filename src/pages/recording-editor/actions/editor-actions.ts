@@ -2,6 +2,7 @@ import type { CursorSettings } from '#contracts/project/cursor-settings';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { rememberFor } from '#render-model/base/remember';
 import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
+import { changeSettings } from '../document/look-edits';
 import { merge } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 import { createAudioActions } from './audio-actions';
@@ -27,7 +28,7 @@ export const getActions = rememberFor((editor: Editor) => {
   const audio = createAudioActions(editor);
   /** For what the editor fills in by itself, such as the desktop's wallpaper: no step to undo. */
   const completeSettings = (patch: Partial<ProjectSettings>) =>
-    editor.edit((document) => merge(document, { settings: merge(document.settings, patch) }), { history: 'none' });
+    editor.edit((document) => changeSettings(document, patch), { history: 'none' });
   return {
     transport,
     segments,
@@ -44,8 +45,7 @@ export const getActions = rememberFor((editor: Editor) => {
       text: createOverlayActions(editor, transport, 'text'),
     },
     look: {
-      updateSettings: (patch: Partial<ProjectSettings>) =>
-        editor.edit((document) => merge(document, { settings: merge(document.settings, patch) })),
+      updateSettings: (patch: Partial<ProjectSettings>) => editor.edit((document) => changeSettings(document, patch)),
       completeSettings,
       /** For what a panel puts in the place of an unchosen background. That of a saved project is as its owner left it. */
       replaceUnchosenSettings(patch: Partial<ProjectSettings>): void {

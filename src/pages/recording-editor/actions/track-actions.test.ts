@@ -1,8 +1,10 @@
 import { describe, expect, test } from 'vitest';
 import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
+import type { FrameSettings } from '#contracts/project/project-settings';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { hasAudioTrack } from '../editor/editor-state';
 import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
+import { getActions } from './editor-actions';
 
 const span = (startTime: number, endTime: number) => ({ startTime, endTime });
 
@@ -100,6 +102,24 @@ describe('overlays', () => {
       height: near(0.1),
       pixelSize: near(14),
     });
+  });
+
+  test('a blurred area hides as much of the video once that shows larger, in any shape', () => {
+    const { overlays, crop, project, editor } = createSampleEditor();
+    editor.edit((document) => ({ ...document, sourceVideoDimensions: { width: 540, height: 1080 } }));
+    const { updateSettings } = getActions(editor).look;
+    const setFrame = (frame: Partial<FrameSettings>) =>
+      updateSettings({ video: { ...project().settings.video, ...frame } });
+    setFrame({ aspectRatio: '16:9', padding: 0 });
+    overlays.blur.addAtPlayhead();
+    const sizeAfter = (edit: () => void) => {
+      edit();
+      return Number(project().blurOverlays[0]!.pixelSize!.toFixed(6));
+    };
+    expect(sizeAfter(() => crop.setRegion({ x: 0, y: 0, width: 1, height: 0.5 }))).toBe(28);
+    expect(sizeAfter(() => setFrame({ padding: 270 }))).toBe(14);
+    expect(sizeAfter(() => setFrame({ padding: 0, aspectRatio: '9:16' }))).toBeCloseTo(15.76, 2);
+    expect(sizeAfter(() => crop.setRegion(null))).toBe(14);
   });
 
   test('a zoom on a spot of the video stays there when the video is cropped, one in the grid of the frame does not', () => {

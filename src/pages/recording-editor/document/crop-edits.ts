@@ -1,15 +1,12 @@
-import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
+import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
 import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { FULL_CROP_REGION, isValidCrop } from '#render-model/frame/canvas-crop';
-import { OVERLAY_KIND_CONFIGS } from './overlay-edits';
+import { keepBlurStrength } from './blur-strength';
 import { changeEach, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
 const partOf = (crop: CropRegion | null): Rectangle => (isValidCrop(crop) ? crop : FULL_CROP_REGION);
-
-/** How much larger the video shows once it is cropped, in a frame of its own shape. */
-const getEnlargement = ({ width, height }: Size): number => 1 / Math.max(width, height);
 
 /**
  * Chooses the part of the video that shows. A blurred area stays on what it hides, and a zoom on the spot that was picked
@@ -22,14 +19,11 @@ export function cropVideo(document: Project, cropRegion: CropRegion | null): Pro
     x: x * growX + (before.x - after.x) / after.width,
     y: y * growY + (before.y - after.y) / after.height,
   });
-  // What a crop enlarges could be read through cells that stay as small as they were.
-  const growth = getEnlargement(after) / getEnlargement(before);
-  const keepHidden = (overlay: BlurOverlay): BlurOverlay =>
+  const keepPlace = (overlay: BlurOverlay): BlurOverlay =>
     merge(overlay, {
       ...follow(overlay),
       width: overlay.width * growX,
       height: overlay.height * growY,
-      pixelSize: growth * (overlay.pixelSize ?? OVERLAY_KIND_CONFIGS.blur.defaultSettings.pixelSize!),
     });
   const keepShape = (overlay: ImageOverlay): ImageOverlay => {
     const width = (overlay.width * growX) / growY;
@@ -41,10 +35,11 @@ export function cropVideo(document: Project, cropRegion: CropRegion | null): Pro
     const center = follow({ x: zoom.centerX, y: zoom.centerY });
     return merge(zoom, { centerX: center.x, centerY: center.y });
   };
-  return merge(document, {
+  const cropped = merge(document, {
     cropRegion,
-    blurOverlays: changeEach(document.blurOverlays, keepHidden),
+    blurOverlays: changeEach(document.blurOverlays, keepPlace),
     imageOverlays: changeEach(document.imageOverlays, keepShape),
     zoomPoints: changeEach(document.zoomPoints, keepAimed),
   });
+  return keepBlurStrength(document, cropped);
 }

@@ -1,3 +1,4 @@
+import type { ProjectSettings } from '#contracts/project/project-settings';
 import type { ZoomPoint, ZoomPresetSettings } from '#contracts/project/zoom-point';
 import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
 import {
@@ -5,6 +6,7 @@ import {
   resolveAutoZoomEdgePaddingPx,
   resolveAutoZoomSnapToVideoEdge,
 } from '#render-model/zoom/zoom-settings';
+import { keepBlurStrength } from './blur-strength';
 import { getCameraSettings } from './derived';
 import { findById, merge } from './pieces';
 import type { RecordingPreset } from './project-defaults';
@@ -21,10 +23,13 @@ const toZoomSettings = (zoom: ZoomPoint | ZoomPresetSettings, cornerRadius: numb
   snapToVideoEdgePadding: resolveAutoZoomEdgePaddingPx(zoom, cornerRadius),
 });
 
+export const changeSettings = (document: Project, patch: Partial<ProjectSettings>): Project =>
+  keepBlurStrength(document, merge(document, { settings: merge(document.settings, patch) }));
+
 /** Applies a preset, or only those of its parts that `parts` has. Every camera segment takes its look; zooms keep theirs. */
 export function applyPreset(document: Project, preset: RecordingPreset, parts: Partial<Look> = preset): Project {
   const { settings, cameraSettings, zoomSettings } = preset;
-  return merge(document, {
+  const styled = merge(document, {
     activePresetId: preset.id,
     ...(parts.settings && { settings }),
     ...(parts.cursorSettings && { cursorSettings: normalizeCursorSettings(preset.cursorSettings) }),
@@ -34,6 +39,7 @@ export function applyPreset(document: Project, preset: RecordingPreset, parts: P
     }),
     ...(parts.zoomSettings && { zoomPresetSettings: toZoomSettings(zoomSettings, settings.video.borderRadius) }),
   });
+  return keepBlurStrength(document, styled);
 }
 
 /** The project's look, with the camera and the zoom that are selected in place of the defaults. */

@@ -4,6 +4,7 @@ import type { VideoSegment } from '#contracts/project/video-segment';
 import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
 import { cropVideo } from '../../document/crop-edits';
 import { getTimeMaps } from '../../document/derived';
+import { changeSettings } from '../../document/look-edits';
 import { merge, shiftSpan } from '../../document/pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
 import { getTrimBaseline } from '../../document/segment-edits';
@@ -131,8 +132,9 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
       voiceoverSegmentId: ids.get(segment.voiceoverSegmentId ?? ''),
     }),
   );
-  // The project's crop is the clip's too from now on.
-  const { blurOverlays, imageOverlays, zoomPoints } = cropVideo(clip, project.cropRegion);
+  // The project's frame and crop are the clip's too from now on.
+  const framed = changeSettings(clip, project.settings);
+  const { blurOverlays, imageOverlays, zoomPoints } = cropVideo(framed, project.cropRegion);
   const voiceovers = clip.voiceoverSegments.map((voiceover) => shift(voiceover, outputEnd, ids.get(voiceover.id)));
   const appendIds = (key: 'removedVideoAudioSegmentIds' | 'deletedVideoAudioSegmentIds' | 'hiddenCursorSegmentIds') => [
     ...project[key],
