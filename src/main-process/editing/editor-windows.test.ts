@@ -3,7 +3,7 @@ import type { EditorKind } from '#contracts/editing/editor-launch';
 import { appWindows } from '../app-state';
 import { type BrowserWindow, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
-import { openEditorWindow } from './editor-windows';
+import { openEditorWindow, untilEditorShows } from './editor-windows';
 
 const cancelQuit = vi.fn();
 const endSession = vi.fn(() => false);
@@ -89,6 +89,22 @@ test.each<[string, () => Promise<unknown>]>([
   await happen();
   expect(editor.isDestroyed()).toBe(true);
   expect(endSession).toHaveBeenCalledExactlyOnceWith(editor.webContents.id, 'unasked');
+});
+
+test.each([
+  ['a project', { opensSavedWork: true }, 'agreed'],
+  ['a recording that nobody could record again', {}, 'lost'],
+])('a page that stands still over %s leaves no window that nobody sees', async (_what, options, end) => {
+  const windows = [false, true].map((standsStill) => {
+    const window = openEditorWindow('recording', { isShownByPage: true, handleClosed: () => {}, ...options });
+    Object.assign(window.webContents, { standsStill });
+    return window as unknown as BrowserWindow;
+  });
+  const outcomes = windows.map((window) => untilEditorShows(window as never));
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(await Promise.all(outcomes)).toEqual(['shown', end]);
+  expect(endSession).toHaveBeenCalledExactlyOnceWith(windows[1]!.webContents.id, end);
+  windows[0]!.destroy();
 });
 
 test('an answer from another page, or to an older question, decides nothing', async () => {

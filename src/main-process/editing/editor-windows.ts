@@ -33,9 +33,17 @@ export interface RecoveredSession {
   checkpoint: unknown;
 }
 
+export const TOO_SLOW_MESSAGE = 'The editor took too long to open. Please try again.';
+
+/** How long an editor may stay out of sight, and how much of that its page may stand still. */
+const OPENING_LIMIT_MS = 15_000;
+const STANDSTILL_LIMIT_MS = 5000;
+
 interface EditorOptions {
   /** The page shows its window itself, once it has opened what it was given. */
   isShownByPage: boolean;
+  /** All that it opens lies in a project or a picture: nothing is lost with a page that never gets to show it. */
+  opensSavedWork?: boolean;
   handleClosed: (end: EditorEnd) => void;
 }
 
@@ -99,7 +107,45 @@ function forgetEditor(kind: EditorKind, window: BrowserWindow): void {
   clearActiveEditorWindow(kind);
 }
 
-export function openEditorWindow(kind: EditorKind, { isShownByPage, handleClosed }: EditorOptions): BrowserWindow {
+/**
+ * A project may bring its page to a standstill, and nobody could close a window that never shows. One that is only slow
+ * comes into view as far as it is.
+ */
+function limitOpening(window: BrowserWindow, endOfStandstill: EditorEnd): void {
+  let endTimer: NodeJS.Timeout | undefined;
+  const askTimer = setTimeout(() => {
+    endTimer = setTimeout(() => {
+      console.warn('[editor] the page stood still before its window was shown.');
+      endEditor(window, endOfStandstill);
+    }, STANDSTILL_LIMIT_MS);
+    window.webContents.executeJavaScript('true').then(
+      () => isLiveWindow(window) && !window.isVisible() && showEditorWindow(window),
+      () => {},
+    );
+  }, OPENING_LIMIT_MS - STANDSTILL_LIMIT_MS);
+  const stop = () => {
+    clearTimeout(askTimer);
+    clearTimeout(endTimer);
+  };
+  window.once('show', stop);
+  window.once('closed', stop);
+}
+
+/** Or until it has ended without that: one that can't open is closed after a while. */
+export function untilEditorShows(window: BrowserWindow): Promise<'shown' | EditorEnd> {
+  if (isLiveWindow(window) && window.isVisible()) return Promise.resolve('shown');
+  const getEnd = () => ends.get(window) ?? 'unasked';
+  if (!isLiveWindow(window)) return Promise.resolve(getEnd());
+  return new Promise((resolve) => {
+    window.once('show', () => resolve('shown'));
+    window.once('closed', () => resolve(getEnd()));
+  });
+}
+
+export function openEditorWindow(
+  kind: EditorKind,
+  { isShownByPage, opensSavedWork, handleClosed }: EditorOptions,
+): BrowserWindow {
   const { route, title, slot } = editors[kind];
   const window = createAppWindow({
     route,
@@ -119,6 +165,7 @@ export function openEditorWindow(kind: EditorKind, { isShownByPage, handleClosed
   services.captureDock.makeWayForEditor();
 
   if (!isShownByPage) window.once('ready-to-show', () => showEditorWindow(window));
+  limitOpening(window, opensSavedWork ? 'agreed' : 'lost');
   window.on('focus', remember);
   window.on('show', () => {
     services.shell.ensureDockIcon('editor-shown');

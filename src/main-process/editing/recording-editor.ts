@@ -5,7 +5,15 @@ import { services } from '../services';
 import { assertNonEmptyString } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { getPreferredEditorWindow } from '../shell/windows/active-editor-window';
-import { isEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
+import { showMessageBox } from '../shell/windows/show-message-box';
+import {
+  isEditorWindow,
+  openEditorWindow,
+  type RecoveredSession,
+  showEditorWindow,
+  TOO_SLOW_MESSAGE,
+  untilEditorShows,
+} from './editor-windows';
 import { isRecordingProjectBundle, resolvePlace } from './project-paths';
 import { normalizePendingEditorData } from './recording-launch-data';
 import { getBaseOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
@@ -38,6 +46,7 @@ export function createEditorWindow(
   services.desktopWallpaper.warmCurrentDesktopWallpaper();
   const window = openEditorWindow('recording', {
     isShownByPage: payload !== null,
+    opensSavedWork: recovery === null && readProjectDir(payload) !== null,
     handleClosed() {
       launches.delete(pageId);
       bringDockBack();
@@ -84,10 +93,17 @@ export async function showEditorOfProject(projectDir: string): Promise<BrowserWi
   return window;
 }
 
+/** A lost page's editor is offered again, which tells enough. */
+async function tellIfGivenUp(editor: BrowserWindow): Promise<void> {
+  const isGivenUp = (await untilEditorShows(editor)) === 'agreed' && !appState.isAppQuitting;
+  if (isGivenUp) await showMessageBox({ type: 'warning', message: TOO_SLOW_MESSAGE });
+}
+
 /** Opens a recording or a project in place of all that capturing has left on the screen. */
 export async function editRecording(payload: string): Promise<void> {
   const projectDir = readProjectDir(payload);
-  if (projectDir === null || !(await showEditorOfProject(projectDir))) createEditorWindow(payload);
+  if (projectDir === null) createEditorWindow(payload);
+  else if (!(await showEditorOfProject(projectDir))) void tellIfGivenUp(createEditorWindow(payload));
   services.captureDock.clearScreenForEditor();
   services.shell.ensureDockIcon('recording-editor-opened');
 }

@@ -290,6 +290,9 @@ export class WebContents extends EventEmitter {
       this.drag = { file, end: resolve };
     });
   isDestroyed = () => this.destroyed;
+  /** A page that stands still never answers. */
+  standsStill = false;
+  executeJavaScript = () => (this.standsStill ? new Promise<never>(() => {}) : Promise.resolve());
   url = '';
   getURL = () => this.url;
   loading = false;

@@ -4,6 +4,7 @@
  */
 import * as v from 'valibot';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
+import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { isCursorData } from '../media/side-files';
 import type { ProjectFile } from './project-file';
 
@@ -26,9 +27,22 @@ const gradientStops = v.nullish(v.array(record({ color: text, position: number }
 const animated = { ...optional(text, 'animation'), ...optional(record(), 'animationSettings') };
 const ids = v.array(text);
 
-const videoSegment = record(
-  span,
-  optional(number, 'speed sourceIndex sourceStartTime sourceEndTime sourceTimelineStartTime'),
+/** No recording lasts a week. With lengths beyond that, the editor runs out of memory. */
+const LONGEST_SECONDS = 7 * 24 * 60 * 60;
+
+const seconds = v.pipe(number, v.maxValue(LONGEST_SECONDS));
+
+/** The playhead finds no place on a segment that ends before it begins. Rounding may have made one a trifle too short. */
+const videoSegment = v.pipe(
+  record(
+    { id: text, startTime: seconds, endTime: seconds },
+    optional(v.pipe(number, v.minValue(0)), 'speed'),
+    optional(number, 'sourceIndex sourceStartTime sourceEndTime sourceTimelineStartTime'),
+  ),
+  v.check(
+    (segment) => Number(segment.endTime) >= Number(segment.startTime) - TIME_TOLERANCE_SECONDS,
+    'ends before it begins',
+  ),
 );
 const cameraSegment = record(
   span,
