@@ -20,12 +20,14 @@ vi.mock('./recovery/page-sessions', { spy: true });
 
 let folder: string;
 let pngPath: string;
+let isListed = false;
 
 registerCaptureEditor();
 providePartialServices({
   captureDock: { makeWayForEditor: () => {} },
   editorRecovery: { endSession: () => false, keepSession: () => {} },
   lifecycle: { cancelQuit: () => {} },
+  receipts: { ownsFile: () => isListed },
   shell: { ensureDockIcon: () => {} },
 });
 
@@ -97,7 +99,7 @@ test('edits of an earlier time are opened with it, and stay with their project',
   expect(existsSync(manifestPath)).toBe(true);
 });
 
-test('edits of a loose screenshot are forgotten with its editor, and kept when its page is lost', async () => {
+test('edits of a loose screenshot outlive its editor while the library lists it, or when its page is lost', async () => {
   const open = async () => {
     await createCaptureEditorWindow(pngPath);
     const { manifestPath } = getOpenCapture()!;
@@ -110,6 +112,15 @@ test('edits of a loose screenshot are forgotten with its editor, and kept when i
   editor().webContents.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 5 });
   await open();
   expect(await collect()).toMatchObject({ manifest: { settings: {} } });
+  isListed = true;
+  editor().close();
+  await answerClose(true);
+  await createCaptureEditorWindow(pngPath, undefined, { initialFrameStyle: { padding: 0 } });
+  const reopened = await collect();
+  expect(reopened).toMatchObject({ manifest: { settings: {} } });
+  expect(reopened).not.toHaveProperty('initialFrameStyle');
+
+  isListed = false;
   editor().close();
   await answerClose(true);
   await vi.waitFor(() => expect(existsSync(manifestPath)).toBe(false));

@@ -6,11 +6,12 @@ import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { appState, appWindows, isLiveWindow } from '../app-state';
 import { parseLumarekFileStem } from '../library/file-stem';
 import { probePngDimensions, probePngFingerprint } from '../png-file';
+import { services } from '../services';
 import { getCaptureManifestStore } from '../shell/files/managed-folders';
 import { registerManagedRoot } from '../shell/files/managed-paths';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../shell/ipc/sender-windows';
-import { discardCaptureManifestSidecar, getBundleOfPng, loadCaptureManifest } from './capture-manifests';
+import { forgetStoredEdits, getBundleOfPng, loadCaptureManifest } from './capture-manifests';
 import { closeEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
 import { registerProjectRoots, resolvePlace } from './project-paths';
 import { normalizeInitialFrameStyle } from './recording-launch-data';
@@ -72,9 +73,9 @@ async function readCapture(
     ...(isDamaged && { hasDamagedManifest: true }),
     ...(captureMode && { captureMode }),
     ...(displayDimensions && { displayDimensions }),
-    // The way in which a new screenshot is framed; this one has been framed already.
+    // The ways in which a new screenshot is framed; this one has been framed already.
     ...(defaultSource && !storedManifest && { defaultSource }),
-    ...(initialFrameStyle && { initialFrameStyle }),
+    ...(initialFrameStyle && !storedManifest && { initialFrameStyle }),
     startWithSystemWallpaper: appState.preferences.startCaptureProjectsWithSystemWallpaper,
   };
   return { data, manifestPath, recovery, projectDir: getBundleOfPng(pngPath) };
@@ -121,9 +122,10 @@ export async function createCaptureEditorWindow(
   openCapture = capture;
   openEditorWindow('capture', {
     isShownByPage: false,
+    opensSavedWork: recovery === null,
     handleClosed(end) {
-      // Nothing leads back to the edits of a loose screenshot, unless they were lost.
-      if (end === 'agreed') void discardCaptureManifestSidecar(capture.manifestPath);
+      // The library leads back to the edits of the screenshots that it lists, and nothing does to those of others.
+      if (end === 'agreed' && !services.receipts.ownsFile(path.resolve(pngPath))) void forgetStoredEdits(pngPath);
       if (openCapture === capture) openCapture = null;
     },
   });

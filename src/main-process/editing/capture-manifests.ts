@@ -3,11 +3,13 @@
  * of the application, so that nothing appears among the user's files.
  */
 import { createHash } from 'node:crypto';
-import { rm } from 'node:fs/promises';
+import { rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { isJsonObject } from '#contracts/base/json';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { services } from '../services';
 import { getCaptureManifestStore } from '../shell/files/managed-folders';
+import { deleteStaleEntries } from '../stale-files';
 import {
   BUNDLE_MANIFEST_NAME,
   BUNDLE_PNG_NAME,
@@ -74,6 +76,17 @@ export async function loadCaptureManifest(pngPath: string): Promise<StoredEdits>
 }
 
 /** Forgets the edits of a loose screenshot. Those of a project are never deleted. */
-export async function discardCaptureManifestSidecar(manifestPath: string): Promise<void> {
-  if (path.dirname(manifestPath) === getCaptureManifestStore()) await rm(manifestPath, { force: true }).catch(() => {});
+export async function forgetStoredEdits(pngPath: string): Promise<void> {
+  await rm(getSidecarPath(pngPath), { force: true }).catch(() => {});
+}
+
+/** To be called when a screenshot has got another name. Without edits there is nothing to move. */
+export async function moveStoredEdits(oldPath: string, newPath: string): Promise<void> {
+  await rename(getSidecarPath(oldPath), getSidecarPath(newPath)).catch(() => {});
+}
+
+/** Deletes old edits to which nothing leads any more: those of the listed screenshots are opened again from there. */
+export async function sweepCaptureManifestStore(): Promise<void> {
+  const listed = services.receipts.list().map(({ filePath }) => path.basename(getSidecarPath(filePath)));
+  await deleteStaleEntries(getCaptureManifestStore(), listed);
 }

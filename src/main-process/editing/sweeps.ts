@@ -1,13 +1,13 @@
 import path from 'node:path';
 import { type MaintenanceService, services } from '../services';
 import {
-  getCaptureManifestStore,
   getExportManifestRoot,
   getMediaTempRoot,
   getShareExportTempRoot,
   getTempAssetRoot,
 } from '../shell/files/managed-folders';
 import { deleteStaleEntries } from '../stale-files';
+import { sweepCaptureManifestStore } from './capture-manifests';
 import { sweepProjectSaveStaging } from './projects/save-staging';
 
 export const maintenance: MaintenanceService = {
@@ -18,5 +18,5 @@ export const maintenance: MaintenanceService = {
     const sharesInUse = services.sharing.listShareFoldersInUse().map((folder) => path.basename(folder));
     await deleteStaleEntries(getShareExportTempRoot(), sharesInUse);
   },
-  sweepCaptureManifestStore: () => deleteStaleEntries(getCaptureManifestStore()),
+  sweepCaptureManifestStore,
 };

@@ -1,12 +1,7 @@
 import { realpathSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import {
-  getCaptureManifestStore,
-  getMediaTempRoot,
-  getRecordingsTempDir,
-  getTempAssetRoot,
-} from '../../shell/files/managed-folders';
+import { getMediaTempRoot, getRecordingsTempDir, getTempAssetRoot } from '../../shell/files/managed-folders';
 import { collectTexts } from '../projects/asset-names';
 
 const MAX_VISITED_ENTRIES = 200;
@@ -29,7 +24,7 @@ export function resolveEntry(entryPath: string): string {
 export function isLumarekTemporaryPath(candidate: string): boolean {
   if (!path.isAbsolute(candidate)) return false;
   const entry = resolveEntry(candidate);
-  const roots = [getRecordingsTempDir(), getCaptureManifestStore(), getTempAssetRoot(), getMediaTempRoot()];
+  const roots = [getRecordingsTempDir(), getTempAssetRoot(), getMediaTempRoot()];
   return roots.some((root) => entry.startsWith(resolveFolder(root) + path.sep));
 }
 

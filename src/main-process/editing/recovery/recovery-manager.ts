@@ -29,6 +29,7 @@ interface NewSession {
   title: string;
   launchPayload: string;
   ownedPaths?: string[];
+  borrowedPaths?: string[];
 }
 
 /** What an editor is opened with to go on with a session. */
@@ -83,7 +84,13 @@ export class EditorRecoveryManager {
     return () => this.listeners.delete(listener);
   }
 
-  async createSession({ kind, title, launchPayload, ownedPaths = [] }: NewSession): Promise<string> {
+  async createSession({
+    kind,
+    title,
+    launchPayload,
+    ownedPaths = [],
+    borrowedPaths = [],
+  }: NewSession): Promise<string> {
     const sessionId = randomUUID();
     const folder = path.join(this.rootPath, sessionId);
     const nowIso = toIso(Date.now());
@@ -103,7 +110,7 @@ export class EditorRecoveryManager {
       checkpointHash: null,
       failedGenerations: [],
       ownedPaths: keepTemporaryPaths(ownedPaths),
-      borrowedPaths: [],
+      borrowedPaths: borrowedPaths.map(resolveEntry),
     });
     await mkdir(folder, { recursive: true });
     await session.update();

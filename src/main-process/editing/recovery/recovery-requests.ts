@@ -17,15 +17,15 @@ import { continueRecoverySession, returnToOpenEditor, showRecoveryPrompt } from 
 
 interface OpenEditor {
   launchData: Record<string, unknown>;
-  /** Files of the editor that its launch data does not name. */
-  furtherPaths: string[];
+  /** Files that no sweep may delete, and that outlast the session. */
+  borrowedPaths: string[];
   recovery: RecoveredSession | null;
 }
 
 function findRecordingEditor(page: WebContents): OpenEditor | null {
   const launch = getRecordingLaunch(page);
   // An editor that opened empty gets a session too: a video may be dropped on it.
-  return launch && { launchData: JSON.parse(launch.payload ?? '{}'), furtherPaths: [], recovery: launch.recovery };
+  return launch && { launchData: JSON.parse(launch.payload ?? '{}'), borrowedPaths: [], recovery: launch.recovery };
 }
 
 function findCaptureEditor(page: WebContents): OpenEditor | null {
@@ -35,7 +35,7 @@ function findCaptureEditor(page: WebContents): OpenEditor | null {
   const { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource } = capture.data;
   return {
     launchData: { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource },
-    furtherPaths: [capture.manifestPath],
+    borrowedPaths: [capture.manifestPath],
     recovery: capture.recovery,
   };
 }
@@ -47,7 +47,7 @@ function titleOf(launchData: unknown): string {
 }
 
 async function openSession(kind: EditorKind, editor: OpenEditor): Promise<RecoveryBinding> {
-  const { launchData, furtherPaths, recovery } = editor;
+  const { launchData, borrowedPaths, recovery } = editor;
   if (recovery) {
     if (!(await manager.activate(recovery.sessionId))) throw new Error('Recovery session is unavailable.');
     return { kind, sessionId: recovery.sessionId, generation: recovery.generation };
@@ -56,7 +56,8 @@ async function openSession(kind: EditorKind, editor: OpenEditor): Promise<Recove
     kind,
     title: titleOf(launchData),
     launchPayload: JSON.stringify(launchData),
-    ownedPaths: recoveryOwnedPathsFromPayload([launchData, furtherPaths]),
+    ownedPaths: recoveryOwnedPathsFromPayload(launchData),
+    borrowedPaths,
   });
   const { videoFilePath } = launchData;
   if (typeof videoFilePath === 'string') void services.recordingsFolder.forgetCursorJournal(videoFilePath);

@@ -1,6 +1,8 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { loadCaptureManifest, sweepCaptureManifestStore } from '../../editing/capture-manifests';
+import { getCaptureManifestStore } from '../../shell/files/managed-folders';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
 import { providePartialServices } from '../../testing/provide-partial-services';
@@ -8,23 +10,57 @@ import { temporaryFolder } from '../../testing/temporary-folder';
 import { receipts } from '../receipts';
 import { registerReceiptRequests } from './receipt-requests';
 
-test('an exported video opens in an editor, and a GIF leaves the open one alone', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  const folder = temporaryFolder();
-  app.paths.userData = folder;
-  // The user keeps the editor that is open.
-  const editFinishedFile = vi.fn(async () => false);
-  providePartialServices({ receipts, editorWindows: { editFinishedFile }, shell: { ensureDockIcon: () => {} } });
-  registerReceiptRequests();
-  const page = new BrowserWindow();
-  markTrustedWindow(page as never, 'app');
+let folder: string;
+// The user keeps the editor that is open.
+const editFinishedFile = vi.fn(async () => false);
+const page = new BrowserWindow();
+markTrustedWindow(page as never, 'app');
+providePartialServices({
+  receipts,
+  editorRecovery: { findUseOfPath: async () => null, getLeasedPaths: () => new Set() },
+  editorWindows: { editFinishedFile },
+  exports: { isBeingExported: () => false },
+  shell: { ensureDockIcon: () => {} },
+});
+registerReceiptRequests();
 
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  folder = temporaryFolder();
+  app.paths.userData = folder;
+});
+
+const request = (name: string, payload: object) => ipcMain.request(page.webContents, `dashboard:${name}`, [payload]);
+
+function addReceipt(name: string, kind: 'capture' | 'recording'): string {
+  const filePath = path.join(folder, name);
+  writeFileSync(filePath, name);
+  receipts.add({ id: name, kind, filePath, thumbnailPath: null, title: name, createdAtIso: new Date().toISOString() });
+  return filePath;
+}
+
+test('the edits of a screenshot stay while it is listed, also under a new name, and go with it', async () => {
+  const store = getCaptureManifestStore();
+  mkdirSync(store, { recursive: true });
+  for (const filePath of [addReceipt('a.png', 'capture'), path.join(folder, 'unlisted.png')]) {
+    const { manifestPath } = await loadCaptureManifest(filePath);
+    writeFileSync(manifestPath, JSON.stringify({ pngPath: filePath }));
+    utimesSync(manifestPath, 1, 1);
+  }
+  await request('rename-receipt', { receiptId: 'a.png', title: 'b' });
+  await sweepCaptureManifestStore();
+  expect((await loadCaptureManifest(path.join(folder, 'b.png'))).manifest).toEqual({
+    pngPath: path.join(folder, 'a.png'),
+  });
+  expect(readdirSync(store)).toHaveLength(1);
+  expect(await request('delete-receipt', { receiptId: 'a.png' })).toEqual({ ok: true });
+  expect(readdirSync(store)).toEqual([]);
+});
+
+test('an exported video opens in an editor, and a GIF leaves the open one alone', async () => {
   async function edit(name: string) {
-    const filePath = path.join(folder, name);
-    writeFileSync(filePath, name);
-    const times = { createdAtIso: new Date().toISOString(), durationMs: 1000 };
-    receipts.add({ id: name, kind: 'recording', filePath, thumbnailPath: null, title: name, ...times });
-    return ipcMain.request(page.webContents, 'dashboard:edit-receipt', [{ receiptId: name }]);
+    addReceipt(name, 'recording');
+    return request('edit-receipt', { receiptId: name });
   }
   expect(await edit('Demo.gif')).toEqual({ ok: false, error: expect.stringContaining('"Demo.gif" is no video.') });
   expect(await edit('Demo.mp4')).toEqual({ ok: false, cancelled: true });

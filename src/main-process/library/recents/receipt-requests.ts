@@ -2,6 +2,7 @@ import { lstat, readFile, stat, unlink } from 'node:fs/promises';
 import path from 'node:path';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
 import { copyFileToClipboard, writePngToClipboard } from '../../copy-to-clipboard';
+import { forgetStoredEdits, moveStoredEdits } from '../../editing/capture-manifests';
 import { services } from '../../services';
 import { assertDashboardReceiptReadPath, isVideoPath } from '../../shell/files/readable-files';
 import { assertNonEmptyString, assertReceiptFileTitle } from '../../shell/ipc/argument-validators';
@@ -36,6 +37,7 @@ async function deleteReceipt({ id, filePath, thumbnailPath }: DashboardReceipt):
   await assertNotInUse(filePath, 'file');
   await deleteFile(filePath);
   if (thumbnailPath !== null && thumbnailPath !== filePath) await deleteFile(thumbnailPath);
+  await forgetStoredEdits(filePath);
   receipts.remove(id);
   pinnedItems.setPinned(id, false);
 }
@@ -48,6 +50,7 @@ async function renameReceipt(receipt: DashboardReceipt, title: string): Promise<
   if (!(await renameWithoutReplacing(receipt.filePath, filePath))) {
     throw new Error('A file with that name already exists.');
   }
+  await moveStoredEdits(receipt.filePath, filePath);
   const thumbnailPath = receipt.thumbnailPath === receipt.filePath ? filePath : receipt.thumbnailPath;
   const renamed = { ...receipt, title, filePath, thumbnailPath };
   // A listing during the rename has found the old file gone, and forgotten the recent.
@@ -63,7 +66,9 @@ async function editReceipt(receipt: DashboardReceipt): Promise<boolean> {
   if (receipt.kind === 'recording' && !isVideoPath(filePath)) {
     throw new Error(`"${path.basename(filePath)}" is no video. To change it, edit the project that it was made from.`);
   }
-  const hasOpened = await services.editorWindows.editFinishedFile(filePath, receipt.kind);
+  // The edits of a screenshot are kept under the name by which it was taken, not under that of a folder behind a link.
+  const openedPath = receipt.kind === 'capture' ? receipt.filePath : filePath;
+  const hasOpened = await services.editorWindows.editFinishedFile(openedPath, receipt.kind);
   services.shell.ensureDockIcon('receipt-edited');
   return hasOpened;
 }

@@ -35,6 +35,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   );
   /** The last one that was opened, saved or handed out. Closing asks about what is newer. */
   let safeDocument: CaptureManifest | null = null;
+  const firstDocument = store.getDocument();
   /** What the user has gone back to by closing without the changes. */
   let keptDocument: CaptureManifest | null = null;
   let deferredCopyBytes: Uint8Array | null = null;
@@ -103,8 +104,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     }
     const isAsked = preferences.get().askBeforeClosingUnsavedCaptures && store.getDocument() !== safeDocument;
     if (isAsked && !(await ask('unsaved-changes'))) return false;
-    // A project has taken every edit so far, and is about to take the last ones.
-    if (isAsked && isInBundle(launch.pngPath)) keptDocument = safeDocument;
+    // What is kept for the next time has taken every edit so far, and is about to take the last ones.
+    if (isAsked) keptDocument = safeDocument ?? firstDocument;
     if (!(await commitDeferredCopyReplace())) return false;
     try {
       await autosave.saveNow();
