@@ -11,6 +11,7 @@ import { ownerIdOf, seedRecents, writeFileIn } from '../support/library-contents
 import { makeNumberedVideo } from '../support/numbered-video';
 import { expectEditor, openEditor } from '../support/open-editor';
 import { scenario } from '../support/scenario';
+import { ScreenshotEditor } from '../support/screenshot-editor';
 import { openLibrary, seedShare } from '../support/shares';
 
 const button = (name: string) => ({ role: 'button', name });
@@ -102,11 +103,15 @@ await scenario('library', async (machine) => {
   await library.waitUntilGone(row('Linked'));
   assert.deepEqual(readFileSync(neighbour), png);
 
-  await choose('Sales', 'Edit');
-  const screenshotEditor = await lumarek.window('/capture-editor');
-  await screenshotEditor.waitUntilShown();
-  await screenshotEditor.close();
-  await screenshotEditor.waitUntilClosed();
+  // What was drawn on a screenshot is there again the next time.
+  for (const layerCount of [0, 1]) {
+    await choose('Sales', 'Edit');
+    const editor = await ScreenshotEditor.find(lumarek);
+    assert.equal(await editor.countLayers(), layerCount);
+    await editor.draw('r', [0.2, 0.2], [0.5, 0.5]);
+    await editor.window.close();
+    await editor.window.waitUntilClosed();
+  }
 
   // Shares.
   await library.click(button('Shares'));

@@ -40,6 +40,8 @@ export type EditorEnd = 'agreed' | 'unasked' | 'lost';
 
 export interface EditorRecoveryService {
   initialize(): Promise<void>;
+  /** The user can go on with lost work from now on. What nobody could be offered before is kept for a day. */
+  startOffers(): void;
   subscribe(listener: () => void): () => void;
   getLatestSummary(): RecoverySummary | null;
   /** Paths that no sweep may delete. */

@@ -246,29 +246,36 @@ test('the sweep deletes recordings that nobody has written to for a day', async 
   const [open] = await files();
   const hoursAgo = (hours: number) => new Date(Date.now() - hours * 60 * 60 * 1000);
   const ages: Record<string, number> = {
-    'sck-1.mp4': 25,
-    'sck-2.mp4': 23,
+    'voiceover-1.mp4': 25,
+    'voiceover-2.mp4': 23,
     // A long pause lies between the parts of one recording.
-    'sck-3-seg1.mp4': 30,
-    'sck-3-seg2.mp4': 1,
-    'sck-4.mp4': 25,
+    'voiceover-3-seg1.mp4': 30,
+    'voiceover-3-seg2.mp4': 1,
+    'voiceover-4.mp4': 25,
     'cursor-5.json': 25,
-    'sck-6.mp4': 25,
+    'voiceover-6.mp4': 25,
     [open!]: 25,
   };
   for (const [name, hours] of Object.entries(ages)) {
     await writeFile(path.join(folder, name), 'video');
     await utimes(path.join(folder, name), hoursAgo(hours), hoursAgo(hours));
   }
-  leasedPaths.add(path.join(folder, 'sck-4.mp4'));
-  const release = holdRecording(path.join(folder, 'sck-6.mp4'));
+  leasedPaths.add(path.join(folder, 'voiceover-4.mp4'));
+  const release = holdRecording(path.join(folder, 'voiceover-6.mp4'));
   await recordingsFolder.cleanupRecordingsDir();
   expect((await files()).sort()).toEqual(
-    ['sck-2.mp4', 'sck-3-seg1.mp4', 'sck-3-seg2.mp4', 'sck-4.mp4', 'sck-6.mp4', open!].sort(),
+    [
+      'voiceover-2.mp4',
+      'voiceover-3-seg1.mp4',
+      'voiceover-3-seg2.mp4',
+      'voiceover-4.mp4',
+      'voiceover-6.mp4',
+      open!,
+    ].sort(),
   );
   release();
   await recordingsFolder.cleanupRecordingsDir();
-  expect(await files()).not.toContain('sck-6.mp4');
+  expect(await files()).not.toContain('voiceover-6.mp4');
 });
 
 test('a folder that can’t be listed has nothing to sweep', async () => {

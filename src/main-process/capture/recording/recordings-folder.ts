@@ -4,10 +4,17 @@ import path from 'node:path';
 import { services } from '../../services';
 import type { RecordingsFolderService } from '../../services/recording';
 import { ensureRecordingsTempDir, getRecordingsTempDir } from '../../shell/files/managed-folders';
-import { getJournalPath } from './cursor-journal';
+import { getJournalPath, isCursorJournal } from './cursor-journal';
 
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
 const REFRESH_INTERVAL_MS = 60 * 60 * 1000;
+
+export const SCREEN_VIDEO = /^(sck|recording)-\d+$/;
+const CAMERA_VIDEO = /^camera-\d+$/;
+/** The camera's file is named once the screen's recorder has started. */
+const LATEST_CAMERA_START_MS = 15_000;
+
+export const namedAtMs = (name: string) => Number(name.split('-')[1]);
 
 /** Recordings that are being written, by name. Each promise resolves when the writing has ended. */
 const heldRecordings = new Map<string, Promise<void>>();
@@ -105,7 +112,7 @@ export const discardRecording = async (filePath: string) =>
   deleteFiles(await listRecordingFiles(filePath), 'was discarded');
 
 /** The files in the folder that nobody writes to and no recovery session needs, by the name of their recording. */
-export async function listUnusedRecordings(): Promise<Map<string, string[]>> {
+async function listUnusedRecordings(): Promise<Map<string, string[]>> {
   const recordings = new Map<string, string[]>();
   const folder = await realpath(getRecordingsTempDir()).catch(() => null);
   if (folder === null) return recordings;
@@ -119,19 +126,67 @@ export async function listUnusedRecordings(): Promise<Map<string, string[]>> {
   return new Map([...recordings].filter((recording) => !isNeeded(recording)));
 }
 
-export async function isStale(files: string[]): Promise<boolean> {
-  const ages = await Promise.all(files.map(async (file) => Date.now() - (await stat(file)).mtimeMs));
-  // The first file of a recording can be a day older than its last one.
-  return Math.min(...ages) > STALE_AFTER_MS;
+/** A recorder that dies as it begins a file leaves it empty, and no editor could open the others with it. */
+async function keepWritten(files: string[]): Promise<string[]> {
+  const sizes = await Promise.all(
+    files.map((file) =>
+      stat(file).then(
+        ({ size }) => size,
+        () => 0,
+      ),
+    ),
+  );
+  return files.filter((_, index) => sizes[index]! > 0);
+}
+
+export interface UnopenedRecordingFiles {
+  /** At least one. */
+  videoPaths: string[];
+  cameraPaths: string[];
+  journalPath: string | undefined;
+}
+
+/**
+ * An editor's recovery session holds its recording from the hand-over on, and deletes it at its end. A screen video
+ * that no session holds has therefore never reached an editor. Each comes with the camera that ran beside it.
+ */
+export async function findUnopenedRecordings(): Promise<UnopenedRecordingFiles[]> {
+  const recordings = await listUnusedRecordings();
+  const videos = [...recordings.keys()]
+    .filter((name) => SCREEN_VIDEO.test(name) || CAMERA_VIDEO.test(name))
+    // Both can be named in the same millisecond.
+    .sort((one, other) => namedAtMs(one) - namedAtMs(other) || other.localeCompare(one));
+  const found = videos.map(async (name, index): Promise<UnopenedRecordingFiles[]> => {
+    const screenFiles = recordings.get(name)!;
+    const videoPaths = await keepWritten(screenFiles.filter((file) => !isCursorJournal(file)));
+    if (!SCREEN_VIDEO.test(name) || videoPaths.length === 0) return [];
+    const next = videos[index + 1] ?? '';
+    const isItsCamera = CAMERA_VIDEO.test(next) && namedAtMs(next) - namedAtMs(name) < LATEST_CAMERA_START_MS;
+    const cameraPaths = isItsCamera ? await keepWritten(recordings.get(next)!) : [];
+    return [{ videoPaths, cameraPaths, journalPath: screenFiles.find(isCursorJournal) }];
+  });
+  return (await Promise.all(found)).flat();
 }
 
 async function deleteIfStale(files: string[]): Promise<void> {
-  if (await isStale(files)) await deleteFiles(files, 'nobody has touched for a day');
+  const ages = await Promise.all(files.map(async (file) => Date.now() - (await stat(file)).mtimeMs));
+  // The first file of a recording can be a day older than its last one.
+  if (Math.min(...ages) > STALE_AFTER_MS) await deleteFiles(files, 'nobody has touched for a day');
 }
 
-/** Deletes recordings that nobody has written to for a day, but none that a recovery session needs. */
+/**
+ * Deletes what nobody has written to for a day, but nothing that a recovery session needs. A recording that has reached
+ * no editor waits for a dock to offer it, however long that takes, and has a session from then on.
+ */
 async function cleanupRecordingsDir(): Promise<void> {
-  await Promise.allSettled([...(await listUnusedRecordings()).values()].map(deleteIfStale));
+  const waiting = (await findUnopenedRecordings()).flatMap(({ videoPaths, cameraPaths }) => [
+    ...videoPaths,
+    ...cameraPaths,
+  ]);
+  const unneeded = [...(await listUnusedRecordings()).values()].filter(
+    (files) => !files.some((file) => waiting.includes(file)),
+  );
+  await Promise.allSettled(unneeded.map(deleteIfStale));
 }
 
 export const recordingsFolder: RecordingsFolderService = {

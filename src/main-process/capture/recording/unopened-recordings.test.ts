@@ -1,11 +1,11 @@
-import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appState } from '../../app-state';
 import type { UnopenedRecording } from '../../services/recording';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
-import { holdRecording } from './recordings-folder';
+import { holdRecording, recordingsFolder } from './recordings-folder';
 import { offerUnopenedRecordings } from './unopened-recordings';
 
 let folder: string;
@@ -82,12 +82,20 @@ test('each recording that has reached no editor is offered once, with its parts,
   expect(track).toEqual({ positions: [{ x: 0, y: 1, timestamp: 16 }], screenWidth: 800, sliceMarkers: [] });
 });
 
-test('what an editor holds, what is empty and what the sweep is about to delete are not offered', async () => {
-  write({ 'sck-1.mp4': silent, 'sck-2.mp4': '', 'sck-3.mp4': silent, 'voiceover-4.mp4': spoken });
+test('what an editor holds and what is empty are not offered', async () => {
+  write({ 'sck-1.mp4': silent, 'sck-2.mp4': '', 'voiceover-4.mp4': spoken });
   leasedPaths.add(at('sck-1.mp4'));
-  utimesSync(at('sck-3.mp4'), 0, 0);
   await offerUnopenedRecordings();
   expect(offers).toEqual([]);
+});
+
+test('a recording that a power cut has ended before a long weekend is still there to be offered', async () => {
+  write({ 'sck-1000.mp4': silent, 'camera-2000.mp4': silent, 'sck-90000.mp4': '', 'camera-99000.mp4': silent });
+  for (const name of readdirSync(folder)) utimesSync(at(name), 0, 0);
+  await recordingsFolder.cleanupRecordingsDir();
+  expect(readdirSync(folder)).toEqual(['camera-2000.mp4', 'sck-1000.mp4']);
+  await offerUnopenedRecordings();
+  expect(offers).toEqual([{ videoPath: at('sck-1000.mp4'), hasMicAudio: false, cameraPath: at('camera-2000.mp4') }]);
 });
 
 test('a recorder that still finishes its file is waited for', async () => {

@@ -111,23 +111,49 @@ test('a sidecar is stored once under a harmless name, within the budget of its s
   await expect(write('png')).rejects.toThrow('not active');
 });
 
-test('work is offered, the latest first, for a day after its last sign of life', async () => {
+test('lost work is offered, the latest first, for a day from the first start that can offer it', async () => {
   const recording = layRecording('screen.mp4');
   const older = await begin(recording);
   vi.setSystemTime(Date.now() + HOUR_MS);
   const newer = await begin();
-  await restart();
+  // Nobody signs in, and then comes a long weekend.
+  for (const hours of [1, 99]) await restart(Date.now() + hours * HOUR_MS);
+  manager.startOffers();
   expect(manager.getLatestSummary()?.sessionId).toBe(newer);
   manager.suppress(newer);
   expect(manager.getLatestSummary()?.sessionId).toBe(older);
+  await manager.activate(newer);
 
-  vi.advanceTimersByTime(23 * HOUR_MS - 1);
+  await manager.readLaunch(older);
+  await restart(Date.now() + 23 * HOUR_MS);
+  manager.startOffers();
+  vi.advanceTimersByTime(HOUR_MS - 1);
   expect(readdirSync(at('sessions'))).toHaveLength(2);
   vi.advanceTimersByTime(1);
   await expect.poll(() => existsSync(recording)).toBe(false);
-  expect(readdirSync(at('sessions'))).toEqual([newer]);
-  await restart(Date.now() + HOUR_MS);
+  await manager.readLaunch(newer);
+  await restart(Date.now() + 23 * HOUR_MS);
   expect(readdirSync(at('sessions'))).toEqual([]);
+});
+
+test.each([
+  ['behind', -99],
+  ['ahead', 99],
+])('a clock that was %s when the work was offered neither ends the offer nor draws it out', async (_way, hours) => {
+  const id = await begin();
+  const rightMs = Date.now() + HOUR_MS;
+  await restart(rightMs + hours * HOUR_MS);
+  manager.startOffers();
+  vi.setSystemTime(rightMs);
+  expect(manager.getLatestSummary()?.sessionId).toBe(id);
+  await manager.readLaunch(id);
+
+  await restart(rightMs);
+  manager.startOffers();
+  vi.advanceTimersByTime(24 * HOUR_MS - 1);
+  expect(manager.getLatestSummary()?.sessionId).toBe(id);
+  vi.advanceTimersByTime(1);
+  expect(manager.getLatestSummary()).toBeNull();
 });
 
 test('an editor that was left open for days is still offered after a kill', async () => {

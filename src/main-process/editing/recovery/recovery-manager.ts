@@ -10,16 +10,15 @@ import { MANIFEST_FILE_NAME, NOT_ACTIVE_MESSAGE, RecoverySession } from './recov
 import {
   describeCrash,
   estimateCrashTime,
-  getExpiryTime,
-  isOffered,
+  getOfferEnd,
   parseSessionManifest,
   RECOVERY_SCHEMA_VERSION,
+  readOfferEnd,
   summarize,
   toIso,
 } from './session-manifest';
 
 const ACTIVE_LEASE_HEARTBEAT_MS = 5 * 60 * 1000;
-const LONGEST_TIMER_MS = 2 ** 31 - 1;
 const EVERYTHING = { recursive: true, force: true };
 
 const DEFAULT_TITLES: Record<EditorKind, string> = { recording: 'Recording', capture: 'Capture' };
@@ -58,7 +57,8 @@ export class EditorRecoveryManager {
   private readonly suppressed = new Set<string>();
   /** The files of each ended session that are being deleted, or wait for that. */
   private readonly deletions = new Set<readonly string[]>();
-  private expiryTimer: NodeJS.Timeout | undefined;
+  /** By session. They end on time also when the clock is put right meanwhile. */
+  private readonly expiryTimers = new Map<string, NodeJS.Timeout>();
   private heartbeat: NodeJS.Timeout | undefined;
 
   constructor(private readonly customRoot?: string) {}
@@ -71,7 +71,9 @@ export class EditorRecoveryManager {
     await mkdir(this.rootPath, { recursive: true }).catch(warnOfFailedWrite);
     const entries = await readdir(this.rootPath, { withFileTypes: true }).catch(() => []);
     for (const entry of entries) if (entry.isDirectory()) await this.load(entry.name, nowMs);
-    await this.deleteExpired(nowMs);
+    // Only now is it known which of their files the others need.
+    await Promise.all(this.withStatus('discarded').map(({ manifest }) => this.discard(manifest.sessionId)));
+    await Promise.all(this.withStatus('recoverable').map((session) => this.limitOffer(session, nowMs)));
     this.heartbeat ??= setInterval(() => {
       for (const session of this.withStatus('active')) {
         session.update({ updatedAtIso: toIso(Date.now()) }).catch(warnOfFailedWrite);
@@ -82,6 +84,14 @@ export class EditorRecoveryManager {
   subscribe(listener: () => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
+  }
+
+  startOffers(nowMs = Date.now()): void {
+    for (const session of this.withStatus('recoverable')) {
+      if (session.manifest.expiresAtIso !== null) continue;
+      session.update({ expiresAtIso: getOfferEnd(nowMs) }).catch(warnOfFailedWrite);
+      void this.limitOffer(session, nowMs);
+    }
   }
 
   async createSession({
@@ -122,6 +132,7 @@ export class EditorRecoveryManager {
   async activate(sessionId: string): Promise<boolean> {
     const session = this.sessions.get(sessionId);
     if (!session) return false;
+    clearTimeout(this.expiryTimers.get(sessionId));
     await session
       .update({ status: 'active', crashedAtIso: null, expiresAtIso: null, updatedAtIso: toIso(Date.now()) })
       .catch(warnOfFailedWrite);
@@ -143,7 +154,6 @@ export class EditorRecoveryManager {
     const session = this.sessions.get(sessionId);
     if (!session) return null;
     await session.update({ ...describeCrash(nowMs), updatedAtIso: toIso(nowMs) }).catch(warnOfFailedWrite);
-    this.scheduleExpiry();
     this.notify();
     return summarize(session.manifest, nowMs);
   }
@@ -187,7 +197,7 @@ export class EditorRecoveryManager {
 
   getLatestSummary(nowMs = Date.now()): RecoverySummary | null {
     const [latest = null] = [...this.sessions.values()]
-      .filter(({ manifest }) => isOffered(manifest, nowMs) && !this.suppressed.has(manifest.sessionId))
+      .filter(({ manifest }) => manifest.status === 'recoverable' && !this.suppressed.has(manifest.sessionId))
       .map(({ manifest }) => summarize(manifest, nowMs))
       .sort((one, other) => Date.parse(other.crashedAtIso) - Date.parse(one.crashedAtIso));
     return latest;
@@ -208,7 +218,7 @@ export class EditorRecoveryManager {
   /** Null unless the session is offered for recovery. */
   async openLatest(sessionId = this.getLatestSummary()?.sessionId): Promise<RecoveryLaunch | null> {
     const session = sessionId === undefined ? undefined : this.sessions.get(sessionId);
-    return session && isOffered(session.manifest, Date.now()) ? this.readLaunch(session.manifest.sessionId) : null;
+    return session?.manifest.status === 'recoverable' ? this.readLaunch(session.manifest.sessionId) : null;
   }
 
   /** With what the session would be reopened now. Null for an unknown one. */
@@ -238,7 +248,6 @@ export class EditorRecoveryManager {
     const session = this.sessions.get(sessionId);
     if (!session) return;
     const deleting = this.deletePaths(this.remove(session));
-    this.scheduleExpiry();
     this.notify();
     await deleting;
   }
@@ -274,8 +283,11 @@ export class EditorRecoveryManager {
       checkpointHash: null,
     });
     this.sessions.set(sessionId, session);
-    if (manifest.status !== 'active') return;
-    await session.update(describeCrash(estimateCrashTime(manifest, nowMs))).catch(warnOfFailedWrite);
+    if (manifest.status === 'active') {
+      await session.update(describeCrash(estimateCrashTime(manifest, nowMs))).catch(warnOfFailedWrite);
+    } else if (manifest.status === 'recoverable') {
+      await session.update({ expiresAtIso: readOfferEnd(manifest, nowMs) }).catch(warnOfFailedWrite);
+    }
   }
 
   private withStatus(status: RecoverySession['manifest']['status']): RecoverySession[] {
@@ -291,6 +303,8 @@ export class EditorRecoveryManager {
   /** Deletes a session's folder. Gives those of its temporary files that no other session needs. */
   private remove(session: RecoverySession): string[] {
     const { sessionId, ownedPaths } = session.manifest;
+    clearTimeout(this.expiryTimers.get(sessionId));
+    this.expiryTimers.delete(sessionId);
     this.sessions.delete(sessionId);
     this.suppressed.delete(sessionId);
     session.deleteFolder();
@@ -309,20 +323,13 @@ export class EditorRecoveryManager {
     this.deletions.delete(paths);
   }
 
-  private async deleteExpired(nowMs: number): Promise<void> {
-    const expired = [...this.sessions.values()].filter(
-      ({ manifest }) => manifest.status === 'discarded' || getExpiryTime(manifest) <= nowMs,
-    );
-    await Promise.all(expired.map(({ manifest }) => this.discard(manifest.sessionId)));
-    this.scheduleExpiry();
-  }
-
-  private scheduleExpiry(): void {
-    clearTimeout(this.expiryTimer);
-    const nextMs = Math.min(...[...this.sessions.values()].map(({ manifest }) => getExpiryTime(manifest)));
-    if (nextMs === Infinity) return;
-    const delayMs = Math.max(1, Math.min(LONGEST_TIMER_MS, nextMs - Date.now()));
-    this.expiryTimer = setTimeout(() => void this.deleteExpired(Date.now()), delayMs).unref();
+  private async limitOffer({ manifest }: RecoverySession, nowMs: number): Promise<void> {
+    const { sessionId, expiresAtIso } = manifest;
+    if (expiresAtIso === null) return;
+    const leftMs = Date.parse(expiresAtIso) - nowMs;
+    const expire = () => this.discard(sessionId);
+    if (leftMs <= 0) await expire();
+    else this.expiryTimers.set(sessionId, setTimeout(expire, leftMs).unref());
   }
 
   private notify(): void {

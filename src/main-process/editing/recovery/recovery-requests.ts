@@ -126,6 +126,7 @@ async function offerRecording(recording: UnopenedRecording): Promise<void> {
 
 export const editorRecovery: EditorRecoveryService = {
   initialize: () => manager.initialize(),
+  startOffers: () => manager.startOffers(),
   subscribe: (listener) => manager.subscribe(listener),
   getLatestSummary: () => manager.getLatestSummary(),
   getLeasedPaths: () => manager.getLeasedPaths(),

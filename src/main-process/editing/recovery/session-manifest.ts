@@ -50,30 +50,32 @@ export function parseSessionManifest(text: string): RecoverySessionManifest | nu
 
 export const toIso = (timeMs: number) => new Date(timeMs).toISOString();
 
+/** When a session that is offered from a time on is deleted. */
+export const getOfferEnd = (offeredAtMs: number) => toIso(offeredAtMs + RECOVERY_RETENTION_MS);
+
+/** Nobody may be there to see the offer, so the day for which it holds begins with the next start. */
 export const describeCrash = (crashTimeMs: number) =>
-  ({
-    status: 'recoverable',
-    crashedAtIso: toIso(crashTimeMs),
-    expiresAtIso: toIso(crashTimeMs + RECOVERY_RETENTION_MS),
-  }) as const;
+  ({ status: 'recoverable', crashedAtIso: toIso(crashTimeMs), expiresAtIso: null }) as const;
 
 /** A run that was killed could not note when: its last sign of life stands in for that. */
 export const estimateCrashTime = ({ createdAtIso, updatedAtIso }: RecoverySessionManifest, nowMs: number) =>
   Math.min(nowMs, Math.max(Date.parse(createdAtIso) || 0, Date.parse(updatedAtIso) || 0));
 
-/** Infinite for a session that does not expire. */
-export function getExpiryTime({ status, expiresAtIso }: RecoverySessionManifest): number {
-  const timeMs = status === 'recoverable' && expiresAtIso !== null ? Date.parse(expiresAtIso) : Number.NaN;
-  return Number.isNaN(timeMs) ? Infinity : timeMs;
+/** The end of an earlier run's offer; null when there was none. */
+export function readOfferEnd({ createdAtIso, expiresAtIso }: RecoverySessionManifest, nowMs: number): string | null {
+  const endMs = Date.parse(expiresAtIso ?? '');
+  const createdAtMs = Date.parse(createdAtIso);
+  // Nobody was offered the work before it began: the clock was behind, as after a power cut, and has been put right.
+  const wasClockBehind = endMs - RECOVERY_RETENTION_MS < createdAtMs && createdAtMs <= nowMs;
+  if (Number.isNaN(endMs) || wasClockBehind) return null;
+  // It was ahead, and would keep the files for as long.
+  return toIso(Math.min(endMs, nowMs + RECOVERY_RETENTION_MS));
 }
-
-export const isOffered = (manifest: RecoverySessionManifest, nowMs: number) =>
-  manifest.status === 'recoverable' && getExpiryTime(manifest) > nowMs;
 
 export const summarize = (manifest: RecoverySessionManifest, nowMs: number): RecoverySummary => ({
   sessionId: manifest.sessionId,
   kind: manifest.kind,
   title: manifest.title,
   crashedAtIso: manifest.crashedAtIso ?? manifest.updatedAtIso,
-  expiresAtIso: manifest.expiresAtIso ?? toIso(nowMs + RECOVERY_RETENTION_MS),
+  expiresAtIso: manifest.expiresAtIso ?? getOfferEnd(nowMs),
 });
