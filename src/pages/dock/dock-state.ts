@@ -72,7 +72,10 @@ export interface DockState extends Settings {
   nativeCaptureCapabilities: NativeCaptureCapabilities;
   /** The capabilities are known, or can't be. */
   capabilitiesLoaded: boolean;
-  /** The system's recorder is used; after its first failure it stays off until the page is loaded anew. */
+  /**
+   * The system's recorder is used. After its first failure the page records until it is loaded anew, except with a
+   * microphone.
+   */
   nativeRecorderEnabled: boolean;
   /** Null until they have been listed. */
   prefetchedMicDevices: DockDeviceOption[] | null;

@@ -105,7 +105,7 @@ test('a picked window is recorded with what is drawn on it, even if that can not
   expect(main.callsOf('sckTerminate')).toHaveLength(0);
 });
 
-test('when the recorder of the system fails, the page records from then on, without sound', async () => {
+test('when the recorder of the system fails, the page records from then on, but never in place of a microphone', async () => {
   const getUserMedia = provideStreams();
   const { dock, main, openedRecordings } = openRecordingDock({}, { sckStart: fail('Broken.') });
   await handleRecord(dock);
@@ -119,8 +119,8 @@ test('when the recorder of the system fails, the page records from then on, with
 
   dock.update({ selectedMicId: 'mic' });
   await handleRecord(dock);
-  expect(main.callsOf('sckStart')).toHaveLength(1);
-  expect(dock.state).toMatchObject({ view: 'controls', startErrorMessage: expect.stringContaining('macOS 15') });
+  expect(main.callsOf('sckStart')).toHaveLength(2);
+  expect(dock.state).toMatchObject({ view: 'controls', startErrorMessage: 'Broken.' });
 });
 
 test('the page, too, records an area where its display lies', async () => {

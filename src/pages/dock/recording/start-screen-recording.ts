@@ -9,7 +9,7 @@ import { armCameraRecorder, prepareCamera } from './media/camera-recorder';
 import { addPerformanceDetails } from './performance-run';
 import { takeRecordingPreflight } from './preflight';
 import { discardRecorders } from './recording-session';
-import { MICROPHONE_NEEDS_NATIVE_RECORDER, startNativeRecording } from './start-native-recording';
+import { startNativeRecording } from './start-native-recording';
 import { startPageRecording } from './start-page-recording';
 
 /** The recorder runs: its time counts from here. */
@@ -24,13 +24,13 @@ async function startScreenRecorder(
   onStarted: (startedAtEpochMs: number) => void,
   preflight: RecordingPreflight | null,
 ): Promise<RecordingBackend> {
+  // The page can't record sound, so a microphone has the system's recorder tried again even after a failure.
   const hasMicrophone = request.micId !== null;
-  if (dock.state.nativeRecorderEnabled) {
+  if (hasMicrophone || dock.state.nativeRecorderEnabled) {
     try {
       await startNativeRecording(dock, request, onStarted, preflight);
       return 'native-sck';
     } catch (error) {
-      // The page can't record sound.
       if (hasMicrophone) throw error;
       console.warn('Native SCK start failed, disabling it for this dock session:', error);
       dock.update({ nativeRecorderEnabled: false });
@@ -38,7 +38,6 @@ async function startScreenRecorder(
       dock.fields.cursorPositions = [];
     }
   }
-  if (hasMicrophone) throw new Error(MICROPHONE_NEEDS_NATIVE_RECORDER);
   await startPageRecording(dock, request, onStarted);
   return 'media-recorder';
 }
