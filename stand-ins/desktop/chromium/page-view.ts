@@ -373,7 +373,6 @@ export class PageView extends EventEmitter<PageViewEvents> {
     if (isStreaming) {
       this.stopScreencast ??= startScreencast(session, {
         isOpaque: (this.options.background.a ?? 1) === 1,
-        isSharp: () => this.appliedScaleFactor > 1,
         takeLosslessPicture: () => this.takePicture(),
         onPicture: (file) => this.emit('picture', file),
       });

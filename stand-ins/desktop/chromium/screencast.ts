@@ -6,18 +6,18 @@ const REST_MS = 250;
 export interface ScreencastOptions {
   /** JPEG has no alpha, so only such a window can use it. */
   isOpaque: boolean;
-  /** The browser sends one pixel a point. A sharp display needs another picture to show all that the page has drawn. */
-  isSharp: () => boolean;
   takeLosslessPicture: () => Promise<Buffer>;
   onPicture: (file: Buffer) => void;
 }
 
 /**
  * Sends what a page shows until the returned function is called. An opaque page comes as JPEG while it changes, which
- * is far quicker to make and to send, and once without loss when it has come to rest. So does any page on a sharp display.
+ * is far quicker to make and to send. Once a page has come to rest, it is pictured again: without loss, with all pixels
+ * of a sharp display, of which the browser sends one a point, and as it ended. While earlier frames wait for their
+ * confirmation, the browser drops new ones, also the last.
  */
 export function startScreencast(session: DevToolsSession, options: ScreencastOptions): () => void {
-  const { isOpaque, isSharp, takeLosslessPicture, onPicture } = options;
+  const { isOpaque, takeLosslessPicture, onPicture } = options;
   let newest: string | null = null;
   let restTimer: NodeJS.Timeout | undefined;
 
@@ -32,7 +32,7 @@ export function startScreencast(session: DevToolsSession, options: ScreencastOpt
     newest = data;
     onPicture(Buffer.from(data, 'base64'));
     clearTimeout(restTimer);
-    if (isOpaque || isSharp()) restTimer = setTimeout(sendLossless, REST_MS, data);
+    restTimer = setTimeout(sendLossless, REST_MS, data);
   };
 
   session.on('Page.screencastFrame', receive);
