@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
@@ -20,34 +21,49 @@ export function findRealRuntime(): string | null {
   }
 }
 
+/** Runs the application until it ends without asking to be started anew. */
+export async function runWithRelaunches(program: string, args: string[], environment: NodeJS.ProcessEnv) {
+  for (let isWanted = true; isWanted; ) {
+    isWanted = false;
+    const options = ['--require', path.join(projectFolder(), 'stand-ins/machine/leave-relaunch.cjs'), ...args];
+    const application = spawn(program, options, { env: environment, stdio: ['inherit', 'inherit', 'inherit', 'ipc'] });
+    application.on('message', () => {
+      isWanted = true;
+    });
+    // Its last message may come after its end.
+    await Promise.all([once(application, 'exit'), once(application, 'disconnect')]);
+  }
+}
+
+export interface RealRuntimeOptions {
+  /** Serves the pages, or the next free one does. What they store belongs to their address, which has it in it. */
+  port: number;
+  files: string[];
+}
+
 /** Runs the application in windows of its own, with its pages served on a port, and resolves once it has ended. */
 export async function runOnRealRuntime(
   program: string,
-  files: string[],
+  { port: preferredPort, files }: RealRuntimeOptions,
   environment: NodeJS.ProcessEnv,
 ): Promise<void> {
   const root = projectFolder();
   const pages = await preview({
     configFile: path.join(root, 'vite.config.ts'),
     appType: 'mpa',
-    preview: { host: 'localhost', port: 0 },
+    preview: { host: 'localhost', port: preferredPort },
   });
   const { port } = pages.httpServer.address() as AddressInfo;
   console.log(`Lumarek runs in windows of its own. Its pages come from http://localhost:${port}/`);
-  const application = spawn(
-    program,
-    [
-      `--host-resolver-rules=${environment.LUMAREK_BROWSER_HOSTS}`,
-      '--require',
-      path.join(root, 'dist/e2e/sign-in.cjs'),
-      root,
-      ...files,
-    ],
-    {
-      env: { ...process.env, ...environment, PORT: String(port) },
-      stdio: 'inherit',
-    },
-  );
-  await new Promise<void>((resolve, reject) => application.once('error', reject).once('exit', () => resolve()));
-  await pages.close();
+  const signIn = ['--require', path.join(root, 'dist/e2e/sign-in.cjs')];
+  const rules = `--host-resolver-rules=${environment.LUMAREK_BROWSER_HOSTS}`;
+  try {
+    await runWithRelaunches(program, [...signIn, rules, root, ...files], {
+      ...process.env,
+      ...environment,
+      PORT: String(port),
+    });
+  } finally {
+    await pages.close();
+  }
 }

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { createServer } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
-import { startCloud } from '../cloud/cloud';
+import { type Cloud, startCloud } from '../cloud/cloud';
 import { type CapturedScreen, existingScreen, openCapturedScreen } from '../desktop/captured-screen/captured-screen';
 import { sizeOfScreen } from '../desktop/captured-screen/screen-size';
 import { openLoudspeaker } from '../desktop/loudspeaker';
@@ -120,6 +120,14 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
   }
 }
 
+const settingsOfRealRuntime = ({ backend }: Cloud) => ({
+  // The runtime leads the pages there from the address that they were built for, but not the person's own browser.
+  SUPABASE_URL: backend.origin,
+  LUMAREK_UPDATE_URL: backend.origin,
+  // The real engine runs there, and the local cloud's tiny model would take the real one's place on the disk.
+  LUMAREK_SPEECH_MODEL: undefined,
+});
+
 /** Runs the application until it ends. The first start signs a local account in, which stays until it signs out. */
 export async function start(options: StartOptions): Promise<void> {
   mkdirSync(stateFolder(), { recursive: true, mode: 0o700 });
@@ -128,8 +136,7 @@ export async function start(options: StartOptions): Promise<void> {
     const isFirstStart = cloud.backend.accounts.list().length === 0;
     const environment = { ...cloud.environment, ...(isFirstStart && prepareSignIn(cloud, stateFolder())) };
     const program = findRealRuntime();
-    // There the real engine runs, and the local cloud's tiny model would take the real one's place on the disk.
-    if (program) await runOnRealRuntime(program, options.files, { ...environment, LUMAREK_SPEECH_MODEL: undefined });
+    if (program) await runOnRealRuntime(program, options, { ...environment, ...settingsOfRealRuntime(cloud) });
     else await runOnDesktopPage(options, environment);
   } finally {
     await cloud.close();
