@@ -283,12 +283,11 @@ export class WebContents extends EventEmitter {
     });
     return allowed;
   }
-  /** The file that is being dragged out of the page. The drag ends when the test says so. */
-  drag: { file: string; end: () => void } | null = null;
-  startDrag = ({ file }: { file: string }) =>
-    new Promise<void>((resolve) => {
-      this.drag = { file, end: resolve };
-    });
+  /** The last file that was dragged out of the page. */
+  dragged: string | null = null;
+  startDrag({ file }: { file: string }) {
+    this.dragged = file;
+  }
   isDestroyed = () => this.destroyed;
   /** A page that stands still never answers. */
   standsStill = false;

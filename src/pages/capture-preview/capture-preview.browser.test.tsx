@@ -135,8 +135,9 @@ test('pulled any other way, the screenshot goes along to another application', a
   await pointer.release();
   expect(main.callsOf('capturePreviewRelease')).toEqual([]);
 
-  main.push('capture-preview:drag-finished');
+  const heldBefore = main.callsOf('capturePreviewExtend').length;
   await pointer.moveTo(element, swiftly);
+  await expect.poll(() => main.callsOf('capturePreviewExtend')).toHaveLength(heldBefore + 1);
   await pointer.moveTo({ x: 0, y: 0 }, swiftly);
   await expect.poll(() => main.callsOf('capturePreviewRelease')).toHaveLength(1);
 });

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type PointerEvent, useEffect, useEffectEvent, useRef } from 'react';
 import type { CapturePreviewPayload } from '#contracts/capture/screenshot';
 import { getPageBridge } from '#page-services/page-bridge';
 import { CardActions } from './card-actions';
@@ -26,17 +26,17 @@ export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
   const { token, position } = preview;
   const bridge = getPageBridge();
   const isPointerHere = useRef(false);
-  const [isFileDragged, setFileDragged] = useState(false);
+  const isFileDragged = useRef(false);
   const { exit, leave } = useCardExit();
 
   const close = () => leave('slide', () => bridge.capturePreviewClose({ token }));
   const takeFile = () => {
-    setFileDragged(true);
+    isFileDragged.current = true;
     bridge.capturePreviewStartDrag({ token });
   };
   const drag = useCardDrag({
     outward: position === 'left' ? -1 : 1,
-    isEnabled: !exit && !isFileDragged,
+    isEnabled: !exit,
     onDismiss: close,
     onTakeFile: takeFile,
   });
@@ -46,9 +46,7 @@ export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
     const subscriptions = [
       bridge.onCapturePreviewWillClose(() => closeInTime()),
       bridge.onCapturePreviewDragFinished(() => {
-        setFileDragged(false);
-        // The page hasn't seen where the pointer went.
-        isPointerHere.current = false;
+        isFileDragged.current = false;
       }),
     ];
     return () => {
@@ -56,12 +54,18 @@ export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
     };
   }, [bridge]);
 
-  const hold = () => {
+  const meetPointer = ({ buttons }: PointerEvent) => {
+    if (isFileDragged.current) {
+      // The system keeps the end of the drag to itself, but gives the pointer back with no button pressed.
+      if (buttons !== 0) return;
+      isFileDragged.current = false;
+      isPointerHere.current = false;
+    }
     if (!isPointerHere.current) void bridge.capturePreviewExtend({ token });
     isPointerHere.current = true;
   };
   const release = () => {
-    if (!isFileDragged) void bridge.capturePreviewRelease({ token });
+    if (!isFileDragged.current) void bridge.capturePreviewRelease({ token });
     isPointerHere.current = false;
   };
 
@@ -74,10 +78,10 @@ export function PreviewCard({ preview, isWindowShown }: PreviewCardProps) {
       data-held={drag.isHeld ? '' : undefined}
       data-exit={exit}
       style={drag.offset === 0 ? undefined : pullBy(drag.offset)}
-      onPointerEnter={hold}
+      onPointerEnter={meetPointer}
       onPointerDown={drag.start}
       onPointerMove={(event) => {
-        hold();
+        meetPointer(event);
         drag.move(event);
       }}
       onPointerUp={drag.end}

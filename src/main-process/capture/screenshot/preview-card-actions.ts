@@ -70,23 +70,27 @@ async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
   }
 }
 
-/** Lets the file be dropped into any application. The card stays that long: hiding it would end the drag. */
-async function dragCapture(page: WebContents, action: unknown): Promise<void> {
+/** macOS tells nobody when a drag ends, and the person may go on elsewhere. */
+const DRAG_LIMIT_MS = 60_000;
+
+/**
+ * Lets the file be dropped into any application. Hiding the card would end the drag, so it stays until its page has seen
+ * the pointer again, and as usual from then on.
+ */
+function dragCapture(page: WebContents, action: unknown): void {
   const capture = isCurrentCapturePreviewAction(page, action) ? getPreviewedCapture() : null;
   if (!capture) return;
-  holdCapturePreview();
+  scheduleCapturePreviewAutoClose(DRAG_LIMIT_MS);
   try {
-    // It returns when the drag has ended, or gives a promise for that where other work goes on meanwhile.
-    await page.startDrag({
+    page.startDrag({
       file: capture.filePath,
       icon: nativeImage.createFromBuffer(capture.thumbnail, { scaleFactor: 2 }),
     });
   } catch (error) {
     console.error('[capture] startDrag failed:', error);
+    sendToPage(page, 'capture-preview:drag-finished');
+    scheduleCapturePreviewAutoClose();
   }
-  if (!isCurrentCapturePreviewAction(page, action)) return;
-  sendToPage(page, 'capture-preview:drag-finished');
-  scheduleCapturePreviewAutoClose();
 }
 
 export function registerCapturePreview(): void {

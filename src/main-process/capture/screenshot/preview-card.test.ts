@@ -221,15 +221,35 @@ test('deleting reports what stays on the disk, and takes a file that is gone for
   expect(Notification.shown.map(({ options }) => options.body)).toEqual([`It is still at ${filePath}.`]);
 });
 
-test('the card stays as long as its file is dragged', async () => {
+test('a card whose file is dragged stays until its page sees the pointer again, or for a minute', async () => {
+  const drag = async () => {
+    const token = await showCapture();
+    pushes();
+    tell('capture-preview:start-drag', { token });
+    await passTime(59_000);
+    expect([card().webContents.dragged, card().isVisible(), pushes()]).toEqual([filePath, true, []]);
+    return token;
+  };
+  const token = await drag();
+  await ask('capture-preview:extend', token);
+  await passTime(10_000);
+  expect(card().isVisible()).toBe(true);
+  await ask('capture-preview:release', token);
+  await passTime(5320);
+  expect(card().isVisible()).toBe(false);
+
+  await drag();
+  await passTime(1320);
+  expect(card().isVisible()).toBe(false);
+});
+
+test('a drag that can not start leaves the card to its usual time', async () => {
   const token = await showCapture();
   pushes();
+  vi.spyOn(card().webContents, 'startDrag').mockImplementation(() => {
+    throw new Error('No such file.');
+  });
   tell('capture-preview:start-drag', { token });
-  await passTime(10_000);
-  const { drag } = card().webContents;
-  expect([drag?.file, card().isVisible(), pushes()]).toEqual([filePath, true, []]);
-  drag!.end();
-  await passTime(0);
   expect(pushes()).toEqual([['capture-preview:drag-finished']]);
   await passTime(5320);
   expect(card().isVisible()).toBe(false);

@@ -185,14 +185,14 @@ function closeAfter(delayMs: number): void {
   exitTimer = setTimeout(hideCapturePreviewWindow, delayMs);
 }
 
-export function scheduleCapturePreviewAutoClose(): void {
+export function scheduleCapturePreviewAutoClose(delayMs = AUTOCLOSE_MS): void {
   if (isCopied) return;
   stopClosing();
   autoCloseTimer = setTimeout(() => {
     const card = getCard();
     if (card) sendToPage(card.webContents, 'capture-preview:will-close');
     closeAfter(EXIT_MS);
-  }, AUTOCLOSE_MS);
+  }, delayMs);
 }
 
 /** Keeps the card for as long as the mouse rests on it. */

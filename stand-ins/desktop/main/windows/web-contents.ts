@@ -328,27 +328,11 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     void this.view.crash();
   }
 
-  /** The real call returns once the drag has ended; here that moment has to be awaited. */
-  async startDrag({
-    file,
-    files,
-    icon,
-  }: {
-    file: string;
-    files?: string[];
-    icon: NativeImage | string;
-  }): Promise<void> {
+  /** As on macOS, it returns at once, and nobody hears of the drag's end. */
+  startDrag({ file, files, icon }: { file: string; files?: string[]; icon: NativeImage | string }): void {
     const image = typeof icon === 'string' ? NativeImage.fromPath(icon) : icon;
     if (image.isEmpty()) throw new Error('Must specify non-empty "icon" option');
     desktop.change('fileDrag', { windowId: this.owner.id, paths: files ?? [file], icon: image.toDataURL() });
-    await new Promise<void>((resolve) => {
-      const settle = () => {
-        if (desktop.state.fileDrag) return;
-        desktop.off('changed', settle);
-        resolve();
-      };
-      desktop.on('changed', settle);
-    });
   }
 
   // For the window that shows the page
