@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict';
 import { execFile } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { extractAll } from '@electron/asar';
 import * as plist from 'plist';
+import { UNPACKED_COPY } from '../../stand-ins/desktop/packaged-files';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { projectFolder } from '../../stand-ins/project-folder';
 import { withOwnBrowser } from '../support/browser/own-browser';
@@ -86,6 +87,12 @@ async function signIn(lumarek: Lumarek): Promise<void> {
   await onboarding.click(button('Start using Lumarek'));
 }
 
+/** The system does so after some days. Every window that opens later needs files of those that are open now. */
+function clearUnpackedCopies({ temporaryFolder }: Machine): void {
+  const copies = readdirSync(temporaryFolder).filter((name) => name.startsWith(UNPACKED_COPY));
+  for (const name of copies) rmSync(path.join(temporaryFolder, name), { recursive: true });
+}
+
 /** The files of a package run as an installed application, with nothing but the settings that were built into them. */
 await scenario('packaged', async (machine) => {
   const { cloud } = machine;
@@ -119,6 +126,7 @@ await scenario('packaged', async (machine) => {
   await dock.waitUntilShown();
   assert.match(await dock.request('getThirdPartyNotices'), /^## react /m);
   assert.equal((await dock.request('shareCapabilities')).ok, true);
+  clearUnpackedCopies(machine);
   await dock.click(button('Record'));
   await dock.click(button('Record'));
   await until('two seconds', async () => (await dock.text({ role: 'timer' })) >= '0:02' || undefined, 30_000);

@@ -6,6 +6,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { Browser } from './chromium/browser';
 import { describeProcess } from './describe-process';
 import { desktop } from './desktop-state';
+import { openPackagedFilesAsCopies } from './packaged-files';
 import { serveOwnDesktop } from './page/serve-own-desktop';
 import { PageServer } from './page-server/page-server';
 import { startProgramsApart } from './programs/start-programs-apart';
@@ -52,6 +53,7 @@ export async function runApplication(script: string, options: RunOptions, browse
   process.env.PORT = String(await pages.listen());
   process.env.LUMAREK_PLATFORM ??= 'darwin';
   describeProcess(applicationFolder, options);
+  if (options.isPackaged) openPackagedFilesAsCopies(applicationFolder);
   startProgramsApart(path.join(path.dirname(script), 'programs/starter.js'));
   desktop.change('displays', options.displays);
   void browser.version.then(({ product }) => {

@@ -1,9 +1,9 @@
 /** Serves the application's pages to its windows under one origin of their own. */
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { protocol } from 'electron';
 import { contentTypeForPageAsset } from './content-types';
-import { respondWithFile } from './file-range-response';
+import { respondWithBytes } from './file-range-response';
 
 const APP_SCHEME = 'lumarek-app';
 
@@ -54,8 +54,12 @@ async function resolveAppAssetPath(pathname: string, outRoot: string): Promise<s
   return null;
 }
 
+/**
+ * Reads the whole file instead of opening it. The runtime opens a file of a package by a copy in the temporary folder,
+ * which the system empties after some days, and never makes that copy again.
+ */
 async function respondWithPageAsset(filePath: string, request: Request): Promise<Response> {
-  const response = await respondWithFile(filePath, request, contentTypeForPageAsset(filePath));
+  const response = respondWithBytes(await readFile(filePath), request, contentTypeForPageAsset(filePath));
   // Browsers ignore this directive in the page's own policy.
   if (filePath.endsWith('.html')) response.headers.set('Content-Security-Policy', "frame-ancestors 'none'");
   return response;

@@ -1,4 +1,4 @@
-/** Answers requests for local files, whole or one range of bytes, without ever holding a file in memory. */
+/** Answers requests for local files, whole or one range of bytes. Those of the user are never held in memory. */
 import type { FileHandle } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
@@ -83,6 +83,32 @@ export interface FileRequest {
   startsGently?: boolean;
 }
 
+interface AnswerHead {
+  status: number;
+  headers: Record<string, string>;
+  /** What the body consists of; null when there is none. */
+  served: ByteRange | null;
+}
+
+function describeAnswer({ method, range: rangeHeader }: FileRequest, size: number, contentType: string): AnswerHead {
+  const headers: Record<string, string> = {
+    'Accept-Ranges': 'bytes',
+    // Pages read files from another origin, and learn the size of one from the answer to a range.
+    'Access-Control-Expose-Headers': 'Accept-Ranges, Content-Range',
+    'Content-Type': contentType,
+  };
+  const range = parseSingleByteRange(rangeHeader, size);
+  if (range === 'invalid') {
+    Object.assign(headers, { 'Content-Range': `bytes */${size}`, 'Content-Length': '0' });
+    return { status: 416, headers, served: null };
+  }
+  const { start, end } = range ?? { start: 0, end: size - 1 };
+  const length = end - start + 1;
+  headers['Content-Length'] = String(length);
+  if (range) headers['Content-Range'] = `bytes ${start}-${end}/${size}`;
+  return { status: range ? 206 : 200, headers, served: method === 'HEAD' || length === 0 ? null : { start, end } };
+}
+
 interface FileAnswer {
   status: number;
   headers: Record<string, string>;
@@ -91,40 +117,18 @@ interface FileAnswer {
   bodyBytes: number;
 }
 
-async function answerWithFile(
-  filePath: string,
-  { method, range: rangeHeader, startsGently = false }: FileRequest,
-  contentType: string,
-): Promise<FileAnswer> {
+async function answerWithFile(filePath: string, request: FileRequest): Promise<FileAnswer> {
   const opened = await openRegularFile(filePath).catch(() => null);
   if (!opened) return { status: 404, headers: {}, body: 'File not found', bodyBytes: 0 };
   const { file, facts } = opened;
-  const size = facts.size;
-  const headers: Record<string, string> = {
-    'Accept-Ranges': 'bytes',
-    // Pages read files from another origin, and learn the size of one from the answer to a range.
-    'Access-Control-Expose-Headers': 'Accept-Ranges, Content-Range',
-    'Content-Type': contentType,
-    'Last-Modified': facts.mtime.toUTCString(),
-  };
-
-  const range = parseSingleByteRange(rangeHeader, size);
-  if (range === 'invalid') {
-    await file.close();
-    Object.assign(headers, { 'Content-Range': `bytes */${size}`, 'Content-Length': '0' });
-    return { status: 416, headers, body: null, bodyBytes: 0 };
-  }
-
-  const served = range ?? { start: 0, end: size - 1 };
-  const length = served.end - served.start + 1;
-  headers['Content-Length'] = String(length);
-  if (range) headers['Content-Range'] = `bytes ${range.start}-${range.end}/${size}`;
-  const status = range ? 206 : 200;
-  if (method === 'HEAD' || length === 0) {
+  const { status, headers, served } = describeAnswer(request, facts.size, contentTypeForPath(filePath));
+  headers['Last-Modified'] = facts.mtime.toUTCString();
+  if (!served) {
     await file.close();
     return { status, headers, body: null, bodyBytes: 0 };
   }
-  return { status, headers, body: readRange(file, served, startsGently), bodyBytes: length };
+  const body = readRange(file, served, request.startsGently === true);
+  return { status, headers, body, bodyBytes: served.end - served.start + 1 };
 }
 
 /** Completes when the answer is written, or cannot be written any further. */
@@ -136,11 +140,8 @@ export async function serveFileRange(
 ): Promise<void> {
   const method = request.method ?? 'GET';
   const { range } = request.headers;
-  const { status, headers, body, bodyBytes } = await answerWithFile(
-    filePath,
-    { method, range, startsGently: followsSeek(range) },
-    contentTypeForPath(filePath),
-  );
+  const fileRequest = { method, range, startsGently: followsSeek(range) };
+  const { status, headers, body, bodyBytes } = await answerWithFile(filePath, fileRequest);
   recordFileRangeResponse(status, bodyBytes, method, status !== 404 && Boolean(range));
   response.writeHead(status, { ...extraHeaders, ...headers });
   if (!(body instanceof Readable)) {
@@ -152,17 +153,17 @@ export async function serveFileRange(
   await pipeline(body, response).catch(() => {});
 }
 
+const toFileRequest = ({ method, headers }: Request): FileRequest => ({ method, range: headers.get('Range') });
+
 /** The same answer for a request that came through one of the application's own URL schemes. */
-export async function respondWithFile(
-  filePath: string,
-  request: Request,
-  contentType = contentTypeForPath(filePath),
-): Promise<Response> {
-  const { status, headers, body } = await answerWithFile(
-    filePath,
-    { method: request.method, range: request.headers.get('Range') },
-    contentType,
-  );
+export async function respondWithFile(filePath: string, request: Request): Promise<Response> {
+  const { status, headers, body } = await answerWithFile(filePath, toFileRequest(request));
   const stream = body instanceof Readable ? (Readable.toWeb(body) as ReadableStream<Uint8Array>) : body;
   return new Response(stream, { status, headers });
+}
+
+/** The same for a small file that has been read already. */
+export function respondWithBytes(bytes: Uint8Array<ArrayBuffer>, request: Request, contentType: string): Response {
+  const { status, headers, served } = describeAnswer(toFileRequest(request), bytes.length, contentType);
+  return new Response(served && bytes.subarray(served.start, served.end + 1), { status, headers });
 }
