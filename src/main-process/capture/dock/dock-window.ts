@@ -104,6 +104,8 @@ function openDock(showOnReady: boolean): void {
     title: 'Lumarek',
     ...getDockBounds(DOCK_SIZE),
     focusable: false,
+    // It comes up transparent until its page has drawn the view, and macOS may count such a window as invisible.
+    backgroundThrottling: false,
     onPageLost: handlePageLost,
   });
   appWindows.dock = dock;
