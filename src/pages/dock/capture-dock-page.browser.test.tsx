@@ -55,6 +55,21 @@ test('a menu of the bar lies over the notice', async () => {
   expect(dock.state.selectedCameraId).toBeNull();
 });
 
+test('a dock that opens has the keyboard on its main button, whatever was pressed last', async () => {
+  installFakePageBridge({
+    getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }),
+    minimizeDock: () => dock.update({ dockOnScreen: false }),
+    hideWindowSelect: () => {},
+    getDisplays: () => [],
+  });
+  const dock = createTestDock({ view: 'controls', intent: 'record' });
+  await render(<CaptureDockPage dock={dock} />);
+  await page.getByRole('button', { name: 'Close' }).click();
+  await vi.waitFor(() => expect(dock.state).toMatchObject({ dockOnScreen: false, view: 'picker' }));
+  dock.update({ dockOnScreen: true, view: 'controls', intent: 'capture' });
+  await expect.element(page.getByRole('button', { name: 'Capture' })).toHaveFocus();
+});
+
 test('a recording can be stopped while a message about it is shown', async () => {
   installFakePageBridge({ getGlobalShortcutStatus: () => ({ style: 'option', blocked: [] }) });
   const recordingNotice = { title: 'Recording without the camera', message: 'The camera was disconnected.' };

@@ -18,7 +18,7 @@ import { UpdateNotice } from './banners/update-notice';
 import { barPropertiesOf } from './bar-properties';
 import styles from './capture-dock-page.module.css';
 import { reportDockBounds } from './dock-bounds';
-import { isNoticeAboveBar } from './dock-modals';
+import { isDialogOpen, isNoticeAboveBar } from './dock-modals';
 import { type Dock, useDockState } from './dock-store';
 import { quietly } from './quietly';
 import { warmSelectedCamera } from './recording/media/camera';
@@ -36,6 +36,7 @@ const ABOVE_THE_BAR = { placement: 'dock', dockBottomOffset: 72, closeOnOutsideC
 export function CaptureDockPage({ dock }: { dock: Dock }) {
   const state = useDockState(dock);
   const bar = useRef<HTMLDivElement>(null);
+  const mainButton = useRef<HTMLButtonElement>(null);
   const banner = useRef<HTMLElement>(null);
   const globalShortcutBlocked = useGlobalShortcutConflict();
   useEffect(() => dock.update({ globalShortcutBlocked }), [dock, globalShortcutBlocked]);
@@ -52,6 +53,12 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
     if (!hasPageBridge()) return;
     return reportDockBounds(bar.current!, banner.current ? [banner.current] : []);
   }, [shownBanner]);
+
+  const { dockOnScreen, view } = state;
+  useEffect(() => {
+    // Else Enter would press what was pressed last, such as the button that closed the dock.
+    if (dockOnScreen && view === 'controls' && !isDialogOpen(dock.state)) mainButton.current!.focus();
+  }, [dock, dockOnScreen, view]);
 
   const isModalOpen = state.settingsOpen || state.accountOpen;
   const warmCamera = () => warmSelectedCamera(dock);
@@ -88,7 +95,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
           data-reveal-pending={state.revealPending ? '' : undefined}
           onPointerEnter={warmCamera}
         >
-          <RecordCaptureDockShell {...barPropertiesOf(dock)} />
+          <RecordCaptureDockShell {...barPropertiesOf(dock)} mainButton={mainButton} />
         </div>
       </div>
       <Suspense>

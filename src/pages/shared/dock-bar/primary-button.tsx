@@ -1,4 +1,4 @@
-import { type RefObject, useRef, useState } from 'react';
+import { type Ref, type RefObject, useRef, useState } from 'react';
 import type { DockIntent } from '#contracts/capture/dock';
 import { DockButton } from './dock-button';
 import { CaptureIcon, RecordIcon, StopIcon } from './icons/dock-icons';
@@ -18,6 +18,7 @@ const useLabelWidth = (label: RefObject<HTMLElement | null>, usualWidth: number)
   Math.ceil(useMeasuredWidth(label) ?? usualWidth);
 
 export interface PrimaryButtonProps {
+  ref?: Ref<HTMLButtonElement> | undefined;
   view: DockView;
   /** The one that the button names. */
   intent: DockIntent;
@@ -28,7 +29,7 @@ export interface PrimaryButtonProps {
 }
 
 /** The bar's last button: it starts what the bar is for, counts the seconds until then, and stops a recording. */
-export function PrimaryButton({ view, intent, countdown, disabled, onClick }: PrimaryButtonProps) {
+export function PrimaryButton({ ref, view, intent, countdown, disabled, onClick }: PrimaryButtonProps) {
   const recordLabel = useRef<HTMLSpanElement>(null);
   const captureLabel = useRef<HTMLSpanElement>(null);
   const labelWidths = { record: useLabelWidth(recordLabel, 43), capture: useLabelWidth(captureLabel, 50) };
@@ -44,6 +45,7 @@ export function PrimaryButton({ view, intent, countdown, disabled, onClick }: Pr
 
   return (
     <DockButton
+      ref={ref}
       className={styles.button}
       data-view={view}
       aria-label={names[face]}

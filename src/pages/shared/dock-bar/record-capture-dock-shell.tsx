@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { type Ref, useEffect, useRef, useState } from 'react';
 import type { DockIntent } from '#contracts/capture/dock';
 import type { CaptureMode } from '#contracts/capture/screenshot';
 import { ControlsSlots } from './controls-slots';
@@ -33,6 +33,7 @@ export interface RecordCaptureDockShellProps extends DockDevices, DockSettings, 
   /** Whether the keys D, W and A choose the mode. */
   captureModeShortcutsEnabled?: boolean;
   onPrimaryAction: () => Promise<void>;
+  mainButton?: Ref<HTMLButtonElement>;
   onClose: () => void;
   /** Without it, the dashboard's button is disabled. */
   onOpenLibrary?: (() => void) | undefined;
@@ -130,6 +131,7 @@ export function RecordCaptureDockShell(props: RecordCaptureDockShellProps) {
         </DockCollapsible>
         <RecordChoice isShown={view === 'picker'} durationMs={durationMs} onSelect={() => onSelectIntent?.('record')} />
         <PrimaryButton
+          ref={props.mainButton}
           view={view}
           intent={view === 'picker' ? 'capture' : intent}
           countdown={isCounting ? countdown : null}

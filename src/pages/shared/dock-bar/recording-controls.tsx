@@ -116,7 +116,7 @@ export function RecordingControls({
       >
         {isOpen ? <ExpandedDotsIcon size={22} /> : <MoreDotsIcon size={22} />}
       </DockButton>
-      <span className={styles.time} role="timer" aria-label="Recorded time">
+      <span className={styles.time} data-resting={isPaused ? '' : undefined} role="timer" aria-label="Recorded time">
         {formatElapsedTime(elapsedMs)}
       </span>
       <DockDivider />
