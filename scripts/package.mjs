@@ -33,6 +33,7 @@ const { stageApplication } = await import('./release/stage-application.mjs');
 const { writeIcon } = await import('./release/write-icon.mjs');
 
 const settings = readReleaseSettings(path.resolve(positionals[0]));
+const entitlements = path.join(root, 'packaging/entitlements.plist');
 const signingKey = createPrivateKey(readFileSync(settings.updates.signingKeyFile));
 const output = path.resolve(options.out ?? path.join(root, 'dist/release'));
 const staging = path.join(output, 'staging');
@@ -63,7 +64,12 @@ await build({
     files: ['**', { from: 'node_modules', to: 'node_modules' }],
     extraResources: [resources, settings.helpersFolder].filter(Boolean).map((from) => ({ from, to: '.' })),
     publish: { provider: 'generic', url: settings.updates.feedUrl },
-    mac: { ...config.mac, icon },
+    electronFuses: {
+      ...config.electronFuses,
+      // Writing them breaks the signature without which Apple Silicon starts no program. Only macOS can renew it.
+      resetAdHocDarwinSignature: process.platform === 'darwin',
+    },
+    mac: { ...config.mac, icon, entitlements, entitlementsInherit: entitlements },
   },
 });
 if (!options.dir) signFeed(path.join(output, 'latest-mac.yml'), version, signingKey);
