@@ -75,8 +75,9 @@ function installSystemPackages() {
 /** The runtime's own program, for systems on which nothing has to stand in for it. Its package never fetches it. */
 function installRuntime() {
   if (existsSync(path.join(root, 'node_modules/electron/path.txt'))) return;
-  if (Number.parseFloat(process.versions.node) < 22) {
-    throw new Error(`The desktop runtime can only be installed with Node.js 22 or later; this is ${process.version}.`);
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < 22 || (major === 22 && minor < 12)) {
+    throw new Error(`Electron can only be installed with Node.js 22.12 or later; this is ${process.version}.`);
   }
   run(process.execPath, ['node_modules/electron/install.js']);
 }

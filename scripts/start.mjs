@@ -1,5 +1,5 @@
 // Starts the application on any machine: installs what is missing, builds, and prints the one address that shows it.
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { setUp } from './set-up.mjs';
@@ -9,6 +9,7 @@ const USAGE = `Usage: npm start -- [options] [files and links to open]
   --port=NUMBER        the port of the address; 4680 if not given
   --display=1600x1000  a display of the desktop, once for each; 1280x800@2 has twice the pixels a point
   --screen=:0          captures see this X display instead of one of their own
+  --microphone=FILE    the microphone hears this WAV file, such as a recording of your voice; without one it beeps
   --watch              rebuilds and reloads a page when its source changes; "npm run dev" does this`;
 
 /** What a person can do about the failures that the system reports by a code. */
@@ -27,6 +28,12 @@ function findFile(name) {
   return file;
 }
 
+function findSound(name) {
+  const file = findFile(name);
+  if (readFileSync(file).toString('latin1', 0, 4) === 'RIFF') return file;
+  throw new Error(`"${file}" is no WAV file. Make one of it: ffmpeg -i "${file}" voice.wav`);
+}
+
 const isLink = (text) => /^[a-z]+:\/\//i.test(text);
 
 try {
@@ -36,6 +43,7 @@ try {
       port: { type: 'string', default: '4680' },
       display: { type: 'string', multiple: true, default: ['1600x1000'] },
       screen: { type: 'string' },
+      microphone: { type: 'string' },
       watch: { type: 'boolean' },
       help: { type: 'boolean' },
     },
@@ -44,12 +52,14 @@ try {
     console.log(USAGE);
     process.exit();
   }
+  const microphoneFile = values.microphone && findSound(values.microphone);
   const files = positionals.map((each) => (isLink(each) ? each : findFile(each)));
   setUp();
   const { build } = await import('./build.mjs');
   const { tsImport } = await import('tsx/esm/api');
   const { handOver, start } = await tsImport('../stand-ins/machine/start-desktop.ts', import.meta.url);
-  const options = { port: Number(values.port), displays: values.display, screen: values.screen, files };
+  const { port, display: displays, screen } = values;
+  const options = { port: Number(port), displays, screen, microphoneFile, files };
   if (!(await handOver(options))) {
     await build();
     const stopWatching = values.watch ? await (await import('./watch-pages.mjs')).watchPages() : undefined;

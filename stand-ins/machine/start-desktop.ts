@@ -19,6 +19,8 @@ export interface StartOptions {
   displays: string[];
   /** An X display to capture instead of a new one. */
   screen?: string | undefined;
+  /** A WAV file that the microphone hears. Without one it beeps. */
+  microphoneFile?: string | undefined;
   /** Files and links for the application to open. */
   files: string[];
 }
@@ -100,6 +102,7 @@ async function runOnDesktopPage(options: StartOptions, environment: NodeJS.Proce
         ...environment,
         ...prepareSystem(path.join(stateFolder(), 'system'), screen),
         PULSE_SERVER: loudspeaker.server,
+        ...(options.microphoneFile && { LUMAREK_MICROPHONE_FILE: options.microphoneFile }),
       },
     });
     followSignals(application);
