@@ -216,15 +216,12 @@ const sessionIn = (state: string, totalParts = 1) => ({
 
 test('a video whose validation takes longer than an answer may is published', async () => {
   const world = await setUp();
-  const limits: AbortController[] = [];
-  vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => limits[limits.push(new AbortController()) - 1]!.signal);
   const states = ['validating', 'promoted'];
-  let hasTimedOut = false;
+  let isValidating = false;
   world.service.intercept((name) => {
-    if (hasTimedOut) return sessionIn(states.shift()!);
+    if (isValidating) return sessionIn(states.shift()!);
     if (!name.endsWith('/complete')) return undefined;
-    hasTimedOut = true;
-    limits.at(-1)!.abort(new DOMException('', 'TimeoutError'));
+    isValidating = true;
     return 'cut';
   });
   const { start, reach } = world.launch();

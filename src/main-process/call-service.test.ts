@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { callBackend } from './account/call-backend';
 import { callService } from './call-service';
 import { ShareApiClient } from './sharing/service/share-api-client';
+import { UnreachableError } from './unreachable-error';
 
 async function serve(listener: RequestListener): Promise<string> {
   const server = createServer(listener);
@@ -31,7 +32,7 @@ test.each([
     const url = await serve((_request, response) => void response.writeHead(307, { Location: strangerUrl }).end());
     vi.stubEnv('VITE_SUPABASE_URL', url);
     vi.stubEnv('VITE_SUPABASE_PUBLISHABLE_KEY', 'public');
-    await expect(call(url)).rejects.toThrow('fetch failed');
+    await expect(call(url)).rejects.toThrow(UnreachableError);
     expect(stranger).not.toHaveBeenCalled();
   },
 );
@@ -41,7 +42,7 @@ test.each([
   ['an answer that stops', (_request, response) => void response.write('{')],
 ] satisfies [string, RequestListener][])('%s ends the call after a while', async (_, listener) => {
   const url = await serve(listener);
-  await expect(callService(url, {}, 300)).rejects.toMatchObject({ name: 'TimeoutError' });
+  await expect(callService(url, {}, 300)).rejects.toThrow(UnreachableError);
 });
 
 test('an endless answer is cut off', async () => {

@@ -1,4 +1,5 @@
 import { net } from 'electron';
+import { UnreachableError } from './unreachable-error';
 
 /** How long a service may take for an answer, and what it may weigh. A long list of shares has some hundred kilobytes. */
 const ANSWER_LIMIT_MS = 30_000;
@@ -36,14 +37,16 @@ async function readBody({ body }: Response): Promise<Buffer | null> {
  * tokens in the headers and the body to whoever is named there.
  */
 export async function callService(url: string, init?: RequestInit, limitMs = ANSWER_LIMIT_MS): Promise<ServiceAnswer> {
-  const signal = AbortSignal.timeout(limitMs);
   try {
-    const response = await fetchByRuntime(url, { redirect: 'error', ...init, signal });
+    const response = await fetchByRuntime(url, {
+      redirect: 'error',
+      ...init,
+      signal: AbortSignal.timeout(limitMs),
+    });
     const { ok, status, headers } = response;
     return { ok, status, headers, body: await readBody(response) };
   } catch (error) {
-    // Each runtime has its own words for a failed connection.
-    throw signal.aborted ? signal.reason : new TypeError('fetch failed', { cause: error });
+    throw new UnreachableError(error);
   }
 }
 
@@ -55,5 +58,3 @@ export function jsonOf({ body }: ServiceAnswer): unknown {
     return undefined;
   }
 }
-
-export const isTimeout = (error: unknown): boolean => error instanceof Error && error.name === 'TimeoutError';

@@ -1,6 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { UNREACHABLE_MESSAGE } from '#contracts/base/unreachable-message';
 import { verifySessionAccess } from './verify-session-access';
 
 /** The status 0 breaks the connection. */
@@ -65,7 +66,7 @@ test.each<[string, string, Answer, string, string]>([
   ['a forbidden call', USER, [403, { msg: 'no' }], 'unavailable', 'no'],
   ['a proxy’s page', USER, [403, '<h1>Proxy</h1>'], 'unavailable', ''],
   ['a broken server', USER, [500, {}], 'unavailable', ''],
-  ['a broken connection', USER, [0, null], 'unavailable', 'fetch failed'],
+  ['a broken connection', USER, [0, null], 'unavailable', UNREACHABLE_MESSAGE],
   ['a locked account', ACCESS, [200, { status: 'locked' }], 'locked', 'does not have permission yet'],
   ['an unknown status', ACCESS, [200, { status: 'new' }], 'unavailable', 'unexpected response'],
   ['no record', ACCESS, [200, null], 'unavailable', 'unexpected response'],

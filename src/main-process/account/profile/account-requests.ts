@@ -7,6 +7,7 @@ import { services } from '../../services';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { dropActivePresetCacheStore } from '../../shell/preferences/preset-cache-service';
 import { deletePresetCacheForUser } from '../../shell/preferences/preset-cache-store';
+import { UnreachableError } from '../../unreachable-error';
 import type { AccountGate } from '../account-gate';
 import { callBackend, messageOfAnswer } from '../call-backend';
 import { AVATAR_EXTENSIONS, deleteAvatarForUser, loadAvatarDataUrl, saveAvatarForUser } from './avatar-store';
@@ -18,11 +19,6 @@ const NOT_DELETED = 'Could not delete your account. Please try again.';
 
 const refusal = (message: string) => ({ ok: false, message }) as const;
 const userData = () => app.getPath('userData');
-
-const isAvailabilityError = (error: unknown) =>
-  /fetch failed|failed to fetch|network|timeout|timed out|econnrefused|econnreset|enotfound|etimedout|eai_again/i.test(
-    messageOf(error),
-  );
 
 function getStatus(gate: AccountGate): AuthStatus {
   const { session } = gate;
@@ -57,7 +53,7 @@ async function updateProfile(gate: AccountGate, updates: unknown): Promise<Accou
     return { ok: true, firstName, lastName };
   } catch (error) {
     console.error('[auth] profile update failed:', error);
-    return refusal(isAvailabilityError(error) ? UNREACHABLE : NAME_NOT_UPDATED);
+    return refusal(error instanceof UnreachableError ? UNREACHABLE : NAME_NOT_UPDATED);
   }
 }
 
@@ -98,7 +94,7 @@ async function deleteAccount(gate: AccountGate): Promise<AccountResult> {
       return refusal(typeof answer.message === 'string' ? answer.message : NOT_DELETED);
   } catch (error) {
     console.error('[auth] account deletion failed:', error);
-    return refusal(isAvailabilityError(error) ? UNREACHABLE : NOT_DELETED);
+    return refusal(error instanceof UnreachableError ? UNREACHABLE : NOT_DELETED);
   }
   await removeLocalCaches(userId);
   return { ok: true };

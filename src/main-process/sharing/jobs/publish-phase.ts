@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { messageOf } from '#contracts/base/message-of';
 import type { CreatedUploadSession, CreateShareResult } from '#contracts/sharing/share-service';
-import { isTimeout } from '../../call-service';
+import { UnreachableError } from '../../unreachable-error';
 import { isSuccess, putToStorage } from '../service/put-to-storage';
 import { hasShareErrorCode, invalidAnswer } from '../service/share-api-error';
 import { runMultipartUpload } from '../service/share-multipart-uploader';
@@ -64,7 +64,7 @@ async function completeUpload(run: ShareJobRun, uploadSessionId: string, capabil
       apiClient.completeUpload(uploadSessionId, { idempotencyKey, parts }, capabilityToken, token),
     );
   } catch (error) {
-    if (!isTimeout(error)) throw error;
+    if (!(error instanceof UnreachableError)) throw error;
     failure = error;
   }
   for (;;) {

@@ -143,6 +143,7 @@ export class ShareJobManager {
         await prepare?.(run);
         await runPublishPhase(run);
       } catch (error) {
+        if (!run.signal.aborted) run.warn('has failed:', error);
         // Retry is offered on a share's row in the library, so a job that has made no share can't be retried.
         const retryable = run.job.shareId !== null && !hasShareErrorCode(error, 'VALIDATION_FAILED');
         run.fail(errorCodeOf(error), messageOf(error), retryable);

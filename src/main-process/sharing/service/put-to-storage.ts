@@ -1,4 +1,5 @@
 import type { ClientRequest, ClientRequestConstructorOptions, IncomingMessage } from 'electron';
+import { UnreachableError } from '../../unreachable-error';
 
 /** Opens a request on the network of the main process. */
 export type OpenRequest = (
@@ -45,9 +46,10 @@ export function putToStorage(
       sentBytes = current;
     }, STALL_CHECK_MS);
     signal.addEventListener('abort', cancel);
-    request.on('error', fail);
+    const failToConnect = (error: Error) => fail(new UnreachableError(error));
+    request.on('error', failToConnect);
     request.on('response', (response) => {
-      response.on('error', fail);
+      response.on('error', failToConnect);
       response.on('data', () => {});
       response.on('end', () => {
         end();

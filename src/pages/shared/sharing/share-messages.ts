@@ -1,3 +1,4 @@
+import { UNREACHABLE_MESSAGE } from '#contracts/base/unreachable-message';
 import type { LibraryResult } from '#contracts/sharing/share-library';
 
 const SIGN_IN_EXPIRED = "Your sign-in expired and couldn't be refreshed. Sign in again, then retry.";
@@ -21,7 +22,7 @@ export const shareErrorMessage = (code: string): string =>
   SHARE_ERROR_MESSAGES.get(code) ?? 'Something went wrong while sharing this project.';
 
 export function libraryErrorMessage(code: string, message?: string): string {
-  if (code === 'NETWORK_ERROR') return "Couldn't reach the network. Check your connection and try again.";
+  if (code === 'NETWORK_ERROR') return UNREACHABLE_MESSAGE;
   return (code === 'VALIDATION_FAILED' && message) || shareErrorMessage(code);
 }
 
