@@ -33,6 +33,20 @@ test('a value that is not in the list shows as nothing, and every entry can stil
   expect(reports).toEqual([16]);
 });
 
+test('the keys of an open list reach nothing behind it, and Escape closes only the list', async () => {
+  const editorKeys: string[] = [];
+  const listener = ({ key }: KeyboardEvent) => editorKeys.push(key);
+  addEventListener('keydown', listener);
+  await renderControlled(16, (value, onChange) => <SelectField value={value} options={sizes} onChange={onChange} />);
+  await page.getByRole('combobox').click();
+  await userEvent.keyboard('s{ArrowDown}{Escape}');
+  await expect.element(page.getByRole('option', { name: 'Large' })).not.toBeVisible();
+  expect(editorKeys).toEqual([]);
+  await userEvent.keyboard('{Escape}');
+  expect(editorKeys).toEqual(['Escape']);
+  removeEventListener('keydown', listener);
+});
+
 test('the button beside a choice tells where the field stands', async () => {
   const open = vi.fn();
   await render(

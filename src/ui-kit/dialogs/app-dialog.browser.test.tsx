@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { InputSlider } from '../number-fields/input-slider';
 import { ConfirmDialog } from './confirm-dialog';
 import { InfoDialog } from './info-dialog';
 
@@ -75,4 +76,88 @@ test('a message closes by its button, by Escape and by a press beside it', async
   await userEvent.keyboard('{Escape}');
   await userEvent.click(document.body, { position: { x: 2, y: 2 }, force: true });
   expect(close).toHaveBeenCalledTimes(3);
+});
+
+/** An export ends while its editor is asked to close: neither dialog knows of the other. */
+function EditorWithDialogs({ dialogs }: { dialogs: readonly ('result' | 'question')[] }) {
+  const [open, setOpen] = useState<readonly string[]>([]);
+  const close = (dialog: string) => setOpen((before) => before.filter((each) => each !== dialog));
+  return (
+    <>
+      <button type="button">Share</button>
+      <InputSlider label="Padding" value={40} onChange={() => {}} />
+      <InputSlider label="Radius" value={8} onChange={() => {}} />
+      <div data-testid="window-button" onPointerDown={() => setOpen((before) => dialogs.slice(0, before.length + 1))} />
+      {open.includes('result') && (
+        <InfoDialog title="Export" description="Done." actionLabel="Fine" onClose={() => close('result')} zIndex={1} />
+      )}
+      {open.includes('question') && (
+        <ConfirmDialog
+          title="Close?"
+          description="Your edits will be lost."
+          confirmLabel="Close"
+          zIndex={2}
+          onConfirm={() => {}}
+          onCancel={() => close('question')}
+        />
+      )}
+    </>
+  );
+}
+
+const openNextDialog = () =>
+  page
+    .getByTestId('window-button')
+    .element()
+    .dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+
+test('of two dialogs only the upper one shades the window and takes Escape', async () => {
+  await render(<EditorWithDialogs dialogs={['result', 'question']} />);
+  openNextDialog();
+  await expect.element(page.getByRole('button', { name: 'Fine' })).toHaveFocus();
+  openNextDialog();
+  const question = page.getByRole('alertdialog');
+  await expect.element(question).toBeVisible();
+  const countShades = () =>
+    [...document.querySelectorAll('[role=presentation]')].filter(
+      (layer) =>
+        layer.checkVisibility({ opacityProperty: true }) &&
+        getComputedStyle(layer).backgroundColor !== 'rgba(0, 0, 0, 0)',
+    ).length;
+  await expect.poll(countShades).toBe(1);
+
+  await userEvent.keyboard('{Escape}');
+  await expect.element(question).not.toBeInTheDocument();
+  await expect.element(page.getByRole('dialog', { name: 'Export' })).toBeVisible();
+  await expect.poll(countShades).toBe(1);
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+});
+
+test('after a dialog nobody types into a field, and the Tab key goes on from there', async () => {
+  await render(<EditorWithDialogs dialogs={['question']} />);
+  await page.getByRole('spinbutton', { name: 'Padding' }).click();
+  openNextDialog();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  await userEvent.keyboard('{Tab}');
+  await expect.element(page.getByRole('spinbutton', { name: 'Radius' })).toHaveFocus();
+});
+
+test('a dialog that opened while nothing had the focus leaves it to nothing', async () => {
+  await render(<EditorWithDialogs dialogs={['question']} />);
+  const share = page.getByRole('button', { name: 'Share' });
+  // Some dialog has been opened from here before.
+  await share.click();
+  openNextDialog();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(share).toHaveFocus();
+  (document.activeElement as HTMLElement).blur();
+
+  openNextDialog();
+  await expect.element(page.getByRole('button', { name: 'Cancel' })).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
+  expect(document.activeElement).toBe(document.body);
 });
