@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { renderHook } from 'vitest-browser-react';
 import { usePointerDrag } from './pointer-drag';
 
@@ -14,6 +15,7 @@ async function beginDrag() {
       onMove: ({ x }) => heard.push(`move ${x}`),
       onRelease: ({ x }) => heard.push(`release ${x}`),
       onEnd: () => heard.push('end'),
+      isCancellable: true,
     },
   );
   return { heard, unmount };
@@ -26,6 +28,17 @@ test('a drag follows its own pointer until the release', async () => {
   send('pointerup', 140);
   send('pointermove', 150);
   expect(heard).toEqual(['move 30', 'release 40', 'end']);
+});
+
+test('Escape breaks a drag off, and does nothing else until the next time', async () => {
+  const { heard } = await beginDrag();
+  const listening = new AbortController();
+  addEventListener('keydown', ({ key }) => heard.push(key), listening);
+  await userEvent.keyboard('{Escape}');
+  send('pointerup', 140);
+  await userEvent.keyboard('{Escape}');
+  listening.abort();
+  expect(heard).toEqual(['end', 'Escape']);
 });
 
 test.each(['pointercancel', 'blur', 'unmount'])('%s ends a drag without a release', async (cause) => {

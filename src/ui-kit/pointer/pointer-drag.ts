@@ -11,13 +11,31 @@ export interface DragHandlers {
   onRelease?(travel: Point, event: PointerEvent): void;
   /** The last call of every drag, released or broken off. */
   onEnd?(): void;
+  /** Escape breaks it off. For a drag that leaves nothing behind then. */
+  isCancellable?: boolean;
 }
+
+/** Calls back at Escape. Whatever else the key does, such as closing a panel, waits until the next time. */
+export const listenForCancel = (cancel: () => void, signal: AbortSignal): void =>
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      cancel();
+    },
+    { capture: true, signal },
+  );
 
 /**
  * Follows a pointer over the whole window from a press to its release. The drag is broken off when the system cancels
  * the pointer, when the window loses the focus, and by the function that is returned.
  */
-export function startPointerDrag(press: DragPress, { onMove, onRelease, onEnd }: DragHandlers): () => void {
+export function startPointerDrag(
+  press: DragPress,
+  { onMove, onRelease, onEnd, isCancellable }: DragHandlers,
+): () => void {
   const { clientX, clientY, pointerId } = press;
   const listening = new AbortController();
   const end = () => {
@@ -47,6 +65,7 @@ export function startPointerDrag(press: DragPress, { onMove, onRelease, onEnd }:
   });
   listen('pointercancel', end);
   window.addEventListener('blur', end, { signal: listening.signal });
+  if (isCancellable) listenForCancel(end, listening.signal);
   return end;
 }
 

@@ -4,6 +4,7 @@ import { keepConsistent } from '../document/keep-consistent';
 import { merge } from '../document/pieces';
 import { createRecordingProject, type Edit, type RecordingProjectState } from '../document/recording-project';
 import { createPlaybackStore, type MainEditorPlaybackController } from '../preview/playback-store';
+import { HISTORY_PIECES, pickPieces } from '../session/history/history-snapshot';
 import { type EditorState, reconcile } from './editor-state';
 import {
   createSelectionActions,
@@ -16,6 +17,8 @@ import { type EditorViewState, INITIAL_VIEW_STATE } from './view-state';
 
 /** When an edit becomes an undo step: once the edits have stopped for a moment, at once, or not by itself. */
 export type HistoryMode = 'debounced' | 'immediate' | 'none';
+
+export type EndDrag = (isKept: boolean) => void;
 
 export interface EditEvent {
   previous: RecordingProjectState;
@@ -34,6 +37,13 @@ export interface Editor {
   subscribe(listener: () => void): () => void;
   /** Applies an edit and the consistency step at once. Tells whether the document changed. */
   edit(change: Edit, options?: { history?: HistoryMode }): boolean;
+  /**
+   * Begins a drag, which may edit as it moves. The function that this gives ends it: what it has changed becomes one undo
+   * step, or is taken back and leaves none.
+   */
+  beginDrag(): EndDrag;
+  /** Hears each drag before it begins. */
+  onDrag(listener: () => void): () => void;
   /** Puts back a document that the editor has held before, exactly as it was. Makes no undo step. */
   restoreDocument(document: RecordingProjectState): void;
   /** Hears every change of the document, before the subscribers do. */
@@ -53,16 +63,20 @@ export function createEditor(document = createRecordingProject()): Editor {
   let state: EditorState = { document, selection: INITIAL_EDITOR_SELECTION, view: INITIAL_VIEW_STATE };
   const subscribers = new Set<() => void>();
   const editListeners = new Set<(event: EditEvent) => void>();
+  const dragListeners = new Set<() => void>();
+  let endDrag: EndDrag | null = null;
+
+  function tellOfEdit(previous: RecordingProjectState, history: HistoryMode): void {
+    const event = { previous, next: state.document, history };
+    for (const listener of editListeners) listener(event);
+  }
 
   function commit(patch: Partial<EditorState>, history: HistoryMode = 'none'): void {
     const before = state;
     const changed = merge(before, patch);
     if (changed === before) return;
     state = reconcile(changed);
-    if (state.document !== before.document) {
-      const event = { previous: before.document, next: state.document, history };
-      for (const listener of editListeners) listener(event);
-    }
+    if (state.document !== before.document) tellOfEdit(before.document, history);
     for (const subscriber of subscribers) subscriber();
   }
 
@@ -78,9 +92,24 @@ export function createEditor(document = createRecordingProject()): Editor {
       const previous = state.document;
       const next = change(previous);
       if (next === previous) return false;
-      commit({ document: keepConsistent(previous, next) }, history);
+      commit({ document: keepConsistent(previous, next) }, endDrag ? 'none' : history);
       return true;
     },
+    beginDrag() {
+      endDrag?.(true);
+      for (const listener of dragListeners) listener();
+      const before = state.document;
+      const end: EndDrag = (isKept) => {
+        if (endDrag !== end) return;
+        endDrag = null;
+        if (isKept && state.document !== before) tellOfEdit(before, 'debounced');
+        // Facts that have come meanwhile, such as the size of a video, stay.
+        if (!isKept) commit({ document: merge(state.document, pickPieces(before, HISTORY_PIECES)) });
+      };
+      endDrag = end;
+      return end;
+    },
+    onDrag: (listener) => listen(dragListeners, listener),
     restoreDocument: (document) => commit({ document }),
     setView: (patch) => commit({ view: merge(state.view, patch) }),
     selection: createSelectionActions((action) =>

@@ -262,6 +262,47 @@ test.each(['screenshot', 'canvas'] as const)(
   },
 );
 
+test('Escape during a drag on the picture takes it back', async () => {
+  const editor = await show({ blurOverlays: [{ id: 'blur', ...span, ...box }] }, (shown) =>
+    getActions(shown).overlays.blur.openSettings('blur'),
+  );
+  const before = editor.getDocument();
+  const elements: (() => Element)[] = [() => button('Blur overlay').element(), () => handle('e'), () => handle('nw')];
+  for (const isCropMode of [false, true]) {
+    editor.setView({ isCropMode });
+    for (const find of elements.slice(isCropMode ? 1 : 0)) {
+      await expect.poll(find).not.toBeNull();
+      const release = await grab(find(), { x: isCropMode ? -40 : 40, y: 30 });
+      expect(editor.getDocument()).not.toEqual(before);
+      await userEvent.keyboard('{Escape}');
+      await release();
+      expect(editor.getDocument()).toEqual(before);
+    }
+  }
+  expect([editor.getSelection().selectedBlurOverlayId, editor.getView().isCropMode]).toEqual(['blur', true]);
+});
+
+test('a click on an enlarged, cropped and framed picture aims a zoom at what was clicked', async () => {
+  const zoom = { id: 'zoom', startTime: 0, endTime: 4, centerX: 0.5, centerY: 0.5, zoomLevel: 2 } as const;
+  const spot = { id: 'spot', ...span, x: 0.55, y: 0.55, width: 0.02, height: 0.02, src: RED };
+  const editor = await show(
+    {
+      settings: DEFAULT_PROJECT_SETTINGS,
+      zoomPoints: [{ ...zoom, mode: 'manual', zoomPositionMode: 'video-based' }],
+      cropRegion: { x: 0.1, y: 0.1, width: 0.8, height: 0.8 },
+      canvasCropRegion: { x: 0.2, y: 0.1, width: 0.8, height: 0.8 },
+      imageOverlays: [spot],
+    },
+    (shown) => shown.selection.selectZoom('zoom'),
+  );
+  const [stage, mark] = [canvas(), button('Image overlay').element()].map((element) => element.getBoundingClientRect());
+  // Just beside the mark, which would take the click.
+  await userEvent.click(canvas().parentElement!, {
+    position: { x: mark!.x - stage!.x - 2, y: mark!.y - stage!.y - 2 },
+  });
+  expect(editor.getDocument().zoomPoints[0]).toMatchObject({ centerX: near(0.55), centerY: near(0.55) });
+});
+
 test("a manual zoom's centre is set by a click, kept on the video, and moved by its handle", async () => {
   const zoom = { id: 'zoom', startTime: 5, endTime: 7, centerX: 0.5, centerY: 0.5, zoomLevel: 2 } as const;
   const editor = await show(

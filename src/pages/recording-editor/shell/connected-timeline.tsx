@@ -67,6 +67,7 @@ function selectContent(state: EditorState) {
 function createCallbacks({ editor, session, onStartVoiceover }: ConnectedTimelineProps) {
   const { transport, segments, cards, zooms, audio, camera, crop } = getActions(editor);
   return {
+    onBeginDrag: editor.beginDrag,
     onSeek: transport.seekFromTimeline,
     onSeekOverlay: transport.seekOverlay,
     onHoverTimelineTime: transport.hover,

@@ -10,6 +10,7 @@ import {
 import { centreOf, createPointer } from '#ui-kit/testing/pointer.ts';
 import type { RecordingProjectState } from '../document/recording-project';
 import { hasSelection } from '../editor/selection';
+import { createEditHistory } from '../session/history/edit-history';
 import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
 import { item, span } from './testing/sample-scale';
 import { SampleTimeline } from './testing/sample-timeline';
@@ -88,9 +89,20 @@ describe('segments', () => {
     sample.addCard(slot);
     const { project, playback } = await show(sample);
     await (await pressAt(handle(`Video segment ${slot}`, 'end')))(100);
-    await expect.poll(playback).toMatchObject({ currentTime: near(endTime + 2), isInFillerPeriod: false });
+    // The row has made room for the hidden 5 s, and the edge goes as far as the pointer.
+    await expect.poll(playback).toMatchObject({ currentTime: near(endTime + 2.5), isInFillerPeriod: false });
     await pointer.release();
-    expect(project().videoSegments[slot - 1]!.endTime).toEqual(near(endTime + 2));
+    expect(project().videoSegments[slot - 1]!.endTime).toEqual(near(endTime + 2.5));
+  });
+
+  test("an edge stays under the pointer at its segment's speed", async () => {
+    const sample = createSampleEditor([[0, 20]]);
+    sample.segments.update('a', { speed: 2 });
+    const { project } = await show(sample);
+    await (await pressAt(handle('Video segment 1', 'end')))(-300);
+    await expect.poll(() => widthOf(block('Audio 1'))).toEqual(near(700));
+    await pointer.release();
+    expect(project().videoSegments[0]!.endTime).toEqual(near(14));
   });
 
   test('while a trim waits, the ruler reaches the trimmed-away video and the title card behind it', async () => {
@@ -112,7 +124,7 @@ describe('segments', () => {
     sample.segments.update('a', { startTime: 4 });
     const { editor, project, selection } = await show(sample);
     await drag(handle('Video segment 1', 'start'), 125);
-    const pending = { segmentId: 'a', side: 'start', draftStartTime: near(6), baselineStartTime: 0 };
+    const pending = { segmentId: 'a', side: 'start', draftStartTime: near(6.5), baselineStartTime: 0 };
     expect(editor.getView().pendingSegmentTrim).toMatchObject(pending);
     expect(rangesOf(project().videoSegments)[0]).toEqual([4, 10]);
     await expect.element(button('Add Zoom')).toBeDisabled();
@@ -122,7 +134,7 @@ describe('segments', () => {
     expect([selection().selectedSegmentId, editor.getView().pendingSegmentTrim]).toMatchObject(['a', pending]);
 
     await drag(handle('Video segment 1', 'start'), -250);
-    expect(editor.getView().pendingSegmentTrim?.draftStartTime).toEqual(near(2));
+    expect(editor.getView().pendingSegmentTrim?.draftStartTime).toEqual(near(1.5));
   });
 
   test('a double click on the end of the only segment restores it', async () => {
@@ -274,6 +286,30 @@ describe('title cards', () => {
   });
 });
 
+test.each<[string, () => Point | Element]>([
+  ['the trim of a segment', () => handle('Video segment 1', 'end')],
+  ['the resize of a title card', () => handle('Title card 1', 'end')],
+  ['the trim of a zoom', () => handle('Zoom 1', 'end')],
+  ['the move of a zoom', () => at(100, row('Zoom'))],
+  ['a scrub', () => part('grip')],
+])('Escape during %s leaves the project, the playhead and the undo steps as they were', async (_what, find) => {
+  const sample = createSampleEditor(HALVES);
+  const history = createEditHistory(sample.editor);
+  sample.addCard(2);
+  sample.zooms.add(span(1, 4));
+  history.restart();
+  const { project, playback, editor } = await show(sample);
+  const before = [project(), playback().currentTime];
+  const moveBy = await pressAt(find());
+  const pressed = part('content').innerHTML;
+  await moveBy(90);
+  await expect.poll(() => part('content').innerHTML).not.toBe(pressed);
+  await userEvent.keyboard('{Escape}');
+  await moveBy(150);
+  await pointer.release();
+  expect([project(), playback().currentTime, editor.getView().canUndo]).toEqual([...before, false]);
+});
+
 describe('the other blocks', () => {
   test('a zoom is added at the pointer or the playhead, moved and trimmed', async () => {
     const { editor, project, playback, selection } = await show(createSampleEditor());
@@ -394,8 +430,9 @@ describe('the playhead', () => {
   });
 
   test('it goes back with a title card that plays from its start', async () => {
-    const { editor, cards } = await show(createSampleEditor([[0, 15]]));
+    const { editor, cards, transport } = await show(createSampleEditor([[0, 15]]));
     cards.addAtPlayhead();
+    transport.seek(3.3);
     await expect.poll(() => centreOf(part('grip')).x).toEqual(near(20 + 8.3 * 50));
     editor.store.patch({ isPlaying: true, isInFillerPeriod: true, seekTimelinePos: 4 });
     await expect.element(page.getByRole('slider')).toHaveAttribute('aria-valuenow', '4');

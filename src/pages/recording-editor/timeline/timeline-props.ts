@@ -129,6 +129,8 @@ export interface BlockMenuActions {
 export type BlockKind = 'segment' | 'audio' | 'camera' | 'zoom';
 
 interface TimelineCallbacks {
+  /** The function that it gives ends a gesture. What the gesture has changed is kept as one step, or taken back. */
+  onBeginDrag: () => (isKept: boolean) => void;
   onSeek: (time: VideoTime, options?: TimelineSeekOptions) => void;
   onSeekOverlay: (time: VideoTime, options?: { autoplay?: boolean }) => void;
   onHoverTimelineTime: (time: OutputTime) => void;

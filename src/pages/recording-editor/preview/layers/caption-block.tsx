@@ -41,8 +41,8 @@ export function CaptionBlock({ editor, stage, geometry }: LayerProps) {
   const document = useDocument(editor, (whole) => whole);
   const draft = useStore(stage, (state) => state.draft);
   const isOnCard = useStore(stage, (state) => state.card !== null);
-  const startDrag = useLayerDrag();
-  const [guides, startSnapDrag] = useSnapDrag();
+  const startDrag = useLayerDrag(editor);
+  const [guides, startSnapDrag] = useSnapDrag(editor);
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isEditableElement(event.target)) return;

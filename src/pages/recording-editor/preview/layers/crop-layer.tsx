@@ -8,11 +8,11 @@ import { MagnifierLens } from '#shared/boxes/magnifier-lens.tsx';
 import { placeStyle } from '#shared/boxes/place-style.ts';
 import { toFractions } from '#shared/boxes/unit-geometry.ts';
 import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
-import { usePointerDrag } from '#ui-kit/pointer/pointer-drag.ts';
 import { getActions } from '../../actions/editor-actions';
 import { useDocument, useView } from '../../editor/use-editor-state';
 import styles from './crop-layer.module.css';
 import { boxStyle, type LayerProps } from './layer-props';
+import { useLayerDrag } from './use-layer-drag';
 
 const LENS_PIXELS = 80;
 /** The side of the square that the lens shows, in units of the composition. */
@@ -27,22 +27,19 @@ export function CropLayer({ editor, geometry, canvas }: CropLayerProps) {
   const isCanvasCrop = useView(editor, (view) => view.cropTarget === 'canvas');
   const stored = useDocument(editor, (document) => (isCanvasCrop ? document.canvasCropRegion : document.cropRegion));
   const [drag, setDrag] = useState<{ handle: CropHandle; client: Point } | null>(null);
-  const startPointerDrag = usePointerDrag();
+  const startLayerDrag = useLayerDrag(editor);
   const lens = useRef<HTMLCanvasElement>(null);
   const area = isCanvasCrop ? geometry.canvas : geometry.video;
   const crop = stored ?? FULL_CROP_REGION;
 
-  function startDrag(handle: CropHandle, press: PointerEvent): void {
-    if (press.button !== 0) return;
-    press.stopPropagation();
-    startPointerDrag(press, {
+  const startDrag = (handle: CropHandle, press: PointerEvent): void =>
+    startLayerDrag(press, {
       onMove(travel, event) {
         setDrag({ handle, client: { x: event.clientX, y: event.clientY } });
         getActions(editor).crop.setRegion(resizeCropRegion(crop, handle, toFractions(travel, area), event));
       },
       onEnd: () => setDrag(null),
     });
-  }
 
   /** Shows the picture under the handle. Along an edge, the pointer says where. */
   function magnify(handle: BoxHandle, client: Point, source: HTMLCanvasElement, context: CanvasRenderingContext2D) {

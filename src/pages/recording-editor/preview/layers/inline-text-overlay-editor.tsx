@@ -9,6 +9,7 @@ import {
   TEXT_OVERLAY_REFERENCE_HEIGHT,
 } from '#render-model/text/text-overlay-style';
 import type { BoxHandle } from '#shared/boxes/box-resize.ts';
+import type { Editor } from '../../editor/editor';
 import { InlineTextField } from './inline-text-field';
 import { OverlayFrame } from './overlay-frame';
 import { useLayerDrag } from './use-layer-drag';
@@ -16,6 +17,7 @@ import { useLayerDrag } from './use-layer-drag';
 const NARROWEST_PX = 48;
 
 interface InlineTextOverlayEditorProps {
+  editor: Editor;
   overlay: TextOverlay;
   /** The video on the stage. */
   frame: Rectangle;
@@ -31,7 +33,7 @@ interface InlineTextOverlayEditorProps {
 export function InlineTextOverlayEditor(props: InlineTextOverlayEditorProps) {
   const { overlay, frame, stageSize, isSelected, isEditable, onOpen, onPress, onUpdate } = props;
   const [isTyping, setIsTyping] = useState(false);
-  const startDrag = useLayerDrag();
+  const startDrag = useLayerDrag(props.editor);
   const box = placeInside(frame, overlay);
   const { font, lineHeight, style } = getTextOverlayLayout(overlay, frame.width, frame.height);
 

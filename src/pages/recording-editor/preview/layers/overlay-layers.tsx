@@ -48,8 +48,8 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
   const isEditingBlur = useView(editor, (view) => view.isEditingBlurOverlay);
   const isEditingImage = useView(editor, (view) => view.isEditingImageOverlay);
   const isEditingText = useView(editor, (view) => view.isEditingTextOverlay);
-  const startDrag = useLayerDrag();
-  const [guides, startSnapDrag] = useSnapDrag();
+  const startDrag = useLayerDrag(editor);
+  const [guides, startSnapDrag] = useSnapDrag(editor);
   if (!frame) return null;
 
   const { overlays: actions } = getActions(editor);
@@ -117,6 +117,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
         return (
           <PictureFrame
             key={overlay.id}
+            editor={editor}
             label="Image overlay"
             picture={overlay}
             box={placeInside(frame, overlay)}
@@ -137,6 +138,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
         return (
           <InlineTextOverlayEditor
             key={overlay.id}
+            editor={editor}
             overlay={overlay}
             frame={frame}
             stageSize={geometry}

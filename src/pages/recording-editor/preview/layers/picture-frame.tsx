@@ -5,11 +5,13 @@ import { normalizeImageCrop } from '#render-model/overlays/image-crop';
 import { type BoxHandle, cropPicture, resizeBox } from '#shared/boxes/box-resize.ts';
 import { uncroppedStyle } from '#shared/boxes/place-style.ts';
 import { rectToFractions, toFractions } from '#shared/boxes/unit-geometry.ts';
+import type { Editor } from '../../editor/editor';
 import styles from './layers.module.css';
 import { OverlayFrame } from './overlay-frame';
 import { useLayerDrag } from './use-layer-drag';
 
 interface PictureFrameProps extends Omit<ComponentProps<typeof OverlayFrame>, 'onHandlePress' | 'children'> {
+  editor: Editor;
   picture: Pick<ImageOverlay, 'src' | 'crop' | 'sourceWidth' | 'sourceHeight'>;
   /** What the picture lies in, in the pixels of `box`. */
   area: Rectangle;
@@ -19,9 +21,9 @@ interface PictureFrameProps extends Omit<ComponentProps<typeof OverlayFrame>, 'o
 }
 
 /** The box of a picture. Its handles resize it in proportion, and with Command or Control they crop it. */
-export function PictureFrame({ picture, area, smallest, onResize, ...frame }: PictureFrameProps) {
+export function PictureFrame({ editor, picture, area, smallest, onResize, ...frame }: PictureFrameProps) {
   const [isCropping, setIsCropping] = useState(false);
-  const startDrag = useLayerDrag();
+  const startDrag = useLayerDrag(editor);
   const { src, sourceWidth, sourceHeight } = picture;
   const crop = normalizeImageCrop(picture.crop);
 

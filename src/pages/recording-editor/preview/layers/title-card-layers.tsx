@@ -74,8 +74,8 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
   const typedLayerId = useStore(stage, (state) => state.typedLayerId);
   const shift = useStore(stage, (state) => state.cardShift);
   const elapsed = useStore(stage, (state) => state.frozenOffsetSeconds ?? state.card?.offsetSeconds ?? 0);
-  const startDrag = useLayerDrag();
-  const [guides, startSnapDrag] = useSnapDrag();
+  const startDrag = useLayerDrag(editor);
+  const [guides, startSnapDrag] = useSnapDrag(editor);
   // A field that goes away with its card reports no loss of focus.
   useEffect(() => () => stage.update({ typedLayerId: null, frozenOffsetSeconds: null }), [stage]);
 
@@ -146,6 +146,7 @@ function CardLayers({ editor, stage, geometry, card }: LayerProps & { card: Fill
               <PictureFrame
                 key={layer.id}
                 {...frame}
+                editor={editor}
                 label="Title card image"
                 picture={layer}
                 area={{ x: 0, y: 0, ...size }}

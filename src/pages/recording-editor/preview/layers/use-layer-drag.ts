@@ -2,6 +2,7 @@ import { type PointerEvent as ReactPointerEvent, useState } from 'react';
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import { addPoints, centerOf } from '#shared/boxes/unit-geometry.ts';
 import { type DragHandlers, lockToAxis, usePointerDrag } from '#ui-kit/pointer/pointer-drag.ts';
+import type { Editor, EndDrag } from '../../editor/editor';
 import { type ActiveSnapGuides, resolveOverlaySnap, type SnapField, type SnapState } from './snap-guides';
 
 /** A hand moves this far during a click, which must not edit anything. */
@@ -9,22 +10,31 @@ const CLICK_SLACK_PX = 2;
 
 export type StartDrag = (press: ReactPointerEvent, handlers: DragHandlers) => void;
 
-/** Drags with the primary button. The handlers hear nothing but the end until the pointer has really moved. */
-export function useLayerDrag(): StartDrag {
+/**
+ * Drags with the primary button. The handlers hear nothing but the end until the pointer has really moved. They may edit
+ * the project as it moves: all of that is one undo step, and is taken back when the drag is broken off.
+ */
+export function useLayerDrag(editor: Editor): StartDrag {
   const startDrag = usePointerDrag();
   return (press, { onMove, onRelease, onEnd }) => {
     if (press.button !== 0) return;
     press.stopPropagation();
-    let hasMoved = false;
+    let endEdits: EndDrag | undefined;
     startDrag(press, {
+      isCancellable: true,
       onMove(travel, event) {
-        hasMoved ||= Math.hypot(travel.x, travel.y) > CLICK_SLACK_PX;
-        if (hasMoved) onMove(travel, event);
+        if (!endEdits && Math.hypot(travel.x, travel.y) <= CLICK_SLACK_PX) return;
+        endEdits ??= editor.beginDrag();
+        onMove(travel, event);
       },
       onRelease(travel, event) {
-        if (hasMoved) onRelease?.(travel, event);
+        if (endEdits) onRelease?.(travel, event);
+        endEdits?.(true);
       },
-      onEnd: () => onEnd?.(),
+      onEnd() {
+        endEdits?.(false);
+        onEnd?.();
+      },
     });
   };
 }
@@ -38,9 +48,11 @@ interface SnapDrag extends SnapField {
 }
 
 /** Moves a layer with snapping, and along one axis with Shift. Gives the guides that hold it. */
-export function useSnapDrag(): [ActiveSnapGuides | null, (press: ReactPointerEvent, drag: SnapDrag) => void] {
+export function useSnapDrag(
+  editor: Editor,
+): [ActiveSnapGuides | null, (press: ReactPointerEvent, drag: SnapDrag) => void] {
   const [guides, setGuides] = useState<ActiveSnapGuides | null>(null);
-  const startDrag = useLayerDrag();
+  const startDrag = useLayerDrag(editor);
 
   function startSnapDrag(press: ReactPointerEvent, { box, onMove, onRelease, onEnd, ...field }: SnapDrag): void {
     let snapState: SnapState = { x: null, y: null };

@@ -1,6 +1,8 @@
-import type { KeyboardEvent, MouseEvent, PointerEvent } from 'react';
-import type { Point } from '#contracts/base/geometry';
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, useState } from 'react';
+import type { Point, Rectangle } from '#contracts/base/geometry';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
+import { useStore } from '#page-services/store';
+import { clamp } from '#render-model/base/numbers';
 import { addPoints, clampPoint, toFractions, toPixels } from '#shared/boxes/unit-geometry.ts';
 import { getActions } from '../../actions/editor-actions';
 import { findById } from '../../document/pieces';
@@ -30,22 +32,38 @@ function setCenter({ editor }: LayerProps, center: Point): void {
   getActions(editor).zooms.setCenter(x, y);
 }
 
+/** The video as it shows, which may be enlarged by this very zoom. */
+const useShownVideo = ({ stage, geometry }: LayerProps): Rectangle =>
+  useStore(stage, ({ frame }) => frame ?? geometry.video);
+
 /** Takes a click anywhere on the picture as the zoom's new centre. */
 export function ZoomCenterTarget(props: LayerProps) {
-  const { video } = props.geometry;
+  const video = useShownVideo(props);
   const aim = ({ nativeEvent: { offsetX, offsetY } }: MouseEvent) =>
     setCenter(props, toFractions({ x: offsetX - video.x, y: offsetY - video.y }, video));
   return <div className={styles.zoomTarget} aria-hidden onClick={aim} />;
 }
 
 export function ZoomCenterHandle(props: ZoomCenterProps) {
-  const { video } = props.geometry;
-  const startDrag = useLayerDrag();
-  const center = clampPoint({ x: props.zoom.centerX, y: props.zoom.centerY });
-  const { x: left, y: top } = addPoints(video, toPixels(center, video));
+  const { geometry, zoom } = props;
+  const video = useShownVideo(props);
+  const startDrag = useLayerDrag(props.editor);
+  /** The picture moves at the release: an enlarged one would run away under the pointer. */
+  const [held, setHeld] = useState<Point | null>(null);
+  const center = clampPoint({ x: zoom.centerX, y: zoom.centerY });
+  const spot = addPoints(video, toPixels(held ?? center, video));
+  // Of an enlarged picture, the spot may lie outside the stage.
+  const [left, top] = [clamp(spot.x, 0, geometry.width), clamp(spot.y, 0, geometry.height)];
 
-  const onPointerDown = (press: PointerEvent) =>
-    startDrag(press, { onMove: (travel) => setCenter(props, addPoints(center, toFractions(travel, video))) });
+  function onPointerDown(press: PointerEvent): void {
+    const aimAt = (travel: Point) =>
+      clampPoint(toFractions(addPoints({ x: left - video.x, y: top - video.y }, travel), video));
+    startDrag(press, {
+      onMove: (travel) => setHeld(aimAt(travel)),
+      onRelease: (travel) => setCenter(props, aimAt(travel)),
+      onEnd: () => setHeld(null),
+    });
+  }
 
   function onKeyDown(event: KeyboardEvent): void {
     const direction = KEY_DIRECTIONS[event.key];

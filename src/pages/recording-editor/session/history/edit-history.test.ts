@@ -62,6 +62,20 @@ test.each<[string, [x: number, thenWaitMs: number, mode?: HistoryMode][], (numbe
   expect(undoAll()).toEqual(expected);
 });
 
+test.each([true, false])('a drag is one step, however long it pauses, and none once it is cancelled (%s)', (isKept) => {
+  cropAt(1);
+  const end = editor.beginDrag();
+  for (const x of [2, 3]) {
+    cropAt(x);
+    vi.advanceTimersByTime(300);
+  }
+  editor.edit((document) => ({ ...document, sourceDurations: [7] }), { history: 'none' });
+  end(isKept);
+  vi.advanceTimersByTime(300);
+  expect(editor.getDocument()).toMatchObject({ cropRegion: { x: isKept ? 3 : 1 }, sourceDurations: [7] });
+  expect(undoAll()).toEqual(isKept ? [1, undefined] : [undefined]);
+});
+
 test('Undo right after an edit takes back that edit alone, and a new edit ends Redo', () => {
   cropAt(1);
   vi.advanceTimersByTime(300);

@@ -68,6 +68,9 @@ export function createEditHistory(editor: Editor, onStepRecorded?: () => void) {
     publish();
   });
 
+  // Later, this step would hold a part of the drag.
+  editor.onDrag(recordPendingStep);
+
   return {
     undo: () => step(-1),
     redo: () => step(1),

@@ -130,11 +130,9 @@ export function timelineTimeToRecordingTime({ segments }: TimelineLayout, time: 
   return clamp(startTime + (time - placed.start) * placed.speed, startTime, endTime);
 }
 
+/** On a cut, also one where footage was removed, that is the first moment behind it. */
 export function playheadRecordingTime({ segments }: TimelineLayout, time: VideoTime): RecordingTime {
-  const placed = segments.find(
-    ({ segment, index }) =>
-      segment.startTime - EPSILON <= time && (time < segment.endTime - EPSILON || index === segments.length - 1),
-  );
+  const placed = segments.find(({ segment }) => time < segment.endTime - EPSILON) ?? segments.at(-1);
   if (!placed) return time as number;
   const { startTime, endTime } = placed.recording;
   return clamp(startTime + time - placed.segment.startTime, startTime, endTime);

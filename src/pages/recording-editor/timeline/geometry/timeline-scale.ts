@@ -70,6 +70,10 @@ export function positionToBox(scale: TimelineScale, { start, end }: Position, is
 export const pixelsToSeconds = ({ layout, contentWidth }: TimelineScale, pixels: number): number =>
   contentWidth > 0 ? (pixels / contentWidth) * layout.effectiveDuration : 0;
 
+/** Of the way that a pointer goes over the rows as they show, with a revealed part. */
+export const pixelsToShownSeconds = (scale: TimelineScale, pixels: number): number =>
+  scale.contentWidth > 0 ? (pixels / scale.contentWidth) * getVisualDuration(scale) : 0;
+
 /** The trimmed block keeps its far edge, and every other block stays where it is until the trim is committed. */
 export function getLiveSegmentPosition({ trim }: TimelineScale, placed: PlacedSegment): Position {
   if (trim?.placed !== placed) return placed;

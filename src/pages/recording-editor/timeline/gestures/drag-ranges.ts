@@ -69,7 +69,10 @@ export function dragZoom(scale: TimelineScale, zooms: readonly Item[], drag: Ran
   return { live, shown };
 }
 
-/** An edge reopens only what lies inside the segment's baseline and outside its neighbours. */
+/**
+ * An edge reopens only what lies inside the segment's baseline and outside its neighbours. `delta` counts output time, in
+ * which the pointer moves.
+ */
 export function dragSegmentEdge(
   scale: TimelineScale,
   { index, baseline, speed }: PlacedSegment,
@@ -83,7 +86,7 @@ export function dragSegmentEdge(
     endTime: Math.min(segments[index + 1]?.segment.startTime ?? duration, baseline.endTime),
   };
   const minimum = Math.min(original.endTime - original.startTime, Math.max(0.5, pixelsToSeconds(scale, 40) * speed));
-  return dragWithin(original, part, delta, bounds, minimum);
+  return dragWithin(original, part, delta * speed, bounds, minimum);
 }
 
 const otherClips = (clips: readonly VoiceoverClip[], id: string) =>

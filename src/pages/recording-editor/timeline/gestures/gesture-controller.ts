@@ -1,4 +1,6 @@
 import type { Point } from '#contracts/base/geometry';
+import { listenForCancel } from '#ui-kit/pointer/pointer-drag.ts';
+import type { TimelineTimes } from '../timeline-props';
 import { commitGesture, hasRangeChanged } from './commit-gesture';
 import { type Gesture, type HeldTrimPlayhead, isBlockGesture, type TimelineScene } from './gesture';
 import { moveGesture } from './move-gesture';
@@ -7,6 +9,8 @@ const CLICK_SUPPRESSION_MS = 100;
 const PASS_THROUGH_MS = 200;
 /** A hand that clicks moves a little. */
 const CLICK_TRAVEL_PX = 3;
+
+type Playhead = Pick<TimelineTimes, 'timelineTime' | 'sourceCurrentTime'>;
 
 export interface GestureState {
   gesture: Gesture | null;
@@ -29,6 +33,8 @@ export function createGestureController(getScene: () => TimelineScene) {
   let swallowsNextClick = false;
   let suppressedUntilMs = 0;
   let passThroughTimer: number | undefined;
+  /** What the press of the gesture that is under way found. */
+  let start: { endEdits: (isKept: boolean) => void; playhead: Playhead } | null = null;
 
   function update(patch: Partial<GestureState>) {
     state = { ...state, ...patch };
@@ -41,15 +47,27 @@ export function createGestureController(getScene: () => TimelineScene) {
     update({ isPassThrough: true });
   }
 
-  function cancel() {
+  function end() {
     tracking?.abort();
     update({ gesture: null });
+  }
+
+  /** Leaves everything as it was before the press, but for what the press has selected. */
+  function cancel() {
+    end();
+    start?.endEdits(false);
+    const { props } = getScene();
+    const { timelineTime, sourceCurrentTime } = start?.playhead ?? props;
+    if (props.timelineTime !== timelineTime || props.sourceCurrentTime !== sourceCurrentTime) {
+      props.onSeek(sourceCurrentTime, { timelineTime });
+    }
+    swallowsNextClick = true;
   }
 
   function finish() {
     const { gesture } = state;
     if (!gesture) return;
-    cancel();
+    end();
     swallowsNextClick = !keepsItsClick(gesture, travelPx);
     if (gesture.kind === 'segment-trim' || (gesture.kind === 'overlay' && hasRangeChanged(gesture))) {
       suppressedUntilMs = performance.now() + CLICK_SUPPRESSION_MS;
@@ -61,12 +79,16 @@ export function createGestureController(getScene: () => TimelineScene) {
       passThrough();
     }
     commitGesture(getScene(), gesture);
+    start?.endEdits(true);
   }
 
   function begin(gesture: Gesture, pressedAt: Point) {
     tracking?.abort();
     tracking = new AbortController();
     travelPx = 0;
+    // The press may have moved the playhead already, but the scene is that of the last render.
+    const { timelineTime, sourceCurrentTime, onBeginDrag } = getScene().props;
+    start = { endEdits: onBeginDrag(), playhead: { timelineTime, sourceCurrentTime } };
     const onMove = ({ clientX: x, clientY: y, buttons }: PointerEvent) => {
       // The release was missed, as when a system dialog took it.
       if ((buttons & 1) === 0) return finish();
@@ -77,6 +99,7 @@ export function createGestureController(getScene: () => TimelineScene) {
     window.addEventListener('pointermove', onMove, { signal: tracking.signal });
     window.addEventListener('pointerup', finish, { signal: tracking.signal });
     window.addEventListener('pointercancel', cancel, { signal: tracking.signal });
+    listenForCancel(cancel, tracking.signal);
     update({ gesture, heldTrim: null });
   }
 
@@ -111,6 +134,7 @@ export function createGestureController(getScene: () => TimelineScene) {
     dispose() {
       clearTimeout(passThroughTimer);
       tracking?.abort();
+      start?.endEdits(true);
     },
   };
 }

@@ -2,7 +2,7 @@ import type { Point } from '#contracts/base/geometry';
 import { markEditorPerformanceOperation } from '#page-services/diagnostics/editor-performance';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { findFillerDropSlot, getSegmentDropTarget } from '../geometry/drop-targets';
-import { pixelsToSeconds, timelineTimeToVideoTime } from '../geometry/timeline-scale';
+import { pixelsToSeconds, pixelsToShownSeconds, timelineTimeToVideoTime } from '../geometry/timeline-scale';
 import { dragOverlay, dragSegmentEdge, dragVoiceover, dragZoom, resizeCard } from './drag-ranges';
 import type { BlockGesture, Gesture, TimelineScene } from './gesture';
 import { clientXToOffset, clientXToSeekTime, seekToPointer } from './pointer-times';
@@ -18,7 +18,8 @@ function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span
     case 'segment-trim': {
       const placed = scale.layout.segmentsById.get(gesture.id);
       if (!placed) return gesture.live;
-      const live = dragSegmentEdge(scale, placed, props.duration, gesture, delta);
+      const shownDelta = pixelsToShownSeconds(scale, x - gesture.startX);
+      const live = dragSegmentEdge(scale, placed, props.duration, gesture, shownDelta);
       props.onSeek(edgeOf(live), { allowSegmentTrimRange: placed.baseline });
       return live;
     }
