@@ -4,7 +4,7 @@ import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import {
   addCard,
   addCardLayer,
-  getSlotAfterTime,
+  getSlotAtTime,
   type LayerPatch,
   moveCard,
   removeCard,
@@ -17,8 +17,13 @@ import type { Editor } from '../editor/editor';
 import { WHOLE_CARD } from '../editor/selection';
 import type { createSegmentActions } from './segment-actions';
 import { closingCaptionSettings } from './select-item';
+import type { Transport } from './transport';
 
-export function createCardActions(editor: Editor, segments: ReturnType<typeof createSegmentActions>) {
+export function createCardActions(
+  editor: Editor,
+  transport: Transport,
+  segments: ReturnType<typeof createSegmentActions>,
+) {
   const { selectFillerBlock, selectFillerLayer, setFields } = editor.selection;
   const clearLayerSelection = () => setFields({ selectedFillerLayer: WHOLE_CARD });
   const updateLayer = (id: string, layerId: string, patch: LayerPatch) =>
@@ -33,6 +38,7 @@ export function createCardActions(editor: Editor, segments: ReturnType<typeof cr
     const id = crypto.randomUUID();
     editor.edit((document) => addCard(document, { id, slot }));
     selectFillerBlock(id);
+    transport.showNewCard(id);
     trackEvent('recording_asset_added', { type: 'transition' });
   }
 
@@ -46,7 +52,7 @@ export function createCardActions(editor: Editor, segments: ReturnType<typeof cr
     /** Inside a segment, the card goes into a new cut. */
     addAtPlayhead(): void {
       const { currentTime } = editor.store.getSnapshot();
-      if (!segments.split(currentTime, true)) add(getSlotAfterTime(editor.getDocument(), currentTime));
+      if (!segments.split(currentTime, true)) add(getSlotAtTime(editor.getDocument(), currentTime));
     },
 
     addLayer(id: string, type: FillerLayer['type']): void {

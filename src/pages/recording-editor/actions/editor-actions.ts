@@ -24,7 +24,7 @@ export type EditorActions = ReturnType<typeof getActions>;
  */
 export const getActions = rememberFor((editor: Editor) => {
   const transport = createTransport(editor);
-  const segments = createSegmentActions(editor);
+  const segments = createSegmentActions(editor, transport);
   const audio = createAudioActions(editor);
   /** For what the editor fills in by itself, such as the desktop's wallpaper: no step to undo. */
   const completeSettings = (patch: Partial<ProjectSettings>) =>
@@ -34,7 +34,7 @@ export const getActions = rememberFor((editor: Editor) => {
     segments,
     audio,
     zooms: createZoomActions(editor),
-    cards: createCardActions(editor, segments),
+    cards: createCardActions(editor, transport, segments),
     camera: createCameraActions(editor),
     crop: createCropActions(editor),
     properties: createBlockProperties(editor),
@@ -46,11 +46,9 @@ export const getActions = rememberFor((editor: Editor) => {
     },
     look: {
       updateSettings: (patch: Partial<ProjectSettings>) => editor.edit((document) => changeSettings(document, patch)),
-      completeSettings,
-      /** For what a panel puts in the place of an unchosen background. That of a saved project is as its owner left it. */
+      /** For what takes the place of an unchosen background. That of a saved project is as its owner left it. */
       replaceUnchosenSettings(patch: Partial<ProjectSettings>): void {
-        const { canUndo, canRedo } = editor.getView();
-        if (editor.getDocument().projectDir === null || canUndo || canRedo) completeSettings(patch);
+        if (editor.getDocument().settings.background !== editor.getView().savedBackground) completeSettings(patch);
       },
       updateCursorSettings: (patch: Partial<CursorSettings>) =>
         editor.edit((document) =>

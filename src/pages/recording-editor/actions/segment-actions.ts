@@ -21,6 +21,7 @@ import { connectSegments } from '../document/segment-joins';
 import type { Editor } from '../editor/editor';
 import type { PendingSegmentTrim } from '../editor/view-state';
 import { closingCaptionSettings } from './select-item';
+import type { Transport } from './transport';
 
 const getBaseline = (trim: PendingSegmentTrim) => ({
   startTime: trim.baselineStartTime,
@@ -28,7 +29,7 @@ const getBaseline = (trim: PendingSegmentTrim) => ({
 });
 const getDraft = (trim: PendingSegmentTrim) => ({ startTime: trim.draftStartTime, endTime: trim.draftEndTime });
 
-export function createSegmentActions(editor: Editor) {
+export function createSegmentActions(editor: Editor, transport: Transport) {
   const select = closingCaptionSettings(editor, editor.selection.selectSegment);
 
   /** Makes an edit that replaces segments by new ones. What was selected stays so, as the piece that begins there. */
@@ -59,6 +60,7 @@ export function createSegmentActions(editor: Editor) {
     );
     if (withCard) {
       editor.selection.selectFillerBlock(id);
+      transport.showNewCard(id);
       trackEvent('recording_asset_added', { type: 'transition' });
     }
     trackEvent('timeline_segment_split');

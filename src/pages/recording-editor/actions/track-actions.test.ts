@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { FrameSettings } from '#contracts/project/project-settings';
+import { getTextOverlayOpacity } from '#render-model/text/text-overlay-render';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
+import { getTitleCardTransitionState } from '#render-model/title-cards/title-card-transition';
 import { hasAudioTrack } from '../editor/editor-state';
 import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
 import { getActions } from './editor-actions';
@@ -222,6 +224,40 @@ describe('overlays', () => {
   });
 });
 
+describe('on a cut where footage was removed', () => {
+  const CUT: Range[] = [
+    [0, 5],
+    [9, 19],
+  ];
+
+  test.each([5, 9])('what is added at the playhead goes to what follows (from %d s)', (time) => {
+    const sample = createSampleEditor(CUT, { cameraOffset: 0 });
+    const { cards, overlays, transport, project } = sample;
+    transport.seek(time);
+    overlays.text.addAtPlayhead();
+    expect(rangesOf(project().textOverlays)).toEqual([[9, 11.2]]);
+    transport.seek(time);
+    cards.addAtPlayhead();
+    expect(sample.readCards()).toEqual(['1:Type your text...']);
+    expect(project().videoSegments).toHaveLength(2);
+  });
+});
+
+test('a new card or overlay is to be seen at once', () => {
+  const { cards, overlays, transport, project, editor } = createSampleEditor();
+  transport.seek(5);
+  overlays.text.addAtPlayhead();
+  const [text] = project().textOverlays;
+  expect(getTextOverlayOpacity(text!, editor.store.getSnapshot().currentTime)).toBe(1);
+
+  transport.seek(12);
+  cards.addAtPlayhead();
+  const { isInFillerPeriod, seekTimelinePos } = editor.store.getSnapshot();
+  const fade = { isFirst: false, isLast: false };
+  const { opacity } = getTitleCardTransitionState(project().fillerBlocks[0]!, seekTimelinePos - 12, 1, fade);
+  expect([isInFillerPeriod, opacity]).toEqual([true, 1]);
+});
+
 describe('title cards', () => {
   test.each([
     [5, ['0:original', '1:original', '2:there']],
@@ -349,10 +385,11 @@ test('a saved project opens with the plain background that it was saved with', (
   const { editor, look, project } = createSampleEditor([[0, 20]], { projectDir: '/Walk.lumarek' });
   const opened = project();
   const settings = { background: { ...opened.settings.background, wallpaperUploadUrl: 'desktop.png' } };
+  editor.setView({ savedBackground: opened.settings.background });
   look.replaceUnchosenSettings(settings);
   expect(project()).toBe(opened);
   // Such as the default preset, which begins with the desktop's wallpaper.
-  editor.setView({ canUndo: true });
+  look.updateSettings({ background: { ...opened.settings.background } });
   look.replaceUnchosenSettings(settings);
   expect(project().settings.background).toEqual(settings.background);
 });

@@ -43,6 +43,7 @@ test('the very end of the timeline still shows the card that closes it', () => {
   const { transport, editor, addCard } = withGap();
   addCard(2);
   const { effectiveDuration } = editor.getTimeMaps();
+  transport.endHover();
   transport.hover(effectiveDuration);
   expect(editor.getView().hoverPreview?.isInFillerPeriod).toBe(true);
   transport.seekFromTimeline(12, { timelineTime: effectiveDuration });

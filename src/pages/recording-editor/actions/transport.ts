@@ -26,6 +26,9 @@ export interface TimelineSeekOptions extends Omit<SeekOptions, 'preserveFillerSt
   timelineTime?: OutputTime;
 }
 
+/** New cards and overlays have come into view after so long, or in the middle when they are short. */
+const ENTRANCE_SECONDS = 1;
+
 const holds = (span: Span | null | undefined, time: number) => !!span && time >= span.startTime && time <= span.endTime;
 
 export type Transport = ReturnType<typeof createTransport>;
@@ -137,9 +140,28 @@ export function createTransport(editor: Editor) {
     if (time !== undefined) setOverlayTime(time);
   }
 
+  function seekFromTimeline(time: VideoTime, options: TimelineSeekOptions = {}): void {
+    isHoverSuppressed = true;
+    editor.setView({ hoverPreview: null });
+    if (isLocked()) return;
+    const { autoplay = false, preservePlayback = false, allowSegmentTrimRange } = options;
+    const position = options.timelineTime ?? editor.getTimeMaps().videoToTimelineTime(time);
+    // A pause reports where playback stood, which must not land on top of the new place.
+    if (!autoplay && !preservePlayback) store.setIsPlaying(false);
+    // The end of the last segment, and what was trimmed from it, map into a closing card but are still video.
+    setTimelinePosition(position, options.timelineTime !== undefined);
+    const target = seek(time, { allowSegmentTrimRange, preserveFillerState: true, preservePlayback: true });
+    setOverlayTime(target ?? time);
+    if (autoplay) playOnNextFrame();
+  }
+
+  const getEntranceEnd = ({ startTime, endTime }: Span) =>
+    startTime + Math.min(ENTRANCE_SECONDS, (endTime - startTime) / 2);
+
   return {
     togglePlay,
     seek,
+    seekFromTimeline,
     jumpToStart,
     getPlayheadOutputTime,
     getPlayheadVideoTime: () => getSnapshotSourceTime(store.getSnapshot(), editor.getTimeMaps().timelineToSourceTime),
@@ -149,21 +171,6 @@ export function createTransport(editor: Editor) {
       jumpTo(sortedSegments.at(-1)?.endTime ?? editor.getDocument().duration, effectiveDuration);
     },
 
-    seekFromTimeline(time: VideoTime, options: TimelineSeekOptions = {}): void {
-      isHoverSuppressed = true;
-      editor.setView({ hoverPreview: null });
-      if (isLocked()) return;
-      const { autoplay = false, preservePlayback = false, allowSegmentTrimRange } = options;
-      const position = options.timelineTime ?? editor.getTimeMaps().videoToTimelineTime(time);
-      // A pause reports where playback stood, which must not land on top of the new place.
-      if (!autoplay && !preservePlayback) store.setIsPlaying(false);
-      // The end of the last segment, and what was trimmed from it, map into a closing card but are still video.
-      setTimelinePosition(position, options.timelineTime !== undefined);
-      const target = seek(time, { allowSegmentTrimRange, preserveFillerState: true, preservePlayback: true });
-      setOverlayTime(target ?? time);
-      if (autoplay) playOnNextFrame();
-    },
-
     seekOverlay(time: VideoTime, options?: { autoplay?: boolean }): void {
       const autoplay = options?.autoplay ?? false;
       const target = seek(time, { preservePlayback: options ? autoplay : true });
@@ -171,6 +178,17 @@ export function createTransport(editor: Editor) {
       setOverlayTime(target);
       if (autoplay) playOnNextFrame();
     },
+
+    /** Shows a card that was just added. */
+    showNewCard(id: string): void {
+      const { fillerTimelineRangesById, timelineToSourceTime } = editor.getTimeMaps();
+      const range = fillerTimelineRangesById[id];
+      if (!range) return;
+      const timelineTime = getEntranceEnd({ startTime: range.timelineStart, endTime: range.timelineEnd });
+      seekFromTimeline(timelineToSourceTime(timelineTime), { timelineTime });
+    },
+    /** Shows an overlay that was just added. */
+    showNewOverlay: (overlay: Span<VideoTime>) => seekFromTimeline(getEntranceEnd(overlay)),
 
     hover(time: OutputTime): void {
       if (isHoverSuppressed || store.getSnapshot().isPlaying) return;

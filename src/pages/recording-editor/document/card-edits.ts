@@ -110,24 +110,19 @@ export const removeCardLayer = (document: Project, id: string, layerId: string):
     return findById(layers, layerId) ? { ...card, layers: removeById(layers, layerId) } : card;
   });
 
-/** The slot after the segment that holds the time. */
-export function getSlotAfterTime(document: Project, time: VideoTime): number {
+/** The slot of the cut that the time lies on, also where footage was removed, else the one after its segment. */
+export function getSlotAtTime(document: Project, time: VideoTime): number {
   const { sortedSegments } = getTimeMaps(document);
-  if (time <= (sortedSegments[0]?.startTime ?? time) + TIME_TOLERANCE_SECONDS) return 0;
-  const index = sortedSegments.findIndex(({ endTime }) => endTime >= time - TIME_TOLERANCE_SECONDS);
-  return index < 0 ? sortedSegments.length : index + 1;
+  const next = sortedSegments.findIndex(({ endTime }) => time < endTime - TIME_TOLERANCE_SECONDS);
+  if (next < 0) return sortedSegments.length;
+  return time <= sortedSegments[next]!.startTime + TIME_TOLERANCE_SECONDS ? next : next + 1;
 }
 
-/** The first slot without a card, from the cut that the time lies on or else the next one. */
+/** The first slot without a card, from the one at the time on. */
 export function findFreeSlotFromTime(document: Project, time: VideoTime): number | null {
   const { sortedSegments, validFillerBlocks } = getTimeMaps(document);
-  const cut = sortedSegments.findIndex(
-    ({ startTime }, index) =>
-      time <= startTime + TIME_TOLERANCE_SECONDS &&
-      time >= (sortedSegments[index - 1]?.endTime ?? startTime) - TIME_TOLERANCE_SECONDS,
-  );
   const occupied = new Set(validFillerBlocks.map(({ sequenceIndex }) => sequenceIndex));
-  for (let slot = cut < 0 ? getSlotAfterTime(document, time) : cut; slot <= sortedSegments.length; slot += 1) {
+  for (let slot = getSlotAtTime(document, time); slot <= sortedSegments.length; slot += 1) {
     if (!occupied.has(slot)) return slot;
   }
   return null;

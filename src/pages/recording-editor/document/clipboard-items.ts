@@ -7,7 +7,7 @@ import { clamp } from '#render-model/base/numbers';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { setAudioMuted, setAudioSettings } from './audio-edits';
 import { setCameraHidden, setCameraSettings } from './camera-edits';
-import { getTimeMaps } from './derived';
+import { getTimeMaps, skipCut } from './derived';
 import { findById, merge, overlapsAny, setMember } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 import { addZoom } from './zoom-edits';
@@ -44,9 +44,7 @@ export function pasteItem(
   const maps = getTimeMaps(document);
   const lastSegment = maps.sortedSegments.at(-1);
   if (!lastSegment) return document;
-  // On a cut, the playhead belongs to the segment that begins there.
-  const next = maps.sortedSegments.find(({ endTime }) => endTime > maps.timelineToSourceTime(playhead));
-  const videoTime = Math.max(maps.timelineToSourceTime(playhead), next?.startTime ?? 0);
+  const videoTime = skipCut(document, maps.timelineToSourceTime(playhead));
 
   switch (item.kind) {
     case 'zoom':

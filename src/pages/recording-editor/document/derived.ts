@@ -1,6 +1,6 @@
 /* Values that follow from the project. Each gives the same object for as long as its inputs stay the same. */
 import type { Size } from '#contracts/base/geometry';
-import type { RecordingTime } from '#contracts/base/time-axes';
+import type { RecordingTime, VideoTime } from '#contracts/base/time-axes';
 import type { CameraSettings } from '#contracts/capture/camera-bubble';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { AudioSettings } from '#contracts/project/audio-settings';
@@ -38,6 +38,12 @@ export function derive<const Key extends keyof RecordingProjectState, Result>(
 
 export const getTimeMaps = (document: Pick<RecordingProjectState, 'videoSegments' | 'fillerBlocks'>): TimeMaps =>
   createTimeMaps(document.videoSegments, document.fillerBlocks);
+
+/** What plays from a moment on: where one segment ends, that is the beginning of the next. */
+export function skipCut(document: Pick<RecordingProjectState, 'videoSegments' | 'fillerBlocks'>, time: VideoTime) {
+  const next = getTimeMaps(document).sortedSegments.find(({ endTime }) => endTime > time + TIME_TOLERANCE_SECONDS);
+  return next ? Math.max(time, next.startTime) : time;
+}
 
 export const getSegmentAudioSettings = (
   document: Pick<RecordingProjectState, 'videoAudioSegmentSettingsById'>,

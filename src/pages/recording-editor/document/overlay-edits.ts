@@ -13,7 +13,7 @@ import {
 } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
-import { derive, getReferenceVideoDimensions, getTimeMaps } from './derived';
+import { derive, getReferenceVideoDimensions, getTimeMaps, skipCut } from './derived';
 import { changeById, changeEach, isSameList, isSameSpan, isSameTime, merge, type Patch, shiftSpan } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 
@@ -98,7 +98,7 @@ const getVideoSpans = derive(['videoSegments', 'fillerBlocks'], ({ videoSegments
 
 /** The first stretch from the playhead on, and then from the start, in which fewer than two overlays show. */
 function findFreeWindow(document: Project, time: VideoTime): Span<VideoTime> | null {
-  const playhead = clamp(time, 0, document.duration - END_MARGIN_SECONDS);
+  const playhead = skipCut(document, clamp(time, 0, document.duration - END_MARGIN_SECONDS));
   const spans = getVideoSpans(document);
   // After a title card the footage before it and the one behind it both touch the playhead, which shows the latter.
   const own = spans.findLastIndex(

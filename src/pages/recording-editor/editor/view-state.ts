@@ -3,6 +3,7 @@ import type { OutputTime, RecordingTime, VideoTime } from '#contracts/base/time-
 import type { CameraSettings } from '#contracts/capture/camera-bubble';
 import type { ExportSettings } from '#contracts/export/export-scene';
 import type { AudioSettings } from '#contracts/project/audio-settings';
+import type { BackgroundSettings } from '#contracts/project/background-settings';
 import type { SubtitleCaption } from '#contracts/project/subtitles';
 import type { TranscriptProgress } from '#contracts/project/transcript';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
@@ -53,6 +54,8 @@ export interface EditorViewState extends SessionViewState {
   readonly prefersReducedMotion: boolean;
   /** Grows whenever the settings are replaced from outside their panels, which then start afresh. */
   readonly backgroundStateRevision: number;
+  /** The background that the open project was saved with; null for a new recording. */
+  readonly savedBackground: BackgroundSettings | null;
 
   readonly isCropMode: boolean;
   /** "screenshot" is the crop of the video, "canvas" that of the composition. */
@@ -104,6 +107,7 @@ export const INITIAL_VIEW_STATE: EditorViewState = {
   error: null,
   prefersReducedMotion: false,
   backgroundStateRevision: 0,
+  savedBackground: null,
   isCropMode: false,
   cropTarget: 'screenshot',
   pendingSegmentTrim: null,

@@ -1,20 +1,25 @@
-import { lacksDesktopPicture } from '#render-model/wallpaper/wallpapers';
+import { isPlaceholderBackground } from '#shared/background/background-sources.ts';
 import { completeDesktopPicture } from '#shared/background/import-desktop-wallpaper.ts';
 import { getActions } from '../actions/editor-actions';
 import type { Editor } from '../editor/editor';
 import { followPieces } from '../session/media/follow-pieces';
 
-/** Fetches the desktop's wallpaper whenever a preset has asked for it. */
-export function followDesktopWallpaper(editor: Editor): void {
+const completions = new WeakMap<Editor, Promise<void>>();
+
+async function completeBackground(editor: Editor): Promise<void> {
   const getBackground = () => editor.getDocument().settings.background;
-  followPieces(
-    editor,
-    () => [getBackground()],
-    async () => {
-      const lacking = getBackground();
-      if (!lacksDesktopPicture(lacking)) return;
-      const background = await completeDesktopPicture(lacking);
-      if (getBackground() === lacking) getActions(editor).look.completeSettings({ background });
-    },
-  );
+  const lacking = getBackground();
+  if (!isPlaceholderBackground(lacking) || lacking === editor.getView().savedBackground) return;
+  const background = await completeDesktopPicture(lacking);
+  if (getBackground() === lacking) getActions(editor).look.replaceUnchosenSettings({ background });
 }
+
+/** Fetches the desktop's wallpaper whenever the project gets a background that stands for it, as from a preset. */
+export function followDesktopWallpaper(editor: Editor): void {
+  const complete = () => void completions.set(editor, completeBackground(editor));
+  followPieces(editor, ({ document, view }) => [document.settings.background, view.savedBackground], complete);
+  complete();
+}
+
+/** An export that didn't wait for this would show the plain colour that the preview is about to replace. */
+export const untilBackgroundIsComplete = async (editor: Editor): Promise<void> => completions.get(editor);

@@ -4,7 +4,7 @@ import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { getDefaultPreset } from '#render-model/text/subtitle-presets';
 import { DEFAULT_RECORDING_PRESET, type RecordingPreset } from '../document/project-defaults';
 import { createSampleEditor } from '../testing/sample-editor';
-import { followDesktopWallpaper } from './desktop-wallpaper';
+import { followDesktopWallpaper, untilBackgroundIsComplete } from './desktop-wallpaper';
 import { createStartupPreset } from './startup-preset';
 import { useRecordingPresets } from './use-recording-presets';
 import { useSubtitlePresets } from './use-subtitle-presets';
@@ -104,6 +104,29 @@ test('a preset outlives the files that its wallpaper was shown from', async () =
   expect(withDesktop.settings.background).not.toHaveProperty('wallpaperUploadUrl');
   await act(() => result.current.apply(withDesktop.id));
   await expect.poll(() => project().settings.background.wallpaperUploadUrl).toBe('lumarek-file:///today.png');
+});
+
+test('the default look shows the desktop’s wallpaper without any panel; a saved project keeps its plain background', async () => {
+  const saved = { ...settings.background };
+  const { editor, project } = createSampleEditor([[0, 20]], { settings: { ...settings, background: saved } });
+  editor.setView({ savedBackground: saved });
+  const bridge = installFakePageBridge({ importCurrentDesktopWallpaper: () => ({ ok: false, error: 'Refused.' }) });
+  followDesktopWallpaper(editor);
+  const startup = createStartupPreset(editor, () => {});
+  const { result, act } = await renderHook(() => useRecordingPresets(editor, startup));
+  const readBackground = async () => {
+    await untilBackgroundIsComplete(editor);
+    return [project().settings.background, bridge.callsOf('importCurrentDesktopWallpaper').length];
+  };
+  expect(await readBackground()).toEqual([saved, 0]);
+  await act(() => result.current.apply('default'));
+  expect(await readBackground()).toEqual([saved, 1]);
+
+  const assetUrl = 'lumarek-file:///today.png';
+  bridge.answers.importCurrentDesktopWallpaper = () => ({ ok: true, path: '', assetUrl });
+  editor.edit((document) => ({ ...document, settings: { ...settings, background: { ...saved } } }));
+  await expect.poll(() => bridge.callsOf('importCurrentDesktopWallpaper').length).toBe(2);
+  expect(await readBackground()).toMatchObject([{ wallpaperUploadUrl: assetUrl }, 2]);
 });
 
 test('five caption styles are kept; a sixth is only put to use', async () => {

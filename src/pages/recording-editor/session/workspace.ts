@@ -91,6 +91,7 @@ export function createWorkspace(editor: Editor) {
       editor.setView({
         loadGeneration: loadGeneration + 1,
         backgroundStateRevision: backgroundStateRevision + 1,
+        savedBackground: document.projectDir === null ? null : document.settings.background,
         proxyUrls: [],
         isCropMode: false,
         cropTarget: 'screenshot',

@@ -18,5 +18,6 @@ export async function importDesktopWallpaper(): Promise<ImportedDesktopWallpaper
 export async function completeDesktopPicture(background: BackgroundSettings): Promise<BackgroundSettings> {
   const { wallpaperUploadSource, ...rest } = background;
   const answer = await importDesktopWallpaper();
-  return answer.ok ? { ...rest, wallpaperUploadSource: 'desktop', wallpaperUploadUrl: answer.assetUrl } : rest;
+  if (answer.ok) return { ...rest, wallpaperUploadSource: 'desktop', wallpaperUploadUrl: answer.assetUrl };
+  return wallpaperUploadSource ? rest : background;
 }

@@ -9,6 +9,7 @@ import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import { clamp } from '#render-model/base/numbers';
 import type { Editor } from '../../editor/editor';
+import { untilBackgroundIsComplete } from '../../presets/desktop-wallpaper';
 import { estimateExport } from '../export-estimate';
 import { canExport, getExportInput } from '../export-input';
 import { DEFAULT_EXPORT_SETTINGS, listAvailableResolutions, resolveExportSettings } from '../export-settings';
@@ -93,9 +94,14 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
   let cancellation: AbortController | null = null;
 
   const isBusy = () => ['choosing', 'exporting'].includes(store.getState().phase.name);
-  const resolveSettings = (changes?: Partial<ExportSettings>) =>
-    resolveExportSettings({ ...store.getState().settings, ...changes }, listAvailableResolutions(editor.getDocument()));
-  const changeSettings = (changes: Partial<ExportSettings>) => store.update({ settings: resolveSettings(changes) });
+  const resolveSettings = () =>
+    resolveExportSettings(store.getState().settings, listAvailableResolutions(editor.getDocument()));
+  /** A GIF's one size and rate are no choice: the video's come back with its format. */
+  function changeSettings(changes: Partial<ExportSettings>): void {
+    const { settings } = store.getState();
+    if (settings.format === 'gif' && !changes.format) return;
+    store.update({ settings: { ...settings, ...changes } });
+  }
 
   function enter(phase: ExportPhase): void {
     store.update({ phase });
@@ -179,7 +185,9 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
       enter({ name: 'failed', error: createExportError(messageOf(cause)) });
     });
     if (outputPath === null) enter({ name: 'idle' });
-    if (outputPath) await runOwn((input, running) => exportInApp(input, outputPath, running));
+    if (!outputPath) return;
+    await untilBackgroundIsComplete(editor);
+    await runOwn((input, running) => exportInApp(input, outputPath, running));
   }
 
   /** Takes up an export that no other window shows, as after a reload. */

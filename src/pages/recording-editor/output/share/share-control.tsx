@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import type { Editor } from '../../editor/editor';
 import { useDocument, useEditorState } from '../../editor/use-editor-state';
+import { untilBackgroundIsComplete } from '../../presets/desktop-wallpaper';
 import { canExport, getExportInput } from '../export-input';
 import { createShareController } from './share-controller';
 import { SharePopover } from './share-popover';
@@ -11,7 +12,11 @@ export function ShareControl({ editor }: { editor: Editor }) {
   const projectName = useDocument(editor, (document) => document.projectName);
   const isAllowed = useEditorState(editor, canExport);
   const controller = useMemo(
-    () => createShareController(projectId, () => getExportInput(editor.getState(), SHARE_EXPORT_SETTINGS)),
+    () =>
+      createShareController(projectId, async () => {
+        await untilBackgroundIsComplete(editor);
+        return getExportInput(editor.getState(), SHARE_EXPORT_SETTINGS);
+      }),
     [editor, projectId],
   );
   return <SharePopover key={projectId} controller={controller} projectName={projectName} disabled={!isAllowed} />;

@@ -53,7 +53,7 @@ function describeStartFailure(error: unknown): AppUiError {
 export type ShareController = ReturnType<typeof createShareController>;
 
 /** The sharing of one project: another project gets another controller. */
-export function createShareController(sourceProjectId: string, getInput: () => ExportInput) {
+export function createShareController(sourceProjectId: string, getInput: () => Promise<ExportInput>) {
   const bridge = getPageBridge();
   const store = createStore<ShareState>({
     jobs: [],
@@ -148,7 +148,7 @@ export function createShareController(sourceProjectId: string, getInput: () => E
       const { signal } = submission;
       store.update({ submitting: true, error: null });
       try {
-        const job = await startShareExport(getInput(), { ...link, sourceProjectId }, { signal });
+        const job = await startShareExport(await getInput(), { ...link, sourceProjectId }, { signal });
         store.update({ jobs: withPushedJobs([job]), trackedJobId: job.jobId, submitting: false });
       } catch (error) {
         if (signal.aborted) return;

@@ -20,7 +20,7 @@ function popover(answers: BridgeAnswers = {}, job?: Partial<ShareJobSnapshot>, .
         libraryList: () => succeeded({ shares: [], nextCursor: null }),
         ...answers,
       });
-      const controller = createShareController('project', () => {
+      const controller = createShareController('project', async () => {
         throw new Error('The gallery has no project.');
       });
       if (job) controller.store.update({ trackedJobId: 'Launch demo' });
