@@ -18,8 +18,11 @@ export interface Mp4VideoEncoderOptions extends VideoFormat {
   onEncoderError?: (error: Error) => void;
 }
 
-/** A player that is sent to a moment decodes from the key frame before it. Left to itself, an encoder makes but one. */
-const KEY_FRAME_SECONDS = 2;
+/**
+ * A player that is sent to a moment decodes from the key frame before it, and left to itself, an encoder may make only
+ * one. More of them would show: at a low bitrate, the picture is less sharp for half a second after each.
+ */
+const KEY_FRAME_SECONDS = 1.5;
 
 /** An MP4 file that is built in memory, with its index at the front. */
 export const createMp4Output = () =>
@@ -42,6 +45,8 @@ export class Mp4VideoEncoder {
   private readonly frames: CanvasFrames;
   private readonly packets: ReturnType<typeof createEncodedPacketMuxReorderBuffer>;
   private readonly encoder: VideoEncoder;
+  /** In frames. */
+  private readonly keyFrameInterval: number;
   private failure: Error | null = null;
   private hasPicture = false;
 
@@ -61,6 +66,7 @@ export class Mp4VideoEncoder {
   private constructor(private readonly options: Mp4VideoEncoderOptions) {
     const { width, height, fps, logTag } = options;
     this.frames = new CanvasFrames(width, height, fps);
+    this.keyFrameInterval = Math.round(KEY_FRAME_SECONDS * fps);
     this.output.addVideoTrack(this.track, { frameRate: fps });
     this.packets = createEncodedPacketMuxReorderBuffer({
       queuePacketAdd: (packet, metadata) => this.addPacket(packet, metadata),
@@ -90,7 +96,7 @@ export class Mp4VideoEncoder {
     await this.waitForRoomInQueues();
     const frame = this.frames.toVideoFrame(frameIndex);
     try {
-      this.encoder.encode(frame, { keyFrame: frameIndex % (KEY_FRAME_SECONDS * this.options.fps) === 0 });
+      this.encoder.encode(frame, { keyFrame: frameIndex % this.keyFrameInterval === 0 });
     } finally {
       frame.close();
     }

@@ -1,3 +1,4 @@
+import { ALL_FORMATS, BlobSource, EncodedPacketSink, Input } from 'mediabunny';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ExportTelemetrySummary } from '#contracts/export/export-job';
 import type { ExportScene } from '#contracts/export/export-scene';
@@ -133,6 +134,19 @@ test.each<[string, ExportEngineOptions, number]>([
   expect([frames.length, frames[0], frames.slice(3, -3), frames.at(-1)]).toEqual([FRAMES + 6, 24, countTo(FRAMES), 24]);
   expect(progress[2]).toBeCloseTo(0.1 + (0.6 * firstCount) / 18);
   expect(progress.slice(-5)).toEqual([0.7, 0.85, 0.88, 0.95, 1]);
+});
+
+test('a video of a still picture has a key frame at least every two seconds', async () => {
+  const videoSegments = [{ id: 'long', startTime: 0, endTime: 5 }];
+  const video = await encodeVideoWithZooms({ ...scene, videoSegments, includeAudioTrack: true }, () => {});
+  const input = new Input({ source: new BlobSource(video), formats: ALL_FORMATS });
+  const sink = new EncodedPacketSink((await input.getPrimaryVideoTrack())!);
+  const keyTimes = [5];
+  for await (const { type, timestamp } of sink.packets()) if (type === 'key') keyTimes.push(timestamp);
+  input.dispose();
+  keyTimes.sort((a, b) => a - b);
+  expect(keyTimes[0]).toBe(0);
+  expect(Math.max(...keyTimes.slice(1).map((time, index) => time - keyTimes[index]!))).toBeLessThanOrEqual(2);
 });
 
 test('of two title cards in a row, only the second leaves over the video that follows', async () => {
