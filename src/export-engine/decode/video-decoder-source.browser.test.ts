@@ -6,8 +6,9 @@ import { VideoDecoderSource } from './video-decoder-source';
 
 const EVEN_TIMES = countTo(150).map((frame) => frame / 30);
 
-async function open(times: number[], crop: Parameters<typeof VideoDecoderSource.create>[1] = null) {
-  const decoder = (await VideoDecoderSource.create(new BlobSource(await makeGrayVideo(times)), crop))!;
+async function open(video: number[] | Blob, crop: Parameters<typeof VideoDecoderSource.create>[1] = null) {
+  const file = Array.isArray(video) ? await makeGrayVideo(video) : video;
+  const decoder = (await VideoDecoderSource.create(new BlobSource(file), crop))!;
   onTestFinished(() => {
     decoder.close();
     vi.restoreAllMocks();
@@ -52,6 +53,13 @@ test('a decoder that fails starts again at a key frame, but not for ever', async
   expect(await framesAt(0.2)).toEqual([6]);
   decode.mockImplementation(fail);
   await expect(framesAt(4)).rejects.toSatisfy(isDecoderPoisonError);
+});
+
+test('a recording that was cut off in its last frame goes on showing the one before', async () => {
+  const video = await makeGrayVideo(EVEN_TIMES.slice(0, 30));
+  const { framesAt } = await open(new Blob([video.slice(0, -12), new Uint8Array(12)]));
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(await framesAt(...EVEN_TIMES.slice(20, 32))).toEqual([20, 21, 22, 23, 24, 25, 26, 27, 28, 28, 28, 28]);
 });
 
 test('what is no video gives no decoder', async () => {
