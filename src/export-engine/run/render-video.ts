@@ -69,13 +69,14 @@ export async function renderVideo(context: ExportContext): Promise<RenderedVideo
     path: 'platform_all_render',
   });
 
-  const wholeJob = capabilities.supportsWorkerJobRenderer && (await runWorkerRenderJob(context));
+  const { supportsWorkerJobRenderer, supportsWorkerRenderer } = capabilities;
+  const wholeJob = supportsWorkerJobRenderer && (await runWorkerRenderJob(context, supportsWorkerRenderer));
   if (wholeJob) {
     telemetry.record('video_path_selected', { path: 'all_render_worker_job', renderSegments, totalFrames });
     return { bytes: wholeJob, finalPath: 'all_render_worker_job_direct_mp4' };
   }
   telemetry.record('video_path_selected', { path: 'all_render', renderSegments });
-  const streamed = capabilities.supportsWorkerRenderer && (await streamToWorker(context));
+  const streamed = supportsWorkerRenderer && (await streamToWorker(context));
   if (streamed) return { bytes: streamed, finalPath: 'all_render_worker_direct_mp4' };
   const bytes = await renderWith(await MainThreadRenderer.start(context), context);
   return { bytes, finalPath: 'all_render_main_thread_webcodecs_direct_mp4' };

@@ -25,15 +25,27 @@ test.each([
 });
 
 test.each([
-  [20, 175, 10.5, 'enabled'],
-  [30, 0, 15, 'estimated_workload_too_high_for_auto_mode'],
-  [2, 350, 2, 'source_too_large_for_auto_mode'],
-])('%i minutes of 1080p from %i MiB score %f on ten cores: %s', (minutes, sourceMib, workloadScore, reason) => {
-  vi.stubGlobal('navigator', { hardwareConcurrency: 10 });
-  const workload = { width: 1920, height: 1080, fps: 30, frameCount: 1800 * minutes, sourceBytes: sourceMib * 2 ** 20 };
-  expect(evaluateWorkerJobPolicy({ ...workload, policy: resolveWorkerJobModePolicy('auto') })).toMatchObject({
-    enabled: reason === 'enabled',
-    workloadScore,
-    reason,
-  });
-});
+  [20, 175, 10.5, 'enabled', true],
+  [30, 0, 15, 'estimated_workload_too_high_for_auto_mode', true],
+  [30, 0, 15, 'enabled', false],
+  [2, 350, 2, 'source_too_large_for_auto_mode', false],
+])(
+  '%i minutes of 1080p from %i MiB score %f on ten cores: %s',
+  (minutes, sourceMib, workloadScore, reason, canStream) => {
+    vi.stubGlobal('navigator', { hardwareConcurrency: 10 });
+    const workload = {
+      width: 1920,
+      height: 1080,
+      fps: 30,
+      frameCount: 1800 * minutes,
+      sourceBytes: sourceMib * 2 ** 20,
+    };
+    expect(
+      evaluateWorkerJobPolicy({ ...workload, policy: resolveWorkerJobModePolicy('auto'), canStream }),
+    ).toMatchObject({
+      enabled: reason === 'enabled',
+      workloadScore,
+      reason,
+    });
+  },
+);

@@ -28,10 +28,13 @@ interface WorkerJobWorkload extends Size {
   frameCount: number;
   fps: number;
   sourceBytes: number;
+  /** Whether a streaming worker could make this video, too. The main thread would take several times as long. */
+  canStream?: boolean;
 }
 
 /** Whether one worker may make the whole video, with the figures that decide it. */
-export function evaluateWorkerJobPolicy({ policy, frameCount, width, height, fps, sourceBytes }: WorkerJobWorkload) {
+export function evaluateWorkerJobPolicy(workload: WorkerJobWorkload) {
+  const { policy, frameCount, width, height, fps, sourceBytes, canStream = true } = workload;
   const pixels = Math.max(1, width) * Math.max(1, height) * frameCount;
   const workloadScore = pixels / UNIT_PIXELS + sourceBytes / UNIT_SOURCE_BYTES;
   const workloadBudget = WORKLOAD_BUDGETS[describeDevice() ? getDeviceTier() : 'middle'];
@@ -39,7 +42,7 @@ export function evaluateWorkerJobPolicy({ policy, frameCount, width, height, fps
     [!policy.enabled, 'disabled_by_device_tier_or_mode'],
     [workerJobFailures.describe().disabledForSession, 'disabled_for_session_after_failures'],
     [sourceBytes > MAX_RENDERER_EXPORT_SOURCE_BYTES, 'source_too_large_for_auto_mode'],
-    [workloadScore > workloadBudget, 'estimated_workload_too_high_for_auto_mode'],
+    [canStream && workloadScore > workloadBudget, 'estimated_workload_too_high_for_auto_mode'],
   ] as const;
   const obstacle = obstacles.find(([holds]) => holds)?.[1];
   return {

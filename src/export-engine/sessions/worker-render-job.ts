@@ -40,12 +40,13 @@ async function renderInWorker(context: ExportContext): Promise<FinishedVideo> {
 }
 
 /** Has one worker make the whole video. Null when that is not allowed or has failed: a slower path then takes over. */
-export async function runWorkerRenderJob(context: ExportContext): Promise<ArrayBuffer | null> {
+export async function runWorkerRenderJob(context: ExportContext, canStream: boolean): Promise<ArrayBuffer | null> {
   const { plan, media, telemetry, workerJobPolicy: policy } = context;
   const job = { scope: SCOPE, frameCount: countOutputFrames(plan), renderSegmentCount: plan.segments.length };
   throwIfAborted(context.signal);
   const sourceBytes = await media.measureFirstSource();
-  const evaluation = evaluateWorkerJobPolicy({ ...plan.outputSize, ...job, policy, fps: plan.fps, sourceBytes });
+  const workload = { ...plan.outputSize, ...job, fps: plan.fps, sourceBytes };
+  const evaluation = evaluateWorkerJobPolicy({ ...workload, policy, canStream });
   if (!evaluation.enabled) {
     telemetry.record('worker_job_skipped', { ...job, ...evaluation });
     return null;
