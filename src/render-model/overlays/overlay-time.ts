@@ -6,7 +6,7 @@ import { clamp } from '../base/numbers';
 export const OVERLAY_FIRST_FRAME_EPSILON_SECONDS = 1e-6;
 
 const ACTIVE_TOLERANCE_SECONDS = 0.0001;
-const LONGEST_FADE_SECONDS = 0.2;
+export const LONGEST_FADE_SECONDS = 0.2;
 
 type Span = Pick<Overlay, 'startTime' | 'endTime'>;
 

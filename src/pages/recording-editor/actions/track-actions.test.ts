@@ -1,9 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
+import type { BlurOverlay } from '#contracts/project/overlays';
 import type { FrameSettings } from '#contracts/project/project-settings';
+import { getBlurOverlayOpacity } from '#render-model/overlays/blur-overlay-render';
+import { isActiveAt } from '#render-model/overlays/overlay-time';
 import { getTextOverlayOpacity } from '#render-model/text/text-overlay-render';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTitleCardTransitionState } from '#render-model/title-cards/title-card-transition';
+import { getDrawnBlurs } from '../document/drawn-blurs';
 import { hasAudioTrack } from '../editor/editor-state';
 import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
 import { getActions } from './editor-actions';
@@ -104,6 +108,31 @@ describe('overlays', () => {
       height: near(0.1),
       pixelSize: near(14),
     });
+  });
+
+  test('a blurred area hides all of its span, and its fades leave out the clip next to it', () => {
+    const blurs = [span(2, 4), span(8, 10), span(10, 12)].map((time, index) => ({
+      ...time,
+      ...{ id: `${index}`, x: 0, y: 0, width: 1, height: 1, animationStyle: 'fade' as const },
+    }));
+    const { project } = createSampleEditor([
+      [0, 10],
+      [10, 20],
+    ]);
+    const opacityAt = (blur: BlurOverlay, time: number) => {
+      const [drawn] = getDrawnBlurs({ ...project(), blurOverlays: [blur] });
+      return isActiveAt(drawn!, time) ? Number(getBlurOverlayOpacity(drawn!, time).toFixed(6)) : 0;
+    };
+    const opacities = blurs.map((blur) =>
+      [blur.startTime - 0.1, blur.startTime, blur.endTime - 0.001, blur.endTime, blur.endTime + 0.1].map((time) =>
+        opacityAt(blur, time),
+      ),
+    );
+    expect(opacities).toEqual([
+      [0.5, 1, 1, 1, 0.5],
+      [0, 1, 1, 0, 0],
+      [0, 1, 1, 1, 0],
+    ]);
   });
 
   test('a blurred area hides as much of the video once that shows larger, in any shape', () => {

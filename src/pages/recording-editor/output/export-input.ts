@@ -1,5 +1,6 @@
 import type { ExportSettings } from '#contracts/export/export-scene';
 import { getPlaybackCursorData, getReferenceVideoDimensions } from '../document/derived';
+import { getDrawnBlurs } from '../document/drawn-blurs';
 import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
 import type { ExportInput } from './start/export-scene';
 
@@ -44,7 +45,7 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     cameraSettingsById: document.cameraSettingsById,
     hiddenCameraSegmentIds: [...document.hiddenCameraSegmentIds],
     fillerBlocks: [...document.fillerBlocks],
-    blurOverlays: [...document.blurOverlays],
+    blurOverlays: [...getDrawnBlurs(document)],
     imageOverlays: [...document.imageOverlays],
     textOverlays: [...document.textOverlays],
     subtitleCaptions: [...view.subtitleCaptions],

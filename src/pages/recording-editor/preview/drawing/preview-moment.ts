@@ -13,6 +13,7 @@ import type { TimeMaps } from '#render-model/timeline/time-maps';
 import { buildExportTimelineProjection, getCursorEndEffectTiming } from '#render-model/timeline/timeline-projection';
 import { getZoomStateAtTime, type ZoomState } from '#render-model/zoom/zoom-state';
 import { cropVideo } from '../../document/crop-edits';
+import { getDrawnBlurs } from '../../document/drawn-blurs';
 import { changeById } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import type { PreviewPosition } from '../playback/preview-position';
@@ -119,7 +120,10 @@ export function describeScene(
     cursorLoopTargetMs: first && 1000 * getSegmentSourceTimelineStartTime(first),
     annotationData: card ? null : document.annotationData,
     // Also under a title card, which lets the video through while it comes and goes.
-    blurOverlays: shown(placed.blurOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
+    blurOverlays: getDrawnBlurs({
+      blurOverlays: shown(placed.blurOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
+      videoSegments: placed.videoSegments,
+    }),
     imageOverlays,
     textOverlays: card
       ? NONE
