@@ -1,6 +1,6 @@
 /** The share pipeline against the local share service, with an export that only writes a file. */
 import { randomBytes, randomUUID } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ExportJobSnapshot } from '../../src/contracts/export/export-job';
@@ -385,19 +385,24 @@ test('a job that can be retried keeps its video for a day after its failure', as
 test('a damaged store is set aside, and a locked one once its key is lost for good', async () => {
   const world = await setUp();
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const filesAside = () =>
-    readdirSync(path.dirname(world.storePath)).filter((name) => /^share-jobs\.bin\.corrupt-\d+$/.test(name));
+  const folder = path.dirname(world.storePath);
+  /** Moves the one file that was set aside back into its place. */
+  const bringBack = () => {
+    const names = readdirSync(folder).filter((name) => /^share-jobs\.bin\.corrupt-\d+$/.test(name));
+    expect(names).toHaveLength(1);
+    renameSync(path.join(folder, names[0]!), world.storePath);
+    return readFileSync(world.storePath, 'utf8');
+  };
+  writeFileSync(world.storePath, protectedStorage.encrypt('[{"jobId":'));
+  expect(world.launch().manager.listJobs()).toEqual([]);
+  bringBack();
+
   const locked = 'sealed by another key'.toUpperCase();
   writeFileSync(world.storePath, locked);
   expect(world.launch).toThrow('Could not unlock encrypted share job storage.');
   expect(readFileSync(world.storePath, 'utf8')).toBe(locked);
-
-  // The user has signed in again, and the system locks and unlocks the new session.
+  // The user has signed in again, and the system's new key unlocks the session.
   world.authStore.saveSession({ access_status: 'active' } as StoredSession);
-  expect(world.openStore().listJobs()).toEqual([]);
-  expect(filesAside()).toHaveLength(1);
-
-  writeFileSync(world.storePath, protectedStorage.encrypt('[{"jobId":'));
   expect(world.launch().manager.listJobs()).toEqual([]);
-  await vi.waitFor(() => expect(filesAside()).toHaveLength(2));
+  expect(bringBack()).toBe(locked);
 });
