@@ -48,6 +48,8 @@ export interface Chromium {
   /** Where the browser puts the dumps of processes that crash. */
   dumpsFolder: string;
   downloadsFolder: string;
+  /** Where the browser keeps the files that pages make for themselves, under names of its own. */
+  pageFilesFolder: string;
   /** Ends the browser at once and leaves nothing on disk. */
   end(): void;
 }
@@ -94,6 +96,7 @@ export function launchChromium(displays: readonly DesktopDisplay[] = [], switche
     process: browser,
     dumpsFolder: path.join(settings, 'chromium/Crash Reports/pending'),
     downloadsFolder: path.join(profile, 'downloads'),
+    pageFilesFolder: path.join(profile, 'Default/File System'),
     end,
   };
 }

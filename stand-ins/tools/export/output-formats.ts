@@ -3,7 +3,7 @@ import { buffer } from 'node:stream/consumers';
 import type { ExportQualityPlan } from '#contracts/export/native-export-manifest';
 import type { RenderPlan } from '#export-engine/plan/render-plan';
 import { asFile, startFfmpeg } from './ffmpeg';
-import type { H264Encoding } from './render-job';
+import type { H264Encoding, PixelFormat } from './render-job';
 import { feedParts, type PixelEncoding, type VideoPart } from './video-parts';
 
 /** Chromium's encoder refuses frames with more pixels than this, or with a side below 16. */
@@ -19,10 +19,13 @@ export function chooseEncoders(
   { format, estimatedVideoBitrateMbps, keyFrameIntervalSeconds }: ExportQualityPlan,
   { encodedSize: size, fps }: RenderPlan,
 ): { inBrowser: H264Encoding | null; inFfmpeg: PixelEncoding | null } {
-  const inFfmpeg = (...encoderArguments: string[]) => ({ inBrowser: null, inFfmpeg: { size, fps, encoderArguments } });
+  const inFfmpeg = (pixelFormat: PixelFormat, ...encoderArguments: string[]) => ({
+    inBrowser: null,
+    inFfmpeg: { format: pixelFormat, size, fps, encoderArguments },
+  });
   if (format === 'gif') {
     const shrink = `scale='ceil(iw*${GIF_SCALE})':'ceil(ih*${GIF_SCALE})':flags=lanczos+full_chroma_inp+full_chroma_int`;
-    return inFfmpeg('-vf', shrink, '-c:v', 'libx264rgb', '-preset', 'ultrafast', '-qp', '0');
+    return inFfmpeg('RGBX', '-vf', shrink, '-c:v', 'libx264rgb', '-preset', 'ultrafast', '-qp', '0');
   }
   const bitrate = Math.round(1_000_000 * estimatedVideoBitrateMbps);
   const keyFrameInterval = Math.max(1, Math.round(keyFrameIntervalSeconds * fps));
@@ -30,7 +33,8 @@ export function chooseEncoders(
     return { inBrowser: { bitrate, keyFrameInterval }, inFfmpeg: null };
   }
   return inFfmpeg(
-    ...['-vf', 'scale=out_color_matrix=bt709:out_range=tv,format=yuv420p', '-c:v', 'libx264', '-preset', 'superfast'],
+    'I420',
+    ...['-c:v', 'libx264', '-preset', 'superfast'],
     // The same settings give every range the same parameter sets.
     ...['-crf', '18', '-maxrate', String(bitrate), '-bufsize', String(2 * bitrate), '-x264-params', 'stitchable=1'],
     ...['-g', String(keyFrameInterval), ...BT709_TAGS],

@@ -4,6 +4,7 @@ import { text } from 'node:stream/consumers';
 import { clamp } from '#render-model/base/numbers';
 import type { Chromium } from '../../desktop/chromium/launch-chromium';
 import { projectFolder } from '../../project-folder';
+import { PixelFiles } from './pixel-files';
 import type { FrameRange, RenderJob } from './render-job';
 import { type Route, sendFile, serveRoutes } from './render-server';
 import type { VideoPart } from './video-parts';
@@ -41,7 +42,11 @@ interface Rendering {
   onFrames: (count: number) => void;
 }
 
-function createRoutes({ job, mediaPaths, ranges, parts, onFrames }: Rendering, end: (error?: unknown) => void) {
+function createRoutes(
+  { job, mediaPaths, ranges, parts, onFrames }: Rendering,
+  pixelFiles: PixelFiles,
+  end: (error?: unknown) => void,
+) {
   const waiting = [...ranges];
   const missingFrames = ranges.map(({ start, end }) => end - start);
   let openRanges = ranges.length;
@@ -66,7 +71,8 @@ function createRoutes({ job, mediaPaths, ranges, parts, onFrames }: Rendering, e
     'next-range': () => waiting.shift(),
     frames: essential(async (request, _, query) => {
       const [index, count] = [Number(query.get('range')), Number(query.get('count'))];
-      await parts[index]!.add(request);
+      const pixels = query.get('pixels');
+      await parts[index]!.add(pixels ? [await pixelFiles.read(pixels)] : request);
       missingFrames[index]! -= count;
       onFrames(count);
     }),
@@ -92,7 +98,8 @@ export async function renderFrames(chromium: Chromium, rendering: Rendering): Pr
     stall.refresh();
     rendering.onFrames(count);
   };
-  const server = await serveRoutes(createRoutes({ ...rendering, onFrames }, end));
+  const pixelFiles = new PixelFiles(chromium.pageFilesFolder);
+  const server = await serveRoutes(createRoutes({ ...rendering, onFrames }, pixelFiles, end));
   const { browser } = chromium.pipe;
   const lose = () => end(new Error('The browser that draws the frames has ended unexpectedly.'));
   chromium.process.on('exit', lose);
@@ -104,5 +111,6 @@ export async function renderFrames(chromium: Chromium, rendering: Rendering): Pr
   } finally {
     clearTimeout(stall);
     server.close();
+    await pixelFiles.close();
   }
 }

@@ -8,9 +8,11 @@ export interface RenderJob {
   /** The size that a canvas which fits its video is measured against, with the crop applied. */
   referenceSize: Size;
   wallpaperPath: string | null;
-  /** How the workers encode their frames; null when they send the pixels for ffmpeg to encode. */
-  encoding: H264Encoding | null;
+  /** How the workers encode their frames, or the format in which they hand over the pixels for ffmpeg to encode. */
+  encoding: H264Encoding | PixelFormat;
 }
+
+export type PixelFormat = 'I420' | 'RGBX';
 
 export interface H264Encoding {
   bitrate: number;

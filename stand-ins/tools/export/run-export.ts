@@ -46,7 +46,13 @@ async function writeVideo(chromium: Chromium, { manifestPath, tempPath }: Export
   const progress = new ProgressReporter(frameCount);
   const onFrames = (count: number) => progress.addFrames(count);
   await Promise.all([
-    renderFrames(chromium, { job: { ...order, encoding: inBrowser }, mediaPaths, ranges, parts, onFrames }),
+    renderFrames(chromium, {
+      job: { ...order, encoding: inBrowser ?? inFfmpeg!.format },
+      mediaPaths,
+      ranges,
+      parts,
+      onFrames,
+    }),
     audioPlan.includeAudioTrack && mixSound(order.scene, audioPlan, plan, soundPath),
   ]);
   const renderedMs = performance.now();

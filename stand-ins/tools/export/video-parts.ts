@@ -1,9 +1,13 @@
 import { type FileHandle, open, unlink } from 'node:fs/promises';
 import type { Size } from '#contracts/base/geometry';
 import { feed, finish, type MediaProgram, startFfmpeg } from './ffmpeg';
+import type { PixelFormat } from './render-job';
+
+const FFMPEG_FORMATS: Record<PixelFormat, string> = { I420: 'yuv420p', RGBX: 'rgb0' };
 
 /** How ffmpeg turns the pixels of a range into H.264, where the browser doesn't. */
 export interface PixelEncoding {
+  format: PixelFormat;
   size: Size;
   fps: number;
   encoderArguments: string[];
@@ -27,7 +31,7 @@ export class VideoPart {
     return new VideoPart(file, pixelEncoding);
   }
 
-  async add(chunks: AsyncIterable<Uint8Array>): Promise<void> {
+  async add(chunks: AsyncIterable<Uint8Array> | Iterable<Uint8Array>): Promise<void> {
     if (!this.pixelEncoding) return this.store(chunks);
     this.encoder ??= this.startEncoder(this.pixelEncoding);
     try {
@@ -52,17 +56,17 @@ export class VideoPart {
     return (await this.file.stat()).size;
   }
 
-  private async store(chunks: AsyncIterable<Uint8Array>): Promise<void> {
+  private async store(chunks: AsyncIterable<Uint8Array> | Iterable<Uint8Array>): Promise<void> {
     for await (const chunk of chunks) await this.file.appendFile(chunk);
   }
 
-  private startEncoder({ size, fps, encoderArguments }: PixelEncoding) {
+  private startEncoder({ format, size, fps, encoderArguments }: PixelEncoding) {
     const program = startFfmpeg(
       ...[
         '-f',
         'rawvideo',
         '-pix_fmt',
-        'rgb0',
+        FFMPEG_FORMATS[format],
         '-s',
         `${size.width}x${size.height}`,
         '-r',

@@ -17,22 +17,6 @@ export interface RangeWriter {
   finish(range: FrameRange): Promise<void>;
 }
 
-const upload = ({ index }: FrameRange, frameCount: number, body: Blob) =>
-  askHelper(`frames?range=${index}&count=${frameCount}`, body);
-
-export function createPixelWriter({ width, height }: Size): RangeWriter {
-  const pixels = new Uint32Array(width * height);
-  return {
-    async read(canvas) {
-      const frame = new VideoFrame(canvas, { timestamp: 0 });
-      await frame.copyTo(pixels, { format: 'RGBX' });
-      frame.close();
-    },
-    addFrame: async (range) => void (await upload(range, 1, new Blob([pixels]))),
-    finish: async () => {},
-  };
-}
-
 /** Sends for each range a stream that begins with a key frame and can be appended to that of the range before. */
 export class H264Writer implements RangeWriter {
   private readonly encoder: VideoEncoder;
@@ -107,6 +91,6 @@ export class H264Writer implements RangeWriter {
   private async send(range: FrameRange): Promise<void> {
     const { packets } = this;
     this.packets = [];
-    await upload(range, packets.length, new Blob(packets));
+    await askHelper(`frames?range=${range.index}&count=${packets.length}`, new Blob(packets));
   }
 }

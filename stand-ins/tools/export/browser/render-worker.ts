@@ -3,7 +3,8 @@ import { messageOf } from '#contracts/base/message-of';
 import { SceneRenderer } from '#export-engine/frames/scene-renderer';
 import { type FrameRange, planJob, type RenderJob } from '../render-job';
 import { askHelper } from './helper-link';
-import { createPixelWriter, H264Writer } from './range-writers';
+import { PixelWriter } from './pixel-writer';
+import { H264Writer } from './range-writers';
 import { loadSceneMedia } from './scene-media';
 
 async function render(): Promise<void> {
@@ -11,7 +12,10 @@ async function render(): Promise<void> {
   const plan = planJob(job);
   const { encodedSize, fps } = plan;
   const renderer = new SceneRenderer(job.scene, plan, await loadSceneMedia(job));
-  const writer = job.encoding ? new H264Writer(encodedSize, fps, job.encoding) : createPixelWriter(encodedSize);
+  const writer =
+    typeof job.encoding === 'string'
+      ? await PixelWriter.create(encodedSize, fps, job.encoding)
+      : new H264Writer(encodedSize, fps, job.encoding);
   for (;;) {
     const range: FrameRange | null = await (await askHelper('next-range')).json();
     if (!range) return;

@@ -1,0 +1,70 @@
+import type { Size } from '#contracts/base/geometry';
+import { CanvasFrames } from '#export-engine/encode/canvas-frames';
+import type { FrameRange, PixelFormat } from '../render-job';
+import { askHelper } from './helper-link';
+import type { RangeWriter } from './range-writers';
+
+/** Only workers have it. */
+interface SyncAccessHandle {
+  write(bytes: Uint8Array<ArrayBuffer>, options: { at: number }): number;
+}
+
+async function createFile(name: string): Promise<SyncAccessHandle> {
+  const folder = await navigator.storage.getDirectory();
+  const file = await folder.getFileHandle(name, { create: true });
+  return (file as unknown as { createSyncAccessHandle(): Promise<SyncAccessHandle> }).createSyncAccessHandle();
+}
+
+/**
+ * Hands over each picture in a file, which the helper reads where the browser keeps it. Uploads of this size all pass
+ * through one thread of the browser, which takes longer than drawing them.
+ */
+export class PixelWriter implements RangeWriter {
+  private readonly pixels: Uint8Array<ArrayBuffer>;
+  private readonly frames: CanvasFrames;
+  private isStored = false;
+  /** The helper has read the file when it answers. The next picture is drawn meanwhile. */
+  private handingOver: Promise<unknown> = Promise.resolve();
+
+  private constructor(
+    { width, height }: Size,
+    fps: number,
+    private readonly format: PixelFormat,
+    private readonly id: string,
+    private readonly file: SyncAccessHandle,
+  ) {
+    this.frames = new CanvasFrames(width, height, fps);
+    this.pixels = new Uint8Array(width * height * (format === 'I420' ? 1.5 : 4));
+  }
+
+  static async create(size: Size, fps: number, format: PixelFormat): Promise<PixelWriter> {
+    const id = crypto.randomUUID();
+    const writer = new PixelWriter(size, fps, format, id, await createFile(id));
+    writer.write(new TextEncoder().encode(id), writer.pixels.length);
+    return writer;
+  }
+
+  async read(canvas: OffscreenCanvas): Promise<void> {
+    if (this.format === 'I420') await this.frames.read(canvas);
+    const frame = this.format === 'I420' ? this.frames.toVideoFrame(0) : new VideoFrame(canvas, { timestamp: 0 });
+    await frame.copyTo(this.pixels, this.format === 'RGBX' ? { format: 'RGBX' } : {});
+    frame.close();
+    this.isStored = false;
+  }
+
+  async addFrame({ index }: FrameRange): Promise<void> {
+    await this.handingOver;
+    if (!this.isStored) this.write(this.pixels, 0);
+    this.isStored = true;
+    this.handingOver = askHelper(`frames?range=${index}&count=1&pixels=${this.id}`);
+    this.handingOver.catch(() => {});
+  }
+
+  async finish(): Promise<void> {
+    await this.handingOver;
+  }
+
+  private write(bytes: Uint8Array<ArrayBuffer>, at: number): void {
+    if (this.file.write(bytes, { at }) < bytes.length) throw new Error('The disk has no room for a picture.');
+  }
+}

@@ -1,0 +1,51 @@
+import { type FileHandle, open, readdir } from 'node:fs/promises';
+import path from 'node:path';
+
+/** Each file ends with its worker's name for it, a UUID. */
+const ID_BYTES = 36;
+
+interface PixelFile {
+  file: FileHandle;
+  /** Used again for each picture. */
+  pixels: Buffer;
+}
+
+async function readId(file: FileHandle, byteLength: number): Promise<string> {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(ID_BYTES), 0, ID_BYTES, byteLength);
+  return buffer.toString('latin1', 0, bytesRead);
+}
+
+/** Finds the pictures that the browser's workers hand over. Only the browser knows under which names it keeps their files. */
+export class PixelFiles {
+  private readonly found = new Map<string, Promise<PixelFile>>();
+
+  constructor(private readonly folder: string) {}
+
+  /** The picture that the file shows now. It is overwritten by the next one of the same file. */
+  async read(id: string): Promise<Buffer> {
+    const finding = this.found.get(id) ?? this.find(id);
+    this.found.set(id, finding);
+    const { file, pixels } = await finding;
+    for (let at = 0; at < pixels.length; ) {
+      const { bytesRead } = await file.read(pixels, at, pixels.length - at, at);
+      if (bytesRead === 0) throw new Error('A picture has fewer pixels than expected.');
+      at += bytesRead;
+    }
+    return pixels;
+  }
+
+  async close(): Promise<void> {
+    for (const finding of this.found.values()) await finding.then(({ file }) => file.close()).catch(() => {});
+  }
+
+  private async find(id: string): Promise<PixelFile> {
+    for (const entry of await readdir(this.folder, { recursive: true, withFileTypes: true })) {
+      if (!entry.isFile()) continue;
+      const file = await open(path.join(entry.parentPath, entry.name));
+      const byteLength = (await file.stat()).size - ID_BYTES;
+      if (byteLength > 0 && (await readId(file, byteLength)) === id) return { file, pixels: Buffer.alloc(byteLength) };
+      await file.close();
+    }
+    throw new Error(`The browser's pixels are not in "${this.folder}".`);
+  }
+}
