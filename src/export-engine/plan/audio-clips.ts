@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { OutputTime, SourceTime } from '#contracts/base/time-axes';
 import type { ExportScene } from '#contracts/export/export-scene';
 import type { AudioSettings } from '#contracts/project/audio-settings';
@@ -47,7 +48,7 @@ function planSourceClips(scene: AudioScene, { projection, fillersBySlot, fps }: 
     for (const card of fillersBySlot[slot]!) cardRounding += countTitleCardFrames(card, fps) / fps - card.duration;
     const source = scene.videoSources[getSegmentSourceIndex(segment)];
     if (!source || scene.mutedVideoAudioSegmentIds.includes(segment.id)) return [];
-    const settings = scene.videoAudioSegmentSettingsById[segment.id] ?? scene.audioTrackSettings;
+    const settings = getOwn(scene.videoAudioSegmentSettingsById, segment.id) ?? scene.audioTrackSettings;
     const start = outputStartTime + cardRounding + delayOf(settings);
     const length = outputEndTime - outputStartTime;
     const place = { source, sourceStart: sourceStartTime, speed, start, length };

@@ -1,4 +1,5 @@
 import type { Size } from '#contracts/base/geometry';
+import { getOwn } from '#contracts/base/get-own';
 import type { FrameAspectRatio, FrameSettings } from '#contracts/project/project-settings';
 import { clamp, isFiniteNumber } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
@@ -13,7 +14,7 @@ export const resolveExportFrameRate = (frameRate: unknown): number =>
 
 const getRatio = (aspectRatio: FrameAspectRatio, source: Size | null): number => {
   if (aspectRatio === 'fit' && source && hasArea(source)) return source.width / source.height;
-  return ASPECT_RATIO_VALUES[aspectRatio] ?? 16 / 9;
+  return getOwn(ASPECT_RATIO_VALUES, aspectRatio) ?? 16 / 9;
 };
 
 /** The canvas in whose pixels a project sets its paddings and corners. `source` is the cropped recording. */

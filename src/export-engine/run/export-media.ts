@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import { type CameraSegment, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { listFillerPictureUrls } from '#render-model/title-cards/title-card-layers';
@@ -66,7 +67,7 @@ async function loadCameras(scene: EngineScene, { elements, toUrl, signal }: Medi
     scene.cameraSegments.filter((clip) => clip.videoUrl && hasLength(clip) && !hidden.has(clip.id)),
   );
   const sources = cameraSegments
-    .filter(({ id }) => ({ ...DEFAULT_CAMERA_SETTINGS, ...scene.cameraSettingsById[id] }).showCamera)
+    .filter(({ id }) => ({ ...DEFAULT_CAMERA_SETTINGS, ...getOwn(scene.cameraSettingsById, id) }).showCamera)
     .map(({ videoUrl }) => videoUrl);
   const load = (source: string) => elements.loadExportVideoElement(source, findPreparedCameraSource(toUrl(source)));
   const cameraVideos = await loadOptional(sources, load, 'Failed to load camera segment for export.', signal);

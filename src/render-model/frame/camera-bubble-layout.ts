@@ -1,4 +1,5 @@
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import { getOwn } from '#contracts/base/get-own';
 import type { CameraSettings } from '#contracts/capture/camera-bubble';
 import {
   easeCameraCornerMotion,
@@ -85,7 +86,7 @@ const computeCameraOverlayRect = (settings: CameraSettings, canvas: Size, video:
     return { x: 0, y: 0, w: width, h: height, radius, aspect: width / height, isScreen: true };
   }
   const area = settings.positionMode === 'video' ? video : { x: 0, y: 0, ...canvas };
-  const aspect = shapeAspects[settings.shape] ?? 1;
+  const aspect = getOwn(shapeAspects, settings.shape) ?? 1;
   const h = Math.max(1, (HEIGHT_SHARE * Math.min(area.width, area.height) * (settings.scale || 100)) / 100);
   const w = Math.max(1, h * aspect);
   const padding = settings.padding || 0;

@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { SourceTime, VideoTime } from '#contracts/base/time-axes';
 import { type CameraSegment, type CameraSettings, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import { clamp, isFiniteNumber } from '../base/numbers';
@@ -24,7 +25,7 @@ export interface ActiveCameraSegment<Video> {
 
 const settingsOf = ({ id }: CameraSegment, settingsById: SettingsById): CameraSettings => ({
   ...DEFAULT_CAMERA_SETTINGS,
-  ...settingsById[id],
+  ...getOwn(settingsById, id),
 });
 
 /** Of the clips at a time, sorted by their starts, the last that is shown and whose file could be opened. */
@@ -76,7 +77,7 @@ export const resolveCameraTransition = (
   const { isChanged, mode } = describeCameraMove(previousSettings, settings);
   if (!isChanged && continuesCameraTake(previous, segment)) return null;
 
-  const stored = settingsById[segment.id]?.animationDuration;
+  const stored = getOwn(settingsById, segment.id)?.animationDuration;
   const duration = isFiniteNumber(stored)
     ? stored
     : getCameraTransitionDefaultDuration({

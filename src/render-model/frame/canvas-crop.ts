@@ -1,4 +1,5 @@
 import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
+import { getOwn } from '#contracts/base/get-own';
 import type { FrameAspectRatio, FrameSettings } from '#contracts/project/project-settings';
 import { clamp } from '../base/numbers';
 import { hasArea } from '../base/rounded-rectangle';
@@ -22,7 +23,7 @@ export const isValidCrop = (crop: CropRegion | null | undefined): crop is CropRe
   Boolean(crop) && hasArea(crop!) && [crop!.x, crop!.y, crop!.width, crop!.height].every(Number.isFinite);
 
 const getAspectRatio = (aspectRatio: FrameAspectRatio, sourceSize: Size | null | undefined): number => {
-  if (aspectRatio !== 'fit') return ASPECT_RATIO_VALUES[aspectRatio] ?? 16 / 9;
+  if (aspectRatio !== 'fit') return getOwn(ASPECT_RATIO_VALUES, aspectRatio) ?? 16 / 9;
   const { width, height } = sourceSize ?? { width: REFERENCE_WIDTH, height: REFERENCE_HEIGHT };
   return atLeastOne(width) / atLeastOne(height);
 };

@@ -1,4 +1,5 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
+import { getOwn } from '#contracts/base/get-own';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import type { FrameAspectRatio, FrameSettings, ProjectSettings } from '#contracts/project/project-settings';
 import { resolvePixelCropRect } from '../frame/canvas-crop';
@@ -39,7 +40,7 @@ function growToAspectRatio({ width, height }: Size, video: FrameSettings, source
   const ratio =
     video.aspectRatio === 'custom'
       ? Math.max(1, video.customCanvasWidth) / Math.max(1, video.customCanvasHeight)
-      : (fixedRatios[video.aspectRatio] ?? source.width / source.height);
+      : (getOwn(fixedRatios, video.aspectRatio) ?? source.width / source.height);
   return width / ratio < height ? { width: height * ratio, height } : { width, height: width / ratio };
 }
 

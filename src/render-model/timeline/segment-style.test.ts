@@ -35,6 +35,10 @@ describe('the padding and corners after a cut', () => {
     expect(styleAt(5, halves)).toEqual([0, 0]);
   });
 
+  test('are the default where a segment has none of its own, whatever it is called', () => {
+    expect(styleAt(9, [{ ...b, id: 'constructor' }])).toEqual([64, 32]);
+  });
+
   test('take the whole of a short segment', () => {
     const short = { ...b, endTime: 4.5 };
     expect(styleAt(4.45, [a, short])[0]).toBeLessThan(64);

@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { easeSplitPaddingMotion } from '../base/easing';
@@ -48,7 +49,7 @@ export const getSegmentPaddingAtTime = ({
   defaultPadding: number;
   time: VideoTime;
 }): number =>
-  getSegmentValueAtTime(segments, time, defaultPadding, ({ id }) => segmentPaddingById[id] ?? defaultPadding);
+  getSegmentValueAtTime(segments, time, defaultPadding, ({ id }) => getOwn(segmentPaddingById, id) ?? defaultPadding);
 
 /** A segment shown from edge to edge has square corners. */
 export const getSegmentBorderRadiusAtTime = ({
@@ -63,6 +64,6 @@ export const getSegmentBorderRadiusAtTime = ({
   time: VideoTime;
 }): number =>
   getSegmentValueAtTime(segments, time, defaultBorderRadius, ({ id }) => {
-    const padding = segmentPaddingById[id];
+    const padding = getOwn(segmentPaddingById, id);
     return isFiniteNumber(padding) && Math.abs(padding) <= SAME_VALUE ? 0 : defaultBorderRadius;
   });

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { getOwn } from '#contracts/base/get-own';
 
 const MIME_BY_EXTENSION: Record<string, string> = {
   '.aac': 'audio/aac',
@@ -37,7 +38,8 @@ const PAGE_MIME_BY_EXTENSION: Record<string, string> = {
 const UNKNOWN = 'application/octet-stream';
 const extensionOf = (filePath: string) => path.extname(filePath).toLowerCase();
 
-export const contentTypeForPath = (filePath: string): string => MIME_BY_EXTENSION[extensionOf(filePath)] ?? UNKNOWN;
+export const contentTypeForPath = (filePath: string): string =>
+  getOwn(MIME_BY_EXTENSION, extensionOf(filePath)) ?? UNKNOWN;
 
 export const contentTypeForPageAsset = (filePath: string): string =>
-  PAGE_MIME_BY_EXTENSION[extensionOf(filePath)] ?? contentTypeForPath(filePath);
+  getOwn(PAGE_MIME_BY_EXTENSION, extensionOf(filePath)) ?? contentTypeForPath(filePath);

@@ -1,4 +1,5 @@
 /* Copy, paste and reset of a block's properties, for the keys and the timeline's context menu alike. */
+import { getOwn } from '#contracts/base/get-own';
 import { audioSettingsEqual, setAudioMuted, setAudioSettings } from '../document/audio-edits';
 import { cameraSettingsEqual, setCameraSettings } from '../document/camera-edits';
 import { getCameraSettings, getSegmentAudioSettings } from '../document/derived';
@@ -26,7 +27,7 @@ const segment: PropertyRules<'copiedSegmentProperties'> = {
   slot: 'copiedSegmentProperties',
   read: (document, id) => ({
     speed: findById(document.videoSegments, id)?.speed,
-    padding: document.segmentPaddingById[id],
+    padding: getOwn(document.segmentPaddingById, id),
     cursorHidden: document.hiddenCursorSegmentIds.includes(id),
   }),
   write: (document, id, { speed, padding, cursorHidden }) =>
@@ -37,7 +38,7 @@ const segment: PropertyRules<'copiedSegmentProperties'> = {
     }),
   hasChanges: (document, id) =>
     (findById(document.videoSegments, id)?.speed || 1) !== 1 ||
-    id in document.segmentPaddingById ||
+    Object.hasOwn(document.segmentPaddingById, id) ||
     document.hiddenCursorSegmentIds.includes(id),
 };
 

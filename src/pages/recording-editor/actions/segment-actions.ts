@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { trackEvent } from '#page-services/diagnostics/analytics';
@@ -116,7 +117,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     requestTrim(proposal: PendingSegmentTrim): void {
       const id = proposal.segmentId;
       editor.edit((document) => widenTrimBaseline(document, id, getBaseline(proposal)));
-      const baseline = editor.getDocument().segmentTrimBaselines[id];
+      const baseline = getOwn(editor.getDocument().segmentTrimBaselines, id);
       if (!baseline) return;
       select(id);
       editor.setView({

@@ -1,5 +1,7 @@
 /* Values that follow from the project. Each gives the same object for as long as its inputs stay the same. */
+
 import type { Size } from '#contracts/base/geometry';
+import { getOwn } from '#contracts/base/get-own';
 import type { RecordingTime, VideoTime } from '#contracts/base/time-axes';
 import type { CameraSettings } from '#contracts/capture/camera-bubble';
 import type { CursorData } from '#contracts/capture/cursor-data';
@@ -48,12 +50,12 @@ export function skipCut(document: Pick<RecordingProjectState, 'videoSegments' | 
 export const getSegmentAudioSettings = (
   document: Pick<RecordingProjectState, 'videoAudioSegmentSettingsById'>,
   id: string,
-): AudioSettings => document.videoAudioSegmentSettingsById[id] ?? DEFAULT_AUDIO_SETTINGS;
+): AudioSettings => getOwn(document.videoAudioSegmentSettingsById, id) ?? DEFAULT_AUDIO_SETTINGS;
 
 export const getCameraSettings = (
   document: Pick<RecordingProjectState, 'cameraSettingsById' | 'cameraPresetSettings'>,
   id: string,
-): CameraSettings => document.cameraSettingsById[id] ?? document.cameraPresetSettings;
+): CameraSettings => getOwn(document.cameraSettingsById, id) ?? document.cameraPresetSettings;
 
 export const segmentsKeepAudio = derive(
   ['videoSegments', 'deletedVideoAudioSegmentIds'],

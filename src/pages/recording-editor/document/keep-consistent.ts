@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import { clamp } from '#render-model/base/numbers';
 import { changeCardSlots } from './card-edits';
 import { getCameraSettings } from './derived';
@@ -18,7 +19,7 @@ const keepSegmentEntries: Edit = (document) => {
   const newBaselines = videoSegments.flatMap((segment) => {
     const { startTime, endTime } = getTrimBaseline(document, segment);
     const isCovered = startTime <= segment.startTime && endTime >= segment.endTime;
-    return isCovered && segmentTrimBaselines[segment.id]
+    return isCovered && getOwn(segmentTrimBaselines, segment.id)
       ? []
       : [[segment.id, uniteSpans({ startTime, endTime }, segment)]];
   });

@@ -1,4 +1,5 @@
 /* What is kept for a segment that is gone, such as its padding, is dropped by the consistency step. */
+import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -37,7 +38,7 @@ const getSegmentIndex = (document: Project, id: string) =>
 /** Gives new segments the sound, the padding and the cursor of the one that they replace. */
 export function inheritSegmentEntries(document: Project, fromId: string, toIds: readonly string[]): Project {
   const inheritEntry = <Value>(record: ById<Value>) =>
-    merge(record, Object.fromEntries(toIds.map((id) => [id, record[fromId]])));
+    merge(record, Object.fromEntries(toIds.map((id) => [id, getOwn(record, fromId)])));
   const inheritMark = (ids: readonly string[]) => (ids.includes(fromId) ? [...ids, ...toIds] : ids);
   return merge(document, {
     videoAudioSegmentSettingsById: inheritEntry(document.videoAudioSegmentSettingsById),
@@ -52,7 +53,7 @@ export function inheritSegmentEntries(document: Project, fromId: string, toIds: 
 export const getTrimBaseline = (
   { segmentTrimBaselines }: Pick<Project, 'segmentTrimBaselines'>,
   segment: VideoSegment,
-): Span<VideoTime> => segmentTrimBaselines[segment.id] ?? segment;
+): Span<VideoTime> => getOwn(segmentTrimBaselines, segment.id) ?? segment;
 
 /** The extents of pieces that a segment was cut into: only its outer edges have anything beyond them. */
 export const divideTrimBaseline = (
@@ -132,12 +133,12 @@ export function trimSegment(document: Project, id: string, { startTime, endTime 
 }
 
 export function resetSegmentTrim(document: Project, id: string): Project {
-  const baseline = document.segmentTrimBaselines[id];
+  const baseline = getOwn(document.segmentTrimBaselines, id);
   return baseline ? trimSegment(document, id, baseline) : document;
 }
 
 export function widenTrimBaseline(document: Project, id: string, range: Span<VideoTime>): Project {
-  const baseline = document.segmentTrimBaselines[id];
+  const baseline = getOwn(document.segmentTrimBaselines, id);
   if (!baseline) return document;
   const widened = merge(baseline, uniteSpans(baseline, range));
   return merge(document, { segmentTrimBaselines: merge(document.segmentTrimBaselines, { [id]: widened }) });

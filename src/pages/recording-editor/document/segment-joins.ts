@@ -1,4 +1,5 @@
 /* A cut can be joined again for as long as nothing tells its two sides apart. */
+import { getOwn } from '#contracts/base/get-own';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import {
@@ -68,7 +69,7 @@ function canJoinSegments(pieces: SegmentMarks, pair: Pair<VideoSegment>): boolea
     isSameTime(getSegmentSourceEndTime(left), getSegmentSourceStartTime(right)) &&
     isSameTime(left.endTime, right.startTime) &&
     audioSettingsEqual(getSegmentAudioSettings(pieces, left.id), getSegmentAudioSettings(pieces, right.id)) &&
-    paddings[left.id] === paddings[right.id] &&
+    getOwn(paddings, left.id) === getOwn(paddings, right.id) &&
     areMarkedAlike(pieces.removedVideoAudioSegmentIds, pair) &&
     areMarkedAlike(pieces.deletedVideoAudioSegmentIds, pair) &&
     areMarkedAlike(pieces.hiddenCursorSegmentIds, pair)

@@ -1,4 +1,5 @@
 /** How long an export will take and how large its file will be, before anything is known of it. */
+import { getOwn } from '#contracts/base/get-own';
 import type { ExportCompression } from '#contracts/export/export-scene';
 import { hasPageBridge } from '#page-services/page-bridge';
 import { EXPORT_RESOLUTION_WIDTHS, getExportVideoBitrateMbps } from '#render-model/frame/export-resolutions';
@@ -63,7 +64,7 @@ const sumSegmentOutputSeconds = ({ videoSegments }: ExportInput): number =>
   );
 
 const showsCamera = ({ cameraSegments, cameraSettingsById }: ExportInput): boolean =>
-  cameraSegments.some(({ id }) => cameraSettingsById[id]?.showCamera);
+  cameraSegments.some(({ id }) => getOwn(cameraSettingsById, id)?.showCamera);
 
 /** How many times the pixels of a video of this width at 30 frames a second. */
 const pixelRateTo = (width: number, { exportSettings: { resolution, frameRate } }: ExportInput): number =>

@@ -1,6 +1,7 @@
 import { Collapsible } from '@base-ui/react/collapsible';
 import { ChevronDown } from 'lucide-react';
 import { memo, type ReactNode, useCallback, useEffect } from 'react';
+import { getOwn } from '#contracts/base/get-own';
 import { useStore } from '#page-services/store';
 import { getTimeMaps } from '../../document/derived';
 import type { Editor } from '../../editor/editor';
@@ -96,14 +97,14 @@ const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersP
       findRange={findRange}
       place={isChild ? 'child' : isAlone ? 'alone' : 'listed'}
       isSelected={layer.id === selectedOverlayId}
-      isFolded={layer.children?.length ? Boolean(folded[layer.id]) : undefined}
+      isFolded={layer.children?.length ? Boolean(getOwn(folded, layer.id)) : undefined}
     />
   );
   const renderLayer = (layer: Layer) =>
     layer.children?.length
       ? [
           renderRow(layer, false),
-          <Foldable key={`under ${layer.id}`} isFolded={folded[layer.id]}>
+          <Foldable key={`under ${layer.id}`} isFolded={getOwn(folded, layer.id)}>
             {() => layer.children?.map((child) => renderRow(child, true))}
           </Foldable>,
         ]

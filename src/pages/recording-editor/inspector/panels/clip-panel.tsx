@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import { MAX_CAPTURE_FRAME_PADDING_PX } from '#render-model/screenshot/capture-framing';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
@@ -18,7 +19,7 @@ export function ClipSettingsPanel({ editor, id }: PanelProps) {
     blurOverlays: document.blurOverlays,
     imageOverlays: document.imageOverlays,
     textOverlays: document.textOverlays,
-    ownPadding: document.segmentPaddingById[id],
+    ownPadding: getOwn(document.segmentPaddingById, id),
     padding: document.settings.video.padding,
     cursorMode: document.cursorSettings.mode,
     isCursorHidden: document.hiddenCursorSegmentIds.includes(id),

@@ -1,4 +1,5 @@
 import type { Point } from '#contracts/base/geometry';
+import { getOwn } from '#contracts/base/get-own';
 import type { ZoomPoint, ZoomPositionMode } from '#contracts/project/zoom-point';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { getSegmentSourceIndex, getSegmentSourceStartTime } from '#render-model/timeline/segment-sources';
@@ -48,7 +49,8 @@ export function ZoomPositionField({ document, zoom, onChange }: ZoomPositionFiel
   const footage = findFootage(document, zoom);
   const video =
     applyCropToCanvasReferenceDimensions(getReferenceVideoDimensions(document), document.cropRegion) ?? UNKNOWN_SIZE;
-  const padding = (footage && document.segmentPaddingById[footage.segment.id]) ?? document.settings.video.padding;
+  const padding =
+    (footage && getOwn(document.segmentPaddingById, footage.segment.id)) ?? document.settings.video.padding;
   const frame = { ...document.settings.video, padding };
   const points = listGridPoints({ canvas: getCanvasDimensions(document), video, frame, zoomLevel: zoom.zoomLevel });
   const nearest = findNearestGridPoint(points, center);

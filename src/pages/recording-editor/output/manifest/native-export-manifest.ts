@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { ExportAssetManifest } from '#contracts/export/export-job';
 import type { ExportScene, ExportSettings } from '#contracts/export/export-scene';
 import {
@@ -83,7 +84,7 @@ function createFillerShift(projection: Projection, fillers: readonly FillerBlock
 
 function planSegment({ segmentPaddingById }: ExportScene, entry: ExportTimelineProjectionEntry): ExportSegmentPlan {
   const { segment, sourceStartTime, sourceEndTime, outputStartTime, outputEndTime } = entry;
-  const padding = segmentPaddingById[segment.id];
+  const padding = getOwn(segmentPaddingById, segment.id);
   return {
     segmentId: segment.id,
     sourceIndex: segment.sourceIndex ?? 0,

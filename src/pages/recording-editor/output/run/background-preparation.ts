@@ -1,4 +1,5 @@
 /** Work that is done while the person edits, so that an export starts sooner. No result depends on it. */
+import { getOwn } from '#contracts/base/get-own';
 import { isActiveShareJob } from '#page-services/account/share-jobs';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import type { ReadableStore } from '#page-services/store';
@@ -17,7 +18,7 @@ const INPUT_EVENTS = ['pointerdown', 'keydown', 'wheel', 'touchstart'] as const;
 const listShownCameraSources = ({ cameraSegments, cameraSettingsById, hiddenCameraSegmentIds }: ExportInput) => [
   ...new Set(
     cameraSegments
-      .filter(({ id }) => cameraSettingsById[id]?.showCamera && !hiddenCameraSegmentIds.includes(id))
+      .filter(({ id }) => getOwn(cameraSettingsById, id)?.showCamera && !hiddenCameraSegmentIds.includes(id))
       .map(({ videoUrl }) => videoUrl),
   ),
 ];

@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { SourceTime } from '#contracts/base/time-axes';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { clamp, lerp } from '#render-model/base/numbers';
@@ -27,7 +28,7 @@ function getSoundTarget({ document, playbackAudio }: PreviewInputs, position: Pr
   const { segment, time } = position;
   const url = document.videoSources[getSegmentSourceIndex(segment, document.videoSources.length)];
   if (!playbackAudio || !url || document.removedVideoAudioSegmentIds.includes(segment.id)) return null;
-  const settings = document.videoAudioSegmentSettingsById[segment.id] ?? document.audioTrackSettings;
+  const settings = getOwn(document.videoAudioSegmentSettingsById, segment.id) ?? document.audioTrackSettings;
   const speed = getSegmentSpeed(segment);
   const length = getSegmentSpanOutputSeconds(segment);
   const elapsed = clamp((time - segment.startTime) / speed, 0, length);

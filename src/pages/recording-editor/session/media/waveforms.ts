@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { Edit, RecordingProjectState } from '../../document/recording-project';
@@ -132,7 +133,7 @@ export function followWaveforms(editor: Editor): void {
       pendingWaveformJobCount: load.jobs.size,
       audioWaveformStates: isAsShown ? shownSources : sourceStates,
       voiceoverWaveformStates: Object.fromEntries(
-        voiceovers.map((file) => [file.id, stateOf(file, shownVoiceovers[file.id])]),
+        voiceovers.map((file) => [file.id, stateOf(file, getOwn(shownVoiceovers, file.id))]),
       ),
     });
   }

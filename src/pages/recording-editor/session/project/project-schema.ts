@@ -3,6 +3,7 @@
  * or null, and fields that it doesn't know are kept: a check that is too strict would lock people out of their work.
  */
 import * as v from 'valibot';
+import { isJsonObject } from '#contracts/base/json';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { isCursorData } from '../media/side-files';
@@ -11,16 +12,25 @@ import type { ProjectFile } from './project-file';
 const text = v.string();
 const number = v.pipe(v.number(), v.finite());
 const flag = v.boolean();
+/** Also the key of what is stored for an item. A record would take this one for its prototype. */
+const id = v.pipe(text, v.notValue('__proto__'));
 
 /** The same check for several fields, whose names are separated by spaces. */
 const each = (schema: v.GenericSchema, names: string): v.ObjectEntries =>
   Object.fromEntries(names.split(' ').map((name) => [name, schema]));
 const optional = (schema: v.GenericSchema, names: string) => each(v.nullish(schema), names);
 const record = (...groups: v.ObjectEntries[]) => v.looseObject(Object.assign({}, ...groups) as v.ObjectEntries);
-const byId = (schema: v.GenericSchema) => v.record(text, schema);
+/** The library's own schema for records drops what is called "constructor". */
+const byId = (schema: v.GenericSchema) =>
+  v.pipe(
+    v.custom<object>(isJsonObject),
+    v.transform((entries): [string, unknown][] => Object.entries(entries)),
+    v.array(v.tuple([id, schema])),
+    v.transform((entries): Record<string, unknown> => Object.fromEntries(entries)),
+  );
 const listOrEmpty = (schema: v.GenericSchema) => v.nullish(v.array(schema), () => []);
 
-const span = { id: text, ...each(number, 'startTime endTime') };
+const span = { id, ...each(number, 'startTime endTime') };
 const rectangle = each(number, 'x y width height');
 const crop = v.nullish(record(rectangle), null);
 const gradientStops = v.nullish(v.array(record({ color: text, position: number })));
@@ -35,7 +45,7 @@ const seconds = v.pipe(number, v.maxValue(LONGEST_SECONDS));
 /** The playhead finds no place on a segment that ends before it begins. Rounding may have made one a trifle too short. */
 const videoSegment = v.pipe(
   record(
-    { id: text, startTime: seconds, endTime: seconds },
+    { id, startTime: seconds, endTime: seconds },
     optional(v.pipe(number, v.minValue(0)), 'speed'),
     optional(number, 'sourceIndex sourceStartTime sourceEndTime sourceTimelineStartTime'),
   ),
@@ -54,13 +64,13 @@ const audioSettings = record(each(number, 'volume endVolume fadeDuration'), opti
 
 const layer = v.union([
   record({ type: v.literal('text'), fontSize: number }, each(text, 'id text color'), animated),
-  record({ type: v.literal('image'), id: text }, each(number, 'width height'), animated, {
+  record({ type: v.literal('image'), id }, each(number, 'width height'), animated, {
     src: v.nullish(text, ''),
     crop: v.nullish(record(rectangle)),
   }),
 ]);
 const card = record(
-  { id: text, layers: v.nullish(v.array(layer)), backgroundGradientStops: gradientStops },
+  { id, layers: v.nullish(v.array(layer)), backgroundGradientStops: gradientStops },
   each(number, 'sequenceIndex duration'),
   optional(number, 'sequenceOrder padding animationDuration textFontSize'),
   optional(text, 'text textColor backgroundColor backgroundSecondaryColor backgroundUploadUrl'),
@@ -87,7 +97,7 @@ const deletedParagraph = record(each(text, 'id paragraphId'), {
   recoverySnapshot: v.nullish(
     record(
       { videoSegments: v.array(videoSegment), cameraSegments: listOrEmpty(cameraSegment) },
-      { fillerPlacements: listOrEmpty(record({ id: text, sequenceIndex: number })) },
+      { fillerPlacements: listOrEmpty(record({ id, sequenceIndex: number })) },
       each(listOrEmpty(text), 'removedVideoAudioSegmentIds deletedVideoAudioSegmentIds'),
       each(listOrEmpty(text), 'hiddenCursorSegmentIds hiddenCameraSegmentIds'),
     ),

@@ -126,6 +126,22 @@ test.each<[keyof typeof OPEN_ERRORS, (file: ProjectFile) => unknown]>([
   expect(editor.getDocument()).toEqual(before);
 });
 
+test('an item that is called like something every object inherits is opened and saved like any other', async () => {
+  const { session, editor, currentWork } = await saveChanged((file) => {
+    const { id } = file.videoSegments[0]!;
+    const text = JSON.stringify({ ...file, segmentPaddingById: { [id]: 7 } }).replaceAll(id, 'constructor');
+    return JSON.parse(text.replace(/"(logo|card|voice)(?=["_])/g, '"constructor'));
+  });
+  await session.open();
+  const { error } = editor.getView();
+  const { segmentPaddingById, imageOverlays } = editor.getDocument();
+  expect([error, { ...segmentPaddingById }, imageOverlays[0]!.id]).toEqual([null, { constructor: 7 }, 'constructor']);
+  const work = await currentWork();
+  expect(await session.save()).toBe(FOLDER);
+  await session.open();
+  expect([editor.getView().error, await currentWork()]).toEqual([null, work]);
+});
+
 test('an address that a project names by itself is never taken over', async () => {
   const foreign = 'lumarek-file:///tmp/screen.mp4';
   const { session, editor } = await saveChanged((file) => ({

@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import { isJsonObject } from '#contracts/base/json';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import { toLocalFileUrl } from '#page-services/media/local-asset-url';
@@ -66,7 +67,7 @@ function takeListedNames(file: ProjectFile) {
     fillerBlocks: file.fillerBlocks.map(nameCardImages),
     imageOverlays: file.imageOverlays.map((overlay) => ({
       ...overlay,
-      src: nameOr(file.imageOverlayFilenames[overlay.id], overlay.src),
+      src: nameOr(getOwn(file.imageOverlayFilenames, overlay.id), overlay.src),
     })),
     voiceoverSegments: file.voiceoverSegments.map((clip, index) => ({
       ...clip,

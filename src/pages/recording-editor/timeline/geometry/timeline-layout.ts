@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { OutputTime, RecordingTime, VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -81,7 +82,7 @@ export function buildTimelineLayout(
       index,
       speed,
       recording: { startTime: recordingStart, endTime: recordingStart + getSegmentSourceLength(segment) },
-      baseline: baselines[id] ?? { startTime, endTime },
+      baseline: getOwn(baselines, id) ?? { startTime, endTime },
       ...place((endTime - startTime) / speed),
     };
   });

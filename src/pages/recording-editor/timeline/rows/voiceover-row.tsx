@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { getOwn } from '#contracts/base/get-own';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { boxStyle } from '../blocks/block-parts';
 import { VoiceoverBlock } from '../blocks/voiceover-block';
@@ -56,7 +57,7 @@ export const VoiceoverRow = memo(function VoiceoverRow(props: VoiceoverRowProps)
               widthPx={percentToPixels(box.width, scale.contentWidth)}
               seconds={range.endTime - range.startTime}
               sourceOffset={(trimSide ? range : clip).startTime - baseline.startTime}
-              waveform={getWaveform(props.voiceoverWaveformStates[clip.id])}
+              waveform={getWaveform(getOwn(props.voiceoverWaveformStates, clip.id))}
               isSelected={clip.id === props.selectedAudioSegmentId}
               isLeftTrimmed={getTrimmedSeconds(clip, baseline, 'start') > EPSILON}
               isRightTrimmed={getTrimmedSeconds(clip, baseline, 'end') > EPSILON}

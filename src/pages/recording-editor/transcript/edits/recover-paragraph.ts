@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -77,7 +78,10 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
   const videoSegments = shiftLater(document.videoSegments, shiftSegment);
   const baselines = videoSegments
     .filter((segment, index) => segment !== document.videoSegments[index])
-    .map(({ id }) => [id, document.segmentTrimBaselines[id] && shiftSpan(document.segmentTrimBaselines[id], seconds)]);
+    .map(({ id }) => {
+      const baseline = getOwn(document.segmentTrimBaselines, id);
+      return [id, baseline && shiftSpan(baseline, seconds)];
+    });
   return merge(document, {
     videoSegments,
     segmentTrimBaselines: merge(document.segmentTrimBaselines, Object.fromEntries(baselines)),

@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -48,7 +49,7 @@ function cutEach<Item extends Span<VideoTime> & { id: string }>(
     return [...pieces, rest];
   });
   const inheritEntries = <Value>(record: ById<Value>): ById<Value> =>
-    merge(record, Object.fromEntries([...parentIds].map(([id, parentId]) => [id, record[parentId]])));
+    merge(record, Object.fromEntries([...parentIds].map(([id, parentId]) => [id, getOwn(record, parentId)])));
   const inheritMarks = (ids: readonly string[]): readonly string[] => {
     const marked = new Set(ids);
     const heirs = [...parentIds].filter(([, parentId]) => marked.has(parentId)).map(([id]) => id);

@@ -1,5 +1,6 @@
 import { Undo2 } from 'lucide-react';
 import { Fragment, type MouseEvent, memo, type ReactNode } from 'react';
+import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { ById } from '../../document/recording-project';
 import { type DeletedRow, getRowWords, type TextRow, type TranscriptTextPart } from '../text/transcript-view';
@@ -87,7 +88,7 @@ export const TextParagraph = memo((props: TextParagraphProps) => {
       <TranscriptWord
         key={part.id}
         wordId={part.id}
-        text={spaceBefore(previous) + (wordEdits[part.id] || part.text)}
+        text={spaceBefore(previous) + (getOwn(wordEdits, part.id) || part.text)}
         isPlayed={part.timelineStart <= playedUntil}
         isMuted={mutedWordIds.has(part.id)}
         isMarked={markedWordIds.has(part.id)}
@@ -125,7 +126,7 @@ interface DeletedParagraphProps {
 export const DeletedParagraph = memo(({ row, gestures, wordEdits, isSelected, onRecover }: DeletedParagraphProps) => {
   const parts = row.previewTextParts;
   const preview = parts.map((part, index) =>
-    part.kind === 'word' ? spaceBefore(parts[index - 1]) + (wordEdits[part.id] ?? part.text) : ' …',
+    part.kind === 'word' ? spaceBefore(parts[index - 1]) + (getOwn(wordEdits, part.id) ?? part.text) : ' …',
   );
   return (
     <div className={styles.row}>

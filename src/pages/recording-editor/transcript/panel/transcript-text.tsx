@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
 import { rememberFor } from '#render-model/base/remember';
 import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
@@ -115,7 +116,7 @@ export function TranscriptText({ editor, view }: { editor: Editor; view: Transcr
     wordId: corrected.word.id,
     editor: (
       <WordCorrection
-        initialValue={wordEdits[corrected.word.id] ?? corrected.word.text}
+        initialValue={getOwn(wordEdits, corrected.word.id) ?? corrected.word.text}
         similarCount={similarIds!.length}
         onPreviewSimilars={setShowsSimilars}
         onCancel={clearFocus}

@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
 import type { ById } from '../../document/recording-project';
@@ -58,7 +59,7 @@ function findSilences(view: TranscriptView, segments: readonly VideoSegment[]): 
 
 function findFillers(view: TranscriptView, segments: readonly VideoSegment[], wordEdits: ById<string>): CleanupTarget {
   const words = getViewWords(view);
-  const isFiller = ({ id, text }: TranscriptWordPart) => isFillerWord(wordEdits[id] ?? text);
+  const isFiller = ({ id, text }: TranscriptWordPart) => isFillerWord(getOwn(wordEdits, id) ?? text);
   const ranges: VideoRange[] = [];
   const wordIds: string[] = [];
   let runStart: number | null = null;

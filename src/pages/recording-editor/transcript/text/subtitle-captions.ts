@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { SubtitleCaption, SubtitlePreset, SubtitleWord } from '#contracts/project/subtitles';
 import { rememberFor } from '#render-model/base/remember';
@@ -104,7 +105,7 @@ function draftCaptions(
   const drafts: DraftCaption[] = [];
   const words = spoken.map(({ id, text, timelineStart, timelineEnd }) => ({
     id,
-    text: wordEdits[id] ?? text,
+    text: getOwn(wordEdits, id) ?? text,
     timelineStart,
     timelineEnd,
   }));

@@ -1,3 +1,4 @@
+import { getOwn } from '#contracts/base/get-own';
 import type { VideoTime } from '#contracts/base/time-axes';
 import { rememberFor } from '#render-model/base/remember';
 import { firstIndexWhere } from '#render-model/base/search';
@@ -70,7 +71,7 @@ function normalizeTranscriptWord(text: string): string {
 
 /** The other words that read the same, with the corrections applied. */
 export function findSimilarWordIds(view: TranscriptView, wordEdits: ById<string>, word: TranscriptWordPart): string[] {
-  const keyOf = ({ id, text }: TranscriptWordPart) => normalizeTranscriptWord(wordEdits[id] ?? text);
+  const keyOf = ({ id, text }: TranscriptWordPart) => normalizeTranscriptWord(getOwn(wordEdits, id) ?? text);
   const key = keyOf(word);
   return getWordsByTime(view)
     .filter((other) => other.id !== word.id && keyOf(other) === key)
