@@ -193,6 +193,25 @@ test('undo works right after a slider was dragged', async () => {
   expect(store.getDocument()).toBe(before);
 });
 
+test('Escape closes an open list, then the panel, and a choice can be undone at once', async () => {
+  const { store } = await openEditor();
+  store.addTextOverlay();
+  const text = () => store.getDocument().textOverlays[0]!;
+  const weight = text().fontWeight;
+  const list = page.getByRole('combobox', { name: 'Font weight' });
+  await list.click();
+  await page.getByRole('option', { name: 'Thin' }).click();
+  expect(text().fontWeight).toBe(100);
+  await userEvent.keyboard('{Meta>}z{/Meta}');
+  expect(text().fontWeight).toBe(weight);
+
+  await list.click();
+  await userEvent.keyboard('r{Escape}');
+  expect(store.getState()).toMatchObject({ activeTool: 'pointer', selectedLayers: [{ id: text().id }] });
+  await userEvent.keyboard('{Escape}');
+  expect(store.getState().selectedLayers).toEqual([]);
+});
+
 test('undo works in a sheet beside the panel, where the keys of tools and Delete do nothing', async () => {
   const { store } = await openEditor();
   store.addBlurOverlay(box);

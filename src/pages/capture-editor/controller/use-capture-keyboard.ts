@@ -22,6 +22,8 @@ export function isKeyForEditor(event: KeyboardEvent): boolean {
   if (!(target instanceof HTMLElement)) return true;
   if (target.closest(POPUPS) && !(isUndoOrRedo(event) && isInSheetOfPanel(target))) return false;
   if (target.matches(ARROW_KEY_INPUTS)) return !key.startsWith('Arrow');
+  // A closed list keeps the focus, and letters choose from it.
+  if (target instanceof HTMLSelectElement) return key === 'Escape' || isUndoOrRedo(event);
   return !isEditableElement(target);
 }
 
