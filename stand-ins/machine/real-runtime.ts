@@ -30,8 +30,8 @@ export async function runWithRelaunches(program: string, args: string[], environ
     application.on('message', () => {
       isWanted = true;
     });
-    // Its last message may come after its end.
-    await Promise.all([once(application, 'exit'), once(application, 'disconnect')]);
+    // Its last message may come after its exit.
+    await once(application, 'close');
   }
 }
 
