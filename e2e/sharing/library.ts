@@ -172,6 +172,7 @@ await scenario('library', async (machine) => {
   const renamedDir = path.join(machine.home, 'Keynote.lumarek');
   assert.equal(readProjectFile(renamedDir).projectName, 'Keynote');
   const reopened = await expectEditor(lumarek, () => library.click(row('Keynote')));
+  await library.waitUntilGone({ css: `${row('Keynote').css}[aria-busy=true]` });
   for (const answer of [
     await library.request('dashboardDeleteProject', renamedDir),
     await library.request('dashboardRenameProject', renamedDir, 'Moved'),

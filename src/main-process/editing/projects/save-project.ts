@@ -14,7 +14,7 @@ import {
   assertSessionFileName,
 } from '../../shell/ipc/argument-validators';
 import { derivedMediaManager } from '../media/derived-media';
-import { PROJECT_FILE_NAME } from '../project-paths';
+import { isFile, PROJECT_FILE_NAME } from '../project-paths';
 import { listEditorsOfProject } from '../recording-editor';
 import { isLumarekTemporaryPath } from '../recovery/owned-paths';
 import { collectTexts, createGenerationPrefix, deleteFiles, listFileNames, replaceAssetNames } from './asset-names';
@@ -65,6 +65,7 @@ async function copyRetainedAssets(staging: StagingArea, retainedPaths: unknown, 
     const retainedPath = assertAbsolutePath(retained, 'retainedPaths');
     const realPath = await realpath(retainedPath).catch(() => '');
     if (path.dirname(realPath) !== staging.assetsFolder || referenced.has(path.basename(realPath))) continue;
+    if (!(await isFile(realPath))) continue;
     movedPaths[retainedPath] = await copyPathToTempAsset(realPath);
   }
   return movedPaths;

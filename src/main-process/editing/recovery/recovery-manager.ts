@@ -286,7 +286,8 @@ export class EditorRecoveryManager {
     if (manifest.status === 'active') {
       await session.update(describeCrash(estimateCrashTime(manifest, nowMs))).catch(warnOfFailedWrite);
     } else if (manifest.status === 'recoverable') {
-      await session.update({ expiresAtIso: readOfferEnd(manifest, nowMs) }).catch(warnOfFailedWrite);
+      const expiresAtIso = readOfferEnd(manifest, nowMs);
+      if (expiresAtIso !== manifest.expiresAtIso) await session.update({ expiresAtIso }).catch(warnOfFailedWrite);
     }
   }
 

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import sharp from 'sharp';
@@ -118,7 +119,8 @@ test('a thumbnail is made once for each save, and only of a video inside the bun
     return answer.path && readFileSync(answer.path, 'utf8');
   }
   symlinkSync(path.join(home, 'secret.mp4'), path.join(layBundle('Lumarek/Pitch.lumarek'), 'assets', 'link.mp4'));
-  for (const name of ['../../../secret.mp4', '..%2Fsecret.mp4', 'link.mp4'])
+  execFileSync('mkfifo', [path.join(home, 'Lumarek/Pitch.lumarek/assets/pipe.mp4')]);
+  for (const name of ['../../../secret.mp4', '..%2Fsecret.mp4', 'link.mp4', 'pipe.mp4'])
     expect(await readThumbnail(name, 1)).toBeNull();
   expect([await readThumbnail('screen.mp4', 1), await readThumbnail('screen.mp4', 1)]).toEqual(['frame;', 'frame;']);
   expect(await readThumbnail('screen.mp4', Date.now() / 1000 + 60)).toBe('frame;frame;');

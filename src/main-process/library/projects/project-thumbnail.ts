@@ -6,6 +6,7 @@ import {
   ASSETS_FOLDER_NAME,
   BUNDLE_MANIFEST_NAME,
   BUNDLE_PNG_NAME,
+  isFile,
   PROJECT_FILE_NAME,
   readTextInFolder,
 } from '../../editing/project-paths';
@@ -42,7 +43,9 @@ async function resolvePrimaryVideoAssetPath(
   const name: unknown = Array.isArray(videoSourceFilenames) && videoSourceFilenames[0];
   if (typeof name !== 'string' || !name || leadsOutOfFolder(name) || leadsOutOfFolder(decodeURIComponent(name)))
     return null;
-  return assertPathWithinRoot(path.join(projectDir, ASSETS_FOLDER_NAME, name), projectDir, 'video');
+  const videoPath = await assertPathWithinRoot(path.join(projectDir, ASSETS_FOLDER_NAME, name), projectDir, 'video');
+  // The helper would wait for a pipe for ever.
+  return (await isFile(videoPath)) ? videoPath : null;
 }
 
 async function makeStill(videoPath: string, thumbnailPath: string): Promise<void> {

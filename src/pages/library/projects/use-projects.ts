@@ -11,7 +11,7 @@ import type { ListCache } from '../data/list-cache';
 interface ProjectsState {
   /** Null while the first list loads. */
   projects: DashboardProjectEntry[] | null;
-  /** Stays set while the editor is in front, until this window has the focus again. */
+  /** Until its editor shows. */
   openingPath: string | null;
 }
 
@@ -31,7 +31,6 @@ function createProjects(cache: ListCache<DashboardProjectEntry>) {
   return {
     store,
     async load(force: boolean): Promise<void> {
-      store.update({ openingPath: null });
       store.update({ projects: await cache.read(force).catch(() => []) });
     },
     async open(project: DashboardProjectEntry): Promise<void> {
@@ -40,9 +39,9 @@ function createProjects(cache: ListCache<DashboardProjectEntry>) {
       const result = await bridge
         .dashboardOpenProject(project.path)
         .catch((error) => ({ ok: false, error: messageOf(error) }));
-      if (result.ok) return trackProjectAction('open', project);
       store.update({ openingPath: null });
-      if ('error' in result) alert(result.error || "Couldn't open this project.");
+      if (result.ok) trackProjectAction('open', project);
+      else if ('error' in result) alert(result.error || "Couldn't open this project.");
     },
     async rename(project: DashboardProjectEntry, title: string): Promise<LibraryActionResult> {
       const result = await bridge.dashboardRenameProject(project.path, title);
