@@ -102,9 +102,11 @@ test('closing asks nothing about what the editor has filled in by itself', async
   expect(await bridge.requestClose()).toEqual([true]);
 });
 
-test('closing a project without the changes takes them out of it, up to the last save', async () => {
-  const manifest = buildInitialDocument(sampleLaunch());
-  const launch = sampleLaunch({ pngPath: '/Users/ada/Shot.lumarek/screenshot.png', manifest });
+test.each([
+  ['a project', '/Users/ada/Shot.lumarek/screenshot.png'],
+  ['a screenshot', '/Users/ada/Shot.png'],
+])('closing %s without the changes takes them out of what is kept, up to the last save', async (_what, pngPath) => {
+  const launch = sampleLaunch({ pngPath, manifest: buildInitialDocument(sampleLaunch()) });
   const { bridge, session, edit, getSaved, answer } = await open({ askBeforeClosingUnsavedCaptures: true }, launch);
   edit();
   session.output.onProjectSafe();
