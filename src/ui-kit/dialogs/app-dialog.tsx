@@ -64,7 +64,12 @@ export function AppDialog({
 }: AppDialogProps) {
   const layer = clsx(container && styles.contained);
   const coversWindow = container === undefined;
-  const { isShaded, handleOpenChange } = useDialogStack({ zIndex, hasBackdrop: hasBackdrop && coversWindow, onClose });
+  const { isShaded, handleOpenChange } = useDialogStack({
+    // What it covers is a panel of the settings' height.
+    zIndex: coversWindow ? zIndex : stacking.settings,
+    hasBackdrop: hasBackdrop && coversWindow,
+    onClose,
+  });
   const focusReturn = useFocusReturn(returnsFocus);
   return (
     <Dialog.Root open onOpenChange={handleOpenChange} disablePointerDismissal={isAlert || isAtLeftEdge}>
