@@ -4,6 +4,7 @@ import type { SourceTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { usePointerDrag } from '#ui-kit/pointer/pointer-drag.ts';
+import type { Editor } from '../../editor/editor';
 import styles from './zoom.module.css';
 
 const LONGER_SIDE_PX = 520;
@@ -23,6 +24,7 @@ interface ZoomFramePickerProps {
   videoSize: Size;
   center: Point;
   onChange: (center: Point) => void;
+  onBeginDrag: Editor['beginDrag'];
 }
 
 /** Draws one frame from a hidden video element of its own: the preview's is never sought. */
@@ -82,8 +84,14 @@ export function ZoomFramePicker(props: ZoomFramePickerProps) {
     const { left, top, width, height } = press.currentTarget.getBoundingClientRect();
     const follow = ({ clientX, clientY }: { clientX: number; clientY: number }) =>
       moveTo((clientX - left) / width, (clientY - top) / height);
+    const endEdits = props.onBeginDrag();
     follow(press);
-    startDrag(press, { onMove: (_travel, event) => follow(event) });
+    startDrag(press, {
+      isCancellable: true,
+      onMove: (_travel, event) => follow(event),
+      onRelease: () => endEdits(true),
+      onEnd: () => endEdits(false),
+    });
   }
 
   function handleKey(event: KeyboardEvent): void {

@@ -25,7 +25,9 @@ export function ZoomSettingsPanel({ editor, id }: PanelProps) {
         {...fields}
         onChange={(patch) => change(patch.mode === 'manual' ? { ...patch, zoomPositionMode: 'video-based' } : patch)}
       />
-      {zoom.mode === 'manual' && <ZoomPositionField document={document} zoom={zoom} onChange={change} />}
+      {zoom.mode === 'manual' && (
+        <ZoomPositionField document={document} zoom={zoom} onChange={change} onBeginDrag={editor.beginDrag} />
+      )}
       <FieldGroup>
         <ZoomScaleSlider {...fields} />
         <Switcher options={ZOOM_LEVEL_OPTIONS} value={zoom.zoomLevel} onChange={(zoomLevel) => change({ zoomLevel })} />

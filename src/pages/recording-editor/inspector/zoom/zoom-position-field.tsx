@@ -10,6 +10,7 @@ import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
 import { getCanvasDimensions, getReferenceVideoDimensions } from '../../document/derived';
 import type { Patch } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
+import type { Editor } from '../../editor/editor';
 import styles from './zoom.module.css';
 import { ZoomFramePicker } from './zoom-frame-picker';
 import { findNearestGridPoint, listGridPoints } from './zoom-grid';
@@ -41,9 +42,10 @@ interface ZoomPositionFieldProps {
   document: RecordingProjectState;
   zoom: ZoomPoint;
   onChange: (patch: Patch<ZoomPoint>) => void;
+  onBeginDrag: Editor['beginDrag'];
 }
 
-export function ZoomPositionField({ document, zoom, onChange }: ZoomPositionFieldProps) {
+export function ZoomPositionField({ document, zoom, onChange, onBeginDrag }: ZoomPositionFieldProps) {
   const mode = zoom.zoomPositionMode ?? 'precise';
   const center = { x: zoom.centerX, y: zoom.centerY };
   const footage = findFootage(document, zoom);
@@ -89,6 +91,7 @@ export function ZoomPositionField({ document, zoom, onChange }: ZoomPositionFiel
           videoSize={video}
           center={center}
           onChange={(picked) => aim('video-based', picked)}
+          onBeginDrag={onBeginDrag}
         />
       )}
     </FieldGroup>

@@ -24,6 +24,9 @@ const keepsItsClick = (gesture: Gesture, travelPx: number) =>
   gesture.kind === 'card-press' ||
   (gesture.kind === 'overlay' && gesture.part === 'move' && !hasRangeChanged(gesture) && travelPx <= CLICK_TRAVEL_PX);
 
+const movesPlayhead = (gesture: Gesture) =>
+  gesture.kind === 'zoom' ? gesture.part !== 'move' : ['segment-trim', 'card-resize', 'scrub'].includes(gesture.kind);
+
 /** Runs one gesture at a time, from its press to its release, and decides which clicks are only the end of a drag. */
 export function createGestureController(getScene: () => TimelineScene) {
   let state: GestureState = { gesture: null, heldTrim: null, isPassThrough: false };
@@ -54,12 +57,12 @@ export function createGestureController(getScene: () => TimelineScene) {
 
   /** Leaves everything as it was before the press, but for what the press has selected. */
   function cancel() {
+    const { gesture } = state;
     end();
     start?.endEdits(false);
-    const { props } = getScene();
-    const { timelineTime, sourceCurrentTime } = start?.playhead ?? props;
-    if (props.timelineTime !== timelineTime || props.sourceCurrentTime !== sourceCurrentTime) {
-      props.onSeek(sourceCurrentTime, { timelineTime });
+    if (start && gesture && movesPlayhead(gesture)) {
+      const { timelineTime, sourceCurrentTime } = start.playhead;
+      getScene().props.onSeek(sourceCurrentTime, { timelineTime });
     }
     swallowsNextClick = true;
   }
