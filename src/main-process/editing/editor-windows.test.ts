@@ -91,20 +91,18 @@ test.each<[string, () => Promise<unknown>]>([
   expect(endSession).toHaveBeenCalledExactlyOnceWith(editor.webContents.id, 'unasked');
 });
 
-test.each([
-  ['a project', { opensSavedWork: true }, 'agreed'],
-  ['a recording that nobody could record again', {}, 'lost'],
-])('a page that stands still over %s leaves no window that nobody sees', async (_what, options, end) => {
-  const windows = [false, true].map((standsStill) => {
-    const window = openEditorWindow('recording', { isShownByPage: true, handleClosed: () => {}, ...options });
-    Object.assign(window.webContents, { standsStill });
+test('a project that brings its page to a standstill leaves no window that nobody sees', async () => {
+  const openOut = (standsStill: boolean, opensSavedWork: boolean) => {
+    const window = openEditorWindow('recording', { isShownByPage: true, handleClosed: () => {}, opensSavedWork });
+    Object.assign(window.webContents, { standsStill }).emit('did-finish-load');
     return window as unknown as BrowserWindow;
-  });
-  const outcomes = windows.map((window) => untilEditorShows(window as never));
+  };
+  const [slow, stuck, recording] = [openOut(false, true), openOut(true, true), openOut(true, false)];
+  const outcomes = Promise.all([slow, stuck].map((window) => untilEditorShows(window as never)));
   await vi.advanceTimersByTimeAsync(15_000);
-  expect(await Promise.all(outcomes)).toEqual(['shown', end]);
-  expect(endSession).toHaveBeenCalledExactlyOnceWith(windows[1]!.webContents.id, end);
-  windows[0]!.destroy();
+  expect(await outcomes).toEqual(['shown', 'agreed']);
+  expect(recording.isDestroyed()).toBe(false);
+  for (const window of [slow, recording]) window.destroy();
 });
 
 test('an answer from another page, or to an older question, decides nothing', async () => {

@@ -35,14 +35,14 @@ export interface RecoveredSession {
 
 export const TOO_SLOW_MESSAGE = 'The editor took too long to open. Please try again.';
 
-/** How long an editor may stay out of sight, and how much of that its page may stand still. */
+/** How long an editor may stay out of sight once its page has loaded, and how much of that the page may stand still. */
 const OPENING_LIMIT_MS = 15_000;
 const STANDSTILL_LIMIT_MS = 5000;
 
 interface EditorOptions {
   /** The page shows its window itself, once it has opened what it was given. */
   isShownByPage: boolean;
-  /** All that it opens lies in a project or a picture: nothing is lost with a page that never gets to show it. */
+  /** All that it opens lies in a project or a picture: nothing is lost with a page that can't show it. */
   opensSavedWork?: boolean;
   handleClosed: (end: EditorEnd) => void;
 }
@@ -111,12 +111,13 @@ function forgetEditor(kind: EditorKind, window: BrowserWindow): void {
  * A project may bring its page to a standstill, and nobody could close a window that never shows. One that is only slow
  * comes into view as far as it is.
  */
-function limitOpening(window: BrowserWindow, endOfStandstill: EditorEnd): void {
+function limitOpening(window: BrowserWindow): void {
+  if (window.isVisible()) return;
   let endTimer: NodeJS.Timeout | undefined;
   const askTimer = setTimeout(() => {
     endTimer = setTimeout(() => {
       console.warn('[editor] the page stood still before its window was shown.');
-      endEditor(window, endOfStandstill);
+      endEditor(window, 'agreed');
     }, STANDSTILL_LIMIT_MS);
     window.webContents.executeJavaScript('true').then(
       () => isLiveWindow(window) && !window.isVisible() && showEditorWindow(window),
@@ -165,14 +166,16 @@ export function openEditorWindow(
   services.captureDock.makeWayForEditor();
 
   if (!isShownByPage) window.once('ready-to-show', () => showEditorWindow(window));
-  limitOpening(window, opensSavedWork ? 'agreed' : 'lost');
   window.on('focus', remember);
   window.on('show', () => {
     services.shell.ensureDockIcon('editor-shown');
     // A quit that was asked for while this window opened has passed it over, and would wait for it for good.
     if (appState.isAppQuitting && openEditors.size === 1) services.lifecycle.continueQuit();
   });
-  page.once('did-finish-load', () => page.setZoomFactor(APP_ZOOM_FACTOR));
+  page.once('did-finish-load', () => {
+    page.setZoomFactor(APP_ZOOM_FACTOR);
+    if (opensSavedWork) limitOpening(window);
+  });
   window.on('close', (event) => {
     event.preventDefault();
     void closeWindow(kind, window);

@@ -122,6 +122,8 @@ async function offerRecording(recording: UnopenedRecording): Promise<void> {
     ownedPaths: recoveryOwnedPathsFromPayload(recording),
   });
   await manager.markRecoverable(sessionId);
+  // The dock that has found it shows it.
+  manager.startOffers();
 }
 
 export const editorRecovery: EditorRecoveryService = {
