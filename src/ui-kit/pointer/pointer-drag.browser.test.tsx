@@ -15,7 +15,7 @@ async function beginDrag() {
       onMove: ({ x }) => heard.push(`move ${x}`),
       onRelease: ({ x }) => heard.push(`release ${x}`),
       onEnd: () => heard.push('end'),
-      isCancellable: true,
+      onEscape: () => heard.push('escape'),
     },
   );
   return { heard, unmount };
@@ -38,7 +38,7 @@ test('Escape breaks a drag off, and does nothing else until the next time', asyn
   send('pointerup', 140);
   await userEvent.keyboard('{Escape}');
   listening.abort();
-  expect(heard).toEqual(['end', 'Escape']);
+  expect(heard).toEqual(['escape', 'end', 'Escape']);
 });
 
 test.each(['pointercancel', 'blur', 'unmount'])('%s ends a drag without a release', async (cause) => {

@@ -11,8 +11,8 @@ export interface DragHandlers {
   onRelease?(travel: Point, event: PointerEvent): void;
   /** The last call of every drag, released or broken off. */
   onEnd?(): void;
-  /** Escape breaks it off. For a drag that leaves nothing behind then. */
-  isCancellable?: boolean;
+  /** Escape has been pressed, and the end follows: the place to put back what the drag has changed. */
+  onEscape?: (() => void) | undefined;
 }
 
 /** Calls back at Escape. Whatever else the key does, such as closing a panel, waits until the next time. */
@@ -32,10 +32,7 @@ export const listenForCancel = (cancel: () => void, signal: AbortSignal): void =
  * Follows a pointer over the whole window from a press to its release. The drag is broken off when the system cancels
  * the pointer, when the window loses the focus, and by the function that is returned.
  */
-export function startPointerDrag(
-  press: DragPress,
-  { onMove, onRelease, onEnd, isCancellable }: DragHandlers,
-): () => void {
+export function startPointerDrag(press: DragPress, { onMove, onRelease, onEnd, onEscape }: DragHandlers): () => void {
   const { clientX, clientY, pointerId } = press;
   const listening = new AbortController();
   const end = () => {
@@ -65,7 +62,11 @@ export function startPointerDrag(
   });
   listen('pointercancel', end);
   window.addEventListener('blur', end, { signal: listening.signal });
-  if (isCancellable) listenForCancel(end, listening.signal);
+  const cancel = () => {
+    onEscape?.();
+    end();
+  };
+  if (onEscape) listenForCancel(cancel, listening.signal);
   return end;
 }
 

@@ -5,6 +5,7 @@ import { nextFrame } from '#page-services/testing/next-frame';
 import { createPointer, type Modifier } from '#ui-kit/testing/pointer.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { useCaptureKeyboard } from '../controller/use-capture-keyboard';
+import { listLayers, refOf } from '../document/layers';
 import { openSample } from '../testing/open-sample';
 import { CaptureCanvas } from './capture-canvas';
 
@@ -113,6 +114,26 @@ test('Escape drops a draft, and a kept tool draws over the layers that it has ma
     { kind: 'circle', ...near(box) },
     { kind: 'circle', ...near({ x: 0.2, width: 0.8 }) },
   ]);
+});
+
+test('Escape takes a drag back and does nothing else', async () => {
+  const { editor, store, drag } = await openStage();
+  store.addBlurOverlay(box, 1);
+  store.addShapeOverlay('rectangle', { ...box, x: 0.5 }, { renderScale: 1 });
+  const selectAll = () => store.selectLayers(listLayers(store.getDocument()).map(refOf));
+  const expectNoTraceOf = async (from: Place, to: Place, prepare = () => {}) => {
+    prepare();
+    const { data, selectedLayers, activeTool, historyPast } = store.getState();
+    const { cropMode } = editor.view.getState();
+    await drag(from, to, [], () => userEvent.keyboard('{Escape}'));
+    expect(store.getState()).toMatchObject({ selectedLayers, activeTool });
+    expect([store.getDocument(), store.getState().historyPast]).toEqual([data, historyPast]);
+    expect(editor.view.getState()).toMatchObject({ cropMode, draggedCrop: null });
+  };
+  await expectNoTraceOf([0.6, 0.2], [0.7, 0.6]);
+  await expectNoTraceOf([0.7, 0.3], [0.9, 0.6]);
+  await expectNoTraceOf([0.6, 0.2], [0.7, 0.6], selectAll);
+  await expectNoTraceOf([1, 1], [0.6, 0.6], () => editor.enterCropMode('screenshot'));
 });
 
 test('keys typed into a field or a text layer are no shortcuts, until the canvas is pressed', async () => {

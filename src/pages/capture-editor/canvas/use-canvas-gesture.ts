@@ -27,9 +27,11 @@ export interface GestureStep {
 export interface CanvasGesture {
   /** The name under which a performance capture times it. */
   operation?: { kind: string; details?: Record<string, unknown> };
+  /** Escape leaves the tool, which drops what is being drawn with it. It takes back every other gesture by itself. */
+  isDrawing?: boolean;
   /** At most once for each displayed frame, with the newest position. */
   onStep(step: GestureStep): void;
-  /** Once, last of all. `last` is null when the pointer never moved. */
+  /** Once, last of all. `last` is null when the pointer never moved, and when Escape has taken the gesture back. */
   onEnd(last: GestureStep | null, isCancelled: boolean): void;
 }
 
@@ -43,7 +45,7 @@ export function locatePress(press: ReactPointerEvent): Point {
   return toFractions({ x: press.clientX - frame.x, y: press.clientY - frame.y }, frame);
 }
 
-function followGesture(press: ReactPointerEvent, { operation, onStep, onEnd }: CanvasGesture): () => void {
+function followGesture(press: ReactPointerEvent, { operation, isDrawing, onStep, onEnd }: CanvasGesture): () => void {
   const frame = findFrame(press).getBoundingClientRect();
   if (!hasArea(frame)) return () => {};
   const start = locatePress(press);
@@ -75,6 +77,11 @@ function followGesture(press: ReactPointerEvent, { operation, onStep, onEnd }: C
       track(travel, event);
       isReleased = true;
     },
+    onEscape: isDrawing
+      ? undefined
+      : () => {
+          last = null;
+        },
     onEnd() {
       if (pendingFrame !== null) cancelAnimationFrame(pendingFrame);
       onEnd(last, !isReleased);

@@ -20,7 +20,7 @@ interface CropOverlayProps {
   image: HTMLImageElement | null;
 }
 
-interface CropEditorProps extends Omit<CropOverlayProps, 'editor'> {
+interface CropEditorProps extends CropOverlayProps {
   target: 'screenshot' | 'canvas';
   /** What is cropped: its place in fractions of the frame, and its size in the pixels that the crop snaps to. */
   area: Rectangle;
@@ -37,7 +37,7 @@ const listVeils = ({ x, y, width, height }: CropRegion): Record<string, Rectangl
   right: { x: x + width, y, width: 1 - x - width, height },
 });
 
-function CropEditor({ target, area, pixels, crop, metrics, image, onCropChange }: CropEditorProps) {
+function CropEditor({ editor, target, area, pixels, crop, metrics, image, onCropChange }: CropEditorProps) {
   const [drag, setDrag] = useState<{ handle: CropHandle; crop: CropRegion; point: Point; client: Point } | null>(null);
   const startGesture = useCanvasGesture();
   const stored = crop ?? FULL_CROP_REGION;
@@ -46,12 +46,18 @@ function CropEditor({ target, area, pixels, crop, metrics, image, onCropChange }
   function startDrag(handle: CropHandle, press: PointerEvent): void {
     if (press.button !== 0) return;
     const cropAt = (step: GestureStep) => resizeCropRegion(stored, handle, toFractions(step.by, area), step);
+    const snap = (region: CropRegion) => snapCropRegionToPixels(region, pixels.width, pixels.height);
     startGesture(press, {
       operation: { kind: 'crop' },
-      onStep: (step) => setDrag({ handle, crop: cropAt(step), point: step.point, client: step.client }),
+      onStep(step) {
+        const dragged = cropAt(step);
+        setDrag({ handle, crop: dragged, point: step.point, client: step.client });
+        editor.view.update({ draggedCrop: snap(dragged) });
+      },
       onEnd(last) {
         setDrag(null);
-        const snapped = last && snapCropRegionToPixels(cropAt(last), pixels.width, pixels.height);
+        editor.view.update({ draggedCrop: null });
+        const snapped = last && snap(cropAt(last));
         if (snapped && !sameRect(snapped, stored)) onCropChange(snapped);
       },
     });
@@ -94,6 +100,7 @@ export function CaptureCropOverlay({ editor, metrics, image }: CropOverlayProps)
   const crop = useStore(editor.store, ({ data }) => data.cropRegion ?? null);
   return (
     <CropEditor
+      editor={editor}
       target="screenshot"
       area={metrics.imageRect}
       pixels={metrics.sourceCrop}
@@ -112,6 +119,7 @@ export function CanvasCropOverlay({ editor, metrics, image }: CropOverlayProps) 
   if (!isOffered) return null;
   return (
     <CropEditor
+      editor={editor}
       target="canvas"
       area={FULL_CROP_REGION}
       pixels={naturalSizeOf(metrics)}

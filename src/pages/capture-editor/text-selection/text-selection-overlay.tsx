@@ -74,7 +74,8 @@ export function TextSelectionOverlay({ editor, selection, metrics }: TextSelecti
   function startPicking(press: PointerEvent): void {
     const onImage = (point: Point) => clampPoint(mapPointBetweenRects(point, metrics.imageRect, FULL_CROP_REGION));
     const start = locatePress(press);
-    const kept = press.shiftKey ? selected.map(({ index }) => index) : [];
+    const before = selected.map(({ index }) => index);
+    const kept = press.shiftKey ? before : [];
     const unit = press.metaKey || press.ctrlKey ? 'word' : 'line';
     function pickUpTo(point: Point): Rectangle {
       const area = rectBetween(onImage(start), onImage(point));
@@ -85,7 +86,8 @@ export function TextSelectionOverlay({ editor, selection, metrics }: TextSelecti
     startGesture(press, {
       onStep: ({ point }) => setDragged(pickUpTo(point)),
       onEnd(last, isCancelled) {
-        if (last && !isCancelled) pickUpTo(last.point);
+        if (!isCancelled && last) pickUpTo(last.point);
+        if (isCancelled && !last) select(before);
         setDragged(null);
       },
     });

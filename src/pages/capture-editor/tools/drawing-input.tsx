@@ -56,6 +56,7 @@ function DraftInput({ editor, tool, metrics, onPictureBox }: ToolInputProps<Draf
     const shapeAt = ({ point, shiftKey, altKey }: GestureStep) =>
       resolveDraft(tool, { start, current: clampPoint(point), shiftKey, altKey }, metrics);
     startGesture(press, {
+      isDrawing: true,
       onStep: (step) => setDraft(shapeAt(step)),
       onEnd(last, isCancelled) {
         setDraft(null);

@@ -35,6 +35,7 @@ export function FreehandInput({ editor, metrics }: { editor: CaptureEditorHandle
     });
     draw();
     startGesture(press, {
+      isDrawing: true,
       onStep: ({ point }) => stroke.aimAt(point),
       onEnd(_, isCancelled) {
         cancelAnimationFrame(frame);

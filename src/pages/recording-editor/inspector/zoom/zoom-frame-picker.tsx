@@ -87,9 +87,9 @@ export function ZoomFramePicker(props: ZoomFramePickerProps) {
     const endEdits = props.onBeginDrag();
     follow(press);
     startDrag(press, {
-      isCancellable: true,
       onMove: (_travel, event) => follow(event),
       onRelease: () => endEdits(true),
+      onEscape: () => endEdits(false),
       onEnd: () => endEdits(false),
     });
   }

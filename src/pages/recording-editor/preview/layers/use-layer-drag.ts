@@ -21,7 +21,6 @@ export function useLayerDrag(editor: Editor): StartDrag {
     press.stopPropagation();
     let endEdits: EndDrag | undefined;
     startDrag(press, {
-      isCancellable: true,
       onMove(travel, event) {
         if (!endEdits && Math.hypot(travel.x, travel.y) <= CLICK_SLACK_PX) return;
         endEdits ??= editor.beginDrag();
@@ -31,6 +30,7 @@ export function useLayerDrag(editor: Editor): StartDrag {
         if (endEdits) onRelease?.(travel, event);
         endEdits?.(true);
       },
+      onEscape: () => endEdits?.(false),
       onEnd() {
         endEdits?.(false);
         onEnd?.();
