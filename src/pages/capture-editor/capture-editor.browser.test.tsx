@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { centreOf, createPointer } from '#ui-kit/testing/pointer.ts';
 import { CaptureEditor } from './capture-editor';
 import { buildInitialDocument } from './document/initial-document';
 import { listLayers, refOf } from './document/layers';
@@ -180,6 +181,41 @@ test('a text takes a typed width within bounds, and loses it by "Fit"', async ()
   await button('Align right').click();
   expect(text().horizontalAlignment).toBe('right');
   expect([text().width, text().positionX]).toEqual([undefined, undefined]);
+});
+
+test('a new text takes what is typed, and undo takes back the run', async () => {
+  const { store } = await openEditor();
+  const { historyPast } = store.getState();
+  const text = () => store.getDocument().textOverlays[0]?.text;
+  await userEvent.keyboard('tHello');
+  expect(text()).toBe('Hello');
+  // By now the editor's own steps hold the two halves apart.
+  store.commitHistoryGroup();
+  await userEvent.keyboard(' you{Meta>}z{/Meta}');
+  expect(text()).toBe('Type your text');
+  await userEvent.keyboard('{Meta>}{Shift>}z{/Shift}{/Meta}');
+  expect(text()).toBe('Hello you');
+  await userEvent.keyboard('{Meta>}z{/Meta}{Escape}{Meta>}z{/Meta}');
+  expect(store.getState()).toMatchObject({ data: { textOverlays: [] }, historyPast });
+});
+
+test('Escape puts a dragged slider back, and leaves no undo step', async () => {
+  const { store } = await openEditor();
+  store.addBlurOverlay(box);
+  const { data, historyPast, selectedLayers } = store.getState();
+  const pointer = createPointer();
+  const slider = page.getByRole('group', { name: 'Pixel Size' });
+  await expect.element(slider).toBeVisible();
+  const { x, y } = centreOf(slider.element());
+  await pointer.moveTo({ x: x + 40, y: y + 14 }, { durationMs: 0 });
+  await pointer.press();
+  await pointer.moveTo({ x: x + 90, y: y + 14 }, { durationMs: 0 });
+  expect(store.getDocument().blurOverlays[0]?.pixelSize).toBeGreaterThan(30);
+  await userEvent.keyboard('{Escape}');
+  await pointer.moveTo({ x: x + 60, y: y + 14 }, { durationMs: 0 });
+  await pointer.release();
+  expect(store.getState()).toMatchObject({ historyPast, selectedLayers });
+  expect(store.getDocument()).toBe(data);
 });
 
 test('undo works right after a slider was dragged', async () => {

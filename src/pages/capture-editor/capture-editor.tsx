@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { useStore } from '#page-services/store';
+import { EditMarks } from '#ui-kit/edit-marks.ts';
 import { EditorShell } from '#ui-kit/layout/editor-shell.tsx';
 import { CaptureCanvas } from './canvas/capture-canvas';
 import styles from './capture-editor.module.css';
@@ -30,25 +31,31 @@ function LockedWhileSaving({ editor, children }: { editor: CaptureEditorHandle; 
 export function CaptureEditor({ editor, output, onKeepDrawingToolActiveChange }: CaptureEditorProps) {
   useCaptureKeyboard(editor);
   return (
-    <EditorShell
-      topBar={
-        <CaptureTopBar editor={editor} events={output} onKeepDrawingToolActiveChange={onKeepDrawingToolActiveChange} />
-      }
-      leftSidebar={
-        <LockedWhileSaving editor={editor}>
-          <CaptureSettingsSidebar editor={editor} />
-        </LockedWhileSaving>
-      }
-      canvas={
-        <LockedWhileSaving editor={editor}>
-          <CaptureCanvas editor={editor} />
-        </LockedWhileSaving>
-      }
-      rightSidebar={
-        <LockedWhileSaving editor={editor}>
-          <CaptureRightSidebar editor={editor} />
-        </LockedWhileSaving>
-      }
-    />
+    <EditMarks value={editor.store.markEdits}>
+      <EditorShell
+        topBar={
+          <CaptureTopBar
+            editor={editor}
+            events={output}
+            onKeepDrawingToolActiveChange={onKeepDrawingToolActiveChange}
+          />
+        }
+        leftSidebar={
+          <LockedWhileSaving editor={editor}>
+            <CaptureSettingsSidebar editor={editor} />
+          </LockedWhileSaving>
+        }
+        canvas={
+          <LockedWhileSaving editor={editor}>
+            <CaptureCanvas editor={editor} />
+          </LockedWhileSaving>
+        }
+        rightSidebar={
+          <LockedWhileSaving editor={editor}>
+            <CaptureRightSidebar editor={editor} />
+          </LockedWhileSaving>
+        }
+      />
+    </EditMarks>
   );
 }

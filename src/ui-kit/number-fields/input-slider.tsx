@@ -2,6 +2,8 @@ import { type PointerEvent, useState } from 'react';
 import { clamp } from '#render-model/base/numbers';
 import { FieldGroup } from '../fields/field-group';
 import { PanelSurface } from '../layout/panel-surface';
+import { useControlDrag } from '../pointer/use-control-drag';
+import { useLatest } from '../use-latest';
 import styles from './input-slider.module.css';
 import { NumberBox } from './number-box';
 import { roundToStep } from './number-steps';
@@ -64,12 +66,26 @@ export function InputSlider({
     },
   });
 
-  const reportValueUnder = ({ currentTarget, clientX }: PointerEvent<HTMLElement>) => {
-    const track = currentTarget.getBoundingClientRect();
+  const startDrag = useControlDrag();
+  const latestOnChange = useLatest(onChange);
+
+  function startSliding(press: PointerEvent): void {
+    if (press.button !== 0) return;
+    const track = press.currentTarget.getBoundingClientRect();
     const usableWidth = track.width - 2 * TRACK_INSET_PX;
-    const offset = clamp(clientX - track.left - TRACK_INSET_PX, 0, usableWidth);
-    onChange(settleOnStep(min + (offset / usableWidth) * (max - min)));
-  };
+    const reportValueUnder = ({ clientX }: { clientX: number }) => {
+      const offset = clamp(clientX - track.left - TRACK_INSET_PX, 0, usableWidth);
+      latestOnChange.current(settleOnStep(min + (offset / usableWidth) * (max - min)));
+    };
+    setIsDragging(true);
+    editing.focus('stepping');
+    startDrag(press, {
+      onMove: (_travel, move) => reportValueUnder(move),
+      onEscape: () => latestOnChange.current(value),
+      onEnd: () => setIsDragging(false),
+    });
+    reportValueUnder(press);
+  }
 
   const fraction = max > min ? (value - min) / (max - min) : 0;
 
@@ -95,15 +111,7 @@ export function InputSlider({
           data-dragging={isDragging ? '' : undefined}
           // The box beside it keeps the focus, so that arrow keys go on from where the drag ended.
           onMouseDown={(event) => event.preventDefault()}
-          onPointerDown={(event) => {
-            if (event.button !== 0) return;
-            event.currentTarget.setPointerCapture(event.pointerId);
-            setIsDragging(true);
-            editing.focus('stepping');
-            reportValueUnder(event);
-          }}
-          onPointerMove={(event) => isDragging && reportValueUnder(event)}
-          onLostPointerCapture={() => setIsDragging(false)}
+          onPointerDown={startSliding}
         >
           <div
             className={styles.fill}

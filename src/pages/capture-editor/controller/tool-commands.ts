@@ -31,6 +31,7 @@ export function createToolCommands({ store, view }: EditorContext) {
     selectTool(tool: CaptureTool) {
       view.update({ isColorPanelOpen: false, editingTextLayerId: null });
       if (tool === 'text') {
+        view.update({ hasNewText: true });
         store.addTextOverlay();
         finishDrawing(tool, false);
       } else {

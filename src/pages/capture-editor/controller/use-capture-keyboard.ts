@@ -24,6 +24,8 @@ export function isKeyForEditor(event: KeyboardEvent): boolean {
   if (target.matches(ARROW_KEY_INPUTS)) return !key.startsWith('Arrow');
   // A closed list keeps the focus, and letters choose from it.
   if (target instanceof HTMLSelectElement) return key === 'Escape' || isUndoOrRedo(event);
+  // One that has typing to undo has taken the key already.
+  if (target instanceof HTMLTextAreaElement) return isUndoOrRedo(event);
   return !isEditableElement(target);
 }
 

@@ -67,6 +67,11 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
     subscribe,
     getDocument,
     commitHistoryGroup,
+    /** The function that it gives takes back every edit since, and leaves no undo step. */
+    markEdits() {
+      const { data, historyPast, historyFuture } = getState();
+      return () => setState({ ...getState(), data, historyPast, historyFuture, activeHistoryKey: null });
+    },
     undo: () => dispatch({ type: 'undo' }),
     redo: () => dispatch({ type: 'redo' }),
     flatten: (pngDimensions: Size) => dispatch({ type: 'flatten', pngDimensions }),

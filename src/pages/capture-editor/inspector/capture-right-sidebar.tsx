@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { useStore } from '#page-services/store';
 import { CropPanel } from '#shared/frame/crop-panel.tsx';
 import { BlurOverlayPanel } from '#shared/overlays/blur-overlay-panel.tsx';
@@ -23,14 +24,19 @@ function useCanvasSize(editor: CaptureEditorHandle) {
 
 function CaptureCropPanel({ editor, target }: EditorProps & { target: CropTarget }) {
   const data = useStore(editor.store, (state) => state.data);
+  const dragged = useStore(editor.view, (view) => view.draggedCrop);
   const canvasSize = useCanvasSize(editor);
   const crop =
     target === 'canvas'
-      ? { videoDimensions: canvasSize, cropRegion: data.canvasCropRegion, onCropChange: editor.setCanvasCropRegion }
+      ? {
+          videoDimensions: canvasSize,
+          cropRegion: dragged ?? data.canvasCropRegion,
+          onCropChange: editor.setCanvasCropRegion,
+        }
       : {
           videoDimensions: data.pngDimensions,
           displayDimensions: data.displayDimensions,
-          cropRegion: data.cropRegion,
+          cropRegion: dragged ?? data.cropRegion,
           onCropChange: editor.setCropRegion,
         };
   return (
@@ -50,6 +56,9 @@ function SelectionPanel({
   selectionCount,
 }: EditorProps & { layer: CaptureLayerSnapshot; selectionCount: number }) {
   const canvasSize = useCanvasSize(editor);
+  const hasNewText = useStore(editor.view, (view) => view.hasNewText);
+  // The field has taken the focus by now, and doesn't when the text is selected again.
+  useEffect(() => editor.view.update({ hasNewText: false }), [editor]);
   const { clearSelection, deleteSelection, updateSelectedLayers } = editor;
   const common = { selectionCount, onAlign: editor.alignSelectedLayers };
   const panel = { ...common, onBack: clearSelection, onDelete: deleteSelection };
@@ -84,7 +93,12 @@ function SelectionPanel({
       );
     case 'text':
       return (
-        <CaptureTextPanel {...panel} layer={layer.data} onUpdate={(patch) => updateSelectedLayers('text', patch)} />
+        <CaptureTextPanel
+          {...panel}
+          layer={layer.data}
+          isNew={hasNewText}
+          onUpdate={(patch) => updateSelectedLayers('text', patch)}
+        />
       );
     case 'annotation':
       return <CaptureAnnotationPanel {...panel} layer={layer.data} onUpdate={editor.updateSelectedAnnotations} />;

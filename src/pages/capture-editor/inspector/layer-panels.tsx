@@ -104,14 +104,17 @@ export function CaptureShapePanel({ layer: shape, onUpdate, ...panel }: PanelPro
 
 export function CaptureTextPanel({
   layer: text,
+  isNew,
   onUpdate,
   selectionCount = 1,
   ...panel
-}: PanelProps<CaptureTextLayer>) {
+}: PanelProps<CaptureTextLayer> & { isNew: boolean }) {
   return (
     <LayerPanel {...panel} title="Text Settings" selectionCount={selectionCount}>
       <TextWidthRow width={text.width} onChange={(width) => onUpdate({ width: width ?? undefined })} />
-      {selectionCount <= 1 && <TextContentField text={text.text} onChange={(typed) => onUpdate({ text: typed })} />}
+      {selectionCount <= 1 && (
+        <TextContentField text={text.text} isNew={isNew} onChange={(typed) => onUpdate({ text: typed })} />
+      )}
       <TextStyleFields style={text} onChange={onUpdate} />
       <Divider tone="soft" />
       <TextBackgroundRow style={text} onChange={onUpdate} />

@@ -3,6 +3,7 @@ import type { CaptureTextLayer } from '#contracts/project/capture-manifest';
 import { useStore } from '#page-services/store';
 import { growRectangle } from '#render-model/base/rounded-rectangle';
 import { placeStyle } from '#shared/boxes/place-style.ts';
+import { useTypingHistory } from '#ui-kit/fields/use-typing-history.ts';
 import { DEFAULT_CAPTURE_TEXT_LAYER } from '../document/capture-defaults';
 import { drawTextLayout } from '../drawing/text-drawing';
 import { resizeTextLayer, resolveTextDisplay, resolveTextLayerBox, resolveTextLayout } from '../geometry/text-geometry';
@@ -20,6 +21,7 @@ const widthHandles = [
 function InlineTextEditor({ scope: { editor, metrics }, layer }: Omit<LayerProps<CaptureTextLayer>, 'selected'>) {
   const field = useRef<HTMLTextAreaElement>(null);
   const firstText = useRef(resolveTextDisplay(layer)).current;
+  useTypingHistory(field);
   useEffect(() => {
     field.current!.focus({ preventScroll: true });
     field.current!.setSelectionRange(firstText.length, firstText.length);

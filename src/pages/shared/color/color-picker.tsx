@@ -27,7 +27,7 @@ export function ColorPicker({ color, onChange }: ColorPickerProps) {
     setPlaced(next);
     onChange(hexOf(next));
   };
-  const startDrag = useAreaDrag(({ x, y }) => change({ s: x, v: 1 - y }));
+  const startDrag = useAreaDrag({ x: hsv.s, y: 1 - hsv.v }, ({ x, y }) => change({ s: x, v: 1 - y }));
   const pureHue = hsvToHex(hsv.h, 1, 1);
 
   return (

@@ -17,7 +17,8 @@ export interface ColorStripProps {
 
 /** A slider that shows what it chooses: a hue or an opacity. */
 export function ColorStrip({ name, value, min, max, onChange, ramp, knobColor }: ColorStripProps) {
-  const startDrag = useAreaDrag(({ x }) => onChange(min + Math.round(x * (max - min))));
+  const fraction = (value - min) / (max - min);
+  const startDrag = useAreaDrag({ x: fraction, y: 0 }, ({ x }) => onChange(min + Math.round(x * (max - min))));
   return (
     <div
       className={clsx(styles.strip, styles.checkered)}
@@ -31,7 +32,7 @@ export function ColorStrip({ name, value, min, max, onChange, ramp, knobColor }:
       onKeyDown={onArrowKeys(({ x, y }) => onChange(clamp(value + x - y, min, max)))}
     >
       <div className={styles.paint} style={{ background: ramp }} />
-      <div className={styles.knob} style={{ left: knobLeft((value - min) / (max - min), 9), background: knobColor }} />
+      <div className={styles.knob} style={{ left: knobLeft(fraction, 9), background: knobColor }} />
     </div>
   );
 }

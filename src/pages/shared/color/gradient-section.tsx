@@ -40,7 +40,7 @@ interface StopHandleProps {
 }
 
 function StopHandle({ stop: { color, position }, bar, isSelected, onSelect, onMove }: StopHandleProps) {
-  const startDrag = useAreaDrag(({ x }) => onMove(Math.round(x * 100)));
+  const startDrag = useAreaDrag({ x: position / 100, y: 0 }, ({ x }) => onMove(Math.round(x * 100)));
   return (
     <div
       className={styles.stop}

@@ -7,7 +7,7 @@ import { isFiniteNumber } from '#render-model/base/numbers';
 import { getCoverSourceRect, normalizeWallpaperCropTransform } from '#render-model/wallpaper/wallpaper-cover';
 import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
-import { usePointerDrag } from '#ui-kit/pointer/pointer-drag.ts';
+import { useControlDrag } from '#ui-kit/pointer/use-control-drag.ts';
 import { useLatest } from '#ui-kit/use-latest.ts';
 import { setWallpaperPanPreviewActive } from '../background/wallpaper-pan-signal';
 import styles from './color.module.css';
@@ -52,7 +52,7 @@ interface ImageCropProps {
 function ImageCrop({ url, box, transform, onTransformChange, onChooseImage }: ImageCropProps) {
   const naturalSize = useNaturalSize(url);
   const drawn = naturalSize && placePicture(naturalSize, box, transform);
-  const startDrag = usePointerDrag();
+  const startDrag = useControlDrag();
   const latestOnChange = useLatest(onTransformChange);
 
   const panBy = ({ x, y }: Point) => {
@@ -63,7 +63,11 @@ function ImageCrop({ url, box, transform, onTransformChange, onChooseImage }: Im
   };
   const startPan = (press: PointerEvent) => {
     if (press.button !== 0 || !drawn || !onTransformChange) return;
-    startDrag(press, { onMove: panBy, onEnd: () => setWallpaperPanPreviewActive(false) });
+    startDrag(press, {
+      onMove: panBy,
+      onEscape: () => latestOnChange.current?.(transform),
+      onEnd: () => setWallpaperPanPreviewActive(false),
+    });
     setWallpaperPanPreviewActive(true);
   };
 

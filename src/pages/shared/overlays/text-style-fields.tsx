@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import type { HorizontalAlignment } from '#contracts/base/geometry';
 import { normalizeHexColor } from '#render-model/base/colors';
 import { clamp, isFiniteNumber } from '#render-model/base/numbers';
@@ -16,6 +17,7 @@ import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import { SelectField } from '#ui-kit/fields/select-field.tsx';
 import { TextField } from '#ui-kit/fields/text-field.tsx';
+import { useTypingHistory } from '#ui-kit/fields/use-typing-history.ts';
 import { TextAlignCenterIcon, TextAlignLeftIcon, TextAlignRightIcon } from '#ui-kit/icons/editor-icons.tsx';
 import { EditableNumberDropdownField } from '#ui-kit/number-fields/editable-number-dropdown-field.tsx';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
@@ -112,17 +114,30 @@ interface TextContentFieldProps {
   name?: string;
   text: string;
   onChange: (text: string) => void;
+  /** The text has just been added: what is typed next takes its place. */
+  isNew?: boolean;
 }
 
-export function TextContentField({ name = 'Content', text, onChange }: TextContentFieldProps) {
+export function TextContentField({ name = 'Content', text, onChange, isNew }: TextContentFieldProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  useTypingHistory(field);
+  useEffect(() => {
+    if (!isNew) return;
+    field.current!.focus({ preventScroll: true });
+    field.current!.select();
+  }, [isNew]);
   return (
     <FieldGroup label="Content">
       <textarea
+        ref={field}
         className={styles.content}
         aria-label={name}
         placeholder="Type your text..."
         value={text}
         onChange={({ target }) => onChange(target.value)}
+        onKeyDown={({ key, currentTarget, nativeEvent }) =>
+          key === 'Escape' && !nativeEvent.isComposing && currentTarget.blur()
+        }
       />
     </FieldGroup>
   );

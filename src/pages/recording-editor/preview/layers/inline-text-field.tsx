@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useRef } from 'react';
+import { useTypingHistory } from '#ui-kit/fields/use-typing-history.ts';
 import styles from './layers.module.css';
 
 interface InlineTextFieldProps {
@@ -13,6 +14,7 @@ interface InlineTextFieldProps {
 /** Plain text that is typed where it shows, centred on its parent. It takes the focus, with the caret at the end. */
 export function InlineTextField({ label, text, placeholder, style, onChangeText, onStopTyping }: InlineTextFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null);
+  useTypingHistory(field);
 
   useEffect(() => {
     const element = field.current!;

@@ -1,0 +1,82 @@
+import { type RefObject, useContext, useEffect } from 'react';
+import { EditMarks, type MarkEdits } from '../edit-marks';
+
+interface TypedText {
+  text: string;
+  selectionStart: number;
+  selectionEnd: number;
+}
+
+const isTyping = ({ inputType }: InputEvent) => !/By|From/.test(inputType);
+
+function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits): () => void {
+  const listening = new AbortController();
+  let past: (TypedText & { takeBack: () => void })[] = [];
+  let future: TypedText[] = [];
+  /** Where the last run ended. Typing that goes on there belongs to it. */
+  let endOfRun: number | null = null;
+
+  const read = (): TypedText => ({
+    text: field.value,
+    selectionStart: field.selectionStart,
+    selectionEnd: field.selectionEnd,
+  });
+  const remember = () => past.push({ ...read(), takeBack: markEdits() });
+
+  function show({ text, selectionStart, selectionEnd }: TypedText): void {
+    endOfRun = null;
+    field.setRangeText(text, 0, field.value.length);
+    field.setSelectionRange(selectionStart, selectionEnd);
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  }
+
+  function undo(): void {
+    const before = past.pop();
+    if (!before) return;
+    future.push(read());
+    show(before);
+    before.takeBack();
+  }
+
+  function redo(): void {
+    const after = future.pop();
+    if (!after) return;
+    remember();
+    show(after);
+  }
+
+  const listen = <Type extends keyof HTMLElementEventMap>(type: Type, on: (event: HTMLElementEventMap[Type]) => void) =>
+    field.addEventListener(type, on, listening);
+  listen('focus', () => {
+    [past, future, endOfRun] = [[], [], null];
+  });
+  listen('beforeinput', (event) => {
+    const { selectionStart, selectionEnd } = field;
+    const goesOn = isTyping(event) && selectionStart === selectionEnd && selectionStart === endOfRun;
+    if (!goesOn) remember();
+    future = [];
+    endOfRun = null;
+  });
+  listen('input', (event) => {
+    if (event instanceof InputEvent && event.inputType && isTyping(event)) endOfRun = field.selectionEnd;
+  });
+  listen('keydown', (event) => {
+    const { metaKey, ctrlKey, shiftKey, altKey, isComposing } = event;
+    const key = event.key.toLowerCase();
+    if (!(metaKey || ctrlKey) || altKey || isComposing || (key !== 'z' && key !== 'y')) return;
+    if (past.length + future.length === 0) return;
+    event.preventDefault();
+    if (key === 'y' || shiftKey) redo();
+    else undo();
+  });
+  return () => listening.abort();
+}
+
+/**
+ * Undo in a text area by runs of typing, since the field was entered. The browser's own runs end whenever a text changes
+ * anywhere in the page, which in an editor happens at every letter. Before anything is typed, the keys are the editor's.
+ */
+export function useTypingHistory(field: RefObject<HTMLTextAreaElement | null>): void {
+  const markEdits = useContext(EditMarks);
+  useEffect(() => keepTypingHistory(field.current!, markEdits), [field, markEdits]);
+}
