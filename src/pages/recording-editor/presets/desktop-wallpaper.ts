@@ -9,6 +9,8 @@ const completions = new WeakMap<Editor, Promise<void>>();
 async function completeBackground(editor: Editor): Promise<void> {
   const getBackground = () => editor.getDocument().settings.background;
   const lacking = getBackground();
+  // The picture is large, and would hold the first frame up.
+  if (editor.getView().isOpeningMedia) return;
   if (!isPlaceholderBackground(lacking) || lacking === editor.getView().savedBackground) return;
   const background = await completeDesktopPicture(lacking);
   if (getBackground() === lacking) getActions(editor).look.replaceUnchosenSettings({ background });
@@ -16,9 +18,11 @@ async function completeBackground(editor: Editor): Promise<void> {
 
 /** Fetches the desktop's wallpaper whenever the project gets a background that stands for it, as from a preset. */
 export function followDesktopWallpaper(editor: Editor): void {
-  const complete = () => void completions.set(editor, completeBackground(editor));
-  followPieces(editor, ({ document, view }) => [document.settings.background, view.savedBackground], complete);
-  complete();
+  followPieces(
+    editor,
+    ({ document, view }) => [document.settings.background, view.savedBackground, view.isOpeningMedia],
+    () => void completions.set(editor, completeBackground(editor)),
+  );
 }
 
 /** An export that didn't wait for this would show the plain colour that the preview is about to replace. */

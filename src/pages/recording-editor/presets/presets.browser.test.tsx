@@ -80,6 +80,7 @@ test('a preset outlives the files that its wallpaper was shown from', async () =
     importCurrentDesktopWallpaper: () => ({ ok: true, path: '', assetUrl: 'lumarek-file:///today.png' }),
   });
   followDesktopWallpaper(editor);
+  editor.setView({ isOpeningMedia: false });
   const { result, act } = await renderHook(() =>
     useRecordingPresets(
       editor,
@@ -112,6 +113,7 @@ test('the default look shows the desktop’s wallpaper without any panel; a save
   editor.setView({ savedBackground: saved });
   const bridge = installFakePageBridge({ importCurrentDesktopWallpaper: () => ({ ok: false, error: 'Refused.' }) });
   followDesktopWallpaper(editor);
+  editor.setView({ isOpeningMedia: false });
   const startup = createStartupPreset(editor, () => {});
   const { result, act } = await renderHook(() => useRecordingPresets(editor, startup));
   const readBackground = async () => {
