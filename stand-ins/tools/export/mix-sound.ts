@@ -2,10 +2,9 @@
 import type { ExportScene } from '#contracts/export/export-scene';
 import type { ExportAudioPlan } from '#contracts/export/native-export-manifest';
 import { type AudioClip, planAudioClips } from '#export-engine/plan/audio-clips';
-import type { RenderPlan } from '#export-engine/plan/render-plan';
+import { countOutputFrames, type RenderPlan } from '#export-engine/plan/render-plan';
 import { clamp, lerp } from '#render-model/base/numbers';
 import { asFile, feed, finish, type MediaProgram, probeMedia, startFfmpeg } from './ffmpeg';
-import { countFrames } from './render-job';
 
 const SAMPLE_RATE = 48_000;
 const CHANNELS = 2;
@@ -131,7 +130,7 @@ export async function mixSound(
     ],
     ...['-f', 'mp4', asFile(outputPath)],
   );
-  const total = toFrames(countFrames(plan) / plan.fps);
+  const total = toFrames(countOutputFrames(plan) / plan.fps);
   const playing = new Set<PlayingClip>();
   for (let blockStart = 0; blockStart < total; blockStart += SAMPLE_RATE) {
     const blockEnd = Math.min(total, blockStart + SAMPLE_RATE);

@@ -32,5 +32,3 @@ export const planJob = ({ scene, referenceSize }: Pick<RenderJob, 'scene' | 'ref
   ...createRenderPlan({ ...scene, canvasReferenceDimensions: referenceSize, cropRegion: null }, referenceSize),
   scene,
 });
-
-export const countFrames = ({ totalFrames, titleCardFrames }: RenderPlan): number => totalFrames + titleCardFrames;

@@ -2,6 +2,7 @@ import { renameSync, rmSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { messageOf } from '#contracts/base/message-of';
 import { explainWriteFailure } from '#contracts/export/explain-write-failure';
+import { countOutputFrames } from '#export-engine/plan/render-plan';
 import { type Chromium, launchChromium } from '../../desktop/chromium/launch-chromium';
 import { ProgressReporter, printEvent } from './export-events';
 import { killMediaPrograms } from './ffmpeg';
@@ -9,7 +10,7 @@ import { mixSound } from './mix-sound';
 import { chooseEncoders, joinGif, joinMp4 } from './output-formats';
 import { readManifest } from './read-manifest';
 import { renderFrames, splitIntoRanges } from './render-frames';
-import { countFrames, planJob } from './render-job';
+import { planJob } from './render-job';
 import { VideoPart } from './video-parts';
 
 /** This browser shows nothing and talks only to the helper. Each process that it does without is a quicker start. */
@@ -38,7 +39,7 @@ async function writeVideo(chromium: Chromium, { manifestPath, tempPath }: Export
   const plan = planJob(order);
   if (plan.totalFrames === 0) throw new Error('The export has no segment to show.');
   const { inBrowser, inFfmpeg } = chooseEncoders(qualityPlan, plan);
-  const frameCount = countFrames(plan);
+  const frameCount = countOutputFrames(plan);
   const ranges = splitIntoRanges(frameCount);
   const parts: VideoPart[] = [];
   while (parts.length < ranges.length) parts.push(await VideoPart.create(scratchPath, inFfmpeg));
