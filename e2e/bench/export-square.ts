@@ -6,7 +6,7 @@ import { report, timeMs } from '../support/bench';
 import { exportWithHelper } from '../support/export/export-helper';
 import { createScreenScene, makeScreenRecording } from '../support/export/screen-recording-sample';
 
-const SECONDS = 10;
+const SECONDS = 6;
 
 const folder = mkdtempSync(path.join(os.tmpdir(), 'bench-export-'));
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }));

@@ -223,7 +223,7 @@ test('a GIF is 640 pixels wide, plays at its pace and has the colours of its vid
   expect(distance(pixels!.subarray(0, 3), SOURCE_COLORS[0])).toBeLessThanOrEqual(8);
 });
 
-test('a frame beyond the browser’s encoder is encoded all the same', async () => {
+test('a frame larger than those of 16:9 is encoded all the same', async () => {
   const file = await exportScene({
     exportSettings: { ...exportSettings, resolution: '4k' },
     settings: createSampleSettings({ aspectRatio: '1:1' }),

@@ -23,8 +23,8 @@ export class ProgressReporter {
 
   constructor(private readonly framesTotal: number) {}
 
-  addFrames(count: number): void {
-    this.framesEncoded += count;
+  addFrame(): void {
+    this.framesEncoded++;
     this.first ??= { timeMs: performance.now(), frames: this.framesEncoded };
     const share = this.framesEncoded / this.framesTotal;
     const seconds = (performance.now() - this.first.timeMs) / 1000;

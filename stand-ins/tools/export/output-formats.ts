@@ -3,42 +3,31 @@ import { buffer } from 'node:stream/consumers';
 import type { ExportQualityPlan } from '#contracts/export/native-export-manifest';
 import type { RenderPlan } from '#export-engine/plan/render-plan';
 import { asFile, startFfmpeg } from './ffmpeg';
-import type { H264Encoding, PixelFormat } from './render-job';
 import { feedParts, type PixelEncoding, type VideoPart } from './video-parts';
 
-/** Chromium's encoder refuses frames with more pixels than this, or with a side below 16. */
-const MOST_BROWSER_PIXELS = 4096 * 2304;
-const LEAST_BROWSER_SIDE = 16;
 /** The editor offers a GIF as "640px". It is composed at twice that size. */
 const GIF_SCALE = 0.5;
 
 const BT709_TAGS = ['-color_primaries', 'bt709', '-color_trc', 'bt709', '-colorspace', 'bt709', '-color_range', 'tv'];
 
-/** Exactly one of the two encodes the frames. */
-export function chooseEncoders(
+export function chooseEncoding(
   { format, estimatedVideoBitrateMbps, keyFrameIntervalSeconds }: ExportQualityPlan,
   { encodedSize: size, fps }: RenderPlan,
-): { inBrowser: H264Encoding | null; inFfmpeg: PixelEncoding | null } {
-  const inFfmpeg = (pixelFormat: PixelFormat, ...encoderArguments: string[]) => ({
-    inBrowser: null,
-    inFfmpeg: { format: pixelFormat, size, fps, encoderArguments },
-  });
+): PixelEncoding {
   if (format === 'gif') {
     const shrink = `scale='ceil(iw*${GIF_SCALE})':'ceil(ih*${GIF_SCALE})':flags=lanczos+full_chroma_inp+full_chroma_int`;
-    return inFfmpeg('RGBX', '-vf', shrink, '-c:v', 'libx264rgb', '-preset', 'ultrafast', '-qp', '0');
+    const encoderArguments = ['-vf', shrink, '-c:v', 'libx264rgb', '-preset', 'ultrafast', '-qp', '0'];
+    return { pixelFormat: 'RGBX', size, fps, encoderArguments };
   }
-  const bitrate = Math.round(1_000_000 * estimatedVideoBitrateMbps);
-  const keyFrameInterval = Math.max(1, Math.round(keyFrameIntervalSeconds * fps));
-  if (size.width * size.height <= MOST_BROWSER_PIXELS && Math.min(size.width, size.height) >= LEAST_BROWSER_SIDE) {
-    return { inBrowser: { bitrate, keyFrameInterval }, inFfmpeg: null };
-  }
-  return inFfmpeg(
-    'I420',
-    ...['-c:v', 'libx264', '-preset', 'superfast'],
+  const bitrate = String(Math.round(1_000_000 * estimatedVideoBitrateMbps));
+  const keyFrameInterval = String(Math.max(1, Math.round(keyFrameIntervalSeconds * fps)));
+  const encoderArguments = [
+    // The browser's own encoder gives key frames four times their share, and the frames after them too little.
+    ...['-c:v', 'libx264', '-preset', 'superfast', '-crf', '20', '-maxrate', bitrate, '-bufsize', bitrate],
     // The same settings give every range the same parameter sets.
-    ...['-crf', '18', '-maxrate', String(bitrate), '-bufsize', String(2 * bitrate), '-x264-params', 'stitchable=1'],
-    ...['-g', String(keyFrameInterval), ...BT709_TAGS],
-  );
+    ...['-x264-params', 'stitchable=1', '-g', keyFrameInterval, ...BT709_TAGS],
+  ];
+  return { pixelFormat: 'I420', size, fps, encoderArguments };
 }
 
 interface Joining {

@@ -9,7 +9,7 @@ import { probeMedia } from './ffmpeg';
 import type { RenderJob } from './render-job';
 
 export interface ExportOrder
-  extends Omit<RenderJob, 'encoding'>,
+  extends Omit<RenderJob, 'pixelFormat'>,
     Pick<NativeExportManifest, 'qualityPlan' | 'audioPlan'> {
   mediaPaths: Set<string>;
 }

@@ -39,16 +39,15 @@ interface Rendering {
   mediaPaths: ReadonlySet<string>;
   ranges: readonly FrameRange[];
   parts: readonly VideoPart[];
-  onFrames: (count: number) => void;
+  onFrame: () => void;
 }
 
 function createRoutes(
-  { job, mediaPaths, ranges, parts, onFrames }: Rendering,
+  { job, mediaPaths, ranges, parts, onFrame }: Rendering,
   pixelFiles: PixelFiles,
   end: (error?: unknown) => void,
 ) {
   const waiting = [...ranges];
-  const missingFrames = ranges.map(({ start, end }) => end - start);
   let openRanges = ranges.length;
   /** The export can't go on without this route's work. */
   const essential =
@@ -69,17 +68,12 @@ function createRoutes(
     },
     job: () => job,
     'next-range': () => waiting.shift(),
-    frames: essential(async (request, _, query) => {
-      const [index, count] = [Number(query.get('range')), Number(query.get('count'))];
-      const pixels = query.get('pixels');
-      await parts[index]!.add(pixels ? [await pixelFiles.read(pixels)] : request);
-      missingFrames[index]! -= count;
-      onFrames(count);
+    frame: essential(async (_request, _response, query) => {
+      await parts[Number(query.get('range'))]!.add(await pixelFiles.read(query.get('pixels') ?? ''));
+      onFrame();
     }),
     'range-done': essential(async (_request, _, query) => {
-      const index = Number(query.get('range'));
-      if (missingFrames[index] !== 0) throw new Error(`The video encoder dropped ${missingFrames[index]} frames.`);
-      await parts[index]!.finish();
+      await parts[Number(query.get('range'))]!.finish();
       if (--openRanges === 0) end();
     }),
     warning: async (request) => console.error(await text(request)),
@@ -94,12 +88,12 @@ export async function renderFrames(chromium: Chromium, rendering: Rendering): Pr
     end = (error) => (error ? reject(error) : resolve());
   });
   const stall = setTimeout(() => end(new Error('The export has stopped making progress.')), STALL_LIMIT_MS);
-  const onFrames = (count: number) => {
+  const onFrame = () => {
     stall.refresh();
-    rendering.onFrames(count);
+    rendering.onFrame();
   };
   const pixelFiles = new PixelFiles(chromium.pageFilesFolder);
-  const server = await serveRoutes(createRoutes({ ...rendering, onFrames }, pixelFiles, end));
+  const server = await serveRoutes(createRoutes({ ...rendering, onFrame }, pixelFiles, end));
   const { browser } = chromium.pipe;
   const lose = () => end(new Error('The browser that draws the frames has ended unexpectedly.'));
   chromium.process.on('exit', lose);

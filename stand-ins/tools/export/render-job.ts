@@ -8,16 +8,11 @@ export interface RenderJob {
   /** The size that a canvas which fits its video is measured against, with the crop applied. */
   referenceSize: Size;
   wallpaperPath: string | null;
-  /** How the workers encode their frames, or the format in which they hand over the pixels for ffmpeg to encode. */
-  encoding: H264Encoding | PixelFormat;
+  /** In which the workers hand their pictures over. */
+  pixelFormat: PixelFormat;
 }
 
 export type PixelFormat = 'I420' | 'RGBX';
-
-export interface H264Encoding {
-  bitrate: number;
-  keyFrameInterval: number;
-}
 
 /** Frames of the output that one worker renders in one go, title cards included. */
 export interface FrameRange {

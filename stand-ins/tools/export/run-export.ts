@@ -7,7 +7,7 @@ import { type Chromium, launchChromium } from '../../desktop/chromium/launch-chr
 import { ProgressReporter, printEvent } from './export-events';
 import { killMediaPrograms } from './ffmpeg';
 import { mixSound } from './mix-sound';
-import { chooseEncoders, joinGif, joinMp4 } from './output-formats';
+import { chooseEncoding, joinGif, joinMp4 } from './output-formats';
 import { readManifest } from './read-manifest';
 import { renderFrames, splitIntoRanges } from './render-frames';
 import { planJob } from './render-job';
@@ -38,21 +38,20 @@ async function writeVideo(chromium: Chromium, { manifestPath, tempPath }: Export
   const { scratchPath, soundPath } = sideFilesOf(tempPath);
   const plan = planJob(order);
   if (plan.totalFrames === 0) throw new Error('The export has no segment to show.');
-  const { inBrowser, inFfmpeg } = chooseEncoders(qualityPlan, plan);
+  const encoding = chooseEncoding(qualityPlan, plan);
   const frameCount = countOutputFrames(plan);
   const ranges = splitIntoRanges(frameCount);
   const parts: VideoPart[] = [];
-  while (parts.length < ranges.length) parts.push(await VideoPart.create(scratchPath, inFfmpeg));
+  while (parts.length < ranges.length) parts.push(await VideoPart.create(scratchPath, encoding));
 
   const progress = new ProgressReporter(frameCount);
-  const onFrames = (count: number) => progress.addFrames(count);
   await Promise.all([
     renderFrames(chromium, {
-      job: { ...order, encoding: inBrowser ?? inFfmpeg!.format },
+      job: { ...order, pixelFormat: encoding.pixelFormat },
       mediaPaths,
       ranges,
       parts,
-      onFrames,
+      onFrame: () => progress.addFrame(),
     }),
     audioPlan.includeAudioTrack && mixSound(order.scene, audioPlan, plan, soundPath),
   ]);
@@ -66,10 +65,9 @@ async function writeVideo(chromium: Chromium, { manifestPath, tempPath }: Export
   };
   if (qualityPlan.format === 'gif') await joinGif(joining, scratchPath);
   else await joinMp4(joining, audioPlan.includeAudioTrack ? soundPath : null);
-  const encoder = inBrowser ? 'webcodecs' : 'ffmpeg';
   const joinMs = performance.now() - renderedMs;
   printEvent('telemetry', {
-    performanceReport: { ...plan.encodedSize, frameCount, encoder, renderMs: renderedMs, joinMs },
+    performanceReport: { ...plan.encodedSize, frameCount, renderMs: renderedMs, joinMs },
   });
 }
 

@@ -5,9 +5,9 @@ import type { PixelFormat } from './render-job';
 
 const FFMPEG_FORMATS: Record<PixelFormat, string> = { I420: 'yuv420p', RGBX: 'rgb0' };
 
-/** How ffmpeg turns the pixels of a range into H.264, where the browser doesn't. */
+/** How ffmpeg turns the pixels of a range into H.264. */
 export interface PixelEncoding {
-  format: PixelFormat;
+  pixelFormat: PixelFormat;
   size: Size;
   fps: number;
   encoderArguments: string[];
@@ -22,20 +22,19 @@ export class VideoPart {
 
   private constructor(
     private readonly file: FileHandle,
-    private readonly pixelEncoding: PixelEncoding | null,
+    private readonly encoding: PixelEncoding,
   ) {}
 
-  static async create(scratchPath: string, pixelEncoding: PixelEncoding | null): Promise<VideoPart> {
+  static async create(scratchPath: string, encoding: PixelEncoding): Promise<VideoPart> {
     const file = await open(scratchPath, 'w+');
     await unlink(scratchPath);
-    return new VideoPart(file, pixelEncoding);
+    return new VideoPart(file, encoding);
   }
 
-  async add(chunks: AsyncIterable<Uint8Array> | Iterable<Uint8Array>): Promise<void> {
-    if (!this.pixelEncoding) return this.store(chunks);
-    this.encoder ??= this.startEncoder(this.pixelEncoding);
+  async add(pixels: Uint8Array): Promise<void> {
+    this.encoder ??= this.startEncoder(this.encoding);
     try {
-      for await (const chunk of chunks) await feed(this.encoder.program, chunk);
+      await feed(this.encoder.program, pixels);
     } catch (error) {
       // A full disk ends the encoder with a broken pipe, and is what the person needs to know.
       this.encoder.program.input.destroy();
@@ -56,17 +55,17 @@ export class VideoPart {
     return (await this.file.stat()).size;
   }
 
-  private async store(chunks: AsyncIterable<Uint8Array> | Iterable<Uint8Array>): Promise<void> {
+  private async store(chunks: AsyncIterable<Uint8Array>): Promise<void> {
     for await (const chunk of chunks) await this.file.appendFile(chunk);
   }
 
-  private startEncoder({ format, size, fps, encoderArguments }: PixelEncoding) {
+  private startEncoder({ pixelFormat, size, fps, encoderArguments }: PixelEncoding) {
     const program = startFfmpeg(
       ...[
         '-f',
         'rawvideo',
         '-pix_fmt',
-        FFMPEG_FORMATS[format],
+        FFMPEG_FORMATS[pixelFormat],
         '-s',
         `${size.width}x${size.height}`,
         '-r',

@@ -2,7 +2,6 @@ import type { Size } from '#contracts/base/geometry';
 import { CanvasFrames } from '#export-engine/encode/canvas-frames';
 import type { FrameRange, PixelFormat } from '../render-job';
 import { askHelper } from './helper-link';
-import type { RangeWriter } from './range-writers';
 
 /** Only workers have it. */
 interface SyncAccessHandle {
@@ -19,7 +18,7 @@ async function createFile(name: string): Promise<SyncAccessHandle> {
  * Hands over each picture in a file, which the helper reads where the browser keeps it. Uploads of this size all pass
  * through one thread of the browser, which takes longer than drawing them.
  */
-export class PixelWriter implements RangeWriter {
+export class PixelWriter {
   private readonly pixels: Uint8Array<ArrayBuffer>;
   private readonly frames: CanvasFrames;
   private isStored = false;
@@ -44,6 +43,7 @@ export class PixelWriter implements RangeWriter {
     return writer;
   }
 
+  /** Takes what the canvas shows now as the picture of the next frames. */
   async read(canvas: OffscreenCanvas): Promise<void> {
     if (this.format === 'I420') await this.frames.read(canvas);
     const frame = this.format === 'I420' ? this.frames.toVideoFrame(0) : new VideoFrame(canvas, { timestamp: 0 });
@@ -56,10 +56,11 @@ export class PixelWriter implements RangeWriter {
     await this.handingOver;
     if (!this.isStored) this.write(this.pixels, 0);
     this.isStored = true;
-    this.handingOver = askHelper(`frames?range=${index}&count=1&pixels=${this.id}`);
+    this.handingOver = askHelper(`frame?range=${index}&pixels=${this.id}`);
     this.handingOver.catch(() => {});
   }
 
+  /** Waits until the helper has every frame. */
   async finish(): Promise<void> {
     await this.handingOver;
   }

@@ -4,7 +4,6 @@ import { SceneRenderer } from '#export-engine/frames/scene-renderer';
 import { type FrameRange, planJob, type RenderJob } from '../render-job';
 import { askHelper } from './helper-link';
 import { PixelWriter } from './pixel-writer';
-import { H264Writer } from './range-writers';
 import { loadSceneMedia } from './scene-media';
 
 async function render(): Promise<void> {
@@ -12,19 +11,16 @@ async function render(): Promise<void> {
   const plan = planJob(job);
   const { encodedSize, fps } = plan;
   const renderer = new SceneRenderer(job.scene, plan, await loadSceneMedia(job));
-  const writer =
-    typeof job.encoding === 'string'
-      ? await PixelWriter.create(encodedSize, fps, job.encoding)
-      : new H264Writer(encodedSize, fps, job.encoding);
+  const writer = await PixelWriter.create(encodedSize, fps, job.pixelFormat);
   for (;;) {
     const range: FrameRange | null = await (await askHelper('next-range')).json();
     if (!range) return;
     for (let frameIndex = range.start; frameIndex < range.end; frameIndex++) {
       const isChanged = await renderer.draw(frameIndex);
       if (isChanged || frameIndex === range.start) await writer.read(renderer.canvas);
-      await writer.addFrame(range, frameIndex);
+      await writer.addFrame(range);
     }
-    await writer.finish(range);
+    await writer.finish();
     await askHelper(`range-done?range=${range.index}`);
   }
 }
