@@ -61,12 +61,12 @@ export async function joinGif({ parts, fps, outputPath, onProgress }: Joining, s
     feedParts(colors, parts, (share) => onProgress(share / 3)),
   ]);
   await writeFile(scratchPath, palette);
-  // An ordered dither leaves what stands still unchanged, which keeps the file small.
+  // Of the dithers, this one comes closest to the colours. Outside of the changed rectangle, it leaves pixels as they are.
   const program = startFfmpeg(
     ...['-xerror', ...readParts(fps), '-f', 'png_pipe', '-i', asFile(scratchPath)],
     ...[
       '-lavfi',
-      'paletteuse=dither=bayer:bayer_scale=4:diff_mode=rectangle',
+      'paletteuse=dither=floyd_steinberg:diff_mode=rectangle',
       '-loop',
       '0',
       '-f',
