@@ -92,6 +92,22 @@ test('a second launch hands its arguments to the first and ends, also after a ru
   expect(await heard).toEqual(['lumarek://open', path.join(first.home, 'a project.lumarek')]);
 });
 
+test('a start after a killed run stays, however long the machine takes to tell that nothing else runs', async () => {
+  const killed = await startSample();
+  await killed.run(({ electron: { app } }) => app.requestSingleInstanceLock());
+  killed.process.kill('SIGKILL');
+  await killed.exit;
+
+  // Only the process that asks for a running application is held up.
+  const delay = path.join(killed.home, 'delay.cjs');
+  writeFileSync(
+    delay,
+    `if (process.execArgv.includes('-e')) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 6000);`,
+  );
+  const next = await startSample({ home: killed.home, environment: { NODE_OPTIONS: `--require=${delay}` } });
+  expect(await next.run(({ electron: { app } }) => app.requestSingleInstanceLock())).toBe(true);
+});
+
 test('a relaunch starts the application again with the same home', async () => {
   const sample = await startSample();
   const again = sample.outputWith('relaunched');

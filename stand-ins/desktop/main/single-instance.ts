@@ -12,11 +12,21 @@ export interface SecondLaunch {
   additionalData: unknown;
 }
 
-/** Hands the launch to the holder of the socket, in a process of its own, so that the caller can wait for it. */
+/**
+ * Hands the launch to the holder of the socket, in a process of its own, so that the caller can wait for it. The limit
+ * begins once the holder is reached: on a crowded machine this process alone may take longer to start, and a launch
+ * that gave up by then would end although nothing else runs.
+ */
 const HAND_OVER = `
-  const socket = require('node:net').connect(process.argv[1], () => socket.end(process.argv[2]));
-  socket.on('error', (error) => process.exit(error.code === 'ECONNREFUSED' || error.code === 'ENOENT' ? 3 : 4));
-  socket.on('close', () => process.exit(0));
+  const socket = require('node:net').connect(process.argv[1], () => {
+    socket.end(process.argv[2]);
+    setTimeout(() => process.exit(), ${ANSWER_LIMIT_MS});
+  });
+  socket.on('error', (error) => {
+    if (!['ECONNREFUSED', 'ENOENT', 'ECONNRESET', 'EPIPE'].includes(error.code)) throw error;
+    process.exit(3);
+  });
+  socket.on('close', () => process.exit());
   socket.resume();`;
 const NOBODY_LISTENS = 3;
 
@@ -77,10 +87,9 @@ export function holdSingleInstance(
       workingDirectory: process.cwd(),
       additionalData,
     };
-    const { status } = spawnSync(process.execPath, ['-e', HAND_OVER, address, JSON.stringify(launch)], {
-      timeout: ANSWER_LIMIT_MS,
-    });
-    if (status !== NOBODY_LISTENS) return null;
+    const { status, error, stderr } = spawnSync(process.execPath, ['-e', HAND_OVER, address, JSON.stringify(launch)]);
+    if (status === 0) return null;
+    if (status !== NOBODY_LISTENS) throw error ?? new Error(`This launch could not be handed over. ${stderr}`);
     removeLeftSocket(socketFile, inode);
   }
 }

@@ -127,6 +127,7 @@ export class RemoteDesktop {
     const search = until(
       `a window of "${route}"`,
       async () => {
+        if (!this.connection.isOpen) throw new FatalError(`The application has ended, without a window of "${route}".`);
         const windows = await this.windows();
         const found = windows.findLast((window) => window.route === route);
         if (!found) throw new Error(`Open are: ${windows.map((window) => window.route).join(', ') || 'none'}.`);
