@@ -40,7 +40,7 @@ export type EditorEnd = 'agreed' | 'unasked' | 'lost';
 
 export interface EditorRecoveryService {
   initialize(): Promise<void>;
-  /** The user can go on with lost work from now on. What nobody could be offered before is kept for a day. */
+  /** The user sees what was lost from now on. What nobody was offered before is kept for another day. */
   startOffers(): void;
   subscribe(listener: () => void): () => void;
   getLatestSummary(): RecoverySummary | null;

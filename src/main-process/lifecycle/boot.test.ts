@@ -56,7 +56,6 @@ providePartialServices({
     endSession: () => false,
     keepSession: () => {},
     getLatestSummary: () => null,
-    startOffers: note('offer lost work'),
   },
   globalShortcuts: { registerDockGlobalShortcuts: () => void globalShortcut.register('Alt+Shift+1', () => {}) },
   permissions: { getPermissionStatuses: () => permissions, createPermissionsWindow: note('open onboarding') },
@@ -132,7 +131,7 @@ test.each([
   appState.hasStarted = later;
   app.wasOpenedAtLogin = atLogin;
   bootAuthenticatedApp();
-  expect(events).toEqual(expect.arrayContaining([outcome, 'offer lost work']));
+  expect(events).toContain(outcome);
   expect(appState.pendingDockActivationFocus).toBe(takesFocus);
 });
 

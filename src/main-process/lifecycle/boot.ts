@@ -54,7 +54,6 @@ function startMainApp(): void {
   attemptEach('main app', {
     'report the launch': reportLaunch,
     'open the dock': openDock,
-    'offer lost work': () => services.editorRecovery.startOffers(),
     'show the status menu': applyStatusMenuPreference,
     'set the login item': applyStartAtLoginPreference,
     'register the shortcuts': () => services.globalShortcuts.registerDockGlobalShortcuts(),

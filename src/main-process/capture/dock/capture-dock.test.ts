@@ -21,7 +21,7 @@ const right = {
 };
 
 /** What the dock asked of other services, in order. */
-let calls: string[];
+let calls: string[] = [];
 let reportSystemDock: (bounds: Rectangle | null) => void;
 let shownOverlays: string[];
 let isRecording: boolean;
@@ -55,6 +55,7 @@ replaceNeighbours({
   },
   desktopIcons: { setDesktopIconsHidden: async (hidden) => calls.push(`hide icons: ${hidden}`) > 0 },
   drawOverlay: { closeDrawOverlayWindow: note('close draw overlay') },
+  editorRecovery: { startOffers: note('offer lost work') },
   pickers: {
     get isWindowPickerShown() {
       return shownOverlays.includes('window');
@@ -144,6 +145,15 @@ test('the first sight of the dock is in its right place', () => {
   dock().emit('ready-to-show');
   expect(dock().asked.findLast(([name]) => name === 'setBounds' || name === 'showInactive')).toEqual(['showInactive']);
   expect(dock().getBounds()).toMatchObject({ y: 426 });
+});
+
+test('lost work counts as offered once the dock is in sight, and not while it waits after a launch at login', () => {
+  dock().destroy();
+  captureDock.createDockWindow({ showOnReady: false });
+  dock().emit('ready-to-show');
+  expect(calls).not.toContain('offer lost work');
+  captureDock.createDockWindow();
+  expect(calls).toContain('offer lost work');
 });
 
 test.each([

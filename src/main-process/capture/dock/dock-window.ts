@@ -33,6 +33,8 @@ export function applyDockCaptureProtection(): void {
 }
 
 function followWindow(dock: BrowserWindow): void {
+  // It offers lost work. After a launch at login nobody may see it for days.
+  dock.once('show', () => services.editorRecovery.startOffers());
   dock.on('show', () => {
     traceDock('dock-window-show');
     startDockCursorPolling();

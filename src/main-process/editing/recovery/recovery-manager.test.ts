@@ -156,6 +156,17 @@ test.each([
   expect(manager.getLatestSummary()).toBeNull();
 });
 
+test('work that is being opened again when its day ends is not deleted', async () => {
+  const recording = layRecording('screen.mp4');
+  const id = await begin(recording);
+  await restart();
+  manager.startOffers();
+  manager.suppress(id);
+  vi.advanceTimersByTime(24 * HOUR_MS);
+  expect(await manager.activate(id)).toBe(true);
+  expect(existsSync(recording)).toBe(true);
+});
+
 test('an editor that was left open for days is still offered after a kill', async () => {
   const id = await begin();
   vi.setSystemTime(Date.now() + 72 * HOUR_MS);

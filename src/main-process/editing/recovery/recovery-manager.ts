@@ -328,9 +328,12 @@ export class EditorRecoveryManager {
     const { sessionId, expiresAtIso } = manifest;
     if (expiresAtIso === null) return;
     const leftMs = Date.parse(expiresAtIso) - nowMs;
-    const expire = () => this.discard(sessionId);
-    if (leftMs <= 0) await expire();
-    else this.expiryTimers.set(sessionId, setTimeout(expire, leftMs).unref());
+    if (leftMs <= 0) return this.discard(sessionId);
+    const expire = () => {
+      // The user has just chosen to go on with it, and its editor is still opening.
+      if (!this.suppressed.has(sessionId)) void this.discard(sessionId);
+    };
+    this.expiryTimers.set(sessionId, setTimeout(expire, leftMs).unref());
   }
 
   private notify(): void {

@@ -122,8 +122,6 @@ async function offerRecording(recording: UnopenedRecording): Promise<void> {
     ownedPaths: recoveryOwnedPathsFromPayload(recording),
   });
   await manager.markRecoverable(sessionId);
-  // The dock that has found it shows it.
-  manager.startOffers();
 }
 
 export const editorRecovery: EditorRecoveryService = {
