@@ -80,9 +80,9 @@ export async function forgetStoredEdits(pngPath: string): Promise<void> {
   await rm(getSidecarPath(pngPath), { force: true }).catch(() => {});
 }
 
-/** To be called when a screenshot has got another name. Without edits there is nothing to move. */
+/** To be called when a screenshot has got another name. One without edits must not take over what that name has left. */
 export async function moveStoredEdits(oldPath: string, newPath: string): Promise<void> {
-  await rename(getSidecarPath(oldPath), getSidecarPath(newPath)).catch(() => {});
+  await rename(getSidecarPath(oldPath), getSidecarPath(newPath)).catch(() => forgetStoredEdits(newPath));
 }
 
 /** Deletes old edits to which nothing leads any more: those of the listed screenshots are opened again from there. */

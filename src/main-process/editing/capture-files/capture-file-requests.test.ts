@@ -8,6 +8,7 @@ import { makePicture } from '../../testing/pictures';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { createCaptureEditorWindow, getOpenCapture } from '../capture-editor';
+import { loadCaptureManifest } from '../capture-manifests';
 import { rebaseSessionOfPage } from '../recovery/page-sessions';
 import { registerCaptureFileRequests } from './capture-file-requests';
 
@@ -149,6 +150,16 @@ test('an export starts in the preferred folder, whatever name the page suggests'
   expect(dialog.shown.at(-1)).toMatchObject({ defaultPath: '/exports/a.jpg', filters: [{ extensions: ['jpg'] }] });
   expect(read(filePath)).toBe('bytes');
   expect(shell.revealed).toEqual([filePath]);
+});
+
+test('an export that replaces another screenshot leaves it none of the edits of that one', async () => {
+  const filePath = path.join(folder, 'Desktop/other.png');
+  const { manifestPath } = await loadCaptureManifest(filePath);
+  lay({ 'Desktop/other.png': png, [path.relative(folder, manifestPath)]: '{}' });
+  await createCaptureEditorWindow(pngPath);
+  dialog.answers.push({ canceled: false, filePath });
+  await ask('export', { imageData: png, format: 'png' });
+  expect((await loadCaptureManifest(filePath)).manifest).toBeNull();
 });
 
 test('recovery follows a saved project, and goes back to the screenshot once that is flattened', async () => {

@@ -15,6 +15,7 @@ import { assertAbsolutePath, assertUint8ArrayLike } from '../../shell/ipc/argume
 import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../../shell/ipc/sender-windows';
 import { createCaptureEditorWindow, getOpenCapture, type OpenCapture } from '../capture-editor';
+import { forgetStoredEdits } from '../capture-manifests';
 import {
   BUNDLE_PNG_NAME,
   classifyBundle,
@@ -148,6 +149,8 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
   if (canceled || !filePath) return CANCELLED;
   await enqueueWrite(() => writeFileAtomic(filePath, imageData));
   if (filePath === pngPath) await leaveProjectOutOfRecovery(capture, sender);
+  // It may replace another screenshot, whose edits would be drawn over this picture.
+  else await forgetStoredEdits(filePath);
   await announceNewPixels(filePath);
   if (appState.preferences.revealExportsAfterSave) shell.showItemInFolder(filePath);
   return { ok: true, path: filePath } as const;

@@ -57,6 +57,15 @@ test('the edits of a screenshot stay while it is listed, also under a new name, 
   expect(readdirSync(store)).toEqual([]);
 });
 
+test('a screenshot without edits gets none of those that its new name has had', async () => {
+  mkdirSync(getCaptureManifestStore(), { recursive: true });
+  const deletedPath = path.join(folder, 'b.png');
+  writeFileSync((await loadCaptureManifest(deletedPath)).manifestPath, '{}');
+  addReceipt('a.png', 'capture');
+  await request('rename-receipt', { receiptId: 'a.png', title: 'b' });
+  expect((await loadCaptureManifest(deletedPath)).manifest).toBeNull();
+});
+
 test('an exported video opens in an editor, and a GIF leaves the open one alone', async () => {
   async function edit(name: string) {
     addReceipt(name, 'recording');
