@@ -236,7 +236,15 @@ await scenario('inspector', async (machine) => {
   assert.deepEqual(pickSaved(await readEdits(other.editor)), pickSaved(edits));
   await checkPresets(other, [
     inTurn(click(within('nav', 'Presets')), see(PRESET_NAME)),
-    [click('Default'), { activePresetId: 'default', 'settings.video.padding': 64 }],
+    [
+      click('Default'),
+      {
+        activePresetId: 'default',
+        'settings.video.padding': 64,
+        // It comes a moment after the rest.
+        'settings.background.wallpaperUploadSource': 'desktop',
+      },
+    ],
     [click(PRESET_NAME), PRESET_LOOK],
     click('Preset settings', 'Delete preset'),
     [click('Delete'), { activePresetId: null }, 'unseen'],

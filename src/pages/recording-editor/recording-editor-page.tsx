@@ -11,7 +11,7 @@ import { createEditorSession } from './session/editor-session';
 initializeShareTokenRefreshBridge();
 const editor = createEditor();
 const session = createEditorSession(editor);
-followDesktopWallpaper(editor);
+followDesktopWallpaper(editor, session.history);
 const startupPreset = createStartupPreset(editor, session.history.restart);
 offerCachedStartupPreset(startupPreset);
 void session.launch(startupPreset, () =>

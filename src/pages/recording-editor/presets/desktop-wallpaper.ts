@@ -2,11 +2,12 @@ import { isPlaceholderBackground } from '#shared/background/background-sources.t
 import { completeDesktopPicture } from '#shared/background/import-desktop-wallpaper.ts';
 import { getActions } from '../actions/editor-actions';
 import type { Editor } from '../editor/editor';
+import type { EditHistory } from '../session/history/edit-history';
 import { followPieces } from '../session/media/follow-pieces';
 
 const completions = new WeakMap<Editor, Promise<void>>();
 
-async function completeBackground(editor: Editor): Promise<void> {
+async function completeBackground(editor: Editor, history: EditHistory): Promise<void> {
   const getBackground = () => editor.getDocument().settings.background;
   const lacking = getBackground();
   // The picture is large, and would hold the first frame up.
@@ -14,16 +15,18 @@ async function completeBackground(editor: Editor): Promise<void> {
   if (!isPlaceholderBackground(lacking) || lacking === editor.getView().savedBackground) return;
   const background = await completeDesktopPicture(lacking);
   if (getBackground() === lacking) getActions(editor).look.replaceUnchosenSettings({ background });
+  // It was undone or changed meanwhile. Undo and Redo come back to the wallpaper, not to what stands for it.
+  else history.completeBackground(lacking, background);
 }
 
 /** Fetches the desktop's wallpaper whenever the project gets a background that stands for it, as from a preset. */
-export function followDesktopWallpaper(editor: Editor): void {
+export function followDesktopWallpaper(editor: Editor, history: EditHistory): void {
   followPieces(
     editor,
     ({ document, view }) => [document.settings.background, view.savedBackground, view.isOpeningMedia],
-    () => void completions.set(editor, completeBackground(editor)),
+    () => void completions.set(editor, completeBackground(editor, history)),
   );
 }
 
-/** An export that didn't wait for this would show the plain colour that the preview is about to replace. */
+/** A file that is written without waiting for this would hold the plain colour that the preview is about to replace. */
 export const untilBackgroundIsComplete = async (editor: Editor): Promise<void> => completions.get(editor);

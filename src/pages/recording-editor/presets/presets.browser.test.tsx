@@ -3,6 +3,7 @@ import { renderHook } from 'vitest-browser-react';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { getDefaultPreset } from '#render-model/text/subtitle-presets';
 import { DEFAULT_RECORDING_PRESET, type RecordingPreset } from '../document/project-defaults';
+import { createEditHistory } from '../session/history/edit-history';
 import { createSampleEditor } from '../testing/sample-editor';
 import { followDesktopWallpaper, untilBackgroundIsComplete } from './desktop-wallpaper';
 import { createStartupPreset } from './startup-preset';
@@ -79,7 +80,7 @@ test('a preset outlives the files that its wallpaper was shown from', async () =
   installFakePageBridge({
     importCurrentDesktopWallpaper: () => ({ ok: true, path: '', assetUrl: 'lumarek-file:///today.png' }),
   });
-  followDesktopWallpaper(editor);
+  followDesktopWallpaper(editor, createEditHistory(editor));
   editor.setView({ isOpeningMedia: false });
   const { result, act } = await renderHook(() =>
     useRecordingPresets(
@@ -112,7 +113,7 @@ test('the default look shows the desktop’s wallpaper without any panel; a save
   const { editor, project } = createSampleEditor([[0, 20]], { settings: { ...settings, background: saved } });
   editor.setView({ savedBackground: saved });
   const bridge = installFakePageBridge({ importCurrentDesktopWallpaper: () => ({ ok: false, error: 'Refused.' }) });
-  followDesktopWallpaper(editor);
+  followDesktopWallpaper(editor, createEditHistory(editor));
   editor.setView({ isOpeningMedia: false });
   const startup = createStartupPreset(editor, () => {});
   const { result, act } = await renderHook(() => useRecordingPresets(editor, startup));
@@ -129,6 +130,27 @@ test('the default look shows the desktop’s wallpaper without any panel; a save
   editor.edit((document) => ({ ...document, settings: { ...settings, background: { ...saved } } }));
   await expect.poll(() => bridge.callsOf('importCurrentDesktopWallpaper').length).toBe(2);
   expect(await readBackground()).toMatchObject([{ wallpaperUploadUrl: assetUrl }, 2]);
+});
+
+test('Undo during the fetch of the desktop’s wallpaper keeps Redo, which brings the wallpaper at once', async () => {
+  const { editor, look, project } = createSampleEditor();
+  look.updateSettings({ background: { ...settings.background, color: '#ff0000' } });
+  const history = createEditHistory(editor);
+  history.restart();
+  const fetched = Promise.withResolvers<{ ok: true; path: string; assetUrl: string }>();
+  const bridge = installFakePageBridge({ importCurrentDesktopWallpaper: () => fetched.promise });
+  followDesktopWallpaper(editor, history);
+  editor.setView({ isOpeningMedia: false });
+
+  look.updateSettings({ background: { ...settings.background } });
+  await expect.poll(() => bridge.callsOf('importCurrentDesktopWallpaper').length).toBe(1);
+  history.undo();
+  fetched.resolve({ ok: true, path: '', assetUrl: 'lumarek-file:///today.png' });
+  await expect.poll(() => history.getEntries()[1]?.settings.background.wallpaperUploadUrl).toBeTruthy();
+  expect([project().settings.background.color, editor.getView().canRedo]).toEqual(['#ff0000', true]);
+  history.redo();
+  expect(project().settings.background.wallpaperUploadUrl).toBe('lumarek-file:///today.png');
+  expect([editor.getView().canUndo, editor.getView().canRedo]).toEqual([true, false]);
 });
 
 test('five caption styles are kept; a sixth is only put to use', async () => {

@@ -6,6 +6,8 @@ const MAX_ENTRIES = 50;
 /** Changes that follow each other more closely, as those of a drag do, are one step. */
 export const HISTORY_DELAY_MS = 300;
 
+export type EditHistory = ReturnType<typeof createEditHistory>;
+
 /** The undo steps of an editor. It records nothing until `restart` has been called for a loaded document. */
 export function createEditHistory(editor: Editor, onStepRecorded?: () => void) {
   let entries: readonly EditorHistorySnapshot[] = [];
@@ -88,6 +90,7 @@ export function createEditHistory(editor: Editor, onStepRecorded?: () => void) {
       interceptors.add(intercept);
       return () => void interceptors.delete(intercept);
     },
+    completeBackground,
     getEntries: () => entries,
     rewriteEntries(rewrite: (entry: EditorHistorySnapshot) => EditorHistorySnapshot): void {
       entries = entries.map(rewrite);

@@ -2,6 +2,7 @@ import type { SerialQueue } from '#contracts/base/serial-queue';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { RecordingProjectState } from '../../document/recording-project';
+import { untilBackgroundIsComplete } from '../../presets/desktop-wallpaper';
 import { followPieces } from '../media/follow-pieces';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { SAVE_AFTER_EXPORT_ERROR, SAVE_AS_ERROR, SAVE_ERROR } from '../session-errors';
@@ -43,6 +44,7 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
     try {
       projectDir = await chooseFolder();
       if (!projectDir) return null;
+      await untilBackgroundIsComplete(editor);
       const isNamed = action === 'save_as' || (action === 'save' && editor.getDocument().projectDir === null);
       await saveRecordingProject(workspace, checkpoints, {
         projectDir,
