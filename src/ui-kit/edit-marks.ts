@@ -6,5 +6,5 @@ import { createContext } from 'react';
  */
 export type MarkEdits = () => () => void;
 
-/** An editor with undo steps offers it to its controls. */
-export const EditMarks = createContext<MarkEdits>(() => () => {});
+/** An editor with undo steps may offer it to its controls. */
+export const EditMarks = createContext<MarkEdits | null>(null);

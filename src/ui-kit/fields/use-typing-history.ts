@@ -9,9 +9,9 @@ interface TypedText {
 
 const isTyping = ({ inputType }: InputEvent) => !/By|From/.test(inputType);
 
-function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits): () => void {
+function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits | null): () => void {
   const listening = new AbortController();
-  let past: (TypedText & { takeBack: () => void })[] = [];
+  let past: (TypedText & { takeBack: (() => void) | undefined })[] = [];
   let future: TypedText[] = [];
   /** Where the last run ended. Typing that goes on there belongs to it. */
   let endOfRun: number | null = null;
@@ -21,7 +21,7 @@ function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits): ()
     selectionStart: field.selectionStart,
     selectionEnd: field.selectionEnd,
   });
-  const remember = () => past.push({ ...read(), takeBack: markEdits() });
+  const remember = () => past.push({ ...read(), takeBack: markEdits?.() });
 
   function show({ text, selectionStart, selectionEnd }: TypedText): void {
     endOfRun = null;
@@ -35,7 +35,7 @@ function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits): ()
     if (!before) return;
     future.push(read());
     show(before);
-    before.takeBack();
+    before.takeBack?.();
   }
 
   function redo(): void {
@@ -64,7 +64,7 @@ function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits): ()
     const { metaKey, ctrlKey, shiftKey, altKey, isComposing } = event;
     const key = event.key.toLowerCase();
     if (!(metaKey || ctrlKey) || altKey || isComposing || (key !== 'z' && key !== 'y')) return;
-    if (past.length + future.length === 0) return;
+    if (markEdits && past.length + future.length === 0) return;
     event.preventDefault();
     if (key === 'y' || shiftKey) redo();
     else undo();
@@ -74,7 +74,8 @@ function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits): ()
 
 /**
  * Undo in a text area by runs of typing, since the field was entered. The browser's own runs end whenever a text changes
- * anywhere in the page, which in an editor happens at every letter. Before anything is typed, the keys are the editor's.
+ * anywhere in the page, which in an editor happens at every letter. An editor that offers `EditMarks` gets the keys for as
+ * long as nothing is typed.
  */
 export function useTypingHistory(field: RefObject<HTMLTextAreaElement | null>): void {
   const markEdits = useContext(EditMarks);

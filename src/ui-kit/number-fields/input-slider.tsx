@@ -77,6 +77,8 @@ export function InputSlider({
       const offset = clamp(clientX - track.left - TRACK_INSET_PX, 0, usableWidth);
       latestOnChange.current(settleOnStep(min + (offset / usableWidth) * (max - min)));
     };
+    // Nothing else lights up under the pointer meanwhile.
+    press.currentTarget.setPointerCapture(press.pointerId);
     setIsDragging(true);
     editing.focus('stepping');
     startDrag(press, {
