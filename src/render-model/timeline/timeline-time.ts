@@ -38,13 +38,6 @@ export const getValidFillerBlocks = (cards: readonly FillerBlock[], segmentCount
       duration > 0,
   );
 
-export const sumFillerSecondsInSlot = (cards: readonly FillerBlock[], slot: number): number =>
-  cards.reduce(
-    (sum, { sequenceIndex, duration }) =>
-      sequenceIndex === slot && isFiniteNumber(duration) ? sum + Math.max(0, duration) : sum,
-    0,
-  );
-
 /** The length of the finished video. */
 export const computeSceneTimelineSeconds = (scene: {
   videoSegments: readonly VideoSegment[];

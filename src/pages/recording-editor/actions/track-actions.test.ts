@@ -111,10 +111,12 @@ describe('overlays', () => {
   });
 
   test('a blurred area hides all of its span, and its fades leave out the clip next to it', () => {
-    const blurs = [span(2, 4), span(8, 10), span(10, 12)].map((time, index) => ({
-      ...time,
-      ...{ id: `${index}`, x: 0, y: 0, width: 1, height: 1, animationStyle: 'fade' as const },
+    const place = { id: 'blur', x: 0, y: 0, width: 1, height: 1 };
+    const fades = [span(2, 4), span(8, 10), span(10, 12)].map((time) => ({
+      ...{ ...place, ...time },
+      animationStyle: 'fade' as const,
     }));
+    const blurs: BlurOverlay[] = [...fades, { ...place, ...span(8, 10), animationStyle: 'none' }];
     const { project } = createSampleEditor([
       [0, 10],
       [10, 20],
@@ -132,6 +134,7 @@ describe('overlays', () => {
       [0.5, 1, 1, 1, 0.5],
       [0, 1, 1, 0, 0],
       [0, 1, 1, 1, 0],
+      [0, 1, 1, 0, 0],
     ]);
   });
 

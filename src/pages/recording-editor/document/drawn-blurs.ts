@@ -1,9 +1,10 @@
+import type { VideoTime } from '#contracts/base/time-axes';
 import { LONGEST_FADE_SECONDS } from '#render-model/overlays/overlay-time';
+import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { getSegmentSpeed } from '#render-model/timeline/timeline-time';
 import { derive } from './derived';
 import { changeEach } from './pieces';
 
-/** Long enough to find the clip that an overlay begins or ends in, where that touches another one. */
-const INSIDE_SECONDS = 0.01;
 const ROUNDING_ERROR = 0.002;
 /** After the last picture of a clip, and more than overlays are drawn past their ends. */
 const BEFORE_CUT_SECONDS = 0.0005;
@@ -13,23 +14,29 @@ const BEFORE_CUT_SECONDS = 0.0005;
  * Next to a cut, where another clip would get the fade, they come and go at once.
  */
 export const getDrawnBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOverlays, videoSegments }) => {
-  const isOneClip = (from: number, to: number) =>
-    videoSegments.filter(({ startTime, endTime }) => startTime < to - ROUNDING_ERROR && endTime > from + ROUNDING_ERROR)
-      .length <= 1;
+  const segments = sortByStartTime(videoSegments);
+  // What begins before the video is there from its first frame on, and nobody sees what ends after it.
+  const cuts = segments.flatMap(({ startTime, endTime }) => [startTime, endTime]).slice(1, -1);
+  const findCut = (from: VideoTime, to: VideoTime) =>
+    cuts.find((time) => time > from - ROUNDING_ERROR && time < to + ROUNDING_ERROR);
+  // As long in the finished video as any fade, which a faster clip would shorten.
+  const getFadeSeconds = (time: VideoTime) => {
+    const segment = segments.find(({ endTime }) => time <= endTime) ?? segments.at(-1);
+    return LONGEST_FADE_SECONDS * Math.max(1, segment ? getSegmentSpeed(segment) : 1);
+  };
   return changeEach(blurOverlays, (overlay) => {
-    if (overlay.animationStyle !== 'fade') return overlay;
-    // One that begins before the video is there from its first frame on.
-    const startTime = overlay.startTime - LONGEST_FADE_SECONDS;
-    const endTime = overlay.endTime + LONGEST_FADE_SECONDS;
-    const hasRoom =
-      isOneClip(startTime, overlay.startTime + INSIDE_SECONDS) && isOneClip(overlay.endTime - INSIDE_SECONDS, endTime);
-    if (hasRoom) return { ...overlay, startTime, endTime };
+    const startTime = overlay.startTime - getFadeSeconds(overlay.startTime);
+    const endTime = overlay.endTime + getFadeSeconds(overlay.endTime);
+    const isFading = overlay.animationStyle === 'fade';
+    if (isFading && (findCut(startTime, overlay.startTime) ?? findCut(overlay.endTime, endTime)) === undefined)
+      return { ...overlay, startTime, endTime };
     // The moment of a cut is that of the next clip's first frame.
-    const endsAtCut = videoSegments.some((segment) => Math.abs(segment.startTime - overlay.endTime) < ROUNDING_ERROR);
+    const cut = findCut(overlay.endTime, overlay.endTime);
+    if (!isFading && cut === undefined) return overlay;
     return {
       ...overlay,
       animationStyle: 'none' as const,
-      endTime: endsAtCut ? overlay.endTime - BEFORE_CUT_SECONDS : overlay.endTime,
+      endTime: cut === undefined ? overlay.endTime : cut - BEFORE_CUT_SECONDS,
     };
   });
 });

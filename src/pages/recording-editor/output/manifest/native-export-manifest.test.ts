@@ -4,6 +4,9 @@ import type { ExportScene } from '#contracts/export/export-scene';
 import type { ExportAudioPlan } from '#contracts/export/native-export-manifest';
 import type { TextOverlay } from '#contracts/project/overlays';
 import { createSampleScene, createSampleSettings } from '#export-engine/testing/sample-scene';
+import { getBlurOverlayOpacity } from '#render-model/overlays/blur-overlay-render';
+import { isActiveAt } from '#render-model/overlays/overlay-time';
+import { getDrawnBlurs } from '../../document/drawn-blurs';
 import { buildNativeExportManifest } from './native-export-manifest';
 
 const { exportSettings, cursorSettings } = createSampleScene([]);
@@ -14,6 +17,7 @@ const build = (changes: Partial<ExportScene>) =>
   });
 const segment = (id: string, startTime: number, endTime: number, speed = 1) => ({ id, startTime, endTime, speed });
 const card = (sequenceIndex: number, duration: number) => ({ id: `card-${sequenceIndex}`, sequenceIndex, duration });
+const box = { x: 0, y: 0, width: 1, height: 1 };
 const text = (startTime: number, endTime: number) => ({ id: `text-${startTime}`, startTime, endTime }) as TextOverlay;
 
 test('title cards move what follows them in the plans, and leave the scene as the editor has it', () => {
@@ -35,8 +39,8 @@ test('title cards move what follows them in the plans, and leave the scene as th
   ]);
   expect(overlayPlan.textOverlays.map(({ startTime, endTime }) => [startTime, endTime])).toEqual([
     [2, 4],
-    [7, 8],
-    [8, 13],
+    [7, 7.5],
+    [7.5, 10],
   ]);
   expect(scene.textOverlays).toEqual([text(1, 3), text(4, 5), text(5, 10)]);
   expect(videoPlan).toMatchObject({
@@ -44,6 +48,32 @@ test('title cards move what follows them in the plans, and leave the scene as th
     resolvedVideoStyleFrames: null,
     resolvedCursorFrames: null,
   });
+});
+
+test('the plan hides all that a blur hides, behind a cut, a title card and at another speed', () => {
+  const videoSegments = [segment('first', 1, 5), segment('fast', 7, 19, 2)];
+  const blurs = [
+    { span: [1, 2], output: [1, 2] },
+    { span: [3, 5], output: [3, 5] },
+    { span: [7, 9], output: [7, 8] },
+    { span: [10, 14], output: [8.5, 10.5] },
+    { span: [15, 19], output: [11, 13] },
+  ].map(({ span: [startTime, endTime], output }) => ({
+    blur: { ...box, id: 'blur', startTime: startTime!, endTime: endTime!, animationStyle: 'fade' as const },
+    output: { from: output[0]!, to: output[1]! },
+  }));
+  for (const { blur, output } of blurs) {
+    const { blurOverlays } = build({
+      videoSegments,
+      fillerBlocks: [card(0, 1), card(1, 2)],
+      blurOverlays: [...getDrawnBlurs({ videoSegments, blurOverlays: [blur] })],
+    }).overlayPlan;
+    const opacityAt = (time: number) =>
+      isActiveAt(blurOverlays[0]!, time) ? getBlurOverlayOpacity(blurOverlays[0]!, time) : 0;
+    for (const time of [output.from, (output.from + output.to) / 2, output.to - 1 / 60])
+      expect(opacityAt(time), `${blur.startTime} at ${time}`).toBeCloseTo(1);
+    for (const time of [output.from - 0.25, output.to + 0.25]) expect(opacityAt(time)).toBe(0);
+  }
 });
 
 test('camera, padding and cursor are sampled at both ends of every segment', () => {

@@ -1,4 +1,5 @@
 import { getOwn } from '#contracts/base/get-own';
+import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
 import type { ExportAssetManifest } from '#contracts/export/export-job';
 import type { ExportScene, ExportSettings } from '#contracts/export/export-scene';
 import {
@@ -21,13 +22,13 @@ import {
   buildExportTimelineProjection,
   type ExportTimelineProjectionEntry,
 } from '#render-model/timeline/timeline-projection';
-import { computeSceneTimelineSeconds, sumFillerSecondsInSlot } from '#render-model/timeline/timeline-time';
+import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-time';
 import { GIF_SETTINGS } from '../export-settings';
 import { projectAnnotations } from './project-annotations';
 import { resolveCursorFrames, resolveStyleFrames, resolveZoomFrames } from './resolved-frames';
 
 type Projection = readonly ExportTimelineProjectionEntry[];
-type ShiftSpans = <Item extends { startTime: number; endTime: number }>(items: readonly Item[]) => Item[];
+type PlaceSpans = <Item extends { startTime: VideoTime; endTime: VideoTime }>(items: readonly Item[]) => Item[];
 
 const BOUNDARY_TOLERANCE_SECONDS = 0.000001;
 const NO_PADDING = 0.0001;
@@ -65,22 +66,22 @@ function buildQualityPlan({ format, frameRate, resolution, compression }: Export
   };
 }
 
-/** Moves times on the segments laid end to end past the title cards that play before them. */
-function createFillerShift(projection: Projection, fillers: readonly FillerBlock[]): ShiftSpans {
-  let elapsed = 0;
-  const boundaries = projection
-    .map(({ sequenceIndex, outputStartTime, outputEndTime }) => {
-      const boundaryTime = elapsed;
-      elapsed += outputEndTime - outputStartTime;
-      return { boundaryTime, fillerDuration: sumFillerSecondsInSlot(fillers, sequenceIndex) };
-    })
-    .filter(({ fillerDuration }) => fillerDuration > 0);
-  const shift = (time: number) =>
-    boundaries
-      .filter(({ boundaryTime }) => boundaryTime <= time + BOUNDARY_TOLERANCE_SECONDS)
-      .reduce((shifted, { fillerDuration }) => shifted + fillerDuration, time);
-  return (items) => items.map((item) => ({ ...item, startTime: shift(item.startTime), endTime: shift(item.endTime) }));
-}
+/**
+ * Places what has the segments' own times in the finished video. A cut closes there, speeds count, and title cards play.
+ * What begins before the video keeps its lead, so that it has faded in by the first frame.
+ */
+const createSpanPlacer = (projection: Projection): PlaceSpans => {
+  const place = (time: VideoTime): OutputTime => {
+    const entry = projection.find(({ segment }) => time < segment.endTime - BOUNDARY_TOLERANCE_SECONDS);
+    const { segment, outputStartTime, speed } = entry ?? projection.at(-1)!;
+    const seconds = (time - segment.startTime) / speed;
+    return outputStartTime + (entry === projection[0] ? seconds : Math.max(0, seconds));
+  };
+  return (items) =>
+    projection.length === 0
+      ? [...items]
+      : items.map((item) => ({ ...item, startTime: place(item.startTime), endTime: place(item.endTime) }));
+};
 
 function planSegment({ segmentPaddingById }: ExportScene, entry: ExportTimelineProjectionEntry): ExportSegmentPlan {
   const { segment, sourceStartTime, sourceEndTime, outputStartTime, outputEndTime } = entry;
@@ -115,7 +116,7 @@ const buildVideoPlan = (scene: ExportScene, projection: Projection): ExportVideo
 const isDefaultAudioSettings = ({ volume, fadeOutEnabled, endVolume, fadeDuration, audioDelay = 0 }: AudioSettings) =>
   volume === 100 && !fadeOutEnabled && endVolume === 100 && fadeDuration === 0 && audioDelay === 0;
 
-function buildAudioPlan(scene: ExportScene, shiftSpans: ShiftSpans): ExportAudioPlan {
+function buildAudioPlan(scene: ExportScene): ExportAudioPlan {
   const { audioTrackMode, audioTrackSettings, videoAudioSegmentSettingsById, mutedVideoAudioSegmentIds } = scene;
   const isShare = scene.exportSettings.compression === 'share';
   const renderSilence = isShare && !scene.includeAudioTrack;
@@ -137,7 +138,7 @@ function buildAudioPlan(scene: ExportScene, shiftSpans: ShiftSpans): ExportAudio
     audioTrackSettings,
     videoAudioSegmentSettingsById,
     mutedVideoAudioSegmentIds,
-    voiceoverSegments: isAudible ? shiftSpans(scene.voiceoverSegments) : [],
+    voiceoverSegments: isAudible ? scene.voiceoverSegments : [],
     forceReencode: isShare,
     ...(isShare && SHARE_AUDIO),
   };
@@ -163,15 +164,15 @@ function buildOverlayPlan(
   scene: ExportScene,
   { entries }: ExportAssetManifest,
   projection: Projection,
-  shiftSpans: ShiftSpans,
+  placeSpans: PlaceSpans,
 ): ExportOverlayPlan {
   const findAsset = (kind: string) => entries.find((entry) => entry.kind === kind)?.durableSource ?? null;
   return {
-    subtitleCaptions: shiftSpans(scene.subtitleCaptions),
+    subtitleCaptions: placeSpans(scene.subtitleCaptions),
     ...(scene.subtitlePreset && { subtitlePreset: scene.subtitlePreset }),
-    imageOverlays: shiftSpans(scene.imageOverlays),
-    textOverlays: shiftSpans(scene.textOverlays),
-    blurOverlays: shiftSpans(scene.blurOverlays),
+    imageOverlays: placeSpans(scene.imageOverlays),
+    textOverlays: placeSpans(scene.textOverlays),
+    blurOverlays: placeSpans(scene.blurOverlays),
     annotationData: projectAnnotations(scene.annotationData, projection),
     fillerBlocks: timeFillerBlocks(scene.fillerBlocks, projection),
     wallpaperPath: findAsset(scene.settings.background.wallpaperUploadUrl ? 'wallpaper-upload' : 'wallpaper-library'),
@@ -188,7 +189,7 @@ export function buildNativeExportManifest({
   assetManifest: ExportAssetManifest;
 }): NativeExportManifest {
   const projection = buildExportTimelineProjection(scene.videoSegments, scene.fillerBlocks);
-  const shiftSpans = createFillerShift(projection, scene.fillerBlocks);
+  const placeSpans = createSpanPlacer(projection);
   const canvasReferenceDimensions =
     scene.settings.video.aspectRatio === 'fit'
       ? applyCropToCanvasReferenceDimensions(
@@ -204,10 +205,10 @@ export function buildNativeExportManifest({
     assetManifest,
     qualityPlan: buildQualityPlan(scene.exportSettings),
     videoPlan: buildVideoPlan(scene, projection),
-    audioPlan: buildAudioPlan(scene, shiftSpans),
-    overlayPlan: buildOverlayPlan(scene, assetManifest, projection, shiftSpans),
+    audioPlan: buildAudioPlan(scene),
+    overlayPlan: buildOverlayPlan(scene, assetManifest, projection, placeSpans),
     cameraPlan: {
-      cameraSegments: shiftSpans(scene.cameraSegments),
+      cameraSegments: placeSpans(scene.cameraSegments),
       cameraSettingsById: scene.cameraSettingsById,
       hiddenCameraSegmentIds: scene.hiddenCameraSegmentIds,
     },
