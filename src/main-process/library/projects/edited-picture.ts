@@ -4,7 +4,8 @@ import type { EditorKind } from '#contracts/editing/editor-launch';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { clamp } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
-import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
+import { computeExportVideoLayout } from '#render-model/compose/video-layout';
+import { getCanvasReferenceDimensions, resolvePixelCropRect } from '#render-model/frame/canvas-crop';
 import { layoutMosaic } from '#render-model/overlays/blur-overlay-render';
 import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layout';
 import { loadSharp } from '../../load-sharp';
@@ -18,6 +19,7 @@ const box = { x: v.number(), y: v.number(), width: v.number(), height: v.number(
 const optionalNumber = v.exactOptional(v.fallback(v.number(), Number.NaN));
 const storedEdits = v.object({
   cropRegion: v.nullish(v.object(box)),
+  canvasCropRegion: v.nullish(v.object(box)),
   blurOverlays: v.nullish(v.array(v.object({ ...box, pixelSize: optionalNumber, renderScale: optionalNumber })), []),
   settings: v.optional(v.unknown()),
 });
@@ -28,19 +30,27 @@ export type HidingEdits = v.InferOutput<typeof storedEdits>;
 /** Null for a project that shows its whole picture. Fails for one that may hide something and can't be understood. */
 export function readHidingEdits(stored: unknown): HidingEdits | null {
   const edits = v.parse(storedEdits, stored);
-  return edits.cropRegion || edits.blurOverlays.length > 0 ? edits : null;
+  return edits.cropRegion || edits.canvasCropRegion || edits.blurOverlays.length > 0 ? edits : null;
 }
 
-/** The blurs of a screenshot lie on its frame too: here they are in fractions of what the crop leaves of its pixels. */
-function placeOnScreenshot({ blurOverlays, settings }: HidingEdits, visible: Size): HidingEdits['blurOverlays'] {
-  const { width, height, imageRect } = layoutCaptureFrame(settings as ProjectSettings, visible);
-  return blurOverlays.map((blur) => ({
-    ...blur,
-    x: (blur.x * width - imageRect.x) / imageRect.width,
-    y: (blur.y * height - imageRect.y) / imageRect.height,
-    width: (blur.width * width) / imageRect.width,
-    height: (blur.height * height) / imageRect.height,
-  }));
+/** Takes a box on the framed canvas to fractions of what the crop leaves of the picture in it. */
+function createCanvasMap(kind: EditorKind, settings: ProjectSettings, visible: Size) {
+  const frame = kind === 'capture' ? layoutCaptureFrame(settings, visible) : layoutVideoFrame(settings, visible);
+  const { width, height, imageRect } = frame;
+  return <Box extends Rectangle>(onCanvas: Box): Box => ({
+    ...onCanvas,
+    x: (onCanvas.x * width - imageRect.x) / imageRect.width,
+    y: (onCanvas.y * height - imageRect.y) / imageRect.height,
+    width: (onCanvas.width * width) / imageRect.width,
+    height: (onCanvas.height * height) / imageRect.height,
+  });
+}
+
+function layoutVideoFrame({ video }: ProjectSettings, visible: Size) {
+  const canvas = getCanvasReferenceDimensions(video, visible);
+  const imageRect = computeExportVideoLayout(visible, canvas, video, video.padding);
+  if (!imageRect) throw new Error('The padding leaves no room for the video.');
+  return { ...canvas, imageRect };
 }
 
 function findPixelsUnder({ x, y, width, height }: Rectangle, picture: Size): Rectangle {
@@ -68,8 +78,14 @@ export async function drawEditedPicture(picturePath: string, kind: EditorKind, e
     .png()
     .toBuffer({ resolveWithObject: true });
 
+  const fromCanvas =
+    kind === 'capture' || edits.canvasCropRegion
+      ? createCanvasMap(kind, edits.settings as ProjectSettings, visible)
+      : null;
+  // Those of a screenshot lie on its frame too.
+  const blurs = kind === 'capture' && fromCanvas ? edits.blurOverlays.map(fromCanvas) : edits.blurOverlays;
   const mosaics: { input: Buffer; left: number; top: number }[] = [];
-  for (const blur of kind === 'capture' ? placeOnScreenshot(edits, visible) : edits.blurOverlays) {
+  for (const blur of blurs) {
     const area = findPixelsUnder(blur, info);
     if (!hasArea(area)) continue;
     const mosaic = layoutMosaic(blur, area, kind === 'capture');
@@ -80,5 +96,11 @@ export async function drawEditedPicture(picturePath: string, kind: EditorKind, e
     const enlarged = sharp(cells).resize(area.width, area.height, { fit: 'fill', kernel: 'nearest' });
     mosaics.push({ input: await enlarged.png().toBuffer(), left: area.x, top: area.y });
   }
-  return sharp(data).composite(mosaics).jpeg().toBuffer();
+  const hidden = sharp(data).composite(mosaics);
+  if (!edits.canvasCropRegion || !fromCanvas) return hidden.jpeg().toBuffer();
+  const { x: left, y: top, ...size } = findPixelsUnder(fromCanvas(edits.canvasCropRegion), info);
+  return sharp(await hidden.png().toBuffer())
+    .extract({ left, top, ...size })
+    .jpeg()
+    .toBuffer();
 }

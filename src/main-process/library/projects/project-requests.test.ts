@@ -158,4 +158,24 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
     expect(Math.min(...shades.subarray(0, 90))).toBeGreaterThan(240);
     for (const shade of shades.subarray(104)) expect(Math.abs(shade - 128)).toBeLessThan(30);
   }
+
+  // A crop of the canvas that ends where the lines begin.
+  const unpadded = { video: { ...settings.video, padding: 0 } };
+  const cropped = { ...recording, settings: unpadded, canvasCropRegion: { x: 0, y: 0, width: 1 / 3, height: 1 } };
+  const croppedShot = { ...capture, canvasCropRegion: { x: 0, y: 0, width: 0.4, height: 1 } };
+  for (const shades of [
+    await readShades('Strip', { 'project.json': JSON.stringify(cropped) }, 'assets/a.png'),
+    await readShades('Cut', { 'manifest.json': JSON.stringify(croppedShot) }, 'screenshot.png'),
+  ]) {
+    expect(shades).toHaveLength(100);
+    expect(Math.min(...shades.subarray(0, 90))).toBeGreaterThan(240);
+  }
+  expect(await readShades('Plain', {}, 'screenshot.png')).toHaveLength(width);
+  await expect(readShades('Damaged', { 'manifest.json': '{' }, 'screenshot.png')).rejects.toThrow();
+
+  const thumbnails = path.join(home, 'data', 'project-thumbnails');
+  expect(readdirSync(thumbnails)).toHaveLength(4);
+  await request('delete-project', { projectPath: path.join(home, 'Lumarek/Cut.lumarek') });
+  await rename(path.join(home, 'Lumarek/Shot.lumarek'), 'Renamed');
+  expect(readdirSync(thumbnails)).toHaveLength(2);
 });

@@ -14,7 +14,7 @@ import { assertNotInUse } from '../assert-not-in-use';
 import { renameWithoutReplacing } from '../rename-without-replacing';
 import { savedProjects } from '../saved-projects';
 import { findKnownProject, listDashboardProjects } from './project-list';
-import { getProjectThumbnail } from './project-thumbnail';
+import { forgetProjectThumbnail, getProjectThumbnail } from './project-thumbnail';
 import { readDashboardProject, readProjectFile } from './read-project';
 
 const CANCELLED = { ok: false, cancelled: true } as const;
@@ -59,6 +59,7 @@ async function renameProject({ path: oldDir, kind }: DashboardProjectEntry, titl
   if (!(await renameWithoutReplacing(oldDir, newDir))) throw new Error('A project with that name already exists.');
   if (kind === 'recording') await storeProjectName(newDir, title);
   savedProjects.rename(oldDir, newDir);
+  await forgetProjectThumbnail(oldDir);
   const project = await readDashboardProject(newDir);
   if (!project) throw new Error('Renamed project could not be read.');
   return project;
@@ -88,6 +89,7 @@ export function registerProjectRequests(): void {
       await assertNotInUse(projectDir, 'project');
       await rm(projectDir, { recursive: true });
       savedProjects.remove(projectDir);
+      await forgetProjectThumbnail(projectDir);
       return { ok: true } as const;
     }),
   );

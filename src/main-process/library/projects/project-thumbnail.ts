@@ -1,15 +1,9 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { mkdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { DashboardProjectEntry } from '#contracts/library/dashboard';
-import {
-  ASSETS_FOLDER_NAME,
-  BUNDLE_MANIFEST_NAME,
-  BUNDLE_PNG_NAME,
-  isFile,
-  PROJECT_FILE_NAME,
-  readTextInFolder,
-} from '../../editing/project-paths';
+import { loadCaptureManifest } from '../../editing/capture-manifests';
+import { ASSETS_FOLDER_NAME, BUNDLE_PNG_NAME, isFile, PROJECT_FILE_NAME } from '../../editing/project-paths';
 import { extractShareThumbnail } from '../../export/video-thumbnail';
 import { getProjectThumbnailDir } from '../../shell/files/managed-folders';
 import { assertPathWithinRoot, registerManagedReadableRoot } from '../../shell/files/managed-paths';
@@ -19,18 +13,30 @@ import { readProjectFile } from './read-project';
 
 const leadsOutOfFolder = (name: string) => /\.\.|[/\\]|^[a-z]:/i.test(name);
 
+/** Pictures that older versions left under the bare key show what the project hides. */
+function getThumbnailPaths(projectDir: string): { path: string; oldPath: string } {
+  const key = createHash('sha1').update(projectDir).digest('hex');
+  const folder = getProjectThumbnailDir();
+  return { path: path.join(folder, `${key}-edited.jpg`), oldPath: path.join(folder, `${key}.jpg`) };
+}
+
+/** To be called when a project has gone from its path. */
+export async function forgetProjectThumbnail(projectDir: string): Promise<void> {
+  const paths = Object.values(getThumbnailPaths(projectDir));
+  await Promise.all(paths.map((each) => rm(each, { force: true }).catch(() => {})));
+}
+
 /** Makes a picture once for each save of the project. Null when there is nothing to make it of. */
 async function makeOnce(
   projectDir: string,
   savedFile: string,
   make: (thumbnailPath: string) => Promise<boolean>,
 ): Promise<string | null> {
-  const key = createHash('sha1').update(projectDir).digest('hex');
-  // Pictures that older versions left under the bare key show what the project hides.
-  const thumbnailPath = path.join(getProjectThumbnailDir(), `${key}-edited.jpg`);
-  const { mtimeMs: savedAtMs } = await stat(path.join(projectDir, savedFile));
+  const { path: thumbnailPath, oldPath } = getThumbnailPaths(projectDir);
+  const { mtimeMs: savedAtMs } = await stat(savedFile);
   const thumbnail = await stat(thumbnailPath).catch(() => null);
   if (thumbnail && thumbnail.mtimeMs >= savedAtMs) return thumbnailPath;
+  await rm(oldPath, { force: true });
   await mkdir(path.dirname(thumbnailPath), { recursive: true });
   return (await make(thumbnailPath)) ? thumbnailPath : null;
 }
@@ -58,7 +64,7 @@ async function makeRecordingThumbnail(projectDir: string, thumbnailPath: string)
   const videoPath = await resolvePrimaryVideoAssetPath(projectDir, project);
   if (!videoPath) return false;
   const edits = readHidingEdits(project);
-  const stillPath = edits ? `${thumbnailPath}.still.jpg` : thumbnailPath;
+  const stillPath = edits ? `${thumbnailPath}.${randomUUID()}.jpg` : thumbnailPath;
   await makeStill(videoPath, stillPath);
   if (!edits) return true;
   try {
@@ -71,7 +77,9 @@ async function makeRecordingThumbnail(projectDir: string, thumbnailPath: string)
 
 async function getOrCreateRecordingProjectThumbnail(projectDir: string): Promise<string | null> {
   try {
-    return await makeOnce(projectDir, PROJECT_FILE_NAME, (to) => makeRecordingThumbnail(projectDir, to));
+    return await makeOnce(projectDir, path.join(projectDir, PROJECT_FILE_NAME), (to) =>
+      makeRecordingThumbnail(projectDir, to),
+    );
   } catch (error) {
     console.error('[dashboard] recording project thumbnail generation failed:', error);
     return null;
@@ -79,11 +87,14 @@ async function getOrCreateRecordingProjectThumbnail(projectDir: string): Promise
 }
 
 async function getCaptureProjectThumbnail(projectDir: string): Promise<string | null> {
-  const edits = readHidingEdits(JSON.parse(await readTextInFolder(projectDir, BUNDLE_MANIFEST_NAME)));
   const picturePath = path.join(projectDir, BUNDLE_PNG_NAME);
+  const { manifest, manifestPath, isDamaged } = await loadCaptureManifest(picturePath);
+  // Nobody can tell what it hides.
+  if (isDamaged) return null;
+  const edits = manifest && readHidingEdits(manifest);
   if (edits) {
     const ownPath = await assertPathWithinRoot(picturePath, projectDir, 'screenshot');
-    return makeOnce(projectDir, BUNDLE_MANIFEST_NAME, async (to) => {
+    return makeOnce(projectDir, manifestPath, async (to) => {
       await writeFileAtomic(to, await drawEditedPicture(ownPath, 'capture', edits));
       return true;
     });
