@@ -95,7 +95,9 @@ async function loadProjectCursorData(file: ProjectFile, projectDir: string) {
 const readTrimBaselines = ({ videoSegments, segmentTrimBaselines }: ProjectFile, sourceDurations: readonly number[]) =>
   Object.fromEntries(
     videoSegments.map((segment) => {
-      const extent = getTrimBaseline({ segmentTrimBaselines }, segment);
+      // Not the whole segment, which stands in for a missing one: the next save would write it twice.
+      const { startTime, endTime } = getTrimBaseline({ segmentTrimBaselines }, segment);
+      const extent = { startTime, endTime };
       const withinFile = limitToSource({ sourceDurations }, segment, extent);
       return [segment.id, isSameSpan(extent, withinFile) ? extent : withinFile];
     }),
