@@ -91,12 +91,12 @@ export const deleteLayers = (document: CaptureManifest, refs: readonly CaptureLa
 export function hydrateOverlayRenderScale(document: CaptureManifest, scale: number): CaptureManifest {
   const hasScale = ({ renderScale }: { renderScale?: number }) => isFiniteNumber(renderScale);
   if (document.blurOverlays.every(hasScale) && document.shapeOverlays.every(hasScale)) return document;
-  const hydrate = <Scaled extends { renderScale?: number }>(layer: Scaled): Scaled =>
-    hasScale(layer) ? layer : { ...layer, renderScale: normalizeRenderScale(scale) };
+  const hydrate = <Scaled extends { renderScale?: number }>(layer: Scaled, renderScale: number): Scaled =>
+    hasScale(layer) ? layer : { ...layer, renderScale: normalizeRenderScale(renderScale) };
   return {
     ...document,
-    blurOverlays: document.blurOverlays.map(hydrate),
-    shapeOverlays: document.shapeOverlays.map(hydrate),
+    blurOverlays: document.blurOverlays.map((blur) => hydrate(blur, Math.max(1, scale))),
+    shapeOverlays: document.shapeOverlays.map((shape) => hydrate(shape, scale)),
   };
 }
 
