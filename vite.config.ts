@@ -49,6 +49,14 @@ const declareContentSecurityPolicy: Plugin = {
   ],
 };
 
+const FONT = { href: '/fonts/InterVariable.woff2', as: 'font', type: 'font/woff2', crossorigin: true };
+
+/** Asked for only when the text is laid out, the font would come after the page's first picture. */
+const preloadFont: Plugin = {
+  name: 'preload-font',
+  transformIndexHtml: () => [{ tag: 'link', attrs: { rel: 'preload', ...FONT }, injectTo: 'head-prepend' }],
+};
+
 /** By page: a small script that runs while the page's other files still load, and begins what they will wait for. */
 const earlyScripts: Record<string, string> = {
   'index.html': path.join(pagesFolder, 'recording-editor/early-script.ts'),
@@ -70,7 +78,7 @@ const runEarlyScripts: Plugin = {
 export default defineConfig({
   root: pagesFolder,
   // The policy comes last, so that it stands before the scripts.
-  plugins: [react(), runEarlyScripts, declareContentSecurityPolicy],
+  plugins: [react(), runEarlyScripts, preloadFont, declareContentSecurityPolicy],
   worker: { format: 'es' },
   define: { 'import.meta.env.VITE_APP_VERSION': JSON.stringify(manifest.version) },
   build: {
