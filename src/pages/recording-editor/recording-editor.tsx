@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { hasPageBridge } from '#page-services/page-bridge';
+import { EditMarks } from '#ui-kit/edit-marks.ts';
 import { getActions } from './actions/editor-actions';
 import { listenForEditorKeys } from './actions/editor-keys';
 import type { Editor } from './editor/editor';
@@ -45,37 +46,39 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
   useEffect(() => listenForEditorKeys(editor, session), [editor, session]);
 
   return (
-    <MainEditorPlaybackProvider controller={editor.store}>
-      <EditorLayout
-        editor={editor}
-        menu={<EditorMenu editor={editor} session={session} onStartVoiceover={voiceover.start} />}
-        timeline={<ConnectedTimeline editor={editor} session={session} onStartVoiceover={voiceover.start} />}
-        output={
-          <>
-            {hasPageBridge() && <ShareControl editor={editor} />}
-            <ExportControl editor={editor} session={session} />
-          </>
-        }
-        settings={<SettingsSidebar editor={editor} presets={presets} />}
-        inspector={<ContextualSidebar editor={editor} subtitlePresets={subtitlePresets} />}
-        canvas={
-          <>
-            <PreviewPlayer
-              editor={editor}
-              onPlaybackEnded={transport.onPlaybackEnded}
-              onPlaybackMediaStarted={voiceover.onPlaybackMediaStarted}
-              onUpload={session.uploadVideo}
-              onFirstFramePainted={session.reportFirstFrame}
-              onSeekLatencySample={session.reportSeekLatency}
-            />
-            <VoiceoverOverlays editor={editor} onStop={voiceover.stop} />
-            <VideoDropLayer onFiles={session.importVideoFiles} />
-          </>
-        }
-      >
-        <ErrorDialog editor={editor} />
-        <SessionOverlays editor={editor} session={session} />
-      </EditorLayout>
-    </MainEditorPlaybackProvider>
+    <EditMarks value={session.history.markEdits}>
+      <MainEditorPlaybackProvider controller={editor.store}>
+        <EditorLayout
+          editor={editor}
+          menu={<EditorMenu editor={editor} session={session} onStartVoiceover={voiceover.start} />}
+          timeline={<ConnectedTimeline editor={editor} session={session} onStartVoiceover={voiceover.start} />}
+          output={
+            <>
+              {hasPageBridge() && <ShareControl editor={editor} />}
+              <ExportControl editor={editor} session={session} />
+            </>
+          }
+          settings={<SettingsSidebar editor={editor} presets={presets} />}
+          inspector={<ContextualSidebar editor={editor} subtitlePresets={subtitlePresets} />}
+          canvas={
+            <>
+              <PreviewPlayer
+                editor={editor}
+                onPlaybackEnded={transport.onPlaybackEnded}
+                onPlaybackMediaStarted={voiceover.onPlaybackMediaStarted}
+                onUpload={session.uploadVideo}
+                onFirstFramePainted={session.reportFirstFrame}
+                onSeekLatencySample={session.reportSeekLatency}
+              />
+              <VoiceoverOverlays editor={editor} onStop={voiceover.stop} />
+              <VideoDropLayer onFiles={session.importVideoFiles} />
+            </>
+          }
+        >
+          <ErrorDialog editor={editor} />
+          <SessionOverlays editor={editor} session={session} />
+        </EditorLayout>
+      </MainEditorPlaybackProvider>
+    </EditMarks>
   );
 }

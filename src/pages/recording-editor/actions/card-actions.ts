@@ -57,7 +57,9 @@ export function createCardActions(
 
     addLayer(id: string, type: FillerLayer['type']): void {
       const layerId = crypto.randomUUID();
-      if (editor.edit((document) => addCardLayer(document, id, layerId, type))) selectFillerLayer(id, layerId);
+      if (!editor.edit((document) => addCardLayer(document, id, layerId, type))) return;
+      selectFillerLayer(id, layerId);
+      editor.setView({ hasNewText: type === 'text' });
     },
     updateLayer,
     removeLayer(id: string, layerId: string): void {

@@ -48,6 +48,7 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
       if (!editor.edit((document) => addOverlay(document, kind, id, transport.getPlayheadVideoTime()))) return;
       select(id);
       setEditing(OVERLAY_KIND_CONFIGS[kind].setIsEditingAfterAdd);
+      editor.setView({ hasNewText: kind === 'text' });
       transport.showNewOverlay(findById(getOverlays(editor.getDocument(), kind), id)!);
       trackEvent('recording_asset_added', { type: `${kind}_overlay` });
     },

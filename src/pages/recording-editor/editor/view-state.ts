@@ -70,6 +70,8 @@ export interface EditorViewState extends SessionViewState {
   readonly isEditingBlurOverlay: boolean;
   readonly isEditingImageOverlay: boolean;
   readonly isEditingTextOverlay: boolean;
+  /** A text was just added, and its settings are about to show. */
+  readonly hasNewText: boolean;
 
   readonly copiedSegmentProperties: SegmentProperties | null;
   readonly copiedAudioProperties: AudioSettings | null;
@@ -117,6 +119,7 @@ export const INITIAL_VIEW_STATE: EditorViewState = {
   isEditingBlurOverlay: false,
   isEditingImageOverlay: false,
   isEditingTextOverlay: false,
+  hasNewText: false,
   copiedSegmentProperties: null,
   copiedAudioProperties: null,
   copiedCameraProperties: null,

@@ -1,18 +1,15 @@
 import { Popover } from '@base-ui/react/popover';
-import { useState } from 'react';
 import type { FillerLayer } from '#contracts/project/filler-block';
 import { SecondaryButton } from '#ui-kit/buttons/secondary-button.tsx';
 import { ImageLayerIcon, LogoLayerIcon, TextLayerIcon } from '#ui-kit/icons/layer-icons.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
 import { AssetMenuItem } from '../../timeline/menus/asset-menu-item';
 import menuStyles from '../../timeline/menus/menus.module.css';
+import { useAddingMenu } from '../../timeline/menus/use-adding-menu';
 
 export function AddLayerMenu({ onAdd }: { onAdd: (type: FillerLayer['type']) => void }) {
-  const [isOpen, setOpen] = useState(false);
-  const adding = (type: FillerLayer['type']) => () => {
-    setOpen(false);
-    onAdd(type);
-  };
+  const { isOpen, setOpen, returnsFocus, closing } = useAddingMenu();
+  const adding = (type: FillerLayer['type']) => closing(() => onAdd(type));
   return (
     <Popover.Root open={isOpen} onOpenChange={setOpen}>
       <Popover.Trigger render={<SecondaryButton style={{ whiteSpace: 'pre' }} aria-label="Add Block Layer" />}>
@@ -24,6 +21,7 @@ export function AddLayerMenu({ onAdd }: { onAdd: (type: FillerLayer['type']) => 
             className={menuStyles.assets}
             style={{ width: 'var(--anchor-width)', borderRadius: 'var(--radius-dialog)' }}
             aria-label="Add Block Layer"
+            finalFocus={returnsFocus}
           >
             <AssetMenuItem icon={<TextLayerIcon />} label="Text" onClick={adding('text')} />
             <AssetMenuItem icon={<ImageLayerIcon />} label="Image" onClick={adding('image')} />

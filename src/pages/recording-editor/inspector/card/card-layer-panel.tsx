@@ -13,6 +13,7 @@ import { getActions } from '../../actions/editor-actions';
 import type { LayerPatch } from '../../document/card-edits';
 import { type PanelProps, SoftDivider } from '../inspector-panel';
 import { LayerAlignmentButtons } from '../layer-alignment-buttons';
+import { useHasNewText } from '../use-has-new-text';
 
 const LONGEST_IMPORTED_SIDE_PX = 800;
 const LONGEST_SIDE_PX = 7680;
@@ -24,10 +25,15 @@ interface LayerFieldsProps<Layer> {
 
 const toPixels = (length: number) => Math.max(1, Math.round(length));
 
-const TextLayerFields = ({ layer, onChange }: LayerFieldsProps<FillerTextLayer>) => (
+const TextLayerFields = ({ layer, onChange, isNew }: LayerFieldsProps<FillerTextLayer> & { isNew: boolean }) => (
   <>
     <TextWidthRow width={layer.width} onChange={(width) => onChange({ width: width ?? undefined })} />
-    <TextContentField name="Text layer content" text={layer.text} onChange={(text) => onChange({ text })} />
+    <TextContentField
+      name="Text layer content"
+      text={layer.text}
+      isNew={isNew}
+      onChange={(text) => onChange({ text })}
+    />
     <TextStyleFields style={layer} onChange={onChange} />
     <SoftDivider />
     <TextAnimationRow layer={layer} onChange={onChange} />
@@ -78,6 +84,7 @@ function ImageLayerFields({ layer, onChange }: LayerFieldsProps<FillerImageLayer
 /** One text or picture of a title card. */
 export function CardLayerPanel({ editor, id, layer }: PanelProps & { layer: FillerLayer }) {
   const { cards } = getActions(editor);
+  const isNew = useHasNewText(editor);
   const change = (patch: LayerPatch) => cards.updateLayer(id, layer.id, patch);
   // A place that the layer was dragged to would win over any alignment.
   const align = (patch: LayerPatch) => change({ ...patch, positionX: undefined, positionY: undefined });
@@ -92,7 +99,7 @@ export function CardLayerPanel({ editor, id, layer }: PanelProps & { layer: Fill
         onAlignHorizontal={(horizontalAlignment) => align({ horizontalAlignment })}
       />
       {layer.type === 'text' ? (
-        <TextLayerFields layer={layer} onChange={change} />
+        <TextLayerFields layer={layer} onChange={change} isNew={isNew} />
       ) : (
         <ImageLayerFields layer={layer} onChange={change} />
       )}

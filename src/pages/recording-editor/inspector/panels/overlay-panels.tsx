@@ -18,10 +18,12 @@ import { findById, type Patch } from '../../document/pieces';
 import { useDocument } from '../../editor/use-editor-state';
 import { ChoiceField, type PanelProps, SoftDivider } from '../inspector-panel';
 import { LayerAlignmentButtons } from '../layer-alignment-buttons';
+import { useHasNewText } from '../use-has-new-text';
 
 export function TextOverlaySettingsPanel({ editor, id }: PanelProps) {
   const { update, remove, setEditing } = getActions(editor).overlays.text;
   const overlay = useDocument(editor, ({ textOverlays }) => findById(textOverlays, id));
+  const isNew = useHasNewText(editor);
   if (!overlay) return null;
   const change = (patch: Patch<TextOverlay>) => update(id, patch);
   const align = (side: VerticalAlignment | HorizontalAlignment) => change(alignTextOverlayOrigin(overlay, side));
@@ -29,7 +31,12 @@ export function TextOverlaySettingsPanel({ editor, id }: PanelProps) {
     <LayerPanel title="Text Settings" onBack={() => setEditing(false)} onDelete={() => remove(id)}>
       <LayerAlignmentButtons onAlignVertical={align} onAlignHorizontal={align} />
       <TextWidthRow width={overlay.textWidth} onChange={(width) => change({ textWidth: width ?? undefined })} />
-      <TextContentField name="Text overlay content" text={overlay.text ?? ''} onChange={(text) => change({ text })} />
+      <TextContentField
+        name="Text overlay content"
+        text={overlay.text ?? ''}
+        isNew={isNew}
+        onChange={(text) => change({ text })}
+      />
       <TextStyleFields
         style={{ ...DEFAULT_TEXT_OVERLAY, ...overlay }}
         defaultWeight={DEFAULT_TEXT_OVERLAY.fontWeight}

@@ -76,6 +76,30 @@ test.each([true, false])('a drag is one step, however long it pauses, and none o
   expect(undoAll()).toEqual(isKept ? [1, undefined] : [undefined]);
 });
 
+test('edits that were taken back leave no step, and Redo as it was', () => {
+  for (const x of [1, 2]) {
+    cropAt(x);
+    vi.advanceTimersByTime(300);
+  }
+  history.undo();
+  const takeBackNothing = history.markEdits();
+  cropAt(5);
+  takeBackNothing();
+  history.redo();
+  expect(editor.getDocument().cropRegion?.x).toBe(2);
+
+  cropAt(3);
+  const takeBack = history.markEdits();
+  for (const x of [4, 5]) {
+    cropAt(x);
+    vi.advanceTimersByTime(300);
+  }
+  takeBack();
+  vi.advanceTimersByTime(300);
+  expect([editor.getDocument().cropRegion?.x, editor.getView().canRedo]).toEqual([3, false]);
+  expect(undoAll()).toEqual([2, 1, undefined]);
+});
+
 test('Undo right after an edit takes back that edit alone, and a new edit ends Redo', () => {
   cropAt(1);
   vi.advanceTimersByTime(300);

@@ -12,6 +12,8 @@ export type EditHistory = ReturnType<typeof createEditHistory>;
 export function createEditHistory(editor: Editor, onStepRecorded?: () => void) {
   let entries: readonly EditorHistorySnapshot[] = [];
   let index = -1;
+  /** Counts all steps that were ever recorded, and those of them that the limit has dropped. */
+  let [recordedCount, droppedCount] = [0, 0];
   let isStepping = false;
   let pending: { timer: ReturnType<typeof setTimeout>; isImmediate: boolean } | null = null;
 
@@ -31,22 +33,28 @@ export function createEditHistory(editor: Editor, onStepRecorded?: () => void) {
     cancelPendingStep();
     const snapshot = takeSnapshot();
     if (!haveSamePieces(snapshot, entries[index]!, HISTORY_PIECES)) {
-      entries = [...entries.slice(0, index + 1), snapshot].slice(-MAX_ENTRIES);
+      const all = [...entries.slice(0, index + 1), snapshot];
+      entries = all.slice(-MAX_ENTRIES);
       index = entries.length - 1;
+      recordedCount++;
+      droppedCount += all.length - entries.length;
       onStepRecorded?.();
     }
     publish();
   }
 
+  function restoreEntry(newIndex: number): void {
+    index = newIndex;
+    isStepping = true;
+    editor.restoreDocument({ ...editor.getDocument(), ...entries[index]! });
+    isStepping = false;
+  }
+
   function step(direction: -1 | 1): void {
     if ([...interceptors].some((intercept) => intercept())) return;
     recordPendingStep();
-    const entry = entries[index + direction];
-    if (!entry) return;
-    index += direction;
-    isStepping = true;
-    editor.restoreDocument({ ...editor.getDocument(), ...entry });
-    isStepping = false;
+    if (!entries[index + direction]) return;
+    restoreEntry(index + direction);
     editor.setView({ backgroundStateRevision: editor.getView().backgroundStateRevision + 1 });
     publish();
   }
@@ -70,6 +78,20 @@ export function createEditHistory(editor: Editor, onStepRecorded?: () => void) {
     publish();
   });
 
+  /** The function that it gives takes back every edit since, and leaves no undo step. */
+  function markEdits(): () => void {
+    recordPendingStep();
+    const [position, count] = [index + droppedCount, recordedCount];
+    return () => {
+      cancelPendingStep();
+      const markedIndex = Math.max(0, position - droppedCount);
+      // Without a new step, those that Redo would bring are still there.
+      if (recordedCount !== count) entries = entries.slice(0, markedIndex + 1);
+      if (entries[markedIndex]) restoreEntry(markedIndex);
+      publish();
+    };
+  }
+
   // Later, this step would hold a part of the drag.
   editor.onDrag(recordPendingStep);
 
@@ -78,6 +100,7 @@ export function createEditHistory(editor: Editor, onStepRecorded?: () => void) {
     redo: () => step(1),
     /** Ends the step that is under way, so that the next edit begins one of its own. */
     recordPendingStep,
+    markEdits,
     /** Makes the document as it is now the state that Undo can't go back beyond. */
     restart(): void {
       cancelPendingStep();

@@ -8,18 +8,21 @@ import { AddAssetButtonIcon } from '../timeline-icons';
 import type { TimelineProps } from '../timeline-props';
 import { AssetMenuItem, NewAssetIcon } from './asset-menu-item';
 import styles from './menus.module.css';
+import { useAddingMenu } from './use-adding-menu';
 import { VoiceoverDevicesMenu } from './voiceover-devices-menu';
 
 const iconOf = (name: ComponentProps<typeof NewAssetIcon>['name']) => <NewAssetIcon name={name} opacity={0.8} />;
 
-function AssetList({ timeline, close }: { timeline: TimelineProps; close: () => void }) {
+interface AssetListProps {
+  timeline: TimelineProps;
+  /** Closes the list before the action. */
+  closing: (action: () => void) => () => void;
+}
+
+function AssetList({ timeline, closing }: AssetListProps) {
   const { getScene } = useTimelineInteractions();
   const [showsDevices, setShowsDevices] = useState(false);
   const { isImportingProjectClip: isImporting, onImportProjectAsClip } = timeline;
-  const closing = (action: () => void) => () => {
-    close();
-    action();
-  };
   return (
     <>
       <AssetMenuItem
@@ -82,9 +85,9 @@ function AssetList({ timeline, close }: { timeline: TimelineProps; close: () => 
 const BELOW_WINDOW_BUTTONS = { top: 44, right: 8, bottom: 8, left: 8 };
 
 export const AddAssetMenu = memo(function AddAssetMenu({ timeline }: { timeline: TimelineProps }) {
-  const [isOpen, setIsOpen] = useState(false);
+  const { isOpen, setOpen, returnsFocus, closing } = useAddingMenu();
   return (
-    <Popover.Root open={isOpen} onOpenChange={setIsOpen}>
+    <Popover.Root open={isOpen} onOpenChange={setOpen}>
       <Popover.Trigger className={styles.addButton}>
         <AddAssetButtonIcon />
         Add new asset
@@ -97,8 +100,8 @@ export const AddAssetMenu = memo(function AddAssetMenu({ timeline }: { timeline:
           collisionPadding={BELOW_WINDOW_BUTTONS}
           style={{ zIndex: stacking.libraryMenu }}
         >
-          <Popover.Popup className={styles.assets} aria-label="Add new asset">
-            <AssetList timeline={timeline} close={() => setIsOpen(false)} />
+          <Popover.Popup className={styles.assets} aria-label="Add new asset" finalFocus={returnsFocus}>
+            <AssetList timeline={timeline} closing={closing} />
           </Popover.Popup>
         </Popover.Positioner>
       </Popover.Portal>
