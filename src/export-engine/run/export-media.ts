@@ -101,11 +101,9 @@ export async function loadExportMedia(scene: EngineScene, loading: MediaLoading)
   const { elements, toUrl, telemetry, signal } = loading;
   const sources = listVideoSources(scene);
   const sourceUrls = sources.map((source) => toUrl(source));
-  const clipSources = [
-    ...scene.cameraSegments.map(({ videoUrl }) => videoUrl),
-    ...scene.voiceoverSegments.map(({ audioUrl }) => audioUrl),
-  ];
-  const sizes = await probeFilesystemSourceSizes([...sourceUrls, ...clipSources.map((clip) => toUrl(clip))], signal);
+  const voiceoverUrls = scene.voiceoverSegments.map(({ audioUrl }) => toUrl(audioUrl));
+  const cameraUrls = scene.cameraSegments.map(({ videoUrl }) => toUrl(videoUrl));
+  const sizes = await probeFilesystemSourceSizes([...sourceUrls, ...voiceoverUrls], signal, cameraUrls);
 
   const firstUrl = sourceUrls[0]!;
   const preparedBytes = takePreparedSource(exportSourceKey(firstUrl, scene.cropRegion))?.byteLength;

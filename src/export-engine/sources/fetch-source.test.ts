@@ -8,12 +8,23 @@ vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
   return new Response(null, { headers: Number.isNaN(size) ? {} : { 'content-length': String(size) } });
 });
 
-const probe = (...names: string[]) =>
-  probeFilesystemSourceSizes([...names.map((name) => `lumarek-file:///${name}`), 'blob:a']);
+const toUrl = (name: string) => `lumarek-file:///${name}`;
+const probe = (...names: string[]) => probeFilesystemSourceSizes([...names.map(toUrl), 'blob:a']);
 
 test('each file counts once towards the limit of a project, and nothing else counts', async () => {
   expect([...(await probe('128a', '128b', '128a')).values()]).toEqual([2 ** 27, 2 ** 27]);
   await expect(probe('200', '100')).rejects.toThrow('This project is too large for the renderer export fallback.');
   await expect(probe('gone')).rejects.toThrow('Unable to inspect a filesystem export source (status 404).');
   await expect(probe('sizeless')).rejects.toThrow('Unable to determine a filesystem export source size.');
+});
+
+test('an optional file may be missing, unless it is needed as well', async () => {
+  const optional = ['gone', '200'].map(toUrl);
+  expect([...(await probeFilesystemSourceSizes([toUrl('1')], undefined, optional)).values()]).toEqual([
+    2 ** 20,
+    0,
+    200 * 2 ** 20,
+  ]);
+  await expect(probeFilesystemSourceSizes([toUrl('100')], undefined, optional)).rejects.toThrow('too large');
+  await expect(probeFilesystemSourceSizes([toUrl('gone')], undefined, optional)).rejects.toThrow('status 404');
 });

@@ -37,10 +37,15 @@ async function probeSize(source: string, signal: AbortSignal | undefined): Promi
   return size;
 }
 
-async function probeSizes(sources: readonly string[], signal: AbortSignal | undefined): Promise<Map<string, number>> {
+async function probeSizes(
+  sources: readonly string[],
+  signal: AbortSignal | undefined,
+  optionalSources: readonly string[] = [],
+): Promise<Map<string, number>> {
   const sizes = new Map<string, number>();
-  for (const source of new Set(sources.filter(isFilesystemMediaSource))) {
-    sizes.set(source, await probeSize(source, signal));
+  for (const source of new Set([...sources, ...optionalSources].filter(isFilesystemMediaSource))) {
+    const size = probeSize(source, signal);
+    sizes.set(source, await (sources.includes(source) ? size : size.catch(() => 0)));
   }
   return sizes;
 }
@@ -52,12 +57,16 @@ const isTooLarge = (sizes: ReadonlyMap<string, number>): boolean =>
 export const areSourcesTooLarge = async (sources: readonly string[], signal?: AbortSignal): Promise<boolean> =>
   isTooLarge(await probeSizes(sources, signal));
 
-/** The size in bytes of each source that is a file. Refuses a project that would not fit into a page's memory. */
+/**
+ * The size in bytes of each source that is a file. Refuses a project that would not fit into a page's memory. An optional
+ * source may be missing.
+ */
 export async function probeFilesystemSourceSizes(
   sources: readonly string[],
   signal?: AbortSignal,
+  optionalSources?: readonly string[],
 ): Promise<Map<string, number>> {
-  const sizes = await probeSizes(sources, signal);
+  const sizes = await probeSizes(sources, signal, optionalSources);
   if (isTooLarge(sizes)) {
     throw new Error(
       'This project is too large for the renderer export fallback. Re-enable the native exporter or export on a supported Mac; no source data was loaded.',
