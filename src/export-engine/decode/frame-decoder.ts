@@ -29,8 +29,11 @@ export class FrameDecoder {
   /** In the order of their timestamps, as the decoder gives them. */
   private frames: VideoFrame[] = [];
   private wantedUs = 0;
+  /** No later frame will come. */
   private isFlushed = false;
   private isClosed = false;
+  /** Whether this decoder has given a frame. */
+  private hasOutput = false;
   private readonly activity = new Wakeup();
 
   constructor(
@@ -55,10 +58,7 @@ export class FrameDecoder {
       if (this.packets.hasEnded) await this.flush();
       else if (await this.feedNextSample()) await this.waitForRoomInQueue();
       else {
-        if (++recoveries > MAX_RECOVERIES) {
-          throw new Error('[VideoDecoderSource] decode recovery budget exceeded while decoding source frame.');
-        }
-        this.restartAt(keyIndex);
+        this.recover(keyIndex, ++recoveries);
         await yieldToMacroTask();
       }
     }
@@ -67,7 +67,8 @@ export class FrameDecoder {
 
   close(): void {
     this.isClosed = true;
-    this.releaseEverything();
+    this.releaseFrames();
+    this.closeDecoder();
     this.activity.notify();
   }
 
@@ -78,8 +79,14 @@ export class FrameDecoder {
   private createDecoder(): VideoDecoder {
     const decoder = new VideoDecoder({
       output: (frame) => {
-        this.frames.push(frame);
         this.counters.outputFramesReceived++;
+        this.hasOutput = true;
+        // After a failure, the frames up to it come once more.
+        if (frame.timestamp <= (this.frames.at(-1)?.timestamp ?? Number.NEGATIVE_INFINITY)) {
+          frame.close();
+          return;
+        }
+        this.frames.push(frame);
         this.counters.maxFrameBufferSize = Math.max(this.counters.maxFrameBufferSize, this.frames.length);
         // Already here: the way from a distant key frame would otherwise hold hundreds of frames.
         this.releaseOldFrames();
@@ -96,11 +103,30 @@ export class FrameDecoder {
   }
 
   private restartAt(keyIndex: number): void {
+    this.releaseFrames();
+    this.replaceDecoder(keyIndex);
+  }
+
+  private replaceDecoder(keyIndex: number): void {
     this.counters.resetCount++;
-    this.releaseEverything();
+    this.closeDecoder();
     this.decoder = this.createDecoder();
+    this.hasOutput = false;
     this.isFlushed = false;
     this.packets.moveTo(keyIndex);
+  }
+
+  /**
+   * Tries once more from the same key frame. What fails again is damaged: decoding goes on at the next key frame, and the
+   * frames that are there serve until then.
+   */
+  private recover(keyIndex: number, attempt: number): void {
+    const nextIndex = attempt === 1 ? keyIndex : this.table.findKeyframeAfter(keyIndex, attempt - 1);
+    if (attempt > MAX_RECOVERIES || (nextIndex === undefined && !this.hasOutput)) {
+      throw new Error('[VideoDecoderSource] decode recovery budget exceeded while decoding source frame.');
+    }
+    if (nextIndex === undefined) this.isFlushed = true;
+    else this.replaceDecoder(nextIndex);
   }
 
   /** False when the decoder has failed and must start again. */
@@ -175,16 +201,19 @@ export class FrameDecoder {
     return closest;
   }
 
-  /** The newest frame always stays: it answers when the stream ends early. */
+  /** The last frame before that time always stays: it answers when those after it are missing. */
   private releaseOldFrames(): void {
-    while (this.frames.length > 1 && this.frames[0]!.timestamp < this.wantedUs - KEPT_BEHIND_US) {
+    while (this.frames.length > 1 && this.frames[1]!.timestamp < this.wantedUs - KEPT_BEHIND_US) {
       this.frames.shift()!.close();
       this.counters.pruneClosedFrames++;
     }
   }
 
-  private releaseEverything(): void {
+  private releaseFrames(): void {
     for (const frame of this.frames.splice(0)) frame.close();
+  }
+
+  private closeDecoder(): void {
     if (this.decoder.state !== 'closed') this.decoder.close();
   }
 }

@@ -80,6 +80,11 @@ export class SampleTable {
     return this.keyIndices[Math.max(0, findLastAtOrBefore(this.keyTimesUs, timestampUs))] ?? 0;
   }
 
+  /** The key frame this many key frames after the one at an index; undefined past the last. */
+  findKeyframeAfter(keyIndex: number, count: number): number | undefined {
+    return this.keyIndices[this.keyIndices.indexOf(keyIndex) + count];
+  }
+
   describe() {
     const last = this.samples.reduce((latest, sample) => (sample.timestampUs > latest.timestampUs ? sample : latest));
     const gapsMs = this.keyTimesUs.slice(1).map((time, index) => Math.max(0, time - this.keyTimesUs[index]!) / 1000);

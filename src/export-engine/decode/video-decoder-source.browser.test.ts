@@ -1,4 +1,4 @@
-import { BlobSource } from 'mediabunny';
+import { ALL_FORMATS, BlobSource, EncodedPacketSink, Input } from 'mediabunny';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { countTo, makeGrayVideo, readGray } from '../testing/gray-video';
 import { isDecoderPoisonError } from './frame-decoder';
@@ -60,6 +60,29 @@ test('a recording that was cut off in its last frame goes on showing the one bef
   const { framesAt } = await open(new Blob([video.slice(0, -12), new Uint8Array(12)]));
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(await framesAt(...EVEN_TIMES.slice(20, 32))).toEqual([20, 21, 22, 23, 24, 25, 26, 27, 28, 28, 28, 28]);
+});
+
+const HEADER_BYTES = 8;
+
+/** The same file with nonsense in one frame, after its header. */
+async function damageFrame(video: Blob, frame: number): Promise<Blob> {
+  const input = new Input({ source: new BlobSource(video), formats: ALL_FORMATS });
+  const sizes: number[] = [];
+  const packets = new EncodedPacketSink((await input.getPrimaryVideoTrack())!).packets();
+  for await (const { byteLength } of packets) sizes.push(byteLength);
+  input.dispose();
+  // The frames are the last thing in the file.
+  const start = video.size - sizes.slice(frame).reduce((sum, size) => sum + size) + HEADER_BYTES;
+  const length = sizes[frame]! - HEADER_BYTES;
+  return new Blob([video.slice(0, start), new Uint8Array(length).fill(0xff), video.slice(start + length)]);
+}
+
+test.each([0, 35, 140])('when frame %d is damaged, only those up to the next key frame are lost', async (damaged) => {
+  const { framesAt } = await open(await damageFrame(await makeGrayVideo(EVEN_TIMES), damaged));
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  const isIntact = (_: number, frame: number) => Math.floor(frame / 15) !== Math.floor(damaged / 15);
+  const numbers = countTo(150).map((frame) => frame % 30);
+  expect((await framesAt(...EVEN_TIMES)).filter(isIntact)).toEqual(numbers.filter(isIntact));
 });
 
 test('what is no video gives no decoder', async () => {
