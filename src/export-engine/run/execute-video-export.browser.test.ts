@@ -124,6 +124,13 @@ test.each<[string, ExportEngineOptions]>([
   expect(frames).toEqual([0, 0, 0, 1, 1, 1, 1, 1, 1, 2, 2, 2]);
 });
 
+test('an element shows each frame once when the file has its times in whole milliseconds', async () => {
+  const times = countTo(FRAMES).map((frame) => Math.round((1000 * frame) / 30) / 1000);
+  const videoSrc = URL.createObjectURL(await makeGrayVideo(times));
+  const { frames } = await exportScene({ decoderMode: 'force-html-seek-capture' }, { videoSrc });
+  expect(frames).toEqual(countTo(FRAMES));
+});
+
 test.each<[string, ExportEngineOptions, number]>([
   ['a whole job', {}, 3],
   ['streaming', STREAMING, 1],

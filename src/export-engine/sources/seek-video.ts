@@ -4,8 +4,11 @@ import { endsWithin } from '../waiting';
 
 const SAME_TIME_SECONDS = 0.003;
 const SEEK_TIMEOUT_MS = 15_000;
-/** Sent exactly to the start of a frame, an element shows the one before whenever the time was rounded down. */
-const INSIDE_FRAME_SECONDS = 0.0001;
+/**
+ * Sent exactly to the start of a frame, an element shows the one before whenever a time was rounded. WebM rounds to whole
+ * milliseconds.
+ */
+const INSIDE_FRAME_SECONDS = 0.0006;
 const PICTURE_WAIT_MS = 250;
 
 const hasPicture = (video: HTMLVideoElement) =>
