@@ -29,6 +29,12 @@ export interface SceneMedia {
   wallpaper: ImageBitmap | null;
 }
 
+interface SlotEdges {
+  slot: number;
+  startFrameSource: CanvasImageSource | null;
+  endFrameSource: CanvasImageSource | null;
+}
+
 type OutputFrame = { indexInPart: number } & ({ card: FillerBlock } | { segmentIndex: number });
 
 function* walkOutput({ fillersBySlot, frameAlignedSegments, fps }: RenderPlan): Generator<OutputFrame, void> {
@@ -50,6 +56,7 @@ export class SceneRenderer {
   private readonly encoded: EncodedCanvas;
   private readonly frames: Generator<OutputFrame, void>;
   private position = 0;
+  private edges: SlotEdges | null = null;
   private titleCard: { card: FillerBlock; paint: (indexInCard: number) => void } | null = null;
 
   constructor(
@@ -152,8 +159,18 @@ export class SceneRenderer {
     return edge.context.canvas;
   }
 
+  /** What the cards of a slot enter and leave over: drawn once, since the decoders must go back for it. */
+  private async drawEdges(slot: number): Promise<SlotEdges> {
+    if (this.edges?.slot !== slot) {
+      const startFrameSource = await this.drawEdge(slot - 1, 'last');
+      this.edges = { slot, startFrameSource, endFrameSource: await this.drawEdge(slot, 'first') };
+    }
+    return this.edges;
+  }
+
   private async prepareCard(filler: FillerBlock): Promise<(indexInCard: number) => void> {
     const { fps, layoutScale, segments, fillersBySlot } = this.plan;
+    const { startFrameSource, endFrameSource } = await this.drawEdges(filler.sequenceIndex);
     return createTitleCardPainter(this.composition.context, {
       filler,
       isFollowedByCard: filler !== fillersBySlot[filler.sequenceIndex]!.at(-1),
@@ -161,8 +178,8 @@ export class SceneRenderer {
       layoutScale,
       sequenceCount: segments.length,
       pictures: this.media.pictures,
-      startFrameSource: await this.drawEdge(filler.sequenceIndex - 1, 'last'),
-      endFrameSource: await this.drawEdge(filler.sequenceIndex, 'first'),
+      startFrameSource,
+      endFrameSource,
     });
   }
 }
