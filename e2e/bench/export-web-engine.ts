@@ -44,7 +44,10 @@ const measureSeeks = (url: string) => `(async () => {
 
 async function measure(machine: Machine): Promise<BenchRow[]> {
   const folder = makeMediaFolder(machine);
-  const [recording, videoUrl] = await Promise.all([makeScreenRecording(folder), makeCameraRecording(folder)]);
+  const [recording, videoUrl] = await Promise.all([
+    makeScreenRecording(folder, 1080, SECONDS),
+    makeCameraRecording(folder),
+  ]);
   const lumarek = await machine.start();
   const jobs = await ExportJobs.follow(lumarek);
   const file = path.join(machine.home, 'Clip.mp4');

@@ -16,8 +16,8 @@ const ZOOM = { everySeconds: 10, from: 3, to: 7, level: 2 };
 const svg = (width: number, height: number, content: string) =>
   Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${content}</svg>`);
 
-/** One minute with sound. */
-export async function makeScreenRecording(folder: string, height = 1080): Promise<string> {
+/** With sound. */
+export async function makeScreenRecording(folder: string, height = 1080, seconds = 60): Promise<string> {
   const [page, file] = [path.join(folder, 'page.png'), path.join(folder, 'screen.mp4')];
   const line = (row: number) =>
     `<text x="${60 + (row % 5) * 30}" y="${30 * row}" font-size="19" fill="hsl(${row * 47} 50% 30%)">${`Row ${row} of the quarterly report, and what follows from it. `.repeat(1 + (row % 3))}</text>`;
@@ -26,7 +26,7 @@ export async function makeScreenRecording(folder: string, height = 1080): Promis
   const scroll = "crop=1920:1080:0:'140*(2*floor(t/6)+min(mod(t,6),2))'";
   await runMediaTool(
     'ffmpeg',
-    ...['-i', page, '-f', 'lavfi', '-i', 'sine=440:r=48000', '-t', '60'],
+    ...['-i', page, '-f', 'lavfi', '-i', 'sine=440:r=48000', '-t', String(seconds)],
     ...[
       '-vf',
       `scale=out_color_matrix=bt709,format=yuv420p,loop=-1:1,setpts=N/30/TB,fps=30,${scroll},scale=-2:${height}`,
