@@ -64,9 +64,14 @@ function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits | nu
     const { metaKey, ctrlKey, shiftKey, altKey, isComposing } = event;
     const key = event.key.toLowerCase();
     if (!(metaKey || ctrlKey) || altKey || isComposing || (key !== 'z' && key !== 'y')) return;
-    if (markEdits && past.length + future.length === 0) return;
+    const isRedo = key === 'y' || shiftKey;
+    if (markEdits && past.length === 0 && (!isRedo || future.length === 0)) {
+      // The editor's step is now the last that was undone, so Redo begins with it.
+      future = [];
+      return;
+    }
     event.preventDefault();
-    if (key === 'y' || shiftKey) redo();
+    if (isRedo) redo();
     else undo();
   });
   return () => listening.abort();

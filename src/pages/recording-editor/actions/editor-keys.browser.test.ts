@@ -41,10 +41,10 @@ test.each([
 test('Undo and Redo have their keys, except in a field', () => {
   const { history } = listen();
   for (const keys of ['Meta+z', 'Meta+Shift+Z', 'Control+y']) press(keys);
-  expect(press('Meta+z', '<textarea id="target">')).toBe(false);
+  expect(press('Meta+z', '<input id="target">')).toBe(false);
   expect([history.undo.mock.calls.length, history.redo.mock.calls.length]).toEqual([1, 2]);
-  // A slider keeps the focus after a drag, and a list after a choice.
-  for (const control of ['<input readonly id="target">', '<select id="target">'])
+  // A slider keeps the focus after a drag, a list after a choice, and a new text has it before anything is typed.
+  for (const control of ['<input readonly id="target">', '<select id="target">', '<textarea id="target">'])
     expect(press('Meta+z', control)).toBe(true);
 });
 

@@ -165,8 +165,10 @@ function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent)
 
   const isCommand = event.metaKey || event.ctrlKey;
   const letter = key.toLowerCase();
-  // A slider that was dragged and a list keep the focus, but have no typing of their own to undo.
-  const hasOwnUndo = isWritableEditableElement(target) && !(target instanceof HTMLSelectElement);
+  // A slider that was dragged and a list keep the focus, but have no typing of their own to undo. A text area has taken
+  // the key already if it has any.
+  const isListOrArea = target instanceof HTMLSelectElement || target instanceof HTMLTextAreaElement;
+  const hasOwnUndo = isWritableEditableElement(target) && !isListOrArea;
   if (isCommand && (letter === 'z' || letter === 'y') && !hasOwnUndo) {
     if (letter === 'y' || shiftKey) history.redo();
     else history.undo();
