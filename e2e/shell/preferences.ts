@@ -17,7 +17,9 @@ await scenario('preferences', async (machine) => {
   assert.ok(windows.length > 2, `Only ${windows.length} windows are open.`);
   for (const window of windows) await window.evaluate(LISTEN);
   await windows[0]!.request('updateAppPreferences', { loopPlayback: true });
-  for (const window of windows) assert.equal(await window.evaluate('window.heard.loopPlayback'), true, window.route);
+  for (const window of windows) {
+    await until(`the change in ${window.route}`, () => window.evaluate('window.heard?.loopPlayback || undefined'));
+  }
 
   let confirmed = 0;
   for (const count of KILLED_AFTER_CHANGES) {
