@@ -37,6 +37,13 @@ export class CanvasFrames {
     }
   }
 
+  /** The planes of the picture that was read last, until the next one. Null where their rows are padded. */
+  getPackedPlanes(): Uint8Array | null {
+    const { bytes, planeLayout } = this.picture!.converter;
+    const { offset, stride } = planeLayout[0]!;
+    return stride === this.width ? bytes.subarray(offset, offset + 1.5 * stride * this.height) : null;
+  }
+
   /** The picture that was read last, as this frame of the video. The caller closes it. */
   toVideoFrame(frameIndex: number): VideoFrame {
     if (!this.picture) throw new Error('No canvas has been read yet.');

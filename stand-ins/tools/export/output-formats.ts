@@ -24,8 +24,9 @@ export function chooseEncoding(
   const encoderArguments = [
     // The browser's own encoder gives key frames four times their share, and the frames after them too little.
     ...['-c:v', 'libx264', '-preset', 'superfast', '-crf', '20', '-maxrate', bitrate, '-bufsize', bitrate],
-    // The same settings give every range the same parameter sets.
-    ...['-x264-params', 'stitchable=1', '-g', keyFrameInterval, ...BT709_TAGS],
+    // The same settings give every range the same parameter sets. Without arithmetic coding, a minute takes a twentieth
+    // less time.
+    ...['-x264-params', 'stitchable=1:cabac=0', '-g', keyFrameInterval, ...BT709_TAGS],
   ];
   return { pixelFormat: 'I420', size, fps, encoderArguments };
 }

@@ -5,7 +5,7 @@ import { askHelper } from './helper-link';
 
 /** Only workers have it. */
 interface SyncAccessHandle {
-  write(bytes: Uint8Array<ArrayBuffer>, options: { at: number }): number;
+  write(bytes: Uint8Array, options: { at: number }): number;
 }
 
 async function createFile(name: string): Promise<SyncAccessHandle> {
@@ -19,7 +19,7 @@ async function createFile(name: string): Promise<SyncAccessHandle> {
  * through one thread of the browser, which takes longer than drawing them.
  */
 export class PixelWriter {
-  private readonly pixels: Uint8Array<ArrayBuffer>;
+  private pixels: Uint8Array;
   private readonly frames: CanvasFrames;
   private isStored = false;
   /** The helper has read the file when it answers. The next picture is drawn meanwhile. */
@@ -45,11 +45,12 @@ export class PixelWriter {
 
   /** Takes what the canvas shows now as the picture of the next frames. */
   async read(canvas: OffscreenCanvas): Promise<void> {
-    if (this.format === 'I420') await this.frames.read(canvas);
-    const frame = this.format === 'I420' ? this.frames.toVideoFrame(0) : new VideoFrame(canvas, { timestamp: 0 });
-    await frame.copyTo(this.pixels, this.format === 'RGBX' ? { format: 'RGBX' } : {});
-    frame.close();
     this.isStored = false;
+    if (this.format === 'RGBX') return this.copy(new VideoFrame(canvas, { timestamp: 0 }), { format: 'RGBX' });
+    await this.frames.read(canvas);
+    const planes = this.frames.getPackedPlanes();
+    if (planes) this.pixels = planes;
+    else await this.copy(this.frames.toVideoFrame(0));
   }
 
   async addFrame({ index }: FrameRange): Promise<void> {
@@ -65,7 +66,12 @@ export class PixelWriter {
     await this.handingOver;
   }
 
-  private write(bytes: Uint8Array<ArrayBuffer>, at: number): void {
+  private async copy(frame: VideoFrame, options?: VideoFrameCopyToOptions): Promise<void> {
+    await frame.copyTo(this.pixels, options);
+    frame.close();
+  }
+
+  private write(bytes: Uint8Array, at: number): void {
     if (this.file.write(bytes, { at }) < bytes.length) throw new Error('The disk has no room for a picture.');
   }
 }
