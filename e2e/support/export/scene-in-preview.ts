@@ -73,7 +73,7 @@ export async function showSceneInPreview(machine: Machine, lumarek: Lumarek, sce
       editor.evaluate(`{
         const { editor } = ${EDITOR_ROOT};
         const isInFillerPeriod = editor.getTimeMaps().isInFillerPeriod(${outputTime});
-        editor.store.patch({ overlayTime: ${time}, seekTimelinePos: ${outputTime}, isInFillerPeriod });
+        editor.store.patch({ seekTimelinePos: ${outputTime}, isInFillerPeriod });
         editor.store.seekCurrentTime(${time});
       }`),
   };

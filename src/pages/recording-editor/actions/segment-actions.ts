@@ -110,7 +110,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
       const next = sortedSegments.find(({ startTime }) => startTime > segment.startTime);
       const time = next?.startTime ?? sortedSegments.at(-1)!.endTime;
       editor.store.seekCurrentTime(time);
-      editor.store.patch({ overlayTime: time, isInFillerPeriod: false, seekTimelinePos: videoToTimelineTime(time) });
+      editor.store.patch({ isInFillerPeriod: false, seekTimelinePos: videoToTimelineTime(time) });
     },
 
     /** Shows a trim in the inspector, from where it is applied or given up. */

@@ -57,12 +57,6 @@ export function createTransport(editor: Editor) {
     return before && time - before.endTime <= after.startTime - time ? before.endTime : after.startTime;
   }
 
-  function setOverlayTime(overlayTime: VideoTime): void {
-    store.playbackOverlayOffsetRef.current = 0;
-    store.fillerOverlayTimeBaseRef.current = null;
-    store.patch({ overlayTime });
-  }
-
   /** A card that closes the timeline still shows at its very end. */
   function keepOnClosingCard(position: OutputTime): OutputTime {
     const { effectiveDuration, isInFillerPeriod } = editor.getTimeMaps();
@@ -73,7 +67,6 @@ export function createTransport(editor: Editor) {
   function setTimelinePosition(position: OutputTime, mayBeOnCard = true): void {
     const seekTimelinePos = mayBeOnCard ? keepOnClosingCard(position) : position;
     const isInFillerPeriod = mayBeOnCard && editor.getTimeMaps().isInFillerPeriod(seekTimelinePos);
-    store.fillerTimelineBaseRef.current = isInFillerPeriod ? seekTimelinePos : null;
     store.patch({ isInFillerPeriod, seekTimelinePos });
   }
 
@@ -94,7 +87,6 @@ export function createTransport(editor: Editor) {
     store.setIsPlaying(false);
     setTimelinePosition(position);
     store.seekCurrentTime(time);
-    setOverlayTime(time);
   }
 
   const jumpToStart = () => jumpTo(editor.getTimeMaps().sortedSegments[0]?.startTime ?? 0, 0);
@@ -127,7 +119,7 @@ export function createTransport(editor: Editor) {
     const time = snap(currentTime);
     if (isSameTime(time, currentTime)) return;
     const seekTimelinePos = editor.getTimeMaps().videoToTimelineTime(time);
-    store.patch({ currentTime: time, overlayTime: time, ...(!isInFillerPeriod && { seekTimelinePos }) });
+    store.patch({ currentTime: time, ...(!isInFillerPeriod && { seekTimelinePos }) });
   }
 
   function leaveMissingCard(): void {
@@ -136,8 +128,7 @@ export function createTransport(editor: Editor) {
     if (!isInFillerPeriod || maps.isInFillerPeriod(position) || maps.isInFillerPeriod(position - CARD_END_SECONDS)) {
       return;
     }
-    const time = seek(currentTime);
-    if (time !== undefined) setOverlayTime(time);
+    seek(currentTime);
   }
 
   function seekFromTimeline(time: VideoTime, options: TimelineSeekOptions = {}): void {
@@ -150,8 +141,7 @@ export function createTransport(editor: Editor) {
     if (!autoplay && !preservePlayback) store.setIsPlaying(false);
     // The end of the last segment, and what was trimmed from it, map into a closing card but are still video.
     setTimelinePosition(position, options.timelineTime !== undefined);
-    const target = seek(time, { allowSegmentTrimRange, preserveFillerState: true, preservePlayback: true });
-    setOverlayTime(target ?? time);
+    seek(time, { allowSegmentTrimRange, preserveFillerState: true, preservePlayback: true });
     if (autoplay) playOnNextFrame();
   }
 
@@ -174,9 +164,7 @@ export function createTransport(editor: Editor) {
     seekOverlay(time: VideoTime, options?: { autoplay?: boolean }): void {
       const autoplay = options?.autoplay ?? false;
       const target = seek(time, { preservePlayback: options ? autoplay : true });
-      if (target === undefined) return;
-      setOverlayTime(target);
-      if (autoplay) playOnNextFrame();
+      if (target !== undefined && autoplay) playOnNextFrame();
     },
 
     /** Shows a card that was just added. */

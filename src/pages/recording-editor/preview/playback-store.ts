@@ -1,18 +1,14 @@
 import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
 import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
-import { clamp } from '#render-model/base/numbers';
 
 export const PREVIEW_FRAME_MS = 1000 / 30;
 
 /** A report this far behind the playhead is a late one. */
 const LATE_REPORT_SECONDS = 0.01;
-const SAME_CARD_SECONDS = 0.001;
 
 export interface PlaybackSnapshot {
   /** While a title card shows, the boundary that it stands at. */
   readonly currentTime: VideoTime;
-  /** As `currentTime`, but it runs on through title cards. */
-  readonly overlayTime: number;
   readonly isPlaying: boolean;
   readonly isInFillerPeriod: boolean;
   /** The only true position while a title card shows. */
@@ -21,16 +17,13 @@ export interface PlaybackSnapshot {
 
 export interface PreviewTimeUpdate {
   time: VideoTime;
-  /** Seconds into the title cards; absent outside them. */
-  fillerElapsed?: number | undefined;
-  fillerStartTimelineTime?: OutputTime | undefined;
-  overlayTimelineDuration: number;
+  /** The output time on a title card; absent outside them. */
+  fillerTimelineTime?: OutputTime | undefined;
   videoToTimelineTime: (time: VideoTime) => OutputTime;
 }
 
 const INITIAL_SNAPSHOT: PlaybackSnapshot = {
   currentTime: 0,
-  overlayTime: 0,
   isPlaying: false,
   isInFillerPeriod: false,
   seekTimelinePos: 0,
@@ -69,11 +62,6 @@ export function createPlaybackStore() {
   const changeListeners = createListeners<[]>();
   const beforePauseListeners = createListeners<[]>();
   const seekListeners = createListeners<[time: VideoTime]>();
-  /** Where the title card that plays now began, and the overlay time at that moment. */
-  const fillerTimelineBaseRef = { current: null as OutputTime | null };
-  const fillerOverlayTimeBaseRef = { current: null as number | null };
-  /** How far the overlay time is ahead of the current time. */
-  const playbackOverlayOffsetRef = { current: 0 };
 
   function patch(fields: Partial<PlaybackSnapshot>): void {
     const keys = Object.keys(fields) as (keyof PlaybackSnapshot)[];
@@ -83,44 +71,7 @@ export function createPlaybackStore() {
     changeListeners.call();
   }
 
-  function clearCells(): void {
-    fillerTimelineBaseRef.current = null;
-    fillerOverlayTimeBaseRef.current = null;
-    playbackOverlayOffsetRef.current = 0;
-  }
-
-  const isLate = (position: OutputTime, { videoToTimelineTime }: PreviewTimeUpdate) =>
-    position < getSnapshotTimelineTime(snapshot, videoToTimelineTime) - LATE_REPORT_SECONDS;
-
-  function takeCardReport(update: PreviewTimeUpdate, elapsed: number): void {
-    const { time, fillerStartTimelineTime, overlayTimelineDuration, videoToTimelineTime } = update;
-    const knownBase = fillerTimelineBaseRef.current;
-    const base = fillerStartTimelineTime ?? knownBase ?? videoToTimelineTime(time);
-    if (snapshot.isPlaying && isLate(base + elapsed, update)) return;
-    if (knownBase === null || Math.abs(knownBase - base) > SAME_CARD_SECONDS) {
-      fillerOverlayTimeBaseRef.current = snapshot.overlayTime;
-    }
-    fillerTimelineBaseRef.current = base;
-    const overlayBase = fillerOverlayTimeBaseRef.current ?? snapshot.overlayTime;
-    const overlayTime = clamp(overlayBase + Math.max(0, elapsed), 0, overlayTimelineDuration);
-    playbackOverlayOffsetRef.current = overlayTime - time;
-    patch({ currentTime: time, isInFillerPeriod: true, overlayTime, seekTimelinePos: base + elapsed });
-  }
-
-  function takeVideoReport(update: PreviewTimeUpdate): void {
-    const { time, overlayTimelineDuration, videoToTimelineTime } = update;
-    const seekTimelinePos = videoToTimelineTime(time);
-    if (isLate(seekTimelinePos, update)) return;
-    const overlayTime = clamp(time + playbackOverlayOffsetRef.current, 0, overlayTimelineDuration);
-    clearCells();
-    playbackOverlayOffsetRef.current = overlayTime - time;
-    patch({ currentTime: time, overlayTime, isInFillerPeriod: false, seekTimelinePos });
-  }
-
   return {
-    fillerTimelineBaseRef,
-    fillerOverlayTimeBaseRef,
-    playbackOverlayOffsetRef,
     subscribe: changeListeners.add,
     /** Hears a pause while the snapshot still says playing. */
     registerBeforePause: beforePauseListeners.add,
@@ -136,21 +87,16 @@ export function createPlaybackStore() {
       if (snapshot.isPlaying && !isPlaying) beforePauseListeners.call();
       patch({ isPlaying });
     },
-    clearFillerPlaybackState(): void {
-      clearCells();
-      patch({ isInFillerPeriod: false, seekTimelinePos: 0 });
-    },
-    reset(): void {
-      clearCells();
-      patch(INITIAL_SNAPSHOT);
-    },
-    handleMainPreviewPlaybackEnded(): void {
-      patch({ isPlaying: false });
-      playbackOverlayOffsetRef.current = 0;
-    },
-    handleMainPreviewTimeUpdate(update: PreviewTimeUpdate): void {
-      if (update.fillerElapsed === undefined) takeVideoReport(update);
-      else takeCardReport(update, update.fillerElapsed);
+    clearFillerPlaybackState: () => patch({ isInFillerPeriod: false, seekTimelinePos: 0 }),
+    reset: () => patch(INITIAL_SNAPSHOT),
+    /** The end of the video isn't announced as a pause. */
+    handleMainPreviewPlaybackEnded: () => patch({ isPlaying: false }),
+    handleMainPreviewTimeUpdate({ time, fillerTimelineTime, videoToTimelineTime }: PreviewTimeUpdate): void {
+      const isInFillerPeriod = fillerTimelineTime !== undefined;
+      const seekTimelinePos = fillerTimelineTime ?? videoToTimelineTime(time);
+      const isLate = seekTimelinePos < getSnapshotTimelineTime(snapshot, videoToTimelineTime) - LATE_REPORT_SECONDS;
+      if (isLate && (snapshot.isPlaying || !isInFillerPeriod)) return;
+      patch({ currentTime: time, isInFillerPeriod, seekTimelinePos });
     },
   };
 }

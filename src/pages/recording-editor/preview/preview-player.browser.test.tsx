@@ -187,7 +187,7 @@ test('overlays are hidden on a title card, and show at their own time when pause
   const editor = await show({ fillerBlocks: [card], imageOverlays: [image] }, onCard);
   await expect.poll(() => colorAt(0.3, 0.3)).toBe('blue');
   expect(button('Image overlay').query()).toBeNull();
-  editor.store.patch({ isInFillerPeriod: false, currentTime: 5, overlayTime: 8 });
+  editor.store.patch({ isInFillerPeriod: false, currentTime: 5 });
   await expect.poll(() => colorAt(0.3, 0.3)).toBe('red');
   await expect.element(button('Image overlay')).toBeInTheDocument();
 });

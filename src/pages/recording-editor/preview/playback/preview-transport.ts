@@ -103,7 +103,8 @@ export class PreviewTransport {
     const phase = this.#phase;
     this.options.video.pause();
     if (!isSamePlace(this.#known.snapshot, this.options.store.getSnapshot())) return;
-    if (phase.kind === 'cards') this.#reportCard(phase.slot, Math.min(this.#readClock(phase), phase.slot.timelineEnd));
+    if (phase.kind === 'cards')
+      this.#report(phase.slot.boundaryVideoTime, Math.min(this.#readClock(phase), phase.slot.timelineEnd));
     else if (phase.kind === 'video' && this.position) {
       this.#report(Math.min(this.#readVideo(this.position), atEndOf(this.position.segment).time));
     }
@@ -306,7 +307,7 @@ export class PreviewTransport {
     const phase = { kind: 'cards', slot, startMs } as const;
     this.#phase = phase;
     this.#moveStoreTo({ isInFillerPeriod: true, seekTimelinePos: timelineTime });
-    this.#reportCard(slot, timelineTime);
+    this.#report(slot.boundaryVideoTime, timelineTime);
     this.#announceStart();
     if (this.#phase === phase) this.#stepTitleCardClock(phase);
   }
@@ -334,7 +335,7 @@ export class PreviewTransport {
     this.options.video.park(getVideoTarget(inputs, position));
     this.#camera.hold(inputs, position);
     this.#sound.hold(inputs, next ? atStartOf(next) : position);
-    if (this.#isReportDue()) this.#reportCard(slot, timelineTime);
+    if (this.#isReportDue()) this.#report(slot.boundaryVideoTime, timelineTime);
   }
 
   #end(): void {
@@ -342,7 +343,7 @@ export class PreviewTransport {
     const closingCards = getFillerSlotInfo(this.#known.inputs.maps, sortedSegments.length);
     const last = sortedSegments.at(-1);
     if (closingCards) {
-      this.#reportCard(closingCards, closingCards.timelineEnd);
+      this.#report(closingCards.boundaryVideoTime, closingCards.timelineEnd);
     } else if (last) {
       this.#moveStoreTo({ currentTime: last.endTime, isInFillerPeriod: false });
       this.#report(last.endTime);
@@ -364,19 +365,12 @@ export class PreviewTransport {
     if (to < from) this.#write(() => store.patch(place));
   }
 
-  #reportCard({ boundaryVideoTime, timelineStart }: FillerSlotInfo, timelineTime: OutputTime): void {
-    this.#report(boundaryVideoTime, {
-      fillerElapsed: timelineTime - timelineStart,
-      fillerStartTimelineTime: timelineStart,
-    });
-  }
-
-  #report(time: VideoTime, card?: { fillerElapsed: number; fillerStartTimelineTime: OutputTime }): void {
-    const { document, maps } = this.#known.inputs;
-    const { videoToTimelineTime } = maps;
-    const update = { time, ...card, overlayTimelineDuration: document.duration, videoToTimelineTime };
+  #report(time: VideoTime, fillerTimelineTime?: OutputTime): void {
+    const { videoToTimelineTime } = this.#known.inputs.maps;
     this.#lastReportMs = this.options.now();
-    this.#write(() => this.options.store.handleMainPreviewTimeUpdate(update));
+    this.#write(() =>
+      this.options.store.handleMainPreviewTimeUpdate({ time, fillerTimelineTime, videoToTimelineTime }),
+    );
   }
 
   #write(change: () => void): void {

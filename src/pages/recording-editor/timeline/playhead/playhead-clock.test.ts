@@ -7,7 +7,7 @@ function start() {
   clock.restAt({ timelineTime: 10, videoTime: 10 });
   const report = (currentTime: number, atMs: number) =>
     clock.report(
-      { currentTime, overlayTime: currentTime, isPlaying: true, isInFillerPeriod: false, seekTimelinePos: 0 },
+      { currentTime, isPlaying: true, isInFillerPeriod: false, seekTimelinePos: 0 },
       (time: number) => time,
       atMs,
     );
