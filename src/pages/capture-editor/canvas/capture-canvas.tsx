@@ -4,6 +4,7 @@ import { useStore } from '#page-services/store';
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
 import { rectToFractions, rectToPixels } from '#shared/boxes/unit-geometry.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import type { CaptureTool } from '../document/capture-editor-reducer';
 import { type CaptureCanvasMetrics, naturalSizeOf } from '../geometry/canvas-metrics';
 import { captureUrlOf } from '../source/capture-bitmap';
 import { recognizeCaptureText } from '../source/source-analysis';
@@ -11,7 +12,8 @@ import { TextCopyBar } from '../text-selection/text-copy-bar';
 import { TextSelectionOverlay } from '../text-selection/text-selection-overlay';
 import { useTextSelection } from '../text-selection/use-text-selection';
 import { CaptureToolDock } from '../tools/capture-tool-dock';
-import { DrawingInput } from '../tools/drawing-input';
+import { captureTools } from '../tools/capture-tools';
+import type { ToolInputProps } from '../tools/draft-input';
 import { MarqueeBox, useMarquee } from '../tools/marquee';
 import { usePictureChooser } from '../tools/use-picture-chooser';
 import styles from './capture-canvas.module.css';
@@ -30,6 +32,12 @@ function resolveKeptArea(crop: CropRegion | null, metrics: CaptureCanvasMetrics)
 /** How far the frame moves up so that the copy bar fits between it and the dock. */
 const resolveLift = (stage: Size, frame: Size): number =>
   Math.max(0, COPY_BAR_ROOM_PX + DOCK_ROOM_PX - (stage.height - frame.height) / 2);
+
+/** Give it the tool as its key: leaving a tool, as Escape does, then drops what was being drawn with it. */
+function ToolInput<Tool extends CaptureTool>(props: ToolInputProps<Tool>) {
+  const { Input } = captureTools[props.tool];
+  return Input && <Input {...props} />;
+}
 
 /** The middle of the editor: the framed screenshot as large as it fits, the input of the tools, and their dock. */
 export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
@@ -69,13 +77,15 @@ export function CaptureCanvas({ editor }: { editor: CaptureEditorHandle }) {
           <div className={styles.content} style={{ translate: `0 ${-lift}px` }}>
             <CaptureFrame editor={editor} url={captureUrlOf(source)} pngSize={pngSize} metrics={metrics} kept={kept}>
               {text && <TextSelectionOverlay editor={editor} selection={text} metrics={metrics} />}
-              <DrawingInput
-                key={tool}
-                editor={editor}
-                tool={tool}
-                metrics={metrics}
-                onPictureBox={pictureChooser.open}
-              />
+              {tool && (
+                <ToolInput
+                  key={tool}
+                  editor={editor}
+                  tool={tool}
+                  metrics={metrics}
+                  onPictureBox={pictureChooser.open}
+                />
+              )}
               {marquee.box && <MarqueeBox box={marquee.box} />}
             </CaptureFrame>
             {text && <TextCopyBar selection={text} />}

@@ -1,21 +1,11 @@
 import { toFractions } from '#shared/boxes/unit-geometry.ts';
-import type { CaptureTool } from '../document/capture-editor-reducer';
+import { CAPTURE_TOOL_IDS, captureTools } from '../tools/capture-tools';
 import { readArrowStep } from './arrow-keys';
 import type { CaptureEditorHandle } from './capture-editor-handle';
 
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>;
 
-const toolsByLetter: Record<string, CaptureTool> = {
-  v: 'pointer',
-  r: 'rectangle',
-  o: 'circle',
-  l: 'line',
-  t: 'text',
-  i: 'image',
-  d: 'annotation',
-  n: 'numbered',
-  b: 'blur',
-};
+const findTool = (shortcut: string) => CAPTURE_TOOL_IDS.find((tool) => captureTools[tool].shortcut === shortcut);
 
 type Command = () => void;
 
@@ -56,6 +46,6 @@ export function findShortcut(editor: CaptureEditorHandle, press: KeyPress): Comm
 
   const letter = press.key.toLowerCase();
   if (hasCommandKey) return findCommandShortcut(editor, letter, press.shiftKey);
-  const tool = letter === 'l' && press.shiftKey ? 'arrow' : toolsByLetter[letter];
+  const tool = (press.shiftKey && findTool(`⇧${letter.toUpperCase()}`)) || findTool(letter.toUpperCase());
   return tool ? () => editor.selectTool(tool) : null;
 }

@@ -12,7 +12,7 @@ import {
   refOf,
 } from '../document/layers';
 import { resolveTextDisplay } from '../geometry/text-geometry';
-import { toolIcons } from '../tools/tool-icons';
+import { captureTools } from '../tools/capture-tools';
 import styles from './inspector.module.css';
 
 const LISTED_ORDER: readonly CaptureLayerKind[] = ['annotation', 'image', 'blur', 'text', 'shape'];
@@ -21,13 +21,11 @@ const PLAIN_LABELS = { annotation: 'Annotation', image: 'Image overlay', blur: '
 function labelOf({ kind, data }: CaptureLayerSnapshot): string {
   if (kind === 'text') return `Text · ${resolveTextDisplay(data).replace(/\s+/g, ' ').trim()}`;
   if (kind !== 'shape') return PLAIN_LABELS[kind];
-  return data.kind === 'numbered'
-    ? `Marker ${data.number ?? 1}`
-    : data.kind.replace(/^./, (first) => first.toUpperCase());
+  return data.kind === 'numbered' ? `Marker ${data.number ?? 1}` : captureTools[data.kind].label;
 }
 
 interface CaptureLayerRowProps extends CaptureLayerRef {
-  icon: keyof typeof toolIcons;
+  icon: keyof typeof captureTools;
   label: string;
   isSelected: boolean;
   onSelect: CaptureEditorHandle['selectLayerInList'];
@@ -49,7 +47,7 @@ const CaptureLayerRow = memo(function CaptureLayerRow({
       onClick={({ shiftKey }) => onSelect({ kind, id }, shiftKey)}
     >
       <CornerDownRight size={18} opacity={0.4} />
-      {toolIcons[icon]}
+      {captureTools[icon].icon}
       <span className={styles.label}>{label}</span>
     </button>
   );

@@ -1,4 +1,4 @@
-import type { AnnotationLayer, CaptureTextLayer, ShapeKind, ShapeOverlay } from '#contracts/project/capture-manifest';
+import type { AnnotationLayer, CaptureTextLayer, ShapeOverlay } from '#contracts/project/capture-manifest';
 import { clamp } from '#render-model/base/numbers';
 import { ColorField } from '#shared/color/color-field.tsx';
 import { LayerPanel, type LayerPanelProps } from '#shared/overlays/layer-panel.tsx';
@@ -19,6 +19,8 @@ import {
   normalizeCaptureHexColor,
 } from '../document/capture-defaults';
 import type { AnnotationEdit, LayerPatch } from '../document/layers';
+import { isLineShape } from '../geometry/line-geometry';
+import { captureTools } from '../tools/capture-tools';
 
 /** A panel shows the first selected layer, and its changes go to all of them. */
 interface PanelProps<Layer, Change = LayerPatch<Layer>> extends Omit<LayerPanelProps, 'title' | 'children'> {
@@ -26,21 +28,14 @@ interface PanelProps<Layer, Change = LayerPatch<Layer>> extends Omit<LayerPanelP
   onUpdate: (change: Change) => void;
 }
 
-const SHAPE_TITLES: Record<ShapeKind, string> = {
-  rectangle: 'Rectangle',
-  circle: 'Circle',
-  line: 'Line',
-  arrow: 'Arrow',
-  numbered: 'Numbered Marker',
-};
-
 const FALLBACK_STROKE_COLOR = '#FF453A';
 const WIDEST_STROKE_PX = 24;
 const LARGEST_BRUSH_PX = 16;
 
 export function CaptureShapePanel({ layer: shape, onUpdate, ...panel }: PanelProps<ShapeOverlay>) {
   const isMarker = shape.kind === 'numbered';
-  const isLine = shape.kind === 'line' || shape.kind === 'arrow';
+  const isLine = isLineShape(shape);
+  const { label, title = label } = captureTools[shape.kind];
   const strokeColor = normalizeCaptureHexColor(shape.color, FALLBACK_STROKE_COLOR);
   const hasFill = Boolean(shape.fillColor);
   const hasStroke = shape.strokeWidth > 0;
@@ -50,7 +45,7 @@ export function CaptureShapePanel({ layer: shape, onUpdate, ...panel }: PanelPro
   });
 
   return (
-    <LayerPanel {...panel} title={SHAPE_TITLES[shape.kind]}>
+    <LayerPanel {...panel} title={title}>
       {!isLine && (
         <FieldGroup label="Fill Color">
           <ColorField

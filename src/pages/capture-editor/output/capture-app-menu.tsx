@@ -9,22 +9,9 @@ import {
 import { useAppModals } from '#shared/settings/use-app-modals.tsx';
 import { AppMenuDropdown, type AppMenuItem } from '#ui-kit/menus/app-menu-dropdown.tsx';
 import { normalizeCaptureExportFormat } from '../document/capture-defaults';
-import type { CaptureTool } from '../document/capture-editor-reducer';
 import { type CaptureLayerKind, LAYER_KINDS, layersOfKind } from '../document/layers';
+import { CAPTURE_TOOL_IDS, captureTools } from '../tools/capture-tools';
 import type { OutputProps } from './export-controls';
-
-const TOOL_LABELS: readonly (readonly [CaptureTool, string])[] = [
-  ['rectangle', 'Rectangle'],
-  ['circle', 'Circle'],
-  ['line', 'Line'],
-  ['arrow', 'Arrow'],
-  ['text', 'Text'],
-  ['numbered', 'Numbered Marker'],
-  ['image', 'Image'],
-  ['blur', 'Blur'],
-  ['ocr', 'Select Text'],
-  ['annotation', 'Draw'],
-];
 
 function describeForDiagnosis(document: CaptureManifest) {
   const { video, background } = document.settings;
@@ -88,9 +75,10 @@ export function CaptureAppMenu({ editor, output, onKeepDrawingToolActiveChange }
           [item('undo', 'Undo', store.undo, canUndo), item('redo', 'Redo', store.redo, canRedo)],
           [
             item('crop', 'Crop', editor.enterCropMode),
-            ...TOOL_LABELS.map(([tool, label]) =>
-              item(`tool-${tool}`, label, () => editor.selectTool(tool), tool !== 'ocr' || hasOcrText),
-            ),
+            ...CAPTURE_TOOL_IDS.filter((tool) => tool !== 'pointer').map((tool) => {
+              const { label, title = label } = captureTools[tool];
+              return item(`tool-${tool}`, title, () => editor.selectTool(tool), tool !== 'ocr' || hasOcrText);
+            }),
           ],
           [
             item('deselect-all', 'Deselect all', editor.clearSelection, hasSelection),

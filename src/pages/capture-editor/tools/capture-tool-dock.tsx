@@ -2,31 +2,25 @@ import { memo } from 'react';
 import { useStore } from '#page-services/store';
 import { DockCollapsible } from '#shared/dock-bar/dock-collapsible.tsx';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
+import type { CaptureTool } from '../document/capture-editor-reducer';
+import { captureTools } from './capture-tools';
 import { DockSlot } from './dock-slot';
-import {
-  DOCK_TOOL_OPTIONS,
-  type DockToolOption,
-  LINE_TOOL_OPTIONS,
-  POINTER_TOOL,
-  SELECT_TEXT_TOOL,
-  SHAPE_TOOL_OPTIONS,
-} from './dock-tools';
 import styles from './tool-dock.module.css';
 import { ToolGroupButton } from './tool-group-button';
-import { toolIcons } from './tool-icons';
 
-function ToolButton({ editor, tool }: { editor: CaptureEditorHandle; tool: DockToolOption }) {
-  const isActive = useStore(editor.store, ({ activeTool }) => activeTool === tool.id);
+function ToolButton({ editor, tool }: { editor: CaptureEditorHandle; tool: CaptureTool }) {
+  const isActive = useStore(editor.store, ({ activeTool }) => activeTool === tool);
+  const { label, tooltip = label, shortcut, icon } = captureTools[tool];
   return (
-    <DockSlot tooltip={tool.tooltipLabel ?? tool.label} shortcut={tool.shortcut} isActive={isActive}>
+    <DockSlot tooltip={tooltip} shortcut={shortcut} isActive={isActive}>
       <button
         type="button"
         className={styles.button}
-        aria-label={tool.label}
+        aria-label={label}
         aria-pressed={isActive}
-        onClick={() => editor.selectTool(tool.id)}
+        onClick={() => editor.selectTool(tool)}
       >
-        {toolIcons[tool.id]}
+        {icon}
       </button>
     </DockSlot>
   );
@@ -61,17 +55,19 @@ export const CaptureToolDock = memo(function CaptureToolDock({ editor }: { edito
     // biome-ignore lint/a11y/useSemanticElements: it is no part of a form
     <div className={styles.dock} role="group" aria-label="Tools">
       <div className={styles.strip}>
-        <ToolButton editor={editor} tool={POINTER_TOOL} />
+        <ToolButton editor={editor} tool="pointer" />
         <span className={styles.divider} />
-        <ToolGroupButton options={SHAPE_TOOL_OPTIONS} activeTool={activeTool} onSelect={editor.selectTool} />
-        <ToolGroupButton options={LINE_TOOL_OPTIONS} activeTool={activeTool} onSelect={editor.selectTool} />
-        {DOCK_TOOL_OPTIONS.map((tool) => (
-          <ToolButton key={tool.id} editor={editor} tool={tool} />
-        ))}
+        <ToolGroupButton tools={['rectangle', 'circle']} activeTool={activeTool} onSelect={editor.selectTool} />
+        <ToolGroupButton tools={['line', 'arrow']} activeTool={activeTool} onSelect={editor.selectTool} />
+        <ToolButton editor={editor} tool="text" />
+        <ToolButton editor={editor} tool="image" />
+        <ToolButton editor={editor} tool="annotation" />
+        <ToolButton editor={editor} tool="numbered" />
+        <ToolButton editor={editor} tool="blur" />
         <div className={styles.textSection}>
           <DockCollapsible expanded={hasOcrText} marginRight={0} gap={0}>
             <span className={styles.divider} />
-            <ToolButton editor={editor} tool={SELECT_TEXT_TOOL} />
+            <ToolButton editor={editor} tool="ocr" />
           </DockCollapsible>
         </div>
       </div>

@@ -5,7 +5,6 @@ import { placeStyle } from '#shared/boxes/place-style.ts';
 import { clampPoint } from '#shared/boxes/unit-geometry.ts';
 import { type GestureStep, locatePress, useCanvasGesture } from '../canvas/use-canvas-gesture';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
-import type { CaptureTool } from '../document/capture-editor-reducer';
 import { createShapeLayer, type NewShapeExtras } from '../document/new-layers';
 import { describeShape } from '../drawing/shape-drawing';
 import { type CaptureCanvasMetrics, naturalSizeOf, renderScaleOf } from '../geometry/canvas-metrics';
@@ -13,9 +12,8 @@ import { type DraftShape, type DraftTool, placeMarker, resolveDraft } from '../g
 import { directionOf, isLineShape } from '../geometry/line-geometry';
 import { CanvasSvg, ShapePaths } from '../layers/shape-picture';
 import styles from './drawing-input.module.css';
-import { FreehandInput } from './freehand-input';
 
-interface ToolInputProps<Tool> {
+export interface ToolInputProps<Tool> {
   editor: CaptureEditorHandle;
   tool: Tool;
   metrics: CaptureCanvasMetrics;
@@ -39,7 +37,7 @@ function ShapeDraftPreview(props: Omit<ToolInputProps<DraftShapeKind>, 'onPictur
   return <CanvasSvg metrics={metrics}>{picture && <ShapePaths picture={picture} />}</CanvasSvg>;
 }
 
-function DraftInput({ editor, tool, metrics, onPictureBox }: ToolInputProps<DraftTool>) {
+export function DraftInput({ editor, tool, metrics, onPictureBox }: ToolInputProps<DraftTool>) {
   const [draft, setDraft] = useState<DraftShape | null>(null);
   const startGesture = useCanvasGesture();
 
@@ -77,7 +75,7 @@ function DraftInput({ editor, tool, metrics, onPictureBox }: ToolInputProps<Draf
   );
 }
 
-function MarkerInput({ editor, metrics }: Pick<ToolInputProps<never>, 'editor' | 'metrics'>) {
+export function MarkerInput({ editor, metrics }: Pick<ToolInputProps<never>, 'editor' | 'metrics'>) {
   function stamp(press: PointerEvent): void {
     if (press.button !== 0) return;
     press.preventDefault();
@@ -85,24 +83,4 @@ function MarkerInput({ editor, metrics }: Pick<ToolInputProps<never>, 'editor' |
     editor.addMarker(placeMarker(locatePress(press), metrics), press.shiftKey);
   }
   return <div className={styles.surface} onPointerDown={stamp} />;
-}
-
-/**
- * Takes the presses on the frame while a tool that makes layers is active. Give it the tool as its key: leaving a tool,
- * as Escape does, then drops what was being drawn with it.
- */
-export function DrawingInput({ tool, ...rest }: ToolInputProps<CaptureTool | null>) {
-  switch (tool) {
-    case null:
-    case 'pointer':
-    case 'text':
-    case 'ocr':
-      return null;
-    case 'numbered':
-      return <MarkerInput {...rest} />;
-    case 'annotation':
-      return <FreehandInput {...rest} />;
-    default:
-      return <DraftInput tool={tool} {...rest} />;
-  }
 }
