@@ -102,7 +102,7 @@ export interface ExportService {
   cancelJob(jobId: string): void;
   /** Deletes the manifest and the temporary assets of a request that is never started. */
   discardRequest(request: ExportStartRequest): Promise<void>;
-  /** For an export that is to start soon: keeps its media until the returned function is called. */
+  /** Keeps the media of an export that is about to start, until the returned function is called. */
   holdMedia(assetManifest: unknown): (hasSucceeded: boolean) => void;
   /** Whether an export reads this file, or something in this folder. */
   isBeingExported(entryPath: string): boolean;

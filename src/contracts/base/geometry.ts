@@ -11,8 +11,8 @@ export interface Size {
 export interface Rectangle extends Point, Size {}
 
 /*
- * Rectangles on the desktop are counted in three ways. One of a kind is refused where another is expected; plain
- * rectangles, such as literals and the results of arithmetic, are taken by each.
+ * Rectangles on the desktop are measured in three coordinate spaces. The compiler refuses a rectangle of one space
+ * where another is expected, and accepts plain rectangles, such as literals, for each.
  */
 declare const space: unique symbol;
 type RectangleIn<Space extends string> = Rectangle & { readonly [space]?: Space };

@@ -15,7 +15,7 @@ export interface OpenAreaOverlayOptions {
   presetIndex?: number;
 }
 
-/** What the main process asks of the area overlay. It answers a token once the change is on screen. */
+/** What the main process asks of the area overlay. The page sends the token back once the change is on screen. */
 export type AreaOverlayMessage =
   | { type: 'reset'; token: number; showInstructions: boolean }
   | ({ type: 'preset'; token?: number } & AreaPreset)

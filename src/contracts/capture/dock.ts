@@ -25,7 +25,10 @@ export interface DockShortcutOptions {
   reveal: boolean;
 }
 
-/** What the controls of the dock are for. */
+/**
+ * Whether the dock's controls take recordings or screenshots. Here "capture" means a screenshot; in most names of the
+ * dock it means either.
+ */
 export type DockIntent = 'record' | 'capture';
 
 /** What the dock shows: the mode picker, the controls of recordings or screenshots, or the bar of a running recording. */

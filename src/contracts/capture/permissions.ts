@@ -20,7 +20,7 @@ export interface GlobalShortcutStatus extends BlockedShortcuts {
   style: GlobalShortcutStyle;
 }
 
-/** Where a click-through window still hears the mouse move. */
+/** Whether a click-through window still gets mouse-move events. */
 export interface IgnoreMouseEventsOptions {
   forward: boolean;
 }

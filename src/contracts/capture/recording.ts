@@ -23,7 +23,7 @@ export interface NativeRecordingResult {
 
 /** The error of a recorder that has ended though nobody has stopped it. */
 export const RECORDER_ENDED = 'recorder-ended';
-/** What a stop fails with when there is nothing of a recording. */
+/** The error of a stop when nothing was recorded. */
 export const NO_NATIVE_RECORDING = 'No active native recording';
 
 /** An event of the running recorder. */

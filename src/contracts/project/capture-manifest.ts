@@ -64,7 +64,7 @@ export interface CaptureExportSettings {
   includeOverlays: boolean;
 }
 
-/** The whole editable state of one screenshot. */
+/** The whole editable state of one screenshot, which the editor's names call a capture. */
 export interface CaptureManifest {
   pngPath: string;
   pngDimensions: Size | null;

@@ -140,7 +140,7 @@ export class AccountGate implements AccountService {
     this.revalidateStoredSessionInBackground(session);
   }
 
-  /** Its maintenance never holds up the sign-in. */
+  /** Runs in the background: the sign-in doesn't wait for the cache's maintenance. */
   private initializeShareThumbnailCacheForVerifiedUser(): void {
     const userId = this.findVerifiedUserId();
     if (!userId) return;
@@ -173,7 +173,7 @@ export class AccountGate implements AccountService {
       }
     } finally {
       this.isRevalidating = false;
-      // The next start must find a pair that was checked.
+      // The next start must find tokens that the backend has accepted.
       const newer = generation === this.authGeneration ? this.findNewerTokens(session) : null;
       if (newer) this.revalidateStoredSessionInBackground(newer);
     }
@@ -243,7 +243,8 @@ export class AccountGate implements AccountService {
 
   returnToAuthGateFromRevokedSession(reason: string): void {
     if (services.screenRecorder.recording) {
-      // It would end with its dock, and what is being shown may not come again. A quit meanwhile leads to the sign-in.
+      // Closing the dock would end a recording that may be impossible to repeat, so the sign-out waits for its end. A
+      // quit meanwhile leads to the sign-in, since the stored session is gone.
       this.store.clearSession();
       const isCurrent = this.watchGeneration();
       const tryAgain = () => isCurrent() && this.returnToAuthGateFromRevokedSession(reason);
@@ -251,12 +252,12 @@ export class AccountGate implements AccountService {
       return;
     }
     console.warn(`[auth] stored session rejected during background revalidation: ${reason}`);
-    // The user hasn't asked for this: what the editors hold must be there after the next sign-in.
+    // The user didn't ask to sign out, so the editors' work must be there after the next sign-in.
     services.editorRecovery.markAllActiveRecoverable();
     this.tearDownToAuthGate();
   }
 
-  /** The windows stay open. */
+  /** Forgets the session, but leaves the windows open. */
   clearAuthAfterStorageUnlockFailure(error: unknown): void {
     console.error('[auth] could not unlock stored auth session; clearing local auth state', error);
     this.clearVerifiedAuthSession();
@@ -281,7 +282,7 @@ export class AccountGate implements AccountService {
     this.clearVerifiedAuthSession();
     this.store.clearSession();
 
-    // Without a session each of these takes away what it gave the user.
+    // Without a session, these three remove the shortcuts, the status menu and the menu entries of a signed-in user.
     services.globalShortcuts.registerDockGlobalShortcuts();
     applyStatusMenuPreference();
     services.shell.buildApplicationMenu();

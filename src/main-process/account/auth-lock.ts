@@ -17,7 +17,7 @@ interface Waiter {
  * a page that asks again while it holds the lock waits like any other.
  */
 export class AuthLock {
-  /** The token belongs to this one hold: a late release can't end the next. */
+  /** Each hold has a token of its own, so that a late release can't end the next hold. */
   private holder: { pageId: number; token: string } | null = null;
   private queue: Waiter[] = [];
 
@@ -76,7 +76,7 @@ export function registerAuthLock(): void {
   const authLock = new AuthLock();
   const users = new Set<WebContents>();
 
-  /** From its first use on: a client takes the lock before it registers for anything else. */
+  /** Called at a page's first use of the lock: clients take it before they register for anything else. */
   const removeWithItsPage = (page: WebContents) => {
     if (users.has(page)) return;
     users.add(page);

@@ -57,7 +57,7 @@ export class AuthStore {
   private session: StoredSession | null | undefined;
   private storage: Record<string, unknown> | undefined;
 
-  /** The folder is asked for late: it isn't settled yet when modules load. */
+  /** `getFolder` is a function because the folder isn't settled yet when modules load. */
   constructor(
     private readonly getFolder: () => string,
     private readonly crypto: SecureJsonCrypto,
@@ -101,7 +101,7 @@ export class AuthStore {
 
   loadSession(): StoredSession | null {
     if (this.session === undefined) {
-      // Stays when the file can't be unlocked: only the first caller hears of that.
+      // Set before the file is read: if it can't be unlocked, only the first caller gets the error.
       this.session = null;
       const stored = this.read(this.sessionPath());
       if (isJsonObject(stored)) this.session = stored as unknown as StoredSession;

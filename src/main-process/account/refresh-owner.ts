@@ -17,7 +17,7 @@ function electRefreshOwner(page: WebContents | null): void {
 function forget(page: WebContents): void {
   refreshRenderers.delete(page);
   if (page !== refreshOwner) return;
-  // There is nobody left to tell.
+  // Cleared first, so that the election doesn't notify a page that is gone.
   refreshOwner = null;
   const [oldest = null] = refreshRenderers;
   electRefreshOwner(oldest);

@@ -73,7 +73,7 @@ async function readCapture(
     ...(isDamaged && { hasDamagedManifest: true }),
     ...(captureMode && { captureMode }),
     ...(displayDimensions && { displayDimensions }),
-    // The ways in which a new screenshot is framed; this one has been framed already.
+    // These frame a new screenshot. One with stored edits has its frame already.
     ...(defaultSource && !storedManifest && { defaultSource }),
     ...(initialFrameStyle && !storedManifest && { initialFrameStyle }),
     startWithSystemWallpaper: appState.preferences.startCaptureProjectsWithSystemWallpaper,
@@ -124,7 +124,8 @@ export async function createCaptureEditorWindow(
     isShownByPage: false,
     opensSavedWork: recovery === null,
     handleClosed(end) {
-      // The library leads back to the edits of the screenshots that it lists, and nothing does to those of others.
+      // The edits of a screenshot in the library's list can be opened again from there. Nothing leads back to those of
+      // any other.
       if (end === 'agreed' && !services.receipts.ownsFile(path.resolve(pngPath))) void forgetStoredEdits(pngPath);
       if (openCapture === capture) openCapture = null;
     },

@@ -132,7 +132,9 @@ function limitOpening(window: BrowserWindow): void {
   window.once('closed', stop);
 }
 
-/** Or until it has ended without that: one that can't open is closed after a while. */
+/**
+ * Resolves when the editor shows, or when it has ended without showing: one that can't open is closed after a while.
+ */
 export function untilEditorShows(window: BrowserWindow): Promise<'shown' | EditorEnd> {
   if (isLiveWindow(window) && window.isVisible()) return Promise.resolve('shown');
   const getEnd = () => ends.get(window) ?? 'unasked';
@@ -169,7 +171,7 @@ export function openEditorWindow(
   window.on('focus', remember);
   window.on('show', () => {
     services.shell.ensureDockIcon('editor-shown');
-    // A quit that was asked for while this window opened has passed it over, and would wait for it for good.
+    // A quit that began while this window was opening has not closed it, and would wait for it for good.
     if (appState.isAppQuitting && openEditors.size === 1) services.lifecycle.continueQuit();
   });
   page.once('did-finish-load', () => {
@@ -182,7 +184,7 @@ export function openEditorWindow(
   });
   window.once('closed', () => {
     const end = ends.get(window) ?? 'unasked';
-    // The system or the start of its page has ended it.
+    // Nobody has called `endEditor`: the system has closed the window, or its page failed at its start.
     if (!ends.has(window)) services.editorRecovery.endSession(pageId, end);
     forgetEditor(kind, window);
     handleClosed(end);

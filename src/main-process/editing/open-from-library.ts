@@ -6,7 +6,7 @@ import { closeEditorWindow, TOO_SLOW_MESSAGE, untilEditorShows } from './editor-
 import { registerProjectRoots } from './project-paths';
 import { createEditorWindow, showEditorOfProject } from './recording-editor';
 
-/** What was exported has its frame in its pixels already. */
+/** An exported picture already contains its frame. */
 const initialFrameStyle: InitialFrameStyle = { padding: 0, borderRadius: 0 };
 
 /** Resolves once the editor shows. False when the user keeps the capture editor that is open. */

@@ -25,14 +25,14 @@ interface RecordingLaunch {
   isCollected: boolean;
 }
 
-/** By the page that opens it: several recordings can be open, and begin to open at once. */
+/** By the id of the page. Several recordings can be open, and can be opening at the same time. */
 const launches = new Map<number, RecordingLaunch>();
 
 /** What a page has opened, for the session that brings it back after a crash. */
 export const getRecordingLaunch = (page: WebContents): Readonly<RecordingLaunch> | null =>
   launches.get(page.id) ?? null;
 
-/** Nobody can go on without a window; one that comes in a quit or after a sign-out would only be in the way. */
+/** Without any window the user could not go on. During a quit or after a sign-out the dock would be in the way. */
 function bringDockBack(): void {
   if (appState.isAppQuitting || !services.account.hasVerifiedActiveSession() || getPreferredEditorWindow()) return;
   services.captureDock.showDefaultDockViewForActivation();
@@ -93,7 +93,7 @@ export async function showEditorOfProject(projectDir: string): Promise<BrowserWi
   return window;
 }
 
-/** A lost page's editor is offered again, which tells enough. */
+/** Says nothing when the page has crashed: the offer to recover its work tells the user. */
 async function tellIfGivenUp(editor: BrowserWindow): Promise<void> {
   const isGivenUp = (await untilEditorShows(editor)) === 'agreed' && !appState.isAppQuitting;
   if (isGivenUp) await showMessageBox({ type: 'warning', message: TOO_SLOW_MESSAGE });

@@ -89,7 +89,7 @@ async function normalizeProject(value: unknown): Promise<string | null> {
   return JSON.stringify({ projectDir });
 }
 
-/** Takes its own result too. Null when there is nothing that can be opened. */
+/** Also accepts its own result. Null when there is nothing that can be opened. */
 export async function normalizePendingEditorData(text: string): Promise<string | null> {
   try {
     const payload: unknown = JSON.parse(text);

@@ -97,7 +97,7 @@ export class ExportManager {
     const jobs = [...this.jobs.values()].reverse();
     const running = jobs.filter(({ snapshot }) => !isTerminalStatus(snapshot.status));
     if (asker && !running.some(({ starter }) => starter.page === asker)) {
-      // Only one: a page shows no second export, whose end is still to be announced.
+      // Only one: a page shows one export at a time, and a second one's end would go unannounced.
       const abandoned = running.find(({ starter }) => starter.page?.isDestroyed());
       if (abandoned) abandoned.starter.page = asker;
     }

@@ -47,7 +47,7 @@ async function openOutput(page: WebContents, value: unknown): Promise<string> {
   await mkdir(path.dirname(filePath), { recursive: true });
   const file = await open(filePath, OPEN_FLAGS);
   if (page.isDestroyed()) {
-    // Its end has been told already, and nobody else will delete the file.
+    // The page's end has been reported before this output was registered, so nothing else would delete the file.
     await discard({ file, filePath });
     throw new Error('Output does not belong to an active export.');
   }

@@ -26,7 +26,7 @@ export function stopPushingUpdateStatusToDock(): void {
   stopPushingUpdateStatus = null;
 }
 
-/** Whoever signs in later in the same run is there, and wants to see the dock. */
+/** False after the first start: a user who signs in later in the same run is there, and wants to see the dock. */
 const isLaunchAtLogin = () =>
   !appState.hasStarted && appState.preferences.startAtLogin && app.getLoginItemSettings().wasOpenedAtLogin;
 

@@ -25,7 +25,7 @@ export interface SavedProjectService {
   rename(oldDir: string, newDir: string): void;
 }
 
-/** For what ends when no page is open to tell it. */
+/** Tells the user about work that ends when no page is open to show it. */
 export interface NotificationService {
   /** Tells that an export is complete or has failed. A cancelled one is no news. */
   announceExport(snapshot: Pick<ExportJobSnapshot, 'status' | 'outputPath' | 'errorMessage'>): void;

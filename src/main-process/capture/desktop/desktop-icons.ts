@@ -21,7 +21,9 @@ const writeSetting = (isShown: boolean): Command => [
 const restartFinder: Command = ['killall', ['Finder']];
 
 let areIconsHidden = false;
-/** A quit has shown the icons that somebody wants hidden. */
+/**
+ * True when a quit has shown icons that a capture still wants hidden. If the quit is called off, they are hidden again.
+ */
 let areOwedAfterQuit = false;
 let lastOperation: Promise<unknown> = Promise.resolve();
 let openOperations = 0;
@@ -44,9 +46,9 @@ async function showIcons(timeoutMs?: number): Promise<void> {
 }
 
 async function hideIcons(): Promise<void> {
-  // Icons that a crash has left hidden, and that the start could not show again.
+  // True when an earlier run crashed with hidden icons, and this run's start could not show them.
   const isRestoreOwed = isDesktopIconsFlagSet();
-  // First, so that nothing can come between the hidden icons and what shows them again.
+  // Installed first: a crash right after the hiding must find it in place.
   installDesktopIconsLaunchAgent();
   let isSettingWritten = false;
   try {
@@ -86,7 +88,7 @@ function restoreAfterCrash(): void {
 }
 
 function restoreBeforeQuit(): void {
-  // The flag also tells of a change that is under way, and of a restore that has failed.
+  // The flag is also set while a change is under way, and after a restore that failed.
   if (!isMac() || !(areIconsHidden || isDesktopIconsFlagSet())) return;
   try {
     for (const [program, args] of [writeSetting(true), restartFinder]) {

@@ -153,7 +153,7 @@ function registerDockCommandChannels(): void {
   registerIpcEvent('dock:shortcut-surface', (_event, surface) => {
     if (!surfaces.includes(surface)) return;
     dockState.surface = surface as DockShortcutSurface;
-    // The controls for screenshots announce one seconds ahead.
+    // Once the screenshot controls are in view, a screenshot may follow within seconds: prepare its preview card.
     if (surface === 'capture-dock') capturePreview.warmCapturePreviewPool();
   });
   registerIpcEvent('dock:watch-esc', (_event, isWatched) => watchEscape(isWatched === true));

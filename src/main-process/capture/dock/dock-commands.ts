@@ -108,6 +108,6 @@ export function clearScreenForEditor(): void {
   pickers.closeDisplaySelectionOverlay();
   cameraPreview.closeCameraPreviewWindow();
   hideDockWindow();
-  // Its page keeps Escape and the camera for as long as it believes that somebody selects.
+  // Until it is told otherwise, the dock's page takes the selection for open and keeps Escape and the camera.
   if (dock) sendCommandToPage(dock, 'show-mode-picker', false);
 }

@@ -3,9 +3,9 @@ import { dockState, getDock, getDockContentScreenRect, isInside } from './dock-s
 import { traceDock, traceDockCursorZone } from './dock-trace';
 
 const CURSOR_POLL_MS = 45;
-/** Nobody sets a mouse in motion and clicks within this time, and a machine at rest is woken less often. */
+/** The interval while the cursor rests, which saves power. Nobody can move the mouse and click in less time. */
 const RESTING_CURSOR_POLL_MS = 180;
-/** A hand that only hesitates goes on sooner. */
+/** The cursor counts as resting after this long without a move. */
 const REST_AFTER_MS = 1000;
 /** Once the dock takes the mouse, the cursor must go this far beyond the bar: at its edge it would flicker. */
 const DOCK_CONTENT_EXIT_MARGIN_PX = 10;

@@ -4,7 +4,7 @@ import { moveDockToDisplay } from './dock-placement';
 import { dockState, getDock } from './dock-state';
 
 const FOLLOW_INTERVAL_MS = 30;
-/** A drag whose end the page never told. */
+/** Ends a drag whose end the page has failed to report. */
 const LONGEST_DRAG_MS = 15_000;
 
 let timers: { follow: NodeJS.Timeout; limit: NodeJS.Timeout } | null = null;

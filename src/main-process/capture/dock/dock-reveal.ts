@@ -91,7 +91,7 @@ export function acknowledgeRenderedDock(): void {
   traceDock('renderer-reveal-ack', { isRevealDue });
   const wasHiddenMeanwhile = isRevealDue && !getDock()?.isVisible();
   isRevealDue = false;
-  // By the next command, to capture the screen for instance.
+  // A later command may have hidden the dock meanwhile, for instance to capture the screen.
   if (!wasHiddenMeanwhile) revealDockWindow();
 }
 

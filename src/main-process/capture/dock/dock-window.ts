@@ -33,7 +33,8 @@ export function applyDockCaptureProtection(): void {
 }
 
 function followWindow(dock: BrowserWindow): void {
-  // It offers lost work. After a launch at login nobody may see it for days.
+  // The dock offers lost work for a limited time, which begins when it is first shown: after a launch at login, nobody
+  // may look at it for days.
   dock.once('show', () => services.editorRecovery.startOffers());
   dock.on('show', () => {
     traceDock('dock-window-show');
@@ -60,7 +61,7 @@ function followWindow(dock: BrowserWindow): void {
   });
 }
 
-/** Ends all that goes on outside of the window for it. */
+/** Stops the shortcuts and timers that run for the dock outside its window. */
 function releaseMachine(): void {
   setRecordingDrawShortcutActive(false);
   watchEscape(false);
@@ -81,7 +82,7 @@ function endWorkOfPage(): void {
     'close the draw overlay': () => drawOverlay.closeDrawOverlayWindow(),
     'let go of the camera': () => cameraPreview.closeCameraPreviewWindow(),
     'show the desktop icons': () => void desktopIcons.setDesktopIconsHidden(false),
-    // They take every click, and Escape, which would close them, has just been released.
+    // The overlays take every click, and the Escape key that would close them has just been released.
     'close the selection': () => {
       areaSelection.parkAreaSelectionWindow();
       if (pickers.isWindowPickerShown) pickers.cancelWindowSelection();
@@ -118,7 +119,7 @@ function openDock(showOnReady: boolean): void {
   followWindow(dock);
   dock.once('ready-to-show', () => {
     traceDock('dock-window-ready-to-show');
-    // A command that came first has hidden it, or shows it in its own time.
+    // An earlier command has already hidden the dock, or will show it itself.
     if (!showOnReady || dock.getOpacity() === 0) return;
     traceDock('dock-window-show-request');
     revealDockWindow();

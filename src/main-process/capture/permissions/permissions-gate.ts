@@ -49,7 +49,7 @@ function finishPermissionsGate(): PermissionGateResult {
   const statuses = getPermissionStatuses();
   if (Object.values(statuses).some((status) => status !== 'granted')) return { ok: false, statuses };
   updateAppPreferences({ mediaPermissionsVerified: true });
-  // Not by the page, which is gone before its own request would end.
+  // Reported here, because the page closes before a request of its own could finish.
   captureAnalyticsEvent(services.account.getVerifiedUserId(), 'onboarding_completed');
   appWindows.permissions?.close();
   appWindows.permissions = null;

@@ -29,7 +29,7 @@ interface AnnotationSession {
 }
 
 let activeAnnotationSession: AnnotationSession | null = null;
-/** Of a stop whose file couldn't be written, for the next one. */
+/** The strokes of a stop that couldn't write its file. The next stop tries again. */
 let unsavedDocument: AnnotationDocument | null = null;
 
 const getAnnotationTimestamp = ({ clock }: AnnotationSession): RecordingTimeMs => Math.max(0, clock.now());

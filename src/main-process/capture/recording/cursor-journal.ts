@@ -54,7 +54,7 @@ function parseLine(line: string): unknown {
   try {
     return JSON.parse(line);
   } catch {
-    // The end may have come in the middle of it.
+    // A crash may have cut the last line short.
     return null;
   }
 }

@@ -30,7 +30,10 @@ export class CursorTracker {
   #marksOutside = false;
   #cursorType = 'default';
   #buttons: ButtonState = { pressed: false };
-  /** Not yet in a sample. Taps can be shorter than the time between two samples: each change gets one of its own. */
+  /**
+   * Changes that no sample holds yet. A tap can be shorter than the time between two samples, so each change gets a
+   * sample of its own.
+   */
   #buttonChanges: ButtonState[] = [];
   /** Until the recorder has said when its first picture was taken, the samples have no final time. */
   #awaitsFirstSample = false;

@@ -11,7 +11,10 @@ const REFRESH_INTERVAL_MS = 60 * 60 * 1000;
 
 export const SCREEN_VIDEO = /^(sck|recording)-\d+$/;
 const CAMERA_VIDEO = /^camera-\d+$/;
-/** The camera's file is named once the screen's recorder has started. */
+/**
+ * A camera's file is named after its screen's, once the screen recorder has started. One that is named later than this
+ * belongs to another recording.
+ */
 const LATEST_CAMERA_START_MS = 15_000;
 
 export const namedAtMs = (name: string) => Number(name.split('-')[1]);
@@ -103,7 +106,7 @@ export const untilWritten = (names: RegExp): Promise<unknown> =>
 
 /** Best effort: what can't be deleted now waits for a sweep. */
 async function deleteFiles(files: string[], reason: string): Promise<void> {
-  // Nobody can record it again: if one is missed, this tells why.
+  // A recording can't be repeated. If a user misses one, this line tells why it was deleted.
   if (files.length > 0) console.log(`[recording] Deletes what ${reason}: ${files.join(', ')}`);
   await Promise.allSettled(files.map((file) => rm(file)));
 }

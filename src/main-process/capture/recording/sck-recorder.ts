@@ -51,7 +51,7 @@ interface Run {
   hasStarted: boolean;
   /** Its files were handed over or thrown away. */
   isSettled: boolean;
-  /** Whoever may still want to throw it away is gone. */
+  /** The page that could have discarded it is gone. */
   isAbandoned: boolean;
   /** Hears every line while a start or a stop waits for its answer. */
   onLine: ((line: StatusLine) => void) | null;

@@ -15,7 +15,9 @@ import {
   untilWritten,
 } from './recordings-folder';
 
-/** What the dock would have told the editor. The video is worth having without it. */
+/**
+ * What the dock would have told the editor about the recording. If that can't be read, the video is offered without it.
+ */
 async function restoreFacts(journalPath: string, cameraPath: string | undefined): Promise<Partial<UnopenedRecording>> {
   try {
     const { track, startedAtEpochMs } = await readCursorJournal(journalPath);

@@ -25,7 +25,8 @@ export async function buildCapturePreviewThumbnail(png: Buffer): Promise<Buffer 
   const part = size && findCoverPart(size);
   if (!part || part.width === 0 || part.height === 0) return null;
   try {
-    // The cut reads every row down to its own last one. To read them all once more takes as long as the cut itself.
+    // Cutting decodes the rows down to the end of the part, and so finds any damage there. Only rows below it need a
+    // check of their own, which takes as long as the cut.
     const hasRowsBelow = part.y + part.height < size.height;
     const [thumbnail] = await Promise.all([
       cropPng(png, part, THUMBNAIL_SIZE),

@@ -97,7 +97,7 @@ async function takePermittedPicture(
 async function makeScreenshot(screenshot: Screenshot, freeze: AreaFreeze | null): Promise<void> {
   const { request, filePath } = screenshot;
   if (!hadScreencaptureAccess() && !(await validateScreencaptureAccess())) {
-    // The selection would lie over what the user is asked to do.
+    // The selection overlay would cover the permission dialog.
     if (request.useFrozenAreaScreenshot) hideSelectionSurfaces();
     if (freeze) traceAreaCapture(freeze.traceId, 'screen-recording-permission-unavailable');
     throw new Error(SCREEN_RECORDING_ACCESS_REQUIRED_MESSAGE);

@@ -15,7 +15,7 @@ const REVEAL_FALLBACK_MS = 200;
 
 let isPageReady = false;
 let lastToken = 0;
-/** The overlay is shown without a picture until its page answers this token. */
+/** The overlay is shown fully transparent until its page sends this token back. */
 let stagedReveal: { token: number; traceId: number; fallback: NodeJS.Timeout } | null = null;
 let idleTimer: NodeJS.Timeout | undefined;
 
@@ -39,10 +39,10 @@ export function acceptAreaPage(): void {
   isPageReady = true;
 }
 
-/** A number that the page has not answered yet. */
+/** The page sends a message's token back once the change is on screen. */
 export const nextToken = (): number => ++lastToken;
 
-/** Clears what the page shows. It answers the token once that is drawn. */
+/** Clears what the page shows. Gives the token that the page sends back once that is drawn. */
 export function resetAreaPage({ showInstructions = true } = {}): number {
   const token = nextToken();
   sendToAreaOverlay('area-message', { type: 'reset', token, showInstructions });
@@ -81,7 +81,7 @@ interface Showing {
   /** Brings the whole application forward. Otherwise the person goes on in the one they use. */
   isActive: boolean;
   traceId: number;
-  /** The picture from which on the overlay may be seen; without one that is now. */
+  /** The overlay stays transparent until its page sends this token back. Without a token, it is visible at once. */
   token: number | undefined;
 }
 
@@ -89,7 +89,7 @@ export function showAreaOverlay(overlay: BrowserWindow, { isActive, traceId, tok
   keepAreaOverlay();
   unstageReveal();
   takeInput(overlay);
-  // A page that is still loading shows nothing old.
+  // A page that is still loading shows nothing of an earlier selection.
   const isStaged = token !== undefined && isAreaPageListening();
   overlay.setOpacity(isStaged ? 0 : 1);
   if (isStaged) {

@@ -81,7 +81,7 @@ function acceptReadyPage(): void {
   const { loupeScreenshot } = areaFreeze;
   if (loupeScreenshot) sendToAreaOverlay('loupe-screenshot', loupeScreenshot);
   sendToAreaOverlay('area-grid', showsGrid);
-  // A hidden overlay is shown with its preset: earlier it would come into view without it.
+  // A hidden overlay gets its preset when it is shown, together with the token that makes it visible.
   if (getAreaOverlay()?.isVisible()) sendPendingPreset();
 }
 

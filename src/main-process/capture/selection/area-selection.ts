@@ -55,7 +55,7 @@ let place: { displayId: number; origin: Point } | null = null;
 let selectedArea: DisplayRectangle | null = null;
 /** The screenshot must not show the icons of the desktop. */
 let leavesIconsOut = false;
-/** Waits for a page that can show it. */
+/** The preset to show as soon as the page listens. */
 let pendingPreset: AreaPreset | null = null;
 let followTimer: NodeJS.Timeout | undefined;
 
@@ -187,7 +187,7 @@ export function queueAreaPreset(preset: AreaPreset): void {
   const area = getAreaOf(preset);
   selectArea(area);
   tellDock('area-rect-updated', area);
-  // It would be lost on the next display.
+  // The overlay would leave the preset behind when it follows the cursor to another display.
   stopFollowingCursor();
 }
 
@@ -235,7 +235,7 @@ function handleOverlayLost(): void {
   else destroyAreaSelectionWindow();
 }
 
-/** A drawn area stays where it is. */
+/** Once an area is drawn, the overlay no longer follows the cursor to other displays. */
 export function handleDrawing(isDrawing: boolean): void {
   if (isDrawing) stopFollowingCursor();
   tellDock('area-drawing-active', isDrawing);

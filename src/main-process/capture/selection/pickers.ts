@@ -35,7 +35,7 @@ let intent: DockIntent = 'record';
 
 function openWindowPicker(options: unknown): void {
   intent = isJsonObject(options) && options.intent === 'capture' ? 'capture' : 'record';
-  // Both are mostly there when the page asks for them.
+  // Started early, so that both are mostly ready when the page asks for them.
   void windowBounds.getWindowBoundsForSession(true);
   prepareWindowIcons();
   windowPicker.open();

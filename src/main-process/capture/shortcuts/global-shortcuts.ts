@@ -22,7 +22,10 @@ const AREA_PRESETS = [1, 2, 3, 4, 5, 6, 7, 8] as const;
 const registeredAccelerators = new Set<string>();
 let blockedAccelerators: string[] = [];
 let systemScreenshotConflicts: string[] = [];
-/** Reads are numbered as they begin: the last one, and the one that the conflicts come from. */
+/**
+ * Reads of the system's settings are numbered as they begin. `lastRead` began last; `knownRead` gave the conflicts
+ * above.
+ */
 let lastRead = 0;
 let knownRead = 0;
 
@@ -58,7 +61,7 @@ async function refreshSystemScreenshotConflicts(): Promise<void> {
   const read = ++lastRead;
   const isCommandStyle = appState.preferences.globalShortcutStyle === 'command';
   const conflicts = isCommandStyle ? await readSystemScreenshotConflicts() : [];
-  // A read that took longer than one begun after it knows less.
+  // A read that began later has already finished, and its answer is newer.
   if (read < knownRead) return;
   knownRead = read;
   systemScreenshotConflicts = conflicts;

@@ -50,7 +50,7 @@ function isSavedProjectAsset(sourcePath: string): boolean {
   return bundleIndex >= 0 && names[bundleIndex + 1] === ASSETS_FOLDER_NAME;
 }
 
-/** What a run that was killed has left of the proxies it was making. */
+/** Deletes half-written proxies that a killed run has left. */
 async function sweepStaleProxyArtifacts(): Promise<void> {
   const folder = getPlaybackProxyDir();
   const names = (await readdir(folder)).filter((name) => name.includes('.partial') || name.includes('.sb-'));
@@ -66,9 +66,9 @@ async function sweepStaleProxyArtifacts(): Promise<void> {
 /** Makes and keeps the waveforms and playback proxies of recordings, found again by the content of their source. */
 export class DerivedMediaManager {
   private readonly queue = new DerivedMediaQueue();
-  /** What only unsaved editors use goes with the last of them. */
+  /** Artifacts that only unsaved editors use. They are deleted with the last of these editors. */
   private readonly transientArtifactsBySender = new Map<number, Set<string>>();
-  /** What saved projects may need stays until it has been idle for a day. */
+  /** Artifacts that saved projects may need. They are deleted after a day without use. */
   private readonly persistentArtifactPaths = new Set<string>();
 
   async initialize(): Promise<void> {

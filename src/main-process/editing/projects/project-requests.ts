@@ -39,7 +39,7 @@ async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> 
     else void showMessageBox({ type: 'warning', message: 'The selected file is not a valid Lumarek project.' });
     return NOTHING_TO_OPEN;
   }
-  // The dock asks for an editor of its own, which looks for an open one too.
+  // The dock opens an editor by a request of its own, which also looks for one that has the project open.
   if (isDockWindowSender(sender)) return chosen;
   const editor = await showEditorOfProject(chosen.projectDir);
   return editor && editor.webContents !== sender ? NOTHING_TO_OPEN : chosen;

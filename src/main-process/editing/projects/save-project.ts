@@ -110,15 +110,15 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const operations = [...videos, ...(await readOperations(fields.assetFileOps, 'assetFileOps'))];
 
   await staging.prepare();
-  // The system's tool needs as long as the rest of a small save, so it runs meanwhile.
+  // Marking takes as long as the rest of a small save, so it runs beside it.
   const marking = markDirectoryAsPackage(staging.projectDir);
   const prefix = createGenerationPrefix();
   const finalNames = await stageFiles(staging, operations, prefix);
   const document = replaceAssetNames(requested, finalNames);
   const referenced = collectTexts(document);
   const movedPaths = await copyRetainedAssets(staging, fields.retainedPaths, referenced);
-  // What an export reads, and what another editor or lost work may show, goes with a later save. Another project may
-  // have been given this one as a clip, and reads it in here until it is saved.
+  // An asset that an export, another editor or a recovery session still reads is deleted by a later save instead. That
+  // editor may hold another project, which got this one as a clip and reads it in here until it is saved.
   const hasOtherEditor = (await listEditorsOfProject(staging.projectDir)).some(
     ({ webContents }) => webContents.id !== pageId,
   );

@@ -26,7 +26,7 @@ function layFile(...names: string[]): string {
 }
 const layRecording = (name: string) => layFile('tmp', 'lumarek-recordings', name);
 
-/** The next run of the application, after one that ended without a word. */
+/** The next run of the application, after one that crashed. */
 async function restart(nowMs = Date.now()): Promise<void> {
   vi.clearAllTimers();
   vi.setSystemTime(nowMs);
@@ -116,7 +116,7 @@ test('lost work is offered, the latest first, for a day from the first start tha
   const older = await begin(recording);
   vi.setSystemTime(Date.now() + HOUR_MS);
   const newer = await begin();
-  // Nobody signs in, and then comes a long weekend.
+  // Nobody signs in at either start, so the offer's day doesn't begin.
   for (const hours of [1, 99]) await restart(Date.now() + hours * HOUR_MS);
   manager.startOffers();
   expect(manager.getLatestSummary()?.sessionId).toBe(newer);
@@ -200,7 +200,8 @@ test.each([true, false])(
     const recording = [layRecording('screen.mp4'), layRecording('camera.mp4')];
     const release = holdMedia({ entries: [{ durableSource: recording[0] }] });
     const closing = manager.closeClean(await begin(...recording));
-    // Nobody may take it for a recording that was never opened.
+    // The recording stays leased while the export needs it. Otherwise the dock would offer it as one that was never
+    // opened.
     expect(manager.getLeasedPaths()).toEqual(new Set(recording));
     await new Promise(setImmediate);
     manager.closeAllActiveCleanlySync();

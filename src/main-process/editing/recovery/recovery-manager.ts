@@ -36,7 +36,7 @@ export interface RecoveryLaunch {
   sessionId: string;
   kind: EditorKind;
   title: string;
-  /** Of the project that was saved last, if one was. */
+  /** Opens the project that the editor saved last, or the recording that it began with. */
   launchPayload: string;
   originalLaunchPayload: string;
   checkpointJson: string | null;
@@ -71,7 +71,7 @@ export class EditorRecoveryManager {
     await mkdir(this.rootPath, { recursive: true }).catch(warnOfFailedWrite);
     const entries = await readdir(this.rootPath, { withFileTypes: true }).catch(() => []);
     for (const entry of entries) if (entry.isDirectory()) await this.load(entry.name, nowMs);
-    // Only now is it known which of their files the others need.
+    // Only after all sessions are read is it known which files the remaining ones need.
     await Promise.all(this.withStatus('discarded').map(({ manifest }) => this.discard(manifest.sessionId)));
     await Promise.all(this.withStatus('recoverable').map((session) => this.limitOffer(session, nowMs)));
     this.heartbeat ??= setInterval(() => {
@@ -265,7 +265,7 @@ export class EditorRecoveryManager {
       try {
         rmSync(ownedPath, EVERYTHING);
       } catch {
-        // It is no longer leased, so a later sweep takes it.
+        // The file is no longer leased, so a later sweep deletes it.
       }
     }
   }

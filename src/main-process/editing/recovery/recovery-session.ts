@@ -79,7 +79,7 @@ export class RecoverySession {
         borrowedPaths: [...new Set([...manifest.borrowedPaths, ...listTemporaryPictures(checkpoint)])],
       });
       await this.writeManifest().catch((error) => {
-        // The next attempt must not pass for a repetition.
+        // Otherwise the next attempt would be skipped as unchanged.
         manifest.checkpointHash = null;
         throw error;
       });
@@ -126,7 +126,7 @@ export class RecoverySession {
     });
   }
 
-  /** At once: the application may end in the next moment, and would offer what is left as a crash. */
+  /** Synchronous: if the application ended before the folder is gone, the next start would offer it as a crash. */
   deleteFolder(): void {
     this.manifest.status = 'discarded';
     try {

@@ -65,10 +65,11 @@ export const estimateCrashTime = ({ createdAtIso, updatedAtIso }: RecoverySessio
 export function readOfferEnd({ createdAtIso, expiresAtIso }: RecoverySessionManifest, nowMs: number): string | null {
   const endMs = Date.parse(expiresAtIso ?? '');
   const createdAtMs = Date.parse(createdAtIso);
-  // Nobody was offered the work before it began: the clock was behind, as after a power cut, and has been put right.
+  // An offer can't end before its session began. The clock was behind then, as after a power cut, and has been
+  // corrected.
   const wasClockBehind = endMs - RECOVERY_RETENTION_MS < createdAtMs && createdAtMs <= nowMs;
   if (Number.isNaN(endMs) || wasClockBehind) return null;
-  // It was ahead, and would keep the files for as long.
+  // If the clock was ahead then, the offer would last for as long as it was wrong.
   return toIso(Math.min(endMs, nowMs + RECOVERY_RETENTION_MS));
 }
 

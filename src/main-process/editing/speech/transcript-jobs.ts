@@ -15,7 +15,7 @@ const FORCE_TERMINATE_DELAY_MS = 300;
 
 export interface TranscriptJobsOptions {
   startWorker(): UtilityProcess;
-  /** Does what a worker that was ended in the middle of a job could not do any more. */
+  /** Deletes what a worker has left that was ended in the middle of a job. */
   cleanUpAfterWorker(): Promise<void>;
   /** The other heavy work of the application, which waits for the transcription. */
   derivedMedia: { beginUserTranscription(): Promise<void>; endUserTranscription(): void };

@@ -1,7 +1,7 @@
 import type { WebContents } from 'electron';
 import type { ShareJobSnapshot } from '#contracts/sharing/share-job';
 
-/** Finds the failures that no page tells: its editor has closed, or the job went on by itself after a start. */
+/** Finds the failures that no page shows: the job's editor has closed, or the job was resumed after a start. */
 export class UnseenFailures {
   private readonly pages = new Map<string, WebContents>();
 

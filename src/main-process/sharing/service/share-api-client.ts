@@ -32,7 +32,7 @@ interface Tokens {
   capability?: string;
 }
 
-/** For an answer that only has to be there. */
+/** For an answer whose content isn't used. */
 const AnyRecordSchema = v.object({});
 
 /** A path below the API's root, with every inserted value as one segment. */
