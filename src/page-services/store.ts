@@ -7,7 +7,7 @@ export interface ReadableStore<State> {
 
 export interface Store<State> extends ReadableStore<State> {
   setState(state: State): void;
-  /** Changes some fields. Nobody is told when they have those values already. */
+  /** Changes some fields. Listeners are called only if a value differs. */
   update(changes: Partial<State>): void;
 }
 

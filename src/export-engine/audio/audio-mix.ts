@@ -18,7 +18,7 @@ async function decodeExportAudioSources(
   const sounds = new Map<string, AudioBuffer>();
   async function decode({ source, role, segmentId }: AudioClip): Promise<void> {
     const bytes = await fetchExportAudioSource(source, signal);
-    // Before the decoder takes the bytes.
+    // Read first: decoding detaches the buffer.
     const stretches = await findSoundStretches(bytes);
     try {
       sounds.set(source, restoreSilence(mixToStereo(await context.decodeAudioData(bytes)), stretches));

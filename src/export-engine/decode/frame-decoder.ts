@@ -88,7 +88,8 @@ export class FrameDecoder {
         }
         this.frames.push(frame);
         this.counters.maxFrameBufferSize = Math.max(this.counters.maxFrameBufferSize, this.frames.length);
-        // Already here: the way from a distant key frame would otherwise hold hundreds of frames.
+        // Released during decoding as well: between a distant key frame and the wanted frame, hundreds would pile up in
+        // memory.
         this.releaseOldFrames();
         this.activity.notify();
       },

@@ -26,7 +26,7 @@ export class FramePainter {
   /** The decoded planes of the picture on the canvas, and room for those of the next. */
   private planes = new Int32Array();
   private sparePlanes = new Int32Array();
-  /** Stays the same while the canvas does. */
+  /** Changes only when the picture on the canvas does. */
   pictureId = 0;
 
   constructor(

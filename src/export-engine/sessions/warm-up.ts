@@ -18,7 +18,7 @@ interface WarmupOptions extends Pick<WorkerSetup, 'settings' | 'cursorData' | 'c
   abortSignal?: AbortSignal | undefined;
 }
 
-/** The question alone makes the platform load its encoder. */
+/** Asking whether a configuration is supported makes the platform load its encoder. */
 export async function warmupVideoEncoder(): Promise<void> {
   await isExportEncoderConfigSupported({ width: 1280, height: 720, fps: 30, compression: 'minimal' });
 }

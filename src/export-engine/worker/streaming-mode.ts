@@ -107,7 +107,7 @@ export class StreamingMode {
     this.discardFile();
   }
 
-  /** The set-up stays. */
+  /** Drops the open file, but keeps the set-up. */
   discardFile(): void {
     this.video?.close();
     this.video = null;

@@ -112,7 +112,7 @@ class PowerMonitor extends EventEmitter {
 export const powerMonitor = new PowerMonitor();
 
 export const powerSaveBlocker = {
-  /** Those that are held now, by number. */
+  /** The blockers that are active now, by id. */
   held: new Map<number, string>(),
   lastId: 0,
   start(type: string) {
@@ -238,7 +238,7 @@ export const systemPreferences = {
 
 export const globalShortcut = {
   registered: new Map<string, () => void>(),
-  /** Those that other applications own. */
+  /** The accelerators that other applications have registered. */
   taken: new Set<string>(),
   register(accelerator: string, callback: () => void) {
     if (globalShortcut.taken.has(accelerator)) return false;

@@ -121,7 +121,7 @@ test('a network that is back is used at once, whatever failed before', async () 
 
 test('a page refreshes by itself only when the main process has chosen it', async () => {
   configure();
-  // Still good for a call, but old enough for whoever looks after it.
+  // The token is still valid, but due for a refresh.
   const { main, accessToken, askBackend } = await openPage({ lifeSeconds: 110 });
   const { getSupabaseClient } = await import('./supabase-client');
   expect(getSupabaseClient()).toBe(getSupabaseClient());

@@ -10,7 +10,7 @@ const FINAL_REFUSALS: unknown[] = [
   'session_expired',
 ];
 
-/** Of 5 s each. The main process asks for no longer than this. */
+/** Each attempt waits for 5 s. Together they take as long as the main process waits for the new tokens. */
 const LOCK_ATTEMPTS = 3;
 
 /**

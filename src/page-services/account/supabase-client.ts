@@ -56,7 +56,7 @@ function bridgeAuthLock(): AuthLock | undefined {
 function followRefreshOwner({ auth }: SupabaseClient): void {
   const { authRefreshRegister, onAuthRefreshOwner } = offeredBridge();
   if (!authRefreshRegister) return;
-  // Before the registration: its answer is preceded by the first push.
+  // Subscribed before the registration, because the first push arrives before the registration's reply.
   onAuthRefreshOwner?.((isOwner) => void (isOwner ? auth.startAutoRefresh() : auth.stopAutoRefresh()));
   authRefreshRegister().catch((error) => console.error('[auth] refresh registration failed', error));
 }

@@ -32,7 +32,7 @@ export class PresetRepository<Preset> {
   private held: PresetCacheSnapshot | null = null;
   private changesUnderWay = 0;
   private lastChange: Promise<void> = Promise.resolve();
-  /** A change that other windows have beaten each time. */
+  /** A change that has conflicted with another window's at every attempt. It is tried again after the next update. */
   private beaten: PresetChange<Preset> | null = null;
   /** The last update from another window that arrived during our own change, which may supersede it. */
   private heardMeanwhile: PresetCacheSnapshot | null = null;

@@ -15,7 +15,7 @@ export function AreaLoupe({ overlay }: { overlay: AreaOverlay }) {
       hidden={!place}
       style={{ left: place?.x, top: place?.y, width: LOUPE_SIZE, height: LOUPE_SIZE }}
     >
-      {/* It loads before anybody wants to see it. */}
+      {/* Also rendered while the loupe is hidden, so that the picture has loaded by the time it is needed. */}
       {loupeScreenshot && (
         <img
           alt=""

@@ -13,7 +13,7 @@ import { AreaToolbar } from './toolbar/area-toolbar';
 import { endLeaving, LEAVE_MS } from './toolbar/preset-panel';
 import { useAreaPresets } from './toolbar/use-area-presets';
 
-/** Whatever hangs below the toolbar leaves in its own time, also while the toolbar isn't shown. */
+/** Removes the panel below the toolbar once its exit animation has ended, also while the toolbar isn't shown. */
 function usePresetPanelTimer(overlay: AreaOverlay) {
   const { presetPanel } = useAreaOverlayState(overlay);
   useEffect(() => {

@@ -34,7 +34,7 @@ const afresh = ({ shadeGeneration }: Readonly<AreaOverlayState>): Partial<AreaOv
 
 function selectPreset(overlay: AreaOverlay, { rect, presetIndex }: AreaPreset): void {
   if (presetIndex >= 0) overlay.commit(rect as PageRectangle, presetIndex);
-  // The main process holds this one already.
+  // A remembered area came from the main process, so it isn't reported back.
   else overlay.update({ selection: toOverlayRect(rect as DisplayRectangle, overlay.pixelsPerPoint) });
 }
 

@@ -69,7 +69,7 @@ export function releasePointer(overlay: AreaOverlay, place: PointerPlace): void 
   overlay.reportDrawing(false);
   const pointer = pointOf(overlay, place);
   const selected = isValidSelection(selection) ? selection : null;
-  // What is too small to be seen must not be there to take hold of either.
+  // A selection that is too small to show is dropped, or an invisible one could still be dragged.
   overlay.update({ drag: null, selection: selected, pointer, pointerShape: cursorForPoint(selected, pointer) });
   if (selected) overlay.commit(selected);
 }

@@ -28,7 +28,9 @@ declare global {
 
 let scriptLoad: Promise<void> | undefined;
 
-/** Once for the page, unless it fails: a page that was opened offline stays open when the network comes. */
+/**
+ * Loads the script once for the page. After a failure the next call tries again: the page may have been opened offline.
+ */
 async function loadScript(): Promise<void> {
   if (globalThis.turnstile) return;
   scriptLoad ??= new Promise((resolve, reject) => {

@@ -25,7 +25,7 @@ interface CardActionsProps {
   onClose: () => void;
 }
 
-/** The buttons that send the card away stand at its way out, the others opposite. */
+/** The buttons that dismiss the card are on the side where it leaves the screen, the others opposite. */
 export function CardActions({ preview, isLeaving, leave, onClose }: CardActionsProps) {
   const { token, path, position } = preview;
   const bridge = getPageBridge();

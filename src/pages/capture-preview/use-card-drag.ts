@@ -61,7 +61,7 @@ export function useCardDrag({ outward, isEnabled, onDismiss, onTakeFile }: CardD
       onTakeFile();
     },
     end: endBeyond(DISMISS_DISTANCE),
-    /** The pointer is gone before it was lifted. */
+    /** The pointer was lost before its button was released. */
     breakOff: endBeyond(DISMISS_DISTANCE_ON_LEAVE),
   };
 }

@@ -67,7 +67,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
 
     onSelectedMicIdChange: (id) => selectMicrophone(dock, id),
     onSelectedCameraIdChange: (id) => selectCamera(dock, id),
-    // Until the main process has answered, nobody is told that it can't.
+    // Until the main process has told what the recorder can do, microphones count as supported.
     microphoneSupported:
       !hasPageBridge() || !state.capabilitiesLoaded || state.nativeCaptureCapabilities.sckMicrophoneAvailable,
     loadMicrophoneDevices: () => loadMicrophoneDevices(dock),

@@ -44,7 +44,7 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
   const { recordingNotice, isDrawing } = state;
   const isAboveBar = isNoticeAboveBar(state);
   const shownBanner =
-    // The pen's colours stand in its place.
+    // While drawing, the palette of pen colours takes the notice's place.
     (isAboveBar && !isDrawing && 'recording') ||
     (isRecoveryPromptShown(state) && 'recovery') ||
     (isUpdateNoticeShown(state) && state.updateBanner);

@@ -30,7 +30,7 @@ interface CommandRun {
 
 type CommandAction = (dock: Dock, run: CommandRun) => Promise<void> | void;
 
-/** Shows the controls with this target, which their intent keeps. */
+/** Shows the controls for recordings or screenshots with this target, and remembers it for the next time. */
 function aimAt(dock: Dock, intent: DockIntent, target: CaptureMode): void {
   dock.fields[intent === 'capture' ? 'lastCaptureTarget' : 'lastRecordTarget'] = target;
   resetDockViewState(dock, surfaceOfIntent(intent), { captureMode: target });
@@ -154,16 +154,17 @@ export async function handleDockShortcutCommand(
   const { countdownActive, countdown, dockState, pendingRecordingBar } = dock.state;
   const isCounting = countdownActive || countdown !== null;
   const isRecording = dockState !== 'idle' || pendingRecordingBar;
-  // Before a command comes, the dock is hidden or made transparent for it. Without it, nobody could stop the recording.
-  // An acknowledgement brings no hidden dock back: it may belong to a view that was asked for before.
+  // The main process has hidden the dock or made it transparent before it sent the command, and without the dock a
+  // running recording can't be stopped. Acknowledging the reveal brings back only a transparent dock; a hidden one is
+  // shown by a request.
   if (isCounting || isRecording) await (options.reveal ? acknowledgeReveal() : quietly(getPageBridge().showDock()));
   if (isRecording || (isCounting && !commandsBesideCountdown.includes(command))) return;
 
   dock.fields.isLaunchViewDue = false;
   dock.fields.closeSequence.cancel();
   const isCurrent = dock.fields.commandSequence.begin();
-  // An older command may hide the dock once more, and then nothing of this one is drawn. Whatever is selected on now
-  // would stay in every other application's way, with nobody listening for Escape.
+  // An older command may hide the dock once more, so that this command's view never shows. Open selection overlays
+  // would then cover every other application, with nobody listening for Escape.
   const isSelectingArea = dock.state.areaCaptureShortcutPending && command !== 'capture-area-select';
   if (dock.state.sourcePickerOpen || isSelectingArea) void hideSelections();
   // The bar may have been left invisible by a reveal that this command has stopped.

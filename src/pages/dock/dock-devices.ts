@@ -56,7 +56,7 @@ export function followDevices(dock: Dock): (() => void)[] {
         if (mayList) listDevices(dock);
       },
     ),
-    // A person who has turned a device off has also made it forgotten: it doesn't come back here.
+    // Turning a device off also forgets the stored choice, so this doesn't turn it on again.
     dock.watch(
       ({ appPreferences, prefetchedMicDevices }) => [appPreferences, prefetchedMicDevices],
       (preferences, devices) => {

@@ -15,7 +15,10 @@ export function endInstantAfterEntry(dock: Dock): void {
   dock.fields.instantTimer = setTimeout(() => dock.update({ instant: false }), ENTRY_MS);
 }
 
-/** Has the main process make the transparent window visible. A dock must never stay invisible, so it is shown otherwise. */
+/**
+ * Has the main process make the transparent window visible. If that fails, the dock is shown by a plain request: it
+ * must never stay invisible.
+ */
 export async function acknowledgeReveal(): Promise<void> {
   const bridge = getPageBridge();
   await bridge.dockShortcutRendered().catch(() => quietly(bridge.showDock()));

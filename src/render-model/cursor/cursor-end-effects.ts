@@ -12,8 +12,8 @@ const SHORTEST_GLIDE_MS = 300;
 const LONGEST_GLIDE_MS = 700;
 
 /**
- * Lets the end effects of the cursor count from the end of the finished video, and says which moment of the track they
- * take up.
+ * When the cursor's loop and freeze begin and end in the finished video, and the moments of the track at which they
+ * begin.
  */
 export interface CursorEndEffectTiming {
   currentTimeMs: OutputTimeMs;

@@ -10,7 +10,7 @@ export interface CursorFrameState extends Point {
   scale: number;
 }
 
-/** A cursor that goes shrinks to this. */
+/** The scale to which a disappearing cursor shrinks. */
 export const GONE_SCALE = 0.88;
 
 export const HIDDEN_CURSOR: Readonly<CursorFrameState> = {

@@ -6,7 +6,7 @@ const TRANSITION_MS = 220;
 export interface CursorVisibilityTransition {
   hidden: boolean;
   transitionType: 'hide' | 'show' | null;
-  /** On the clock of the time that was asked for. */
+  /** On the same time axis as the `timeMs` that was passed in. */
   transitionStartTimeMs: number | null;
 }
 

@@ -142,7 +142,8 @@ const planAims = (cursorData: CursorData, steady: CursorPath, defaultSpring: Spr
 
 /** One coordinate of the smoothed cursor. */
 class SpringAxis {
-  // A field that starts as a number holds one in place. Each number in any other field is an object of its own.
+  // Initialised here so that the JavaScript engine stores the numbers in the object itself. Otherwise each new value
+  // would be allocated as an object of its own.
   position = 0;
   private velocity = 0;
 

@@ -76,8 +76,8 @@ export const getCursorPath = (cursorData: CursorData): CursorPath => {
 
 /**
  * The index of the last time that isn't after the given one, or -1. Frames and simulations ask for times close to the
- * last one, so the search starts at the index found before. It takes nothing but flat arrays: code that has also met
- * lists makes an object of each number that it reads.
+ * last one, so the search starts at the index found before. Pass typed arrays only: once the JavaScript engine has seen
+ * ordinary arrays here, it allocates an object for each number that is read.
  */
 export const findLastAtOrBefore = (times: Float64Array, time: number, near = 0): number => {
   let lowest = 0;

@@ -20,7 +20,7 @@ export const TEXT_FONT_WEIGHT_OPTIONS: readonly { label: string; value: number }
 const ESTIMATED_CHARACTER_WIDTH = 0.56;
 
 export interface TextBlockLayout {
-  /** As a canvas takes it. */
+  /** The value for a canvas's `font`. */
   font: string;
   fontFamily: string;
   fontWeight: number;

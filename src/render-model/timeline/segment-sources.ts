@@ -22,7 +22,10 @@ export const getSegmentSourceStartTime = (segment: VideoSegment): SourceTime =>
 export const getSegmentSourceEndTime = (segment: VideoSegment): SourceTime =>
   isFiniteNumber(segment.sourceEndTime) ? segment.sourceEndTime : (segment.endTime as number);
 
-/** Where the segment's content begins in the recording. */
+/**
+ * Where the segment's content begins in the recording. In these names, "source timeline" is the recording axis and
+ * "timeline" the video axis.
+ */
 export const getSegmentSourceTimelineStartTime = (segment: VideoSegment): RecordingTime =>
   isFiniteNumber(segment.sourceTimelineStartTime) ? segment.sourceTimelineStartTime : (segment.startTime as number);
 

@@ -18,7 +18,10 @@ export interface OutputRange {
   timelineEnd: OutputTime;
 }
 
-/** The conversions between the clocks of one arrangement of segments and title cards. */
+/**
+ * The conversions between the time axes for one arrangement of segments and title cards. In these names, "timeline" is
+ * the output axis and "source" the video axis: `timelineToSourceTime` gives a `VideoTime`.
+ */
 export interface TimeMaps {
   sortedSegments: readonly VideoSegment[];
   /** The cards that play, in the order in which they do. */

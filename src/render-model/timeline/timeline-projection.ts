@@ -13,10 +13,10 @@ import {
 } from './segment-sources';
 import { getSegmentSpeed } from './timeline-time';
 
-/** Strokes and cuts are stamped apart: a moment on the seam belongs to both segments. */
+/** Strokes and cuts get their times separately, with rounding errors. A moment on the seam belongs to both segments. */
 const EFFECT_TOLERANCE_SECONDS = 0.000001;
 
-/** Where one segment lies on each clock. */
+/** Where one segment lies on each time axis. "Effect" times are on the recording axis. */
 export interface ExportTimelineProjectionEntry {
   segment: VideoSegment;
   /** Its place in the order of play, the slot of the title cards before it. */
@@ -30,7 +30,7 @@ export interface ExportTimelineProjectionEntry {
   speed: number;
 }
 
-/** One moment of a segment on each clock. */
+/** One moment of a segment on each time axis. */
 export interface ExportFrameTiming {
   mediaSourceTime: SourceTime;
   effectSourceTime: RecordingTime;
@@ -107,7 +107,10 @@ export const projectEffectTimeToOutputTimes = (
     )
     .map((entry) => toOutputTime(entry, time - entry.effectSourceStartTime));
 
-/** The moment of the recording that shows at a moment of the finished video; a title card holds the one before it. */
+/**
+ * The moment of the recording that shows at a moment of the finished video. During a title card, that is the end of the
+ * segment before it.
+ */
 const projectOutputTimeToEffectTime = (
   time: OutputTime,
   first: ExportTimelineProjectionEntry,
@@ -123,7 +126,7 @@ const projectOutputTimeToEffectTime = (
   return passed.effectSourceEndTime;
 };
 
-/** Lets the cursor's loop and freeze count back from the end of the finished video. */
+/** When the cursor's loop and freeze begin, counted back from the end of the finished video. */
 export const getCursorEndEffectTiming = (
   entries: readonly ExportTimelineProjectionEntry[],
   currentTimeMs: OutputTimeMs,

@@ -226,7 +226,7 @@ class FollowSimulation {
     sinceClickMs: number,
   ): CursorIntent {
     const intent = this.intent.read(cursor, moment, reach);
-    // Who has just clicked and waits wants to see what the click did.
+    // After a click, a resting user is waiting to see what it did.
     const isWaiting = intent.isResting && sinceClickMs <= FRESH_CLICK_MS;
     intent.activity = isWaiting ? 0 : Math.max(intent.activity, launch);
     intent.burst = isWaiting ? 0 : Math.max(intent.burst, launch);

@@ -108,7 +108,10 @@ const resolveTuning = ({ smoothingFactor, springTuning, ...tuning }: CameraStepO
   };
 };
 
-/** Moves the camera towards its target by the source time that has passed, or puts it there when that makes no sense. */
+/**
+ * Moves the camera towards its target by the recording time that has passed since the last step. After a jump or a step
+ * back in time, the camera is put there at once.
+ */
 export const stepCameraController = (
   state: CameraControllerState,
   target: CameraTarget,

@@ -3,7 +3,7 @@ export const CONNECTED_ZOOM_MAX_GAP_SECONDS = 1.4;
 export const CONNECTED_ZOOM_MIN_DURATION_SECONDS = 0.12;
 
 export interface CameraControllerTuning {
-  /** A longer step of the source time snaps. */
+  /** After a longer step of recording time, the camera jumps to its target. */
   maxSourceDeltaSeconds: number;
   /** Closer and slower than this, the camera settles on its target. */
   translationDeadzonePx: number;

@@ -24,7 +24,7 @@ export const getRoundedCornerSafeInset = (cornerRadiusPx: number): number =>
     ? INSET_STEP_PX * Math.floor((cornerRadiusPx * (1 - Math.SQRT1_2)) / INSET_STEP_PX)
     : 0;
 
-/** Zoom points, presets and zoom states say it alike. */
+/** The fields that zoom points, presets and zoom states have in common. */
 interface EdgeSettings {
   snapToVideoEdge?: boolean;
   snapToVideoEdgePadding?: number | null;

@@ -29,7 +29,8 @@ export function useFocusReturn(returnsFocus: () => boolean = () => true) {
     finalFocus: () => {
       const control = returnsFocus() && controls.find(({ isConnected }) => isConnected);
       if (!control) return false;
-      // Whoever comes back to an editor wants its keys, not a caret. The Tab key still goes on from the field.
+      // A text field doesn't get the focus back: the editor's shortcuts must work at once. The Tab key still goes on
+      // from the field.
       if (isEditableElement(control) && !control.closest(POPUP)) {
         queueMicrotask(() => {
           control.focus({ preventScroll: true });

@@ -8,8 +8,9 @@ export interface AnalyticsClient {
 }
 
 export async function openAnalyticsClient(projectKey: string, serviceUrl: string): Promise<AnalyticsClient> {
-  // Loaded here, since it would hold up the first window by a tenth of a second. The library's main module reads the
-  // files that a stack trace names, to send the lines around each place. A page chooses what its stack trace says.
+  // Imported late, because it would delay the first window by a tenth of a second. Not the library's main module: that
+  // one reads the files which a stack trace names and sends the lines around each place, and a page could name any
+  // file.
   const { PostHog } = await import('posthog-node/edge');
   const client = new PostHog(projectKey, { host: serviceUrl, isServer: false, fetch: fetchByRuntime });
   return {

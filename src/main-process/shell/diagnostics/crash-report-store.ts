@@ -95,7 +95,7 @@ export class CrashReportStore {
     return this.inTurn(() => this.replacePending(context, crashedSinceMs));
   }
 
-  /** Writes the report to a file of the user's choice, which ends its wait. */
+  /** Writes the report to a file of the user's choice. After that it is no longer pending. */
   saveCopy(destination: string): Promise<void> {
     return this.inTurn(async () => {
       const report = await this.readPendingPackage();

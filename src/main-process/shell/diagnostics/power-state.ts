@@ -8,7 +8,7 @@ type PowerState = Pick<
   'thermalState' | 'cpuSpeedLimitPercent' | 'cpuSpeedLimitEvents' | 'onBatteryPower'
 >;
 
-/** As last seen. It stands still while nobody watches. */
+/** The state as last reported. It isn't updated while no performance capture runs. */
 const state: PowerState = {
   thermalState: null,
   cpuSpeedLimitPercent: null,

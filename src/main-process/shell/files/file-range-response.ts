@@ -16,8 +16,8 @@ export interface ByteRange {
 
 const CHUNK_BYTES = 256 * 1024;
 /**
- * After a seek, a page takes all that has arrived on its main thread, and only then finds how little of it was missing.
- * So such an answer begins with small chunks and short pauses.
+ * After a seek, a page first reads everything that has arrived, on its main thread, and only then notices that it
+ * needed little of it. So the answer to a seek begins with small chunks and short pauses.
  */
 const GENTLE_START = { bytes: 512 * 1024, chunkBytes: 128 * 1024, pauseMs: 4 };
 

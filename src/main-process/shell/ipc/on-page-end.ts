@@ -5,7 +5,10 @@ export type PageEnd = 'closed' | 'lost';
 
 const lostPages = new WeakSet<WebContents>();
 
-/** To be called before a window is closed over the head of its page, which has then given nothing up. */
+/**
+ * To be called before the application closes a window that its user wants to keep. The page then counts as lost, and
+ * its work isn't given up.
+ */
 export const markPageAsLost = (page: WebContents): void => void lostPages.add(page);
 
 /** Calls back once, when the page that runs now is gone. Returns the function that stops waiting for it. */

@@ -62,7 +62,7 @@ function tellOfBrokenWindow({ title, loadFailure }: AppWindowOptions): void {
     `Couldn’t open “${title}”`,
     'Quit Lumarek and try again. If the problem continues, install the latest update.',
   ];
-  // It returns when the user has read it.
+  // Blocks until the user has closed the box.
   dialog.showErrorBox(heading, text);
   quietUntil = Date.now() + QUIET_AFTER_BROKEN_WINDOW_MS;
 }

@@ -16,7 +16,7 @@ function getCentredBounds(width = GATE_WIDTH, height = GATE_HEIGHT): Rectangle {
   };
 }
 
-/** Gives the window the size that its page measured. A length that is none leaves the usual one. */
+/** Gives the window the size that its page measured. An invalid length is replaced by the usual one. */
 export function fitGateWindow(window: BrowserWindow, width: unknown, height: unknown): void {
   const read = (length: unknown, usual: number) =>
     Number.isFinite(length) && Number(length) > 0 ? Math.round(Number(length)) : usual;

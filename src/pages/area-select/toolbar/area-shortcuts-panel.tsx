@@ -49,7 +49,7 @@ export function AreaShortcutsPanel({ overlay, isExpanded }: { overlay: AreaOverl
             aria-expanded={isExpanded}
             onClick={({ currentTarget }) => {
               overlay.update({ isShortcutHelpExpanded: !isExpanded });
-              // Enter is to confirm the selection again.
+              // Gives up the focus, so that Enter confirms the selection again.
               currentTarget.blur();
             }}
           >

@@ -38,7 +38,7 @@ export async function restoreDockFromHiddenState(dock: Dock): Promise<void> {
   forgetStart(dock);
   dock.update({ view: 'controls' });
   const bridge = getPageBridge();
-  // A restart keeps them hidden for the recording that now doesn't come.
+  // A restart has kept the desktop's icons hidden for a recording that now doesn't start.
   void quietly(bridge.hideDesktopIcons(false));
   await quietly(bridge.showDock());
 }
@@ -122,7 +122,7 @@ async function clearTheScreen(dock: Dock, request: RecordingStartRequest): Promi
     quietly(bridge.closeDisplaySelect()),
   ]);
   if (request.restoreDockAfterSelection) await bridge.showDock();
-  // Until here it keeps the camera open.
+  // Reset last, because the camera stays open while this is true.
   dock.update({ sourcePickerOpen: false });
 }
 
@@ -144,7 +144,7 @@ async function countDown(
 
 /** What every start comes to, one at a time. Rejects when it can't even begin. */
 export async function beginRecordingOrCountdown(dock: Dock, request: RecordingStartRequest): Promise<void> {
-  // A second click on the button has been slower than the first one's start.
+  // An earlier click has already started a recording.
   if (dock.state.pendingRecordingBar || isRecording(dock)) return;
   const { countdownSeconds, lockAreaOverlay } = request;
   const isCurrent = dock.fields.countdownGeneration.begin();

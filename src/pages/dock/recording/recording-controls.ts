@@ -6,7 +6,7 @@ import { handleRecord } from './record-action';
 import { clearPendingRecorderAction, discardRecorders, isRecording } from './recording-session';
 import { leaveRecording } from './stop-recording';
 
-/** Everything but the system's recorder, which has paused by itself. */
+/** Pauses everything that records beside the screen. The system's recorder has paused by itself. */
 export function pauseAlong(dock: Dock): void {
   const { screenRecorder, cameraRecorder } = dock.fields;
   const bridge = offeredBridge();

@@ -84,7 +84,7 @@ export async function startScreenRecording(dock: Dock, request: RecordingStartRe
     cameraStream = cameraId === null ? null : await prepareCamera(dock, cameraId);
     const backend = await startScreenRecorder(dock, request, handleStarted, preflight);
     await startAnnotations(dock, windowId);
-    // Whoever stops the recording now waits for its start, and needn't wait for a window.
+    // Not awaited: a stop that comes now has to wait for the start, which shouldn't take longer because of a window.
     void quietly(bridge.prepareDrawOverlay());
     return backend;
   } catch (error) {

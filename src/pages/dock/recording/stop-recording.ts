@@ -20,7 +20,10 @@ async function saveCursor(finish: RecordingFinish): Promise<string | null> {
   });
 }
 
-/** On a full disk the cursor has failed too. Once there is room for it, there is room for the strokes. */
+/**
+ * A failure loses only the strokes. On a full disk, saving the cursor's track fails as well, and the stop is tried
+ * again with both.
+ */
 const saveAnnotations = (finish: RecordingFinish) =>
   finish.saveAnnotations().catch((error) => {
     console.error('[recording] The recording stays without its strokes:', error);
@@ -31,7 +34,7 @@ async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<Record
   const { backend } = finish;
   const { hasMicAudio, ...facts } = finish.facts;
   const cursorSaved = saveCursor(finish);
-  // What is wrong with the video matters more.
+  // Awaited below. If saving the video fails first, that is the error to report.
   cursorSaved.catch(() => {});
   const { videoPath, videoPaths } = await finish.saveScreen();
   const cameraPath = await finish.saveCamera();

@@ -39,7 +39,7 @@ export function buildLibraryShareItems(
       ...jobs.filter((job) => job.shareId === share.id),
       ...starting.filter((job) => job.targetShareId === share.id),
     ];
-    // An update under way must be there to cancel, though the job that made the link is still kept.
+    // The job that made the link is still in the list. A running update goes before it, so that it can be cancelled.
     const job = latestByUpdatedAt(ownJobs.filter(isActiveShareJob)) ?? latestByUpdatedAt(ownJobs);
     return { key: share.id, share, job };
   });

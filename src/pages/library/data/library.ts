@@ -97,7 +97,8 @@ export function createLibrary() {
 
     /** Loads the lists and keeps them current. Gives the function that ends this. */
     start(): () => void {
-      // Beside the local items nothing says that the shares are missing, or offers to ask for them again.
+      // When the shares couldn't be loaded, the list still shows the local items, without a message or a button to try
+      // again.
       const reloadMissingShares = () => store.getState().listErrorCode !== null && void shares.reload();
       const refresh = () => {
         void receipts.read(true);

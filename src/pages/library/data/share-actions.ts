@@ -33,7 +33,7 @@ export function createShareActions(store: LibraryStore) {
     if (nextCursor === null || loadingMore) return;
     store.update({ loadingMore: true });
     const result = await listPage(nextCursor);
-    // A reload meanwhile has begun the list anew.
+    // After a reload, this page doesn't belong to the list any more.
     if (result.ok && store.getState().nextCursor === nextCursor) {
       const added = result.data.shares.filter(({ id }) => !currentShares().some((share) => share.id === id));
       store.update({ shares: [...currentShares(), ...added], nextCursor: result.data.nextCursor });

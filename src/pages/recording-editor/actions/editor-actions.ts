@@ -46,7 +46,10 @@ export const getActions = rememberFor((editor: Editor) => {
     },
     look: {
       updateSettings: (patch: Partial<ProjectSettings>) => editor.edit((document) => changeSettings(document, patch)),
-      /** For what takes the place of an unchosen background. That of a saved project is as its owner left it. */
+      /**
+       * Replaces the placeholder of a background that nobody has chosen yet. The background of a saved project stays as
+       * it was saved.
+       */
       replaceUnchosenSettings(patch: Partial<ProjectSettings>): void {
         if (editor.getDocument().settings.background !== editor.getView().savedBackground) completeSettings(patch);
       },

@@ -17,7 +17,7 @@ function getVideoScale(document: Project): number | null {
   return place && place.width / shown.width;
 }
 
-/** What an edit enlarges could be read through cells that stay as small as they were. */
+/** Enlarges the cells of blurred areas with the video. What lies under cells of the old size could become readable. */
 export function keepBlurStrength(before: Project, after: Project): Project {
   const [from, to] = [getVideoScale(before), getVideoScale(after)];
   if (!from || !to || from === to) return after;

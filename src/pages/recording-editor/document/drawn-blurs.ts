@@ -6,7 +6,10 @@ import { derive } from './derived';
 import { changeEach } from './pieces';
 
 const ROUNDING_ERROR = 0.002;
-/** After the last picture of a clip, and more than overlays are drawn past their ends. */
+/**
+ * A blur that ends at a cut is drawn until this much before it: long enough to cover the clip's last frame, and not the
+ * next clip's first one.
+ */
 const BEFORE_CUT_SECONDS = 0.0005;
 
 /**
@@ -15,11 +18,11 @@ const BEFORE_CUT_SECONDS = 0.0005;
  */
 export const getDrawnBlurs = derive(['blurOverlays', 'videoSegments'], ({ blurOverlays, videoSegments }) => {
   const segments = sortByStartTime(videoSegments);
-  // What begins before the video is there from its first frame on, and nobody sees what ends after it.
+  // Without the start and the end of the video: a fade there touches no other clip.
   const cuts = segments.flatMap(({ startTime, endTime }) => [startTime, endTime]).slice(1, -1);
   const findCut = (from: VideoTime, to: VideoTime) =>
     cuts.find((time) => time > from - ROUNDING_ERROR && time < to + ROUNDING_ERROR);
-  // As long in the finished video as any fade, which a faster clip would shorten.
+  // Overlays fade in seconds of the video track, which a faster clip shortens. So the fade starts earlier there.
   const getFadeSeconds = (time: VideoTime) => {
     const segment = segments.find(({ endTime }) => time <= endTime) ?? segments.at(-1);
     return LONGEST_FADE_SECONDS * Math.max(1, segment ? getSegmentSpeed(segment) : 1);

@@ -100,7 +100,8 @@ const getVideoSpans = derive(['videoSegments', 'fillerBlocks'], ({ videoSegments
 function findFreeWindow(document: Project, time: VideoTime): Span<VideoTime> | null {
   const playhead = skipCut(document, clamp(time, 0, document.duration - END_MARGIN_SECONDS));
   const spans = getVideoSpans(document);
-  // After a title card the footage before it and the one behind it both touch the playhead, which shows the latter.
+  // At a title card, the playhead's time is the end of one stretch and the start of the next. The preview shows the
+  // latter.
   const own = spans.findLastIndex(
     ({ startTime, endTime }) =>
       playhead >= startTime - TIME_TOLERANCE_SECONDS && playhead <= endTime + TIME_TOLERANCE_SECONDS,

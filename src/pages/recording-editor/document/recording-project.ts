@@ -49,7 +49,7 @@ export interface ParagraphRecoverySnapshot
   timelineEnd: VideoTime;
   startBoundaryId?: string;
   endBoundaryId?: string;
-  /** How many segments lay before the removed ones, which tells the side of them that each card stood on. */
+  /** The index of the first removed segment. It tells on which side of the removed ones each title card was. */
   firstSegmentIndex?: number;
   fillerPlacements: readonly Pick<FillerBlock, 'id' | 'sequenceIndex' | 'sequenceOrder'>[];
 }

@@ -93,7 +93,7 @@ export function splitSegment(document: Project, time: VideoTime, boundaryId: str
   return splitCameraTrack(split, time, boundaryId);
 }
 
-/** A segment reaches no further than its file, which a moved one doesn't have around it as the recording does. */
+/** Limits a range to what the segment's file holds. A moved segment can't be extended by the footage around it. */
 export function limitToSource(
   { sourceDurations }: Pick<Project, 'sourceDurations'>,
   segment: VideoSegment,

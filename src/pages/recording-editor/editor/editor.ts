@@ -103,7 +103,7 @@ export function createEditor(document = createRecordingProject()): Editor {
         if (endDrag !== end) return;
         endDrag = null;
         if (isKept && state.document !== before) tellOfEdit(before, 'debounced');
-        // Facts that have come meanwhile, such as the size of a video, stay.
+        // Only the pieces of the history are put back. What was measured meanwhile, such as the size of a video, stays.
         if (!isKept) commit({ document: merge(state.document, pickPieces(before, HISTORY_PIECES)) });
       };
       endDrag = end;

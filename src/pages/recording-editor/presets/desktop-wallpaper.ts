@@ -15,7 +15,8 @@ async function completeBackground(editor: Editor, history: EditHistory): Promise
   if (!isPlaceholderBackground(lacking) || lacking === editor.getView().savedBackground) return;
   const background = await completeDesktopPicture(lacking);
   if (getBackground() === lacking) getActions(editor).look.replaceUnchosenSettings({ background });
-  // It was undone or changed meanwhile. Undo and Redo come back to the wallpaper, not to what stands for it.
+  // The background was undone or changed meanwhile. Undo and Redo then lead back to the wallpaper, not to its
+  // placeholder.
   else history.completeBackground(lacking, background);
 }
 
@@ -28,5 +29,5 @@ export function followDesktopWallpaper(editor: Editor, history: EditHistory): vo
   );
 }
 
-/** A file that is written without waiting for this would hold the plain colour that the preview is about to replace. */
+/** To be awaited before the project is written to a file, which would otherwise hold the placeholder's colour. */
 export const untilBackgroundIsComplete = async (editor: Editor): Promise<void> => completions.get(editor);

@@ -16,7 +16,9 @@ export interface StartupPreset extends NewRecordingSetup {
  */
 export function createStartupPreset(editor: Editor, restartHistory: () => void): StartupPreset {
   let preset: RecordingPreset | undefined;
-  /** The load that may still take it. The empty editor is load 0. */
+  /**
+   * The load generation that may still take the preset; null once the user has edited it. The empty editor is load 0.
+   */
   let openLoad: number | null = 0;
   editor.onEdit(({ history }) => {
     if (history !== 'none') openLoad = null;

@@ -95,7 +95,7 @@ const STORAGE: SyncedPresetsOptions<RecordingPreset> = {
 export function offerCachedStartupPreset(startup: StartupPreset): void {
   loadPresetCache(STORAGE.kind, STORAGE.legacy).then(
     ({ records, startupPresetId }) => startup.offer(decodeRecords(records).find(({ id }) => id === startupPresetId)),
-    // The hook asks again.
+    // `useRecordingPresets` loads the presets again.
     () => {},
   );
 }
@@ -104,7 +104,8 @@ export function offerCachedStartupPreset(startup: StartupPreset): void {
 export function useRecordingPresets(editor: Editor, startup: StartupPreset): RecordingPresets {
   const { presets: saved, setPresets, startupPresetId, setStartupPresetId, loadCount } = useSyncedPresets(STORAGE);
 
-  // Choosing another start-up preset here is meant for the next recording: only what has been loaded is offered.
+  // Offered when presets or media have been loaded, and not when the user chooses another one: that is for the next
+  // recording.
   const isOpeningMedia = useView(editor, (view) => view.isOpeningMedia);
   const offer = useEffectEvent(() => startup.offer(saved.find(({ id }) => id === startupPresetId)));
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are the moments at which it is offered.

@@ -68,7 +68,7 @@ export function startPreviewSession(
   let inputs = readPreviewInputs(editor.getState());
   let endWarmUp = warmUpZooms(inputs);
   let frameRequest: number | null = null;
-  /** Whether the next frame has more to show than a moved playhead. */
+  /** Whether the next frame must be drawn even if only the playhead has moved since the last one. */
   let isFrameAwaited = false;
   let pictureTimer: number | undefined;
   let restTimer: number | undefined;
@@ -206,7 +206,7 @@ export function startPreviewSession(
     if (!compositor.isConverting) requestFrame();
   }
 
-  /** Meanwhile the media can have moved on. */
+  /** While a picture was converted, the media may have got a newer one. */
   function onConverted(): void {
     if (listening.signal.aborted) return;
     takePictures();

@@ -47,7 +47,7 @@ export function createEditorSession(editor: Editor) {
   followRecoveryNotices(workspace);
 
   offeredBridge().onEditorCloseRequest?.(async () => {
-    // A yes would have the recording and its checkpoints deleted. Without an answer they stay recoverable.
+    // Agreeing to close would delete the recording and its checkpoints. An error keeps them recoverable.
     if (!hasLoadedItsLaunch && editor.getDocument().videoSrc === null) {
       throw new Error('The editor has not loaded what it was opened with.');
     }

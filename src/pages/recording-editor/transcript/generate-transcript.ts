@@ -49,7 +49,8 @@ export function createTranscriptGenerator(editor: Editor, receive: (transcript: 
   let cancelled: Promise<unknown> = Promise.resolve();
 
   function cancel(): void {
-    // The request stops whichever job runs, and until this run has one, that is another window's.
+    // `transcriptCancel` stops whichever job is running. Before this run's job has started, that could be another
+    // window's.
     if (current?.isRecognizing)
       cancelled = getPageBridge()
         .transcriptCancel()

@@ -18,7 +18,7 @@ function SignOutButton() {
     await getPageBridge()
       .authLogout()
       .catch(() => {});
-    // An editor stays open while it asks about unsaved work.
+    // The sign-out may not have closed this window: an editor first asks about unsaved work.
     setSigningOut(false);
   }
   return (

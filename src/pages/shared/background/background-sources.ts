@@ -67,7 +67,10 @@ export const isPlaceholderBackground = (background: BackgroundSettings): boolean
       ([field, value]) => background[field as keyof BackgroundSettings] === value,
     ));
 
-/** A colour of the user's own. That of the placeholder needs something to tell it from one, or it would be replaced. */
+/**
+ * A colour that the user has chosen. If it is the placeholder's, another field is set as well: a background that equals
+ * the placeholder would be replaced by the wallpaper.
+ */
 export const withColor = (background: BackgroundSettings, color: string): Patch<BackgroundSettings> => {
   const patch: Patch<BackgroundSettings> = { ...NO_PICTURE, type: 'solid', color };
   return isPlaceholderBackground(applyPatch(background, patch)) ? { ...patch, secondaryColor: color } : patch;

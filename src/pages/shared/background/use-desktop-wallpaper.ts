@@ -45,7 +45,7 @@ export function useDesktopWallpaper(
   useLayoutEffect(() => {
     if (!url || clickedOver === null) return;
     setClickedOver(null);
-    // Whatever was picked during the import is the newer wish.
+    // Dropped if the user has picked another background during the import.
     if (getBackgroundSourceKey(write.latest().background) === clickedOver) apply(write, url);
   }, [url, clickedOver, write]);
 

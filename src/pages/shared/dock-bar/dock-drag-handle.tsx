@@ -23,7 +23,7 @@ export function DockDragHandle() {
   return (
     <span className={styles.handle}>
       <DockDivider />
-      {/* The release of the button takes the pointer away from the grip, too. */}
+      {/* Releasing the button ends the pointer capture too, so this hears every end of a drag. */}
       {hasPageBridge() && <span className={styles.grip} onPointerDown={beginDrag} onLostPointerCapture={endDrag} />}
     </span>
   );

@@ -40,7 +40,7 @@ export function ImageOverlayPanel({
 
   const replacePicture = ({ src, ...source }: ImportedImage) => {
     const [width, height] = [Math.min(1, source.width / frame.width), Math.min(1, source.height / frame.height)];
-    // Around the old picture's middle, and inside the frame. Of several layers, each stays where it is.
+    // The new picture has the same centre, and stays inside the frame. With several layers selected, none is moved.
     const place = {
       x: clamp(overlay.x + (overlay.width - width) / 2, 0, 1 - width),
       y: clamp(overlay.y + (overlay.height - height) / 2, 0, 1 - height),

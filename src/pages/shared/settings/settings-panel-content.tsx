@@ -39,7 +39,8 @@ export function SettingsPanelContent(props: SettingsPanelContentProps) {
   const [ownCategory, setOwnCategory] = useState(props.initialCategory ?? 'general');
   const category = props.activeCategory ?? ownCategory;
   const [wantsNotices, setWantsNotices] = useState(false);
-  // The library's own tabs stay in view, and lead out of the notices.
+  // In the library, the category tabs stay in view while the notices show. Choosing another category closes the
+  // notices.
   if (wantsNotices && category !== 'general') setWantsNotices(false);
   const closeNotices = () => setWantsNotices(false);
   useEscape(onRequestClose && (wantsNotices ? closeNotices : onRequestClose));

@@ -96,7 +96,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
   const isBusy = () => ['choosing', 'exporting'].includes(store.getState().phase.name);
   const resolveSettings = () =>
     resolveExportSettings(store.getState().settings, listAvailableResolutions(editor.getDocument()));
-  /** A GIF's one size and rate are no choice: the video's come back with its format. */
+  /** A GIF has a fixed size and rate. The ones chosen for videos are kept and come back with the video format. */
   function changeSettings(changes: Partial<ExportSettings>): void {
     const { settings } = store.getState();
     if (settings.format === 'gif' && !changes.format) return;
@@ -121,7 +121,7 @@ export function createExportController(editor: Editor, onExportComplete: OnExpor
     await wait(FILLING_MS);
     meter.fill();
     if (filePath) announce(filePath);
-    // An export of another project must not let this one be closed without a question.
+    // A job that this page has found running may be of another project. It doesn't count as saving this one.
     const { projectSaved } = settings ? await onExportComplete(filePath) : { projectSaved: false };
     await wait(FULL_MS);
     return { name: 'succeeded', filePath, settings: settings ?? resolveSettings(), projectSaved };

@@ -103,8 +103,8 @@ export function createShareController(sourceProjectId: string, getInput: () => P
   }
 
   /**
-   * An editor that opened offline would otherwise never share. And the library may have deleted the link, or made it
-   * public, which the form must show before a new video goes there.
+   * Checks again whether sharing is available, since the editor may have opened offline. The link is looked up too: the
+   * library may have deleted it or made it public, which the form must show before a new video goes there.
    */
   function checkService(): void {
     if (store.getState().isPublishingAvailable) return void findExistingLink();

@@ -21,7 +21,8 @@ interface ExportProgressDialogProps {
 /** Only its cross cancels, and that doesn't start with the focus: no stray key throws a long export away. */
 export function ExportProgressDialog({ settings, progress, secondsLeft, onCancel }: ExportProgressDialogProps) {
   const body = useRef<HTMLDivElement>(null);
-  // Any other end opens a dialog. The focus would pass over the settings button, whose tooltip takes an Escape.
+  // Only a cancel gives the focus back to the editor. After any other end the next dialog takes it, and on its way it
+  // would open the settings button's tooltip, which then catches the dialog's Escape.
   const isCancelled = useRef(false);
   const cancel = () => {
     isCancelled.current = true;

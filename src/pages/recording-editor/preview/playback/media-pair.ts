@@ -141,7 +141,7 @@ export class MediaPair<Media extends PreviewMedia = PreviewMedia> {
     const { element } = slot;
     const isOpen = slot.url === url;
     if (isOpen && slot.restsAt === time) return;
-    // An element may have been given to the pair with this file open.
+    // The element may have opened this file before it was given to the pair.
     if (!isOpen && element.src !== url) element.src = url;
     if (isOpen && slot === this.#active) this.onSeek?.(Math.abs(time - element.currentTime));
     slot.url = url;

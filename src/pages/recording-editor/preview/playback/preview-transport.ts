@@ -162,7 +162,8 @@ export class PreviewTransport {
     // From here on it counts as playing, also for the listeners of its first report.
     this.#phase = { kind: 'held', sinceMs: this.#startRequestedMs };
     if (isInFillerPeriod && this.#resumeCards(seekTimelinePos)) return;
-    // On a boundary the video time can't tell before the cards from after them; the output time can.
+    // The video time is the same before and after the title cards of a boundary. Only the output time tells the two
+    // apart.
     const index = maps.sortedSegments.findLastIndex(({ endTime }) => endTime <= currentTime + BOUNDARY_SECONDS) + 1;
     const slot = getFillerSlotInfo(maps, index);
     const isAtCards =

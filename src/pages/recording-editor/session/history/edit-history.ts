@@ -92,7 +92,7 @@ export function createEditHistory(editor: Editor, onStepRecorded?: () => void) {
     };
   }
 
-  // Later, this step would hold a part of the drag.
+  // A pending step is recorded before a drag begins. Recorded later, it would contain a part of the drag.
   editor.onDrag(recordPendingStep);
 
   return {

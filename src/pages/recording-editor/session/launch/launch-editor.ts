@@ -60,7 +60,7 @@ async function openNewRecording(
   }
 }
 
-/** Without what it was opened for, the editor says so and stays empty. The main process has kept the files. */
+/** The editor shows an error and stays empty. The main process has kept the files. */
 function reportLostPayload({ editor }: Workspace, error: unknown): null {
   console.error('Failed to collect recording:', error);
   editor.setView({ error: RECORDING_OPEN_ERROR });
@@ -114,7 +114,8 @@ export async function launchEditor(launch: Launch): Promise<boolean> {
     else if (!payload || payload.recoveryMode) void reveal();
     else setTimeout(reveal, NEW_RECORDING_WAIT_MS);
     const beginning = launch.checkpoints.begin();
-    // Only a session that has begun learns that a checkpoint brings the page down. A new recording need not wait.
+    // If the checkpoint crashes the page, the main process must know which session that was, so the session begins
+    // first. A new recording has no checkpoint and needn't wait.
     if (payload?.recoveryMode) await beginning;
     await Promise.all([beginning, payload && openPayload(launch, payload, given.files)]);
     return true;

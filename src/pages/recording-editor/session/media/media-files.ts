@@ -19,7 +19,7 @@ export function createMediaFiles(editor: Editor) {
 
   function remember(url: string, file: Promise<string>): Promise<string> {
     filesByUrl.set(url, file);
-    // Whoever needs the file next tries again.
+    // After a failure, the next call writes the file again.
     file.catch(() => filesByUrl.delete(url));
     return file;
   }

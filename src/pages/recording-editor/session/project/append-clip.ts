@@ -68,7 +68,9 @@ function mergeAnnotations(current: AnnotationDocument | null, clip: AnnotationDo
 const getVideoEnd = (project: RecordingProjectState) =>
   Math.max(0, ...project.videoSegments.map((segment) => getTrimBaseline(project, segment).endTime));
 
-/** The cursor track goes on where the end of the recording was trimmed away, and the clip's must not run into it. */
+/**
+ * Where the clip's cursor track may begin. The project's own track also covers footage that was trimmed from the end.
+ */
 const getRecordingEnd = (project: RecordingProjectState) =>
   Math.max(
     getVideoEnd(project),
@@ -79,7 +81,10 @@ const getRecordingEnd = (project: RecordingProjectState) =>
     ),
   );
 
-/** Footage without a cursor track would show the other's cursor, which rests where that begins or ends. */
+/**
+ * Of two projects, only one may have a cursor track. The other's footage would show that cursor at rest, so it is
+ * hidden there.
+ */
 function hideForeignCursor(project: RecordingProjectState, clip: RecordingProjectState, clipIds: IdMap): string[] {
   const hasCursor = ({ cursorData }: RecordingProjectState) => Boolean(cursorData?.positions.length);
   if (hasCursor(project) === hasCursor(clip)) return [];

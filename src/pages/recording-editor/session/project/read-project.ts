@@ -41,7 +41,7 @@ const normalizeProjectFileFonts = (file: ProjectFile): ProjectFile => ({
 /** Stands for media that the file's lists don't name. No asset can have this name. */
 const UNLISTED = '/';
 
-/** Puts the name that the file's lists give into each record. What a record names by itself counts for nothing. */
+/** Names each record's media by the file's lists. A name in the record itself is ignored. */
 function takeListedNames(file: ProjectFile) {
   const nameOr = (listed: string | null | undefined, own: string) => listed ?? (own && UNLISTED);
   const nameCardImages = (card: FillerBlock) =>
@@ -95,7 +95,7 @@ async function loadProjectCursorData(file: ProjectFile, projectDir: string) {
 const readTrimBaselines = ({ videoSegments, segmentTrimBaselines }: ProjectFile, sourceDurations: readonly number[]) =>
   Object.fromEntries(
     videoSegments.map((segment) => {
-      // Not the whole segment, which stands in for a missing one: the next save would write it twice.
+      // Only the times: a missing baseline is replaced by the segment itself, whose other fields don't belong here.
       const { startTime, endTime } = getTrimBaseline({ segmentTrimBaselines }, segment);
       const extent = { startTime, endTime };
       const withinFile = limitToSource({ sourceDurations }, segment, extent);

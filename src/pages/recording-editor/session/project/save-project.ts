@@ -113,7 +113,8 @@ export async function saveRecordingProject(
 ): Promise<void> {
   const { editor, files } = workspace;
   const { projectDir } = place;
-  // The session then holds the temporary files, which the save would delete, and names no asset that it removes.
+  // After this, the recovery session holds the temporary files, which the save would otherwise delete, and no longer
+  // names assets that the save removes.
   await checkpoints.flush();
   const document = await files.readDocumentWithFiles();
   const plan = planSave({ ...(await dropMissingWaveforms(document)), ...place });

@@ -89,7 +89,10 @@ export function createCheckpointWriter({ editor, files, originalPaths }: Workspa
     /** A checkpoint that falls due before the session has begun waits for it. */
     begin: () => enqueue(begin),
 
-    /** The session knows already what the editor was launched with, and more fully than a document tells. */
+    /**
+     * To be called after a launch: the session already has the launch data, which holds more than `describeBase` can
+     * tell.
+     */
     keepLaunchBase(): void {
       base = describeBase(editor.getDocument());
     },

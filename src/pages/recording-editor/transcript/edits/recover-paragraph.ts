@@ -29,7 +29,7 @@ import { splitAtTimes } from './split-at-times';
 
 type Snapshot = ParagraphRecoverySnapshot;
 
-/** It names its footage, which its own times no longer tell. */
+/** The source times are written out, because after the move they no longer follow from the segment's own times. */
 const shiftSegment = (segment: VideoSegment, seconds: number): VideoSegment => ({
   ...shiftSpan(segment, seconds),
   sourceIndex: getSegmentSourceIndex(segment),
@@ -68,7 +68,7 @@ function findNewPlace(document: Project, first: VideoSegment): VideoTime {
 function openGap(document: Project, time: VideoTime, seconds: number): Project {
   const shiftLater = <Item extends Span<VideoTime>>(items: readonly Item[], shift: (item: Item, by: number) => Item) =>
     changeEach(items, (item) => (item.startTime >= time - TIME_TOLERANCE_SECONDS ? shift(item, seconds) : item));
-  /** An overlay that lies over the place lies over what comes there too. */
+  /** An overlay that spans the gap's place is extended over the new footage. */
   const makeRoomUnder = <Item extends Span<VideoTime>>(overlays: readonly Item[]) =>
     changeEach(shiftLater(overlays, shiftSpan), (overlay) =>
       spansOverlap(overlay, { startTime: time, endTime: time })
@@ -120,7 +120,10 @@ function makeRoom(document: Project, snapshot: Snapshot): [Project, Snapshot] {
   ];
 }
 
-/** A neighbour can no longer be pulled out over the segments. What it hides behind them, they can be pulled out to. */
+/**
+ * The neighbours' hidden footage that lies under the recovered segments can no longer be trimmed back out on their
+ * side. It goes to the recovered segments' baselines instead.
+ */
 function divideHiddenFootage(document: Project, segments: readonly VideoSegment[]): ById<Span<VideoTime>> {
   const place = { startTime: segments[0]!.startTime, endTime: segments.at(-1)!.endTime };
   let extent: Span<VideoTime> = place;

@@ -44,7 +44,7 @@ function takeCaption(
   let last: SubtitleWord | undefined;
   for (let word = words[from]; word; word = words[from + count]) {
     if (last && pauses[from + count]! > grouping.pauseBreakGap) return { lines, count, isPause: true };
-    // The second case is a segment that was moved to an earlier place in the middle of a paragraph.
+    // A word may lie before the last one when a segment was moved to an earlier place in the middle of a paragraph.
     if (count >= grouping.maxWordsPerCaption || (last && word.timelineStart < last.timelineStart)) break;
     const line = lines.at(-1);
     if (line && lineLength + 1 + word.text.length <= MAX_LINE_LENGTH) {
@@ -93,7 +93,7 @@ interface DraftCaption {
   caption: SubtitleCaption;
   /** When it ends unless another follows. */
   latestEnd: VideoTime;
-  /** The one that its end was last compared with. */
+  /** The following caption, as it was when the end was last worked out. */
   next: DraftCaption | undefined;
 }
 

@@ -21,7 +21,7 @@ const slideMsOver = (distance: number) => Math.round(Math.min(1200, Math.max(420
 const SLIDE_END_MARGIN_MS = 60;
 /** For so long after a change, the bar's groups may still move the button that a popover belongs to. */
 const FOLLOW_MS = 540;
-/** The press that opens a popover is not one beside it. */
+/** Presses count as outside only after this delay: the press that opens a popover must not close it. */
 const OUTSIDE_PRESS_DELAY_MS = 50;
 
 export type DockPopover = ReturnType<typeof useDockPopover>;
