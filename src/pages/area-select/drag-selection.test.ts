@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { arrowDirections } from '#ui-kit/arrow-keys.ts';
 import { cursorForPoint, type DragMode, hitTestSelection } from './drag-mode';
 import { dragSelection } from './drag-selection';
-import { type ArrowKey, moveSelection, trimSelection } from './nudge-selection';
+import { moveSelection, trimSelection } from './nudge-selection';
 
 const viewport = { width: 1000, height: 800 };
 const selection = { x: 200, y: 200, width: 400, height: 300 };
@@ -62,12 +63,14 @@ test('an edge that is dragged to the end of the display leaves the opposite edge
   expect(dragSelection(drag, { x: 1000, y: 300 }, none, viewport)).toEqual({ ...selection, width: 800 });
 });
 
-test.each<[ArrowKey, number, number[], number[]]>([
+test.each([
   ['ArrowLeft', 1, [199, 200, 400, 300], [200, 200, 399, 300]],
   ['ArrowRight', 10, [210, 200, 400, 300], [200, 200, 410, 300]],
   ['ArrowUp', 1000, [200, 0, 400, 300], [200, 200, 400, 50]],
   ['ArrowDown', 1000, [200, 500, 400, 300], [200, 200, 400, 600]],
 ])('%s by %d moves to %o and trims to %o', (key, step, moved, trimmed) => {
-  expect(Object.values(moveSelection(selection, key, step, viewport))).toEqual(moved);
-  expect(Object.values(trimSelection(selection, key, step, viewport))).toEqual(trimmed);
+  const { x, y } = arrowDirections[key]!;
+  const by = { x: x * step, y: y * step };
+  expect(Object.values(moveSelection(selection, by, viewport))).toEqual(moved);
+  expect(Object.values(trimSelection(selection, by, viewport))).toEqual(trimmed);
 });

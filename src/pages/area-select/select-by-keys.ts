@@ -1,11 +1,9 @@
 import { offeredBridge } from '#page-services/page-bridge';
+import { readArrowStep } from '#ui-kit/arrow-keys.ts';
 import { isValidSelection } from './area-geometry';
 import type { AreaOverlay } from './area-overlay-store';
-import { isArrowKey, moveSelection, trimSelection } from './nudge-selection';
+import { moveSelection, trimSelection } from './nudge-selection';
 import { closePresetPanel } from './toolbar/preset-panel';
-
-const STEP = 1;
-const LARGE_STEP = 10;
 
 /** Whoever the key was meant for: a field that Enter leaves has lost the focus by now. */
 const isMeantFor = ({ target }: KeyboardEvent, selector: string) =>
@@ -13,10 +11,11 @@ const isMeantFor = ({ target }: KeyboardEvent, selector: string) =>
 
 function pressArrow(overlay: AreaOverlay, event: KeyboardEvent): void {
   const { selection } = overlay.state;
-  if (!isArrowKey(event.key) || !isValidSelection(selection)) return;
+  const step = readArrowStep(event);
+  if (!step || !isValidSelection(selection)) return;
   event.preventDefault();
   const change = event.metaKey || event.ctrlKey ? trimSelection : moveSelection;
-  overlay.commit(change(selection, event.key, event.shiftKey ? LARGE_STEP : STEP, overlay.viewport));
+  overlay.commit(change(selection, step, overlay.viewport));
 }
 
 function cancel(overlay: AreaOverlay): void {

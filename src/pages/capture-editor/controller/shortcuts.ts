@@ -1,6 +1,6 @@
 import { toFractions } from '#shared/boxes/unit-geometry.ts';
+import { readArrowStep } from '#ui-kit/arrow-keys.ts';
 import { CAPTURE_TOOL_IDS, captureTools } from '../tools/capture-tools';
-import { readArrowStep } from './arrow-keys';
 import type { CaptureEditorHandle } from './capture-editor-handle';
 
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>;

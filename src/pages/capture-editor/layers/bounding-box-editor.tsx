@@ -3,8 +3,8 @@ import type { Rectangle } from '#contracts/base/geometry';
 import type { BoxHandle } from '#shared/boxes/box-resize.ts';
 import { placeStyle } from '#shared/boxes/place-style.ts';
 import { boxOf, clampRect, moveRectWithin, roomAround, toFractions } from '#shared/boxes/unit-geometry.ts';
+import { readArrowStep } from '#ui-kit/arrow-keys.ts';
 import { BoundingBoxChrome } from '#ui-kit/layout/bounding-box-chrome.tsx';
-import { readArrowStep } from '../controller/arrow-keys';
 import { type LayerProps, layerMarks } from './layer-scope';
 import styles from './layers.module.css';
 
@@ -29,7 +29,7 @@ export function BoundingBoxEditor({
 
   function handleKey(event: KeyboardEvent<HTMLElement>): void {
     if (event.key === 'Escape') event.currentTarget.blur();
-    const stepPx = readArrowStep(event);
+    const stepPx = event.altKey ? null : readArrowStep(event);
     // Several layers move together, which is the editor's business.
     if (!stepPx || !selected || !interactive || editor.store.getState().selectedLayers.length > 1) return;
     event.preventDefault();

@@ -1,5 +1,6 @@
 import type { Point } from '#contracts/base/geometry';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import { arrowDirections } from '#ui-kit/arrow-keys.ts';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import { findById, overlapsAny } from '../document/pieces';
 import { getFootageSpans } from '../document/zoom-edits';
@@ -15,12 +16,6 @@ export interface HistoryCommands {
 /** Tells whether it has taken the key. */
 type KeyCommand = (editor: Editor, actions: EditorActions) => boolean;
 
-const ARROWS: Partial<Record<string, Point>> = {
-  ArrowLeft: { x: -1, y: 0 },
-  ArrowRight: { x: 1, y: 0 },
-  ArrowUp: { x: 0, y: -1 },
-  ArrowDown: { x: 0, y: 1 },
-};
 const SHIFT_CROP_PIXELS = 10;
 const SHIFT_SEEK_SECONDS = 5;
 
@@ -176,7 +171,7 @@ function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent)
   }
   if (isEditableElement(target)) return false;
 
-  const arrow = ARROWS[key];
+  const arrow = arrowDirections[key];
   if (arrow) return takeArrow(editor, arrow, isCommand, shiftKey);
   if (key === 'Backspace' && !isCommand) return deleteSelected(editor, actions);
   if (key === 'Backspace' || key === 'Delete') return deleteOutright(editor, actions);

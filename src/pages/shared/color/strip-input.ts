@@ -1,6 +1,7 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
 import type { Point } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
+import { readArrowStep } from '#ui-kit/arrow-keys.ts';
 import { useControlDrag } from '#ui-kit/pointer/use-control-drag.ts';
 import { useLatest } from '#ui-kit/use-latest.ts';
 
@@ -27,21 +28,13 @@ export function useAreaDrag(
   };
 }
 
-const ARROWS: Record<string, Point> = {
-  ArrowLeft: { x: -1, y: 0 },
-  ArrowRight: { x: 1, y: 0 },
-  ArrowUp: { x: 0, y: -1 },
-  ArrowDown: { x: 0, y: 1 },
-};
-
 /** A key handler for arrow keys: one step, or ten with Shift. The editor's own arrow keys never hear of them. */
 export const onArrowKeys = (onStep: (steps: Point) => void) => (event: KeyboardEvent) => {
-  const arrow = ARROWS[event.key];
-  if (!arrow) return;
+  const steps = readArrowStep(event);
+  if (!steps) return;
   event.preventDefault();
   event.stopPropagation();
-  const count = event.shiftKey ? 10 : 1;
-  onStep({ x: arrow.x * count, y: arrow.y * count });
+  onStep(steps);
 };
 
 /** The left of a knob at a fraction of its strip, kept inside both ends. */

@@ -1,21 +1,8 @@
-import type { ComponentType } from 'react';
 import type { CaptureMode } from '#contracts/capture/screenshot';
 import styles from './capture-target-buttons.module.css';
+import { captureTargets } from './capture-targets';
 import { DockButton } from './dock-button';
-import { AreaIcon, type DockIconProps, FullScreenIcon, WindowIcon } from './icons/dock-icons';
 import type { RowTooltips } from './use-row-tooltips';
-
-interface CaptureTarget {
-  mode: CaptureMode;
-  label: string;
-  Icon: ComponentType<DockIconProps>;
-}
-
-const targets: CaptureTarget[] = [
-  { mode: 'full-screen', label: 'Display', Icon: FullScreenIcon },
-  { mode: 'window', label: 'Window', Icon: WindowIcon },
-  { mode: 'area', label: 'Area', Icon: AreaIcon },
-];
 
 export interface CaptureTargetButtonsProps {
   captureMode: CaptureMode;
@@ -24,7 +11,7 @@ export interface CaptureTargetButtonsProps {
 }
 
 export function CaptureTargetButtons({ captureMode, onCaptureModeChange, tooltips }: CaptureTargetButtonsProps) {
-  return targets.map(({ mode, label, Icon }) => (
+  return captureTargets.map(({ mode, label, Icon }) => (
     <DockButton
       key={mode}
       className={styles.target}

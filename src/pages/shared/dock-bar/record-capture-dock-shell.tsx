@@ -1,6 +1,7 @@
 import { type Ref, useEffect, useRef, useState } from 'react';
 import type { DockIntent } from '#contracts/capture/dock';
 import type { CaptureMode } from '#contracts/capture/screenshot';
+import { captureTargets } from './capture-targets';
 import { ControlsSlots } from './controls-slots';
 import { type DockDevices, useDockDevices } from './devices/use-dock-devices';
 import { DockButton } from './dock-button';
@@ -30,7 +31,7 @@ export interface RecordCaptureDockShellProps extends DockDevices, DockSettings, 
   captureMode: CaptureMode;
   /** Also called for the mode that is chosen already. */
   onCaptureModeChange: (mode: CaptureMode) => void;
-  /** Whether the keys D, W and A choose the mode. */
+  /** Whether keys choose the mode too. */
   captureModeShortcutsEnabled?: boolean;
   onPrimaryAction: () => Promise<void>;
   mainButton?: Ref<HTMLButtonElement>;
@@ -55,9 +56,7 @@ export interface RecordCaptureDockShellProps extends DockDevices, DockSettings, 
 
 const barTooltips: Record<string, RowTooltipText> = {
   close: { label: 'Close', shortcut: 'ESC', shortcutWidth: 36 },
-  'full-screen': { label: 'Display', shortcut: 'D' },
-  window: { label: 'Window', shortcut: 'W' },
-  area: { label: 'Area', shortcut: 'A' },
+  ...Object.fromEntries(captureTargets.map(({ mode, label, shortcut }) => [mode, { label, shortcut }])),
   microphone: { label: 'Microphone recording requires macOS 15+' },
   dashboard: { label: 'Open dashboard' },
 };

@@ -1,12 +1,11 @@
 import { useEffect, useRef } from 'react';
 import type { CaptureMode } from '#contracts/capture/screenshot';
-
-const modesOfKeys: Record<string, CaptureMode> = { d: 'full-screen', w: 'window', a: 'area' };
+import { captureTargets } from './capture-targets';
 
 const isTyping = ({ target }: KeyboardEvent) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
 
-/** Lets D, W and A choose the target. The callback tells whether the key had a meaning. */
+/** Lets the keys of the targets choose one. The callback tells whether the key had a meaning. */
 export function useCaptureModeKeys(isEnabled: boolean, choose: (mode: CaptureMode) => boolean): void {
   const latestChoose = useRef(choose);
   useEffect(() => {
@@ -17,8 +16,8 @@ export function useCaptureModeKeys(isEnabled: boolean, choose: (mode: CaptureMod
     if (!isEnabled) return;
     const hear = (event: KeyboardEvent) => {
       if (event.metaKey || event.ctrlKey || event.altKey || event.repeat || isTyping(event)) return;
-      const mode = modesOfKeys[event.key.toLowerCase()];
-      if (mode && latestChoose.current(mode)) event.preventDefault();
+      const target = captureTargets.find(({ shortcut }) => shortcut === event.key.toUpperCase());
+      if (target && latestChoose.current(target.mode)) event.preventDefault();
     };
     addEventListener('keydown', hear);
     return () => removeEventListener('keydown', hear);

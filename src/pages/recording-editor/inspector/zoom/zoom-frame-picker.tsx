@@ -3,18 +3,13 @@ import type { CropRegion, Point, Size } from '#contracts/base/geometry';
 import type { SourceTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
+import { arrowDirections } from '#ui-kit/arrow-keys.ts';
 import { usePointerDrag } from '#ui-kit/pointer/pointer-drag.ts';
 import type { Editor } from '../../editor/editor';
 import styles from './zoom.module.css';
 
 const LONGER_SIDE_PX = 520;
 const KEY_STEP = 0.02;
-const ARROW_STEPS: Partial<Record<string, Point>> = {
-  ArrowLeft: { x: -KEY_STEP, y: 0 },
-  ArrowRight: { x: KEY_STEP, y: 0 },
-  ArrowUp: { x: 0, y: -KEY_STEP },
-  ArrowDown: { x: 0, y: KEY_STEP },
-};
 
 interface ZoomFramePickerProps {
   videoSrc: string | undefined;
@@ -95,11 +90,11 @@ export function ZoomFramePicker(props: ZoomFramePickerProps) {
   }
 
   function handleKey(event: KeyboardEvent): void {
-    const step = ARROW_STEPS[event.key];
-    if (!step) return;
+    const direction = arrowDirections[event.key];
+    if (!direction) return;
     event.preventDefault();
     event.stopPropagation();
-    moveTo(center.x + step.x, center.y + step.y);
+    moveTo(center.x + direction.x * KEY_STEP, center.y + direction.y * KEY_STEP);
   }
 
   return (

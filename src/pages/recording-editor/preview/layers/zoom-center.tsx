@@ -4,6 +4,7 @@ import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { useStore } from '#page-services/store';
 import { clamp } from '#render-model/base/numbers';
 import { addPoints, clampPoint, toFractions, toPixels } from '#shared/boxes/unit-geometry.ts';
+import { arrowDirections } from '#ui-kit/arrow-keys.ts';
 import { getActions } from '../../actions/editor-actions';
 import { findById } from '../../document/pieces';
 import type { EditorState } from '../../editor/editor-state';
@@ -12,12 +13,6 @@ import styles from './layers.module.css';
 import { useLayerDrag } from './use-layer-drag';
 
 const KEY_STEP = 0.01;
-const KEY_DIRECTIONS: Partial<Record<string, Point>> = {
-  ArrowLeft: { x: -1, y: 0 },
-  ArrowRight: { x: 1, y: 0 },
-  ArrowUp: { x: 0, y: -1 },
-  ArrowDown: { x: 0, y: 1 },
-};
 
 /** The selected zoom, when its centre is set on the picture. */
 export function getAimedZoom({ document, selection, view }: EditorState): ZoomPoint | null {
@@ -66,7 +61,7 @@ export function ZoomCenterHandle(props: ZoomCenterProps) {
   }
 
   function onKeyDown(event: KeyboardEvent): void {
-    const direction = KEY_DIRECTIONS[event.key];
+    const direction = arrowDirections[event.key];
     if (!direction) return;
     event.preventDefault();
     event.stopPropagation();
