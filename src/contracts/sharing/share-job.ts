@@ -1,7 +1,11 @@
 import type { ExportAssetManifest } from '../export/export-job';
 
-export type ShareVisibility = 'public' | 'private';
-export type ShareExpiryDays = 30 | 90;
+export const SHARE_VISIBILITIES = ['public', 'private'] as const;
+export type ShareVisibility = (typeof SHARE_VISIBILITIES)[number];
+export const SHARE_EXPIRY_DAYS = [30, 90] as const;
+export type ShareExpiryDays = (typeof SHARE_EXPIRY_DAYS)[number];
+export const SHARE_COMMENTS_MODES = ['enabled', 'disabled'] as const;
+export type ShareCommentsMode = (typeof SHARE_COMMENTS_MODES)[number];
 
 export type ShareJobStage =
   'preparing' | 'exporting' | 'awaiting_auth' | 'uploading' | 'validating' | 'ready' | 'failed' | 'cancelled';
@@ -16,7 +20,7 @@ export interface StartShareJobRequest {
   targetShareId: string | null;
   title: string;
   expiryDays: ShareExpiryDays;
-  commentsMode: 'enabled' | 'disabled';
+  commentsMode: ShareCommentsMode;
   visibility: ShareVisibility;
   /** Who may see a private share. */
   allowedEmails: string[];
@@ -36,7 +40,7 @@ export interface ShareJobSnapshot {
   title: string;
   visibility: ShareVisibility;
   expiryDays: ShareExpiryDays;
-  commentsMode: StartShareJobRequest['commentsMode'];
+  commentsMode: ShareCommentsMode;
   stage: ShareJobStage;
   /** 0 to 1, like `uploadProgress`. */
   exportProgress: number;

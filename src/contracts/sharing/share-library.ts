@@ -1,4 +1,10 @@
-import type { ShareVisibility } from './share-job';
+import type { InferOutput } from 'valibot';
+import type {
+  ListSharesResponseSchema,
+  ListShareViewersResponseSchema,
+  ShareCapabilitiesSchema,
+  ShareSummarySchema,
+} from './share-service';
 
 /** What the share service answered, or why it could not. */
 export type LibraryResult<Data> = { ok: true; data: Data } | { ok: false; error: { code: string; message: string } };
@@ -7,22 +13,10 @@ export const SHARE_STATES = ['pending', 'ready', 'revoked', 'expired', 'deleted'
 export type ShareState = (typeof SHARE_STATES)[number];
 
 /** A shared link, with the share service's own field names. */
-export interface ShareSummary {
-  id: string;
-  title: string;
-  /** A `ShareState`, or one that only a newer service knows. */
-  state: string;
-  visibility: ShareVisibility;
-  publicUrl: string;
-  createdAt: string;
-  expiresAt: string;
-  /** Until when a disabled or expired link can be restored. */
-  recoveryDeadline: string | null;
-  /** Null until a first upload has been validated. */
-  currentVersionId: string | null;
-  durationMs: number;
-  sizeBytes: number;
-}
+export type ShareSummary = InferOutput<typeof ShareSummarySchema>;
+export type ShareList = InferOutput<typeof ListSharesResponseSchema>;
+export type ShareViewers = InferOutput<typeof ListShareViewersResponseSchema>;
+export type ShareCapabilities = InferOutput<typeof ShareCapabilitiesSchema>;
 
 export interface ListSharesQuery {
   cursor?: string | null;
@@ -31,22 +25,9 @@ export interface ListSharesQuery {
   state?: ShareState;
 }
 
-export interface ShareList {
-  shares: ShareSummary[];
-  nextCursor: string | null;
-}
-
-export interface ShareViewers {
-  emails: string[];
-}
-
 export interface ShareThumbnail {
   contentType: 'image/jpeg';
   data: Uint8Array;
-}
-
-export interface ShareCapabilities {
-  publishingEnabled: boolean;
 }
 
 /** How much of the signed-in account's thumbnails are kept on this machine. */

@@ -1,5 +1,6 @@
 /** What the share service is sent and what it answers. Client and local stand-in both check against this. */
 import * as v from 'valibot';
+import { SHARE_COMMENTS_MODES, SHARE_EXPIRY_DAYS, SHARE_VISIBILITIES } from './share-job';
 
 /** The failures of the service, with the HTTP status that goes with each. */
 export const SHARE_ERROR_STATUSES = {
@@ -30,7 +31,7 @@ const isoTime = v.pipe(
   v.string(),
   v.check((time) => !Number.isNaN(Date.parse(time))),
 );
-const visibility = v.picklist(['public', 'private']);
+const visibility = v.picklist(SHARE_VISIBILITIES);
 
 const ShareOutputMetadataSchema = v.object({
   sizeBytes: count,
@@ -42,13 +43,13 @@ const ShareOutputMetadataSchema = v.object({
 });
 export type ShareOutputMetadata = v.InferOutput<typeof ShareOutputMetadataSchema>;
 
-export const ShareExpirySchema = v.object({ expiryDays: v.picklist([30, 90]) });
+export const ShareExpirySchema = v.object({ expiryDays: v.picklist(SHARE_EXPIRY_DAYS) });
 
 const versionFields = {
   ...ShareExpirySchema.entries,
   idempotencyKey: text,
   title: text,
-  commentsMode: v.picklist(['enabled', 'disabled']),
+  commentsMode: v.picklist(SHARE_COMMENTS_MODES),
   exportFingerprint: text,
 };
 const linkFields = { sourceProjectId: text, visibility, allowedEmails: v.array(text) };
@@ -111,12 +112,15 @@ export type CreateShareResult = v.InferOutput<typeof CreateShareResultSchema>;
 export const ShareSummarySchema = v.object({
   id: text,
   title: v.string(),
+  /** A `ShareState`, or one that only a newer service knows. */
   state: text,
   visibility,
   publicUrl: text,
   createdAt: isoTime,
   expiresAt: isoTime,
+  /** Until when a disabled or expired link can be restored. */
   recoveryDeadline: v.nullable(isoTime),
+  /** Null until a first upload has been validated. */
   currentVersionId: v.nullable(text),
   durationMs: v.number(),
   sizeBytes: v.number(),

@@ -1,5 +1,5 @@
 /** Checks for what pages send about shares. */
-import type { ShareExpiryDays, ShareVisibility } from '#contracts/sharing/share-job';
+import { isOneOf } from '#contracts/base/is-one-of';
 
 /** Unlike `assertNonEmptyString`, keeps the text as it is: an id is the service's, blanks and all. */
 export function assertNonBlankText(value: unknown, label: string): string {
@@ -7,10 +7,7 @@ export function assertNonBlankText(value: unknown, label: string): string {
   return value;
 }
 
-export function assertExpiryDays(value: unknown): ShareExpiryDays {
-  if (value !== 30 && value !== 90) throw new Error('expiryDays must be 30 or 90.');
-  return value;
+export function assertOneOf<Value>(allowed: readonly Value[], value: unknown, label: string): Value {
+  if (isOneOf(allowed, value)) return value;
+  throw new Error(`${label} must be ${allowed.map((each) => JSON.stringify(each)).join(' or ')}.`);
 }
-
-export const isShareVisibility = (value: unknown): value is ShareVisibility =>
-  value === 'public' || value === 'private';

@@ -1,11 +1,16 @@
 import { isValidEmail } from '#contracts/account/email-address';
 import { isJsonObject } from '#contracts/base/json';
-import type { StartShareJobRequest } from '#contracts/sharing/share-job';
+import {
+  SHARE_COMMENTS_MODES,
+  SHARE_EXPIRY_DAYS,
+  SHARE_VISIBILITIES,
+  type StartShareJobRequest,
+} from '#contracts/sharing/share-job';
 import { MAX_SHARE_VIEWERS } from '#contracts/sharing/share-service';
 import { assertAbsolute, rebuildAssetManifest } from '../../export/export-request';
 import { assertPathWithinRoot } from '../../shell/files/managed-paths';
 import { assertBoundedTitle } from '../../shell/ipc/argument-validators';
-import { assertExpiryDays, assertNonBlankText, isShareVisibility } from '../share-arguments';
+import { assertNonBlankText, assertOneOf } from '../share-arguments';
 
 function assertAllowedEmails(value: unknown): string[] {
   if (value == null) return [];
@@ -18,11 +23,6 @@ function assertAllowedEmails(value: unknown): string[] {
     return email.trim().toLowerCase();
   });
   return [...new Set(emails)];
-}
-
-function assertCommentsMode(value: unknown): StartShareJobRequest['commentsMode'] {
-  if (value !== 'enabled' && value !== 'disabled') throw new Error('commentsMode must be "enabled" or "disabled".');
-  return value;
 }
 
 function assertPositive(value: unknown, label: string): number {
@@ -43,8 +43,7 @@ export async function assertStartShareJobRequest(
   if (intent === 'create' && value.targetShareId != null) {
     throw new Error('targetShareId must not be set when intent is "create".');
   }
-  const visibility = value.visibility ?? 'public';
-  if (!isShareVisibility(visibility)) throw new Error('visibility must be "public" or "private".');
+  const visibility = assertOneOf(SHARE_VISIBILITIES, value.visibility ?? 'public', 'visibility');
   const allowedEmails = assertAllowedEmails(value.allowedEmails);
   if (intent === 'update' && allowedEmails.length > 0) {
     throw new Error('Access changes must use the share access controls, not Update link.');
@@ -60,8 +59,8 @@ export async function assertStartShareJobRequest(
     manifestPath,
     sourceProjectId: assertNonBlankText(value.sourceProjectId, 'sourceProjectId'),
     title: assertBoundedTitle(value.title),
-    expiryDays: assertExpiryDays(value.expiryDays),
-    commentsMode: assertCommentsMode(value.commentsMode),
+    expiryDays: assertOneOf(SHARE_EXPIRY_DAYS, value.expiryDays, 'expiryDays'),
+    commentsMode: assertOneOf(SHARE_COMMENTS_MODES, value.commentsMode, 'commentsMode'),
     exportFingerprint: assertNonBlankText(value.exportFingerprint, 'exportFingerprint'),
     // The export reads these two, and fails by itself where they are wrong.
     assetManifest: (await rebuildAssetManifest(

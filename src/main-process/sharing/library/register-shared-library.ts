@@ -1,7 +1,8 @@
 import { shell } from 'electron';
+import { isOneOf } from '#contracts/base/is-one-of';
+import { SHARE_VISIBILITIES } from '#contracts/sharing/share-job';
 import { services } from '../../services';
 import { registerIpc } from '../../shell/ipc/register-ipc';
-import { isShareVisibility } from '../share-arguments';
 import type { LibraryService } from './library-service';
 import type { ShareThumbnailCache } from './share-thumbnail-cache';
 import {
@@ -42,7 +43,7 @@ export function registerSharedLibrary(library: LibraryService, cache: ShareThumb
   registerIpc('library:set-visibility', (_event, payload) => {
     const shareId = shareIdOf(payload);
     const { visibility } = Object(payload);
-    if (!isShareVisibility(visibility)) throw new Error('Invalid visibility.');
+    if (!isOneOf(SHARE_VISIBILITIES, visibility)) throw new Error('Invalid visibility.');
     return library.setVisibility(shareId, visibility);
   });
   registerIpc('library:list-viewers', (_event, payload) => library.listViewers(shareIdOf(payload)));

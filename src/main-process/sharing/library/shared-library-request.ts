@@ -1,7 +1,9 @@
+import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
+import { SHARE_EXPIRY_DAYS } from '#contracts/sharing/share-job';
 import { type ListSharesQuery, SHARE_STATES } from '#contracts/sharing/share-library';
 import { assertBoundedTitle } from '../../shell/ipc/argument-validators';
-import { assertExpiryDays, assertNonBlankText } from '../share-arguments';
+import { assertNonBlankText, assertOneOf } from '../share-arguments';
 
 export const assertShareId = (value: unknown) => assertNonBlankText(value, 'shareId');
 
@@ -19,9 +21,8 @@ export function assertListSharesQuery(value: unknown): ListSharesQuery {
   }
   if (sourceProjectId !== undefined) query.sourceProjectId = assertNonBlankText(sourceProjectId, 'sourceProjectId');
   if (value.state !== undefined) {
-    const state = SHARE_STATES.find((each) => each === value.state);
-    if (!state) throw new Error('state is invalid.');
-    query.state = state;
+    if (!isOneOf(SHARE_STATES, value.state)) throw new Error('state is invalid.');
+    query.state = value.state;
   }
   return query;
 }
@@ -33,7 +34,7 @@ export function assertRenamePayload(value: unknown) {
 
 export function assertExpiryChangePayload(value: unknown) {
   if (!isJsonObject(value)) throw new Error('Expiry-change payload must be an object.');
-  return [shareIdOf(value), assertExpiryDays(value.expiryDays)] as const;
+  return [shareIdOf(value), assertOneOf(SHARE_EXPIRY_DAYS, value.expiryDays, 'expiryDays')] as const;
 }
 
 /** Whether the address is a good one is for the service to say. */
