@@ -1,59 +1,8 @@
+import { isOneOf } from '../base/is-one-of';
 import { isJsonObject } from '../base/json';
 
-export type GlobalShortcutStyle = 'option' | 'command';
-export type ShortcutOnboardingStage = 'none' | 'prompt' | 'setup';
-export type RecordingResolution = '720p' | '1080p' | '1440p' | '4k';
-
-/** Everything the user chooses for the application as a whole: one record a machine. */
-export interface AppPreferences {
-  alwaysOpenExportTelemetryDevTools: boolean;
-  showAppDocksInScreenCaptures: boolean;
-  customShortcuts: Record<string, string>;
-  globalShortcutStyle: GlobalShortcutStyle;
-  shortcutOnboardingSeen: boolean;
-  shortcutOnboardingStage: ShortcutOnboardingStage;
-  mediaPermissionsVerified: boolean;
-  accessibilityPromptSeen: boolean;
-  defaultLaunchView: 'mode-picker' | 'recorder' | 'capture';
-  startAtLogin: boolean;
-  showDockIcon: boolean;
-  showMenuBarIcon: boolean;
-  autoGenerateZooms: boolean;
-  autoGenerateTranscript: boolean;
-  optimizedPlaybackEnabled: boolean;
-  microphoneEnabledByDefault: boolean;
-  cameraEnabledByDefault: boolean;
-  lastMicrophoneDeviceId: string | null;
-  lastCameraDeviceId: string | null;
-  askBeforeClosingUnsavedRecordings: boolean;
-  recordingProjectFolder: string | null;
-  playRecordingCountdownTicks: boolean;
-  copyCapturesToClipboard: boolean;
-  playCaptureSoundEffect: boolean;
-  capturePreviewPosition: 'right' | 'left';
-  preserveLatestAreaSelection: boolean;
-  areaSelectionShortcutsDismissed: boolean;
-  startCaptureProjectsWithSystemWallpaper: boolean;
-  askBeforeClosingUnsavedCaptures: boolean;
-  replaceOriginalOnCopy: boolean;
-  captureFolder: string | null;
-  captureEditorExportFolder: string | null;
-  revealExportsAfterSave: boolean;
-  autoSaveProjectAfterExport: boolean;
-  autoSaveProjectPromptSeen: boolean;
-  notifyWhenRecordingExportComplete: boolean;
-  exportPerformanceMode: 'auto' | 'off';
-  exportWorkerJobMode: 'auto' | 'off';
-  exportDecoderMode: 'auto' | 'force-html-seek-capture';
-  exportShowDevSettings: boolean;
-  previewUncappedResolution: boolean;
-  autoplayAfterSeeking: boolean;
-  loopPlayback: boolean;
-  keepCaptureDrawingToolActive: boolean;
-  dockDisplayId: number | null;
-  recordingResolution: RecordingResolution;
-  analyticsEnabled: boolean;
-}
+export const RECORDING_RESOLUTIONS = ['720p', '1080p', '1440p', '4k'] as const;
+export type RecordingResolution = (typeof RECORDING_RESOLUTIONS)[number];
 
 type FieldRule<Value> = (value: unknown) => Value;
 
@@ -65,7 +14,7 @@ const flag =
 const choice =
   <Option extends string>(fallback: Option, ...others: Option[]): FieldRule<Option> =>
   (value) =>
-    others.includes(value as Option) ? (value as Option) : fallback;
+    isOneOf(others, value) ? value : fallback;
 
 const filledText: FieldRule<string | null> = (value) => (typeof value === 'string' && value.trim()) || null;
 
@@ -86,7 +35,7 @@ function sanitizeCustomShortcuts(value: unknown): Record<string, string> {
 }
 
 /** How each stored value is read: what does not fit becomes the default. Saved files keep this order of keys. */
-const fieldRules: { readonly [Key in keyof AppPreferences]: FieldRule<AppPreferences[Key]> } = {
+const fieldRules = {
   alwaysOpenExportTelemetryDevTools: flag(false),
   showAppDocksInScreenCaptures: flag(false),
   customShortcuts: sanitizeCustomShortcuts,
@@ -132,9 +81,18 @@ const fieldRules: { readonly [Key in keyof AppPreferences]: FieldRule<AppPrefere
   loopPlayback: flag(false),
   keepCaptureDrawingToolActive: flag(false),
   dockDisplayId: finiteNumber,
-  recordingResolution: choice('1080p', '720p', '1440p', '4k'),
+  recordingResolution: choice('1080p', ...RECORDING_RESOLUTIONS),
   analyticsEnabled: flag(true),
 };
+
+/** Everything the user chooses for the application as a whole: one record a machine. */
+export type AppPreferences = { [Key in keyof typeof fieldRules]: ReturnType<(typeof fieldRules)[Key]> };
+export type GlobalShortcutStyle = AppPreferences['globalShortcutStyle'];
+export type ShortcutOnboardingStage = AppPreferences['shortcutOnboardingStage'];
+
+/** Tells whether a value can be stored as it is. */
+export const isPreferenceValue = (key: keyof AppPreferences, value: unknown): boolean =>
+  fieldRules[key](value) === value;
 
 const developmentOnlyKeys = [
   'alwaysOpenExportTelemetryDevTools',
@@ -151,7 +109,7 @@ export function normalizeAppPreferences(value: unknown, isDev: boolean): AppPref
   const stored = isJsonObject(value) ? value : {};
   const preferences = Object.fromEntries(
     Object.entries(fieldRules).map(([key, rule]) => [key, rule(stored[key])]),
-  ) as unknown as AppPreferences;
+  ) as AppPreferences;
   if (!isDev) for (const key of developmentOnlyKeys) preferences[key] = false;
   if (!preferences.showDockIcon && !preferences.showMenuBarIcon) preferences.showDockIcon = true;
   return preferences;

@@ -1,10 +1,11 @@
+import type { RecordingResolution } from '#contracts/application/preferences';
 import type { Size } from '#contracts/base/geometry';
 import { getOwn } from '#contracts/base/get-own';
 import type { FrameAspectRatio, FrameSettings } from '#contracts/project/project-settings';
 import { clamp, isFiniteNumber } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { ASPECT_RATIO_VALUES } from '#render-model/frame/canvas-crop';
-import { EXPORT_RESOLUTION_WIDTHS, type ExportResolution } from '#render-model/frame/export-resolutions';
+import { RESOLUTION_WIDTHS } from '#render-model/frame/export-resolutions';
 
 const REFERENCE = { width: 1920, height: 1080 };
 const DEFAULT_FRAME_RATE = 30;
@@ -38,11 +39,11 @@ const toEven = (length: number): number => {
 /** The canvas that frames are composed on: a resolution names its longer side. */
 export const resolveExportOutputSize = (
   settings: FrameSettings,
-  resolution: ExportResolution,
+  resolution: RecordingResolution,
   source: Size | null,
 ): Size => {
   const { width, height } = resolveExportLayoutSize(settings, source);
-  const scale = (EXPORT_RESOLUTION_WIDTHS[resolution] ?? EXPORT_RESOLUTION_WIDTHS['720p']) / Math.max(width, height);
+  const scale = (RESOLUTION_WIDTHS[resolution] ?? RESOLUTION_WIDTHS['720p']) / Math.max(width, height);
   return { width: toEven(width * scale), height: toEven(height * scale) };
 };
 

@@ -1,34 +1,34 @@
+import { RECORDING_RESOLUTIONS, type RecordingResolution } from '#contracts/application/preferences';
 import type { Size } from '#contracts/base/geometry';
-
-export const EXPORT_RESOLUTIONS = ['720p', '1080p', '1440p', '4k'] as const;
-export type ExportResolution = (typeof EXPORT_RESOLUTIONS)[number];
-/** From the least compression to the most, which is for uploads. */
-export type ExportCompression = 'minimal' | 'socials' | 'web' | 'share';
+import type { ExportCompression } from '#contracts/export/export-scene';
 
 /** The longer side of a video, in pixels. */
-export const EXPORT_RESOLUTION_WIDTHS: Record<ExportResolution, number> = {
+export const RESOLUTION_WIDTHS: Record<RecordingResolution, number> = {
   '720p': 1280,
   '1080p': 1920,
   '1440p': 2560,
   '4k': 3840,
 };
 
+export const formatResolutionLabel = (resolution: RecordingResolution): string =>
+  resolution === '4k' ? '4K' : resolution;
+
 /** Megabits a second at 30 frames a second. */
-const bitrates: Record<ExportResolution, Record<ExportCompression, number>> = {
+const bitrates: Record<RecordingResolution, Record<ExportCompression, number>> = {
   '720p': { minimal: 10, socials: 7, web: 5, share: 3 },
   '1080p': { minimal: 20, socials: 14, web: 10, share: 6 },
   '1440p': { minimal: 30, socials: 21, web: 15, share: 9 },
   '4k': { minimal: 56, socials: 39, web: 28, share: 17 },
 };
 
-const upTo = (highest: ExportResolution): ExportResolution[] =>
-  EXPORT_RESOLUTIONS.slice(0, EXPORT_RESOLUTIONS.indexOf(highest) + 1);
+const upTo = (highest: RecordingResolution): RecordingResolution[] =>
+  RECORDING_RESOLUTIONS.slice(0, RECORDING_RESOLUTIONS.indexOf(highest) + 1);
 
 /** The nearest resolution; the smaller one when two are as near. */
-export const resolveExportResolutionForDimensions = (width: number, height: number): ExportResolution => {
-  const distanceTo = (resolution: ExportResolution) =>
-    Math.abs(Math.max(width, height) - EXPORT_RESOLUTION_WIDTHS[resolution]);
-  return EXPORT_RESOLUTIONS.reduce((nearest, resolution) =>
+export const resolveExportResolutionForDimensions = (width: number, height: number): RecordingResolution => {
+  const distanceTo = (resolution: RecordingResolution) =>
+    Math.abs(Math.max(width, height) - RESOLUTION_WIDTHS[resolution]);
+  return RECORDING_RESOLUTIONS.reduce((nearest, resolution) =>
     distanceTo(resolution) < distanceTo(nearest) ? resolution : nearest,
   );
 };
@@ -36,15 +36,15 @@ export const resolveExportResolutionForDimensions = (width: number, height: numb
 /** The resolutions that a source may be exported at: none above the one nearest to its own size. */
 export const getExportResolutionsForSourceDimensions = (
   dimensions?: Size | null,
-  { maximumResolution }: { maximumResolution?: ExportResolution | null | undefined } = {},
-): ExportResolution[] => {
+  { maximumResolution }: { maximumResolution?: RecordingResolution | null | undefined } = {},
+): RecordingResolution[] => {
   if (maximumResolution) return upTo(maximumResolution);
-  if (!dimensions || !(dimensions.width > 0 && dimensions.height > 0)) return [...EXPORT_RESOLUTIONS];
+  if (!dimensions || !(dimensions.width > 0 && dimensions.height > 0)) return [...RECORDING_RESOLUTIONS];
   return upTo(resolveExportResolutionForDimensions(dimensions.width, dimensions.height));
 };
 
 export const getExportVideoBitrateMbps = (
-  resolution: ExportResolution,
+  resolution: RecordingResolution,
   compression: ExportCompression,
   frameRate: number,
 ): number => Math.round((bitrates[resolution][compression] * Math.max(1, frameRate) * 100) / 30) / 100;

@@ -1,11 +1,11 @@
 import path from 'node:path';
 import { types } from 'node:util';
-import type { RecordingResolution } from '#contracts/application/preferences';
+import { RECORDING_RESOLUTIONS, type RecordingResolution } from '#contracts/application/preferences';
 import { PRESET_KINDS, type PresetKind } from '#contracts/application/presets';
+import { isOneOf } from '#contracts/base/is-one-of';
 
 const MAX_TITLE_LENGTH = 120;
 const MAX_PROJECT_TITLE_LENGTH = 40;
-const RECORDING_RESOLUTIONS: readonly unknown[] = ['720p', '1080p', '1440p', '4k'] satisfies RecordingResolution[];
 
 export function assertNonEmptyString(value: unknown, label: string): string {
   if (typeof value !== 'string') throw new Error(`${label} must be a string.`);
@@ -65,14 +65,13 @@ export function assertLibraryWindowTarget(value: unknown): undefined {
 }
 
 export function assertPresetKind(value: unknown): PresetKind {
-  const kind = PRESET_KINDS.find((each) => each === value);
-  if (!kind) throw new Error('Unknown preset kind.');
-  return kind;
+  if (!isOneOf(PRESET_KINDS, value)) throw new Error('Unknown preset kind.');
+  return value;
 }
 
 /** Nothing for a value that is no resolution; null is the user's "none". */
 export function normalizeRecordingResolution(value: unknown): RecordingResolution | null | undefined {
-  return value === null || RECORDING_RESOLUTIONS.includes(value) ? (value as RecordingResolution | null) : undefined;
+  return value === null || isOneOf(RECORDING_RESOLUTIONS, value) ? value : undefined;
 }
 
 export function sanitizeOptionalAbsoluteDirectory(value: unknown): string | null {

@@ -3,8 +3,10 @@ import { app, dialog } from 'electron';
 import {
   type AppPreferences,
   createDefaultAppPreferences,
+  isPreferenceValue,
   normalizeAppPreferencePatch,
 } from '#contracts/application/preferences';
+import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
 import type { LegacyPreferencesImport } from '#contracts/channels/preferences';
 import { appState } from '../../app-state';
@@ -23,14 +25,14 @@ import {
 const LONGEST_SHORTCUT_TEXT = 100;
 const MOST_CUSTOM_SHORTCUTS = 100;
 
-/** What pages may hand over from their own storage, with the values that each key takes. */
-const importableValues: Partial<Record<string, readonly unknown[]>> = {
-  exportPerformanceMode: ['auto', 'off'],
-  exportWorkerJobMode: ['auto', 'off'],
-  exportDecoderMode: ['auto', 'force-html-seek-capture'],
-  exportShowDevSettings: [true, false],
-  previewUncappedResolution: [true, false],
-};
+/** What pages may hand over from their own storage. */
+const IMPORTABLE_KEYS = [
+  'exportPerformanceMode',
+  'exportWorkerJobMode',
+  'exportDecoderMode',
+  'exportShowDevSettings',
+  'previewUncappedResolution',
+] as const satisfies (keyof AppPreferences)[];
 
 let legacyImports: LegacyImports = {};
 
@@ -159,8 +161,7 @@ function importLegacyPreferences(entries: unknown): LegacyPreferencesImport {
     if (!isJsonObject(entry) || typeof entry.importId !== 'string' || !entry.importId.trim()) continue;
     const { importId, key, value } = entry;
     if (!Object.hasOwn(imports, importId)) {
-      if (typeof key !== 'string' || !Object.hasOwn(importableValues, key)) continue;
-      if (!importableValues[key]?.includes(value)) continue;
+      if (!isOneOf(IMPORTABLE_KEYS, key) || !isPreferenceValue(key, value)) continue;
       preferences = normalizeAppPreferencePatch(preferences, { [key]: value }, appState.isDev);
       imports = { ...imports, [importId]: true };
     }
@@ -191,7 +192,7 @@ export function registerPreferencesService(): void {
     afterwards(() => setCustomShortcut(String(shortcutId ?? ''), typeof accelerator === 'string' ? accelerator : null)),
   );
   registerIpc('app-preferences:set-global-shortcut-style', (_event, style) =>
-    afterwards(() => updateAppPreferences({ globalShortcutStyle: style === 'command' ? 'command' : 'option' })),
+    afterwards(() => updateAppPreferences({ globalShortcutStyle: style })),
   );
   registerIpc('app-preferences:set-always-open-export-telemetry-devtools', (_event, enabled) =>
     afterwards(() => setAlwaysOpenExportTelemetryDevTools(Boolean(enabled))),

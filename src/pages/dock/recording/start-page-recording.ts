@@ -1,7 +1,7 @@
-import type { RecordingResolution } from '#contracts/application/preferences';
 import type { Size } from '#contracts/base/geometry';
 import { stopTracks } from '#page-services/media/stop-tracks';
 import { getPageBridge } from '#page-services/page-bridge';
+import { RESOLUTION_WIDTHS } from '#render-model/frame/export-resolutions';
 import type { Dock } from '../dock-store';
 import type { RecordingStartRequest } from '../recording-start';
 import { cropDisplayStream, openDesktopCaptureStream } from './media/desktop-capture-stream';
@@ -11,13 +11,6 @@ import { measureRecorderDuration } from './performance-run';
 import { startCompanions, stopCompanions } from './recording-companions';
 import { discardRecorders } from './recording-session';
 import { stopRecording } from './stop-recording';
-
-const RESOLUTION_LONG_EDGE: Record<RecordingResolution, number> = {
-  '720p': 1280,
-  '1080p': 1920,
-  '1440p': 2560,
-  '4k': 3840,
-};
 
 async function findSource({ sourceId, windowId, displayId }: RecordingStartRequest): Promise<string> {
   if (sourceId !== null) return sourceId;
@@ -37,7 +30,7 @@ async function openStream({ state, fields }: Dock, request: RecordingStartReques
   const { cropRect, fps: frameRate } = request;
   const sourceId = await findSource(request);
   if (!cropRect) {
-    const longEdge = RESOLUTION_LONG_EDGE[state.recordingResolution];
+    const longEdge = RESOLUTION_WIDTHS[state.recordingResolution];
     return openDesktopCaptureStream(sourceId, { frameRate, maxWidth: longEdge, maxHeight: longEdge });
   }
   const { stream, cleanUp } = cropDisplayStream(

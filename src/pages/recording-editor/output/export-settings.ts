@@ -1,5 +1,6 @@
+import type { RecordingResolution } from '#contracts/application/preferences';
 import type { ExportSettings } from '#contracts/export/export-scene';
-import { type ExportResolution, getExportResolutionsForSourceDimensions } from '#render-model/frame/export-resolutions';
+import { formatResolutionLabel, getExportResolutionsForSourceDimensions } from '#render-model/frame/export-resolutions';
 import { derive, getReferenceVideoDimensions } from '../document/derived';
 
 export const DEFAULT_EXPORT_SETTINGS: ExportSettings = {
@@ -23,7 +24,7 @@ export const listAvailableResolutions = derive(
 /** The settings that an export runs with: a GIF has one size and rate, and a video is no larger than its recording. */
 export function resolveExportSettings(
   settings: ExportSettings,
-  available: readonly ExportResolution[],
+  available: readonly RecordingResolution[],
 ): ExportSettings {
   if (settings.format === 'gif') return { ...settings, ...GIF_SETTINGS };
   return {
@@ -32,9 +33,6 @@ export function resolveExportSettings(
     resolution: available.includes(settings.resolution) ? settings.resolution : (available.at(-1) ?? '720p'),
   };
 }
-
-export const formatResolutionLabel = (resolution: ExportResolution): string =>
-  resolution === '4k' ? '4K' : resolution;
 
 /** A GIF has this width, whatever resolution its settings name. */
 export const GIF_WIDTH_LABEL = '640px';

@@ -1,12 +1,13 @@
+import type { RecordingResolution } from '#contracts/application/preferences';
 import type { ExportSettings } from '#contracts/export/export-scene';
-import type { ExportResolution } from '#render-model/frame/export-resolutions';
+import { formatResolutionLabel } from '#render-model/frame/export-resolutions';
 import { ExportEstimateInfo } from '#shared/export/export-estimate-info.tsx';
 import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
 import { type SegmentOption, Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { type ExportEstimate, formatEstimatedSize, formatEstimatedTime } from '../export-estimate';
-import { formatResolutionLabel, GIF_SETTINGS, GIF_WIDTH_LABEL } from '../export-settings';
+import { GIF_SETTINGS, GIF_WIDTH_LABEL } from '../export-settings';
 
 const FORMATS = [
   { value: 'mp4', label: 'MP4' },
@@ -37,7 +38,7 @@ function LabeledSwitcher<Value>({ title, options, selected, onSelect }: LabeledS
 
 interface ExportSettingsFormProps {
   settings: ExportSettings;
-  resolutions: readonly ExportResolution[];
+  resolutions: readonly RecordingResolution[];
   estimate: Pick<ExportEstimate, 'seconds' | 'megabytes'>;
   isExporting: boolean;
   disabled: boolean;

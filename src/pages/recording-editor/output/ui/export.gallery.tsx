@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import { RECORDING_RESOLUTIONS } from '#contracts/application/preferences';
 import type { ExportSettings } from '#contracts/export/export-scene';
-import { EXPORT_RESOLUTIONS } from '#render-model/frame/export-resolutions';
 import { ExportSuccessDialog } from '#shared/export/export-success-dialog.tsx';
 import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
 import { DEFAULT_EXPORT_SETTINGS, GIF_SETTINGS } from '../export-settings';
@@ -30,7 +30,7 @@ const popover = (settings: ExportSettings, disabled = false): Picture => ({
         >
           <ExportSettingsForm
             settings={settings}
-            resolutions={EXPORT_RESOLUTIONS}
+            resolutions={RECORDING_RESOLUTIONS}
             estimate={{ seconds: 5528, megabytes: 151 }}
             isExporting={false}
             disabled={disabled}

@@ -1,5 +1,6 @@
-import type { RecordingResolution } from '#contracts/application/preferences';
+import { RECORDING_RESOLUTIONS, type RecordingResolution } from '#contracts/application/preferences';
 import type { DisplayInfo } from '#contracts/capture/screen-sources';
+import { formatResolutionLabel, RESOLUTION_WIDTHS } from '#render-model/frame/export-resolutions';
 import type { ActionRow, SettingRow, SettingsGroup } from './settings-menu';
 
 export type FrameRate = 30 | 60;
@@ -28,13 +29,6 @@ export interface DockSettings {
   onOpenCrashReport?: (() => void) | undefined;
   onDismissCrashReport?: (() => void) | undefined;
 }
-
-const resolutions: { value: RecordingResolution; label: string; width: number }[] = [
-  { value: '720p', label: '720p', width: 1280 },
-  { value: '1080p', label: '1080p', width: 1920 },
-  { value: '1440p', label: '1440p', width: 2560 },
-  { value: '4k', label: '4K', width: 3840 },
-];
 
 /** The pixels along the longest edge of all displays. Null without a display. */
 export function largestDisplayWidth(displays: DisplayInfo[]): number | null {
@@ -75,11 +69,11 @@ const resolutionRow = (
 ): SettingRow =>
   choiceRow(
     'Resolution',
-    resolutions.map(({ value, label }, index) => ({
-      value,
-      label,
-      isDisabled: displayWidth !== null && displayWidth <= (resolutions[index - 1]?.width ?? 0),
-    })),
+    RECORDING_RESOLUTIONS.map((value, index) => {
+      const smaller = RECORDING_RESOLUTIONS[index - 1];
+      const isDisabled = displayWidth !== null && displayWidth <= (smaller ? RESOLUTION_WIDTHS[smaller] : 0);
+      return { value, label: formatResolutionLabel(value), isDisabled };
+    }),
     recordingResolution,
     onRecordingResolutionChange,
   );
