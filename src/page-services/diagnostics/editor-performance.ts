@@ -63,3 +63,10 @@ export function finishEditorPerformanceOperation(operationId: number | null, kin
   markEditorPerformanceOperation(operationId, kind, 'operation-end', details);
   afterTwoFrames(() => markEditorPerformanceOperation(operationId, kind, 'next-paint', details));
 }
+
+/** For an edit that the user waits for, and that is made at once. */
+export function measureEditorPerformanceOperation(kind: string, edit: () => void, details?: Details): void {
+  const operationId = startEditorPerformanceOperation(kind, details);
+  edit();
+  finishEditorPerformanceOperation(operationId, kind, details);
+}

@@ -7,6 +7,7 @@ import { centreOf, createPointer } from '#ui-kit/testing/pointer.ts';
 import { CaptureEditor } from './capture-editor';
 import { buildInitialDocument } from './document/initial-document';
 import { listLayers, refOf } from './document/layers';
+import { addBlur, addImage, addShape, addText } from './document/new-layers';
 import { composeCaptureExport } from './output/compose-capture-export';
 import { openSample } from './testing/open-sample';
 import { sampleLaunch } from './testing/sample-launch';
@@ -41,7 +42,7 @@ async function chooseFromFileMenu(name: string): Promise<void> {
 }
 
 test('Copy gives a PNG at the export scale, drawn once for each version of the document', async () => {
-  const { bridge, events, store } = await openEditor();
+  const { bridge, events, changeExportSettings } = await openEditor();
   bridge.answers.captureEditorCopyToClipboard = () => ({ ok: true });
   const copy = async (count: number) => {
     await button('Copy screenshot to clipboard').click();
@@ -49,7 +50,7 @@ test('Copy gives a PNG at the export scale, drawn once for each version of the d
   };
   await copy(1);
   await copy(2);
-  store.updateExportSettings({ format: 'jpg', scale: 2 });
+  changeExportSettings({ format: 'jpg', scale: 2 });
   await copy(3);
   const widths = bridge
     .callsOf('captureEditorCopyToClipboard')
@@ -64,9 +65,9 @@ test('Copy gives a PNG at the export scale, drawn once for each version of the d
 });
 
 test('a refused Save keeps the layers; one that succeeds writes scale 1 and flattens', async () => {
-  const { bridge, events, store } = await openEditor();
-  store.addShapeOverlay('circle', box);
-  store.updateExportSettings({ format: 'jpg', scale: 3 });
+  const { bridge, events, store, changeExportSettings } = await openEditor();
+  store.edit(addShape('circle', box));
+  changeExportSettings({ format: 'jpg', scale: 3 });
   bridge.answers.saveCaptureImage = () => ({ ok: false, error: 'ENOSPC' });
   await chooseFromFileMenu('Save');
   await expect.element(page.getByText("The screenshot couldn't be updated.")).toBeVisible();
@@ -83,7 +84,7 @@ test('a refused Save keeps the layers; one that succeeds writes scale 1 and flat
 
 test('an export that is cancelled, refused or written, and the project after it', async () => {
   const { bridge, events, store } = await openEditor();
-  store.addImageOverlay(store.getDocument().pngPath, box);
+  store.edit(addImage(store.getDocument().pngPath, box));
   const answers = [
     { ok: false, cancelled: true },
     { ok: false, error: 'EACCES' },
@@ -113,7 +114,7 @@ test('an export that is cancelled, refused or written, and the project after it'
 
 test('an export over the screenshot itself flattens like Save', async () => {
   const { bridge, events, store } = await openEditor();
-  store.addShapeOverlay('circle', box);
+  store.edit(addShape('circle', box));
   bridge.answers.captureEditorExport = () => ({ ok: true, path: store.getDocument().pngPath });
   await button('Export 1x PNG').click();
   await expect.poll(() => events.onImageSaved).toHaveBeenCalledOnce();
@@ -121,9 +122,9 @@ test('an export over the screenshot itself flattens like Save', async () => {
 });
 
 test('an export that no canvas can hold asks for a smaller scale', async () => {
-  const { store, changeSettings } = await openEditor();
+  const { store, changeSettings, changeExportSettings } = await openEditor();
   changeSettings({ video: { ...store.getDocument().settings.video, padding: 2200 } });
-  store.updateExportSettings({ scale: 3 });
+  changeExportSettings({ scale: 3 });
   await button('Export 3x PNG').click();
   await expect.element(page.getByText('The image is too large at this scale.')).toBeVisible();
 });
@@ -131,7 +132,7 @@ test('an export that no canvas can hold asks for a smaller scale', async () => {
 test('an edit made while the project is written still counts as unsaved', async () => {
   const { bridge, events, store } = await openEditor();
   bridge.answers.saveCaptureProject = () => {
-    if (bridge.callsOf('saveCaptureProject').length === 1) store.addShapeOverlay('circle', box);
+    if (bridge.callsOf('saveCaptureProject').length === 1) store.edit(addShape('circle', box));
     return { ok: true, projectDir: '/a.lumarek' };
   };
   await chooseFromFileMenu('Save Project');
@@ -142,7 +143,7 @@ test('an edit made while the project is written still counts as unsaved', async 
 
 test('shapes of one kind share a panel and an undo step; mixed ones show the list', async () => {
   const { store } = await openEditor();
-  for (const kind of ['rectangle', 'rectangle', 'numbered'] as const) store.addShapeOverlay(kind, box);
+  for (const kind of ['rectangle', 'rectangle', 'numbered'] as const) store.edit(addShape(kind, box));
   const refs = listLayers(store.getDocument()).map(refOf);
   const strokes = () =>
     store
@@ -165,7 +166,7 @@ test('shapes of one kind share a panel and an undo step; mixed ones show the lis
 
 test('a text takes a typed width within bounds, and loses it by "Fit"', async () => {
   const { store, updateSelectedLayers } = await openEditor();
-  store.addTextOverlay();
+  store.edit(addText);
   updateSelectedLayers('text', { width: 200, positionX: 0.3 });
   const text = () => store.getDocument().textOverlays[0]!;
   for (const [typed, width] of [
@@ -190,7 +191,7 @@ test('a new text takes what is typed, and undo takes back the run', async () => 
   await userEvent.keyboard('tHello');
   expect(text()).toBe('Hello');
   // By now the editor's own steps hold the two halves apart.
-  store.commitHistoryGroup();
+  store.endStep();
   await userEvent.keyboard(' you{Meta>}z{/Meta}');
   expect(text()).toBe('Type your text');
   await userEvent.keyboard('{Meta>}{Shift>}z{/Shift}{/Meta}');
@@ -201,7 +202,7 @@ test('a new text takes what is typed, and undo takes back the run', async () => 
 
 test('Escape puts a dragged slider back, and leaves no undo step', async () => {
   const { store } = await openEditor();
-  store.addBlurOverlay(box);
+  store.edit(addBlur(box));
   const { data, historyPast, selectedLayers } = store.getState();
   const pointer = createPointer();
   const slider = page.getByRole('group', { name: 'Pixel Size' });
@@ -220,7 +221,7 @@ test('Escape puts a dragged slider back, and leaves no undo step', async () => {
 
 test('undo works right after a slider was dragged', async () => {
   const { store } = await openEditor();
-  store.addBlurOverlay(box);
+  store.edit(addBlur(box));
   const before = store.getDocument();
   const slider = page.getByRole('group', { name: 'Pixel Size' });
   await slider.click({ position: { x: 240, y: 40 } });
@@ -231,7 +232,7 @@ test('undo works right after a slider was dragged', async () => {
 
 test('Escape closes an open list, then the panel, and a choice can be undone at once', async () => {
   const { store } = await openEditor();
-  store.addTextOverlay();
+  store.edit(addText);
   const text = () => store.getDocument().textOverlays[0]!;
   const weight = text().fontWeight;
   const list = page.getByRole('combobox', { name: 'Font weight' });
@@ -250,11 +251,11 @@ test('Escape closes an open list, then the panel, and a choice can be undone at 
 
 test('undo works in a sheet beside the panel, where the keys of tools and Delete do nothing', async () => {
   const { store } = await openEditor();
-  store.addBlurOverlay(box);
+  store.edit(addBlur(box));
   await button('Wallpapers').click();
   await button('Add Effects').click();
   await button('Pixelate').click();
-  store.commitHistoryGroup();
+  store.endStep();
   const before = store.getDocument();
   await page.getByRole('button', { name: 'Noise' }).click();
   await userEvent.keyboard('r{Delete}{Meta>}z{/Meta}');
@@ -351,7 +352,7 @@ test("switching the wallpapers on is one undo step, also when the desktop's pict
   bridge.answers.importCurrentDesktopWallpaper = () => wallpaper.promise;
   const { settings } = store.getDocument();
   await button('Wallpapers').click();
-  store.commitHistoryGroup();
+  store.endStep();
   wallpaper.resolve({ ok: true, path: '', assetUrl: 'lumarek-file:///desktop.png' });
   await expect
     .poll(() => store.getDocument().settings.background.wallpaperUploadUrl)
@@ -364,7 +365,7 @@ test('an inset can be undone, although its colour is found a moment after it', a
   const { store } = await openEditor();
   const inset = () => store.getDocument().settings.video.inset;
   await button('Inset').click();
-  store.commitHistoryGroup();
+  store.endStep();
   await expect.poll(() => inset()?.color).toBeDefined();
   store.undo();
   expect(inset()?.enabled).toBe(false);

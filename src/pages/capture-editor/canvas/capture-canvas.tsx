@@ -4,7 +4,7 @@ import { useStore } from '#page-services/store';
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
 import { rectToFractions, rectToPixels } from '#shared/boxes/unit-geometry.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
-import type { CaptureTool } from '../document/capture-editor-reducer';
+import type { CaptureTool } from '../document/capture-store';
 import { type CaptureCanvasMetrics, naturalSizeOf } from '../geometry/canvas-metrics';
 import { captureUrlOf } from '../source/capture-bitmap';
 import { recognizeCaptureText } from '../source/source-analysis';

@@ -47,7 +47,7 @@ export function useStageLayout(editor: CaptureEditorHandle, stage: RefObject<HTM
   const awaitsCrop = useStore(editor.store, ({ data }) => awaitsBalancedCrop(data));
   const balancedCrop = useSourceResult(source, computeBalancedCrop, awaitsCrop);
   useLayoutEffect(() => {
-    if (balancedCrop) editor.store.takeBalancedCrop(balancedCrop);
+    if (balancedCrop) editor.addBalancedCrop(balancedCrop);
   }, [editor, balancedCrop]);
 
   // Most settings, such as the shadow's, leave the layout as it is, and no layer needs to be drawn again for them.

@@ -1,4 +1,4 @@
-import type { CropRegion, Point } from '#contracts/base/geometry';
+import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { createLatestWins } from '#page-services/latest-wins';
@@ -6,7 +6,7 @@ import { FULL_CROP_REGION, snapCropRegionToPixels } from '#render-model/frame/ca
 import { resolvePngSize } from '#render-model/screenshot/capture-frame-layout';
 import { nudgeCropRegion } from '#shared/boxes/crop-geometry.ts';
 import { sameRect, toFractions } from '#shared/boxes/unit-geometry.ts';
-import { awaitsBalancedCrop, isBalanced } from '../document/framing';
+import { awaitsBalancedCrop, changeSettings, cropScreenshot, isBalanced, takeBalancedCrop } from '../document/framing';
 import { naturalSizeOf } from '../geometry/canvas-metrics';
 import { captureUrlOf } from '../source/capture-bitmap';
 import { computeBalancedCrop } from '../source/source-analysis';
@@ -32,11 +32,19 @@ export function createCropCommands({ store, view }: EditorContext) {
   }
 
   const switchBalance = (enabled: boolean) =>
-    store.updateSettings({ video: { ...store.getDocument().settings.video, balance: { enabled } } });
+    store.edit(
+      (document) => changeSettings(document, { video: { ...document.settings.video, balance: { enabled } } }),
+      'settings',
+    );
 
   function cancelBalanceWork(): void {
     clearTimeout(balanceOffTimer);
     balanceRequests.cancel();
+  }
+
+  /** It belongs to the step that has turned balance on, and ends it. */
+  function addBalancedCrop(crop: Rectangle): void {
+    if (store.complete((document) => takeBalancedCrop(document, crop))) store.endStep();
   }
 
   async function setBalance(enabled: boolean): Promise<void> {
@@ -47,14 +55,14 @@ export function createCropCommands({ store, view }: EditorContext) {
     const isCurrent = balanceRequests.begin();
     const crop = await computeBalancedCrop(document);
     if (!isCurrent() || captureUrlOf(store.getDocument()) !== captureUrlOf(document)) return;
-    if (crop) store.takeBalancedCrop(crop);
+    if (crop) addBalancedCrop(crop);
     else if (awaitsBalancedCrop(store.getDocument())) switchBalance(false);
   }
 
   /** Balance goes off after a pause, so that a run of small crop changes stays one undo step. */
   function setCropRegion(region: CropRegion | null): void {
     cancelBalanceWork();
-    store.setCropRegion(region);
+    store.edit((document) => cropScreenshot(document, region), 'cropRegion');
     reportCrop(region);
     if (!isBalanced(store.getDocument())) return;
     if (!region) {
@@ -67,8 +75,11 @@ export function createCropCommands({ store, view }: EditorContext) {
     }, CAPTURE_BALANCE_OFF_DELAY_MS);
   }
 
+  const storeCanvasCrop = (canvasCropRegion: CropRegion | null) =>
+    store.edit((document) => ({ ...document, canvasCropRegion }), 'canvasCropRegion');
+
   function setCanvasCropRegion(region: CropRegion | null): void {
-    store.setCanvasCropRegion(region);
+    storeCanvasCrop(region);
     reportCrop(region);
   }
 
@@ -77,13 +88,14 @@ export function createCropCommands({ store, view }: EditorContext) {
     const { canvasCropRegion } = store.getDocument();
     if (cropMode === 'canvas' && metrics && canvasCropRegion) {
       const snapped = snapCropRegionToPixels(canvasCropRegion, metrics.naturalWidth, metrics.naturalHeight);
-      if (!sameRect(snapped, canvasCropRegion)) store.setCanvasCropRegion(snapped);
+      if (!sameRect(snapped, canvasCropRegion)) storeCanvasCrop(snapped);
     }
     view.update({ cropMode: null });
   }
 
   return {
     setBalance,
+    addBalancedCrop,
     setCropRegion,
     setCanvasCropRegion,
     exitCropMode,

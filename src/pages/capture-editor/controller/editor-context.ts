@@ -1,7 +1,6 @@
 import type { CropRegion } from '#contracts/base/geometry';
 import type { Store } from '#page-services/store';
 import type { CaptureStore } from '../document/capture-store';
-import type { CaptureLayerRef } from '../document/layers';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 
 export type CropTarget = 'screenshot' | 'canvas';
@@ -41,7 +40,3 @@ export interface EditorContext {
   store: CaptureStore;
   view: Store<CaptureViewState>;
 }
-
-/** Edits of the same name join one undo step only while the same layers are selected. */
-export const selectionHistoryKey = (name: string, selection: readonly CaptureLayerRef[]): string =>
-  `${name}:${selection.map(({ kind, id }) => `${kind}:${id}`).join('|')}`;

@@ -1,7 +1,16 @@
+import type { CaptureExportSettings } from '#contracts/project/capture-manifest';
 import type { ProjectSettings } from '#contracts/project/project-settings';
+import { measureEditorPerformanceOperation } from '#page-services/diagnostics/editor-performance';
+import { changeSettings } from '../document/framing';
+import type { CaptureEdit } from '../document/layers';
 import type { EditorContext } from './editor-context';
 
-/** Changes of frame, background and global colour. */
+const changeLook =
+  (settings: Partial<ProjectSettings>, globalColor?: string): CaptureEdit =>
+  (document) =>
+    changeSettings({ ...document, globalColor: globalColor ?? document.globalColor }, settings);
+
+/** Changes of frame, background, global colour and output. */
 export function createFramingCommands({ store }: EditorContext) {
   /** Once the user has framed the screenshot by hand, the start-up preset leaves it alone. */
   const hasUserEditedSettingsRef = { current: false };
@@ -9,14 +18,30 @@ export function createFramingCommands({ store }: EditorContext) {
   return {
     hasUserEditedSettingsRef,
 
-    changeSettings: (partial: Partial<ProjectSettings>) => store.updateSettings(partial),
+    changeSettings(patch: Partial<ProjectSettings>) {
+      const change = () => store.edit(changeLook(patch), 'settings');
+      if (patch.background) measureEditorPerformanceOperation('background', change);
+      else change();
+    },
 
-    applyPreset: (settings: ProjectSettings, globalColor: string) =>
-      store.applyPreset(structuredClone(settings), globalColor),
+    applyPreset(settings: ProjectSettings, globalColor: string) {
+      const edit = changeLook(structuredClone(settings), globalColor);
+      measureEditorPerformanceOperation('background', () => store.edit(edit));
+    },
 
-    changeGlobalColor(color: string) {
+    /** For what the editor fills in by itself, which is nothing to undo. */
+    completeSettings: (patch: Partial<ProjectSettings>, globalColor?: string) =>
+      store.complete(changeLook(patch, globalColor)),
+
+    changeExportSettings: (patch: Partial<CaptureExportSettings>) =>
+      store.edit(
+        (document) => ({ ...document, exportSettings: { ...document.exportSettings, ...patch } }),
+        'exportSettings',
+      ),
+
+    changeGlobalColor(globalColor: string) {
       hasUserEditedSettingsRef.current = true;
-      store.setGlobalColor(color);
+      store.edit((document) => ({ ...document, globalColor }), 'globalColor');
     },
   };
 }

@@ -2,6 +2,7 @@ import type { Point, Rectangle } from '#contracts/base/geometry';
 import { rectsTouch } from '#shared/boxes/unit-geometry.ts';
 import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
 import { listShownLayers } from '../document/framing';
+import { deleteLayers, pasteLayers, updateLayers } from '../document/layer-edits';
 import { alignLayer, moveLayer, resizeLayer, resolveLayerBox } from '../document/layer-moves';
 import {
   type AnnotationEdit,
@@ -14,9 +15,14 @@ import {
   type LayerPatch,
   type PatchedLayerKind,
   refOf,
+  sameLayerRef,
 } from '../document/layers';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
-import { type EditorContext, selectionHistoryKey } from './editor-context';
+import type { EditorContext } from './editor-context';
+
+/** Edits of the same name join one undo step only while the same layers are selected. */
+const selectionGroup = (name: string, selection: readonly CaptureLayerRef[]): string =>
+  `${name}:${selection.map(({ kind, id }) => `${kind}:${id}`).join('|')}`;
 
 const fieldNamesOf = (record: object) => Object.keys(record).sort().join(',');
 
@@ -29,7 +35,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
 
   function editSelection(name: string, edit: (layer: CaptureLayerSnapshot) => CaptureLayerUpdate | null): void {
     const updates = getSelectedLayers().flatMap((layer) => edit(layer) ?? []);
-    store.updateLayers(updates, selectionHistoryKey(name, getSelection()));
+    store.edit((document) => updateLayers(document, updates), selectionGroup(name, getSelection()));
   }
 
   function placeSelection(
@@ -42,13 +48,14 @@ export function createSelectionCommands({ store, view }: EditorContext) {
 
   function selectLayerInList(layer: CaptureLayerRef, isAdditive: boolean): void {
     view.update({ isColorPanelOpen: false, editingTextLayerId: null });
-    if (isAdditive) store.toggleLayerSelection(layer);
-    else store.selectLayers([layer]);
+    const selection = isAdditive ? getSelection() : [];
+    const others = selection.filter((ref) => !sameLayerRef(ref, layer));
+    store.selectLayers(others.length < selection.length ? others : [...selection, layer]);
   }
 
   function deleteSelection(): void {
     view.update({ editingTextLayerId: null });
-    store.deleteLayers(getSelection());
+    store.edit((document) => deleteLayers(document, getSelection()));
   }
 
   function clearSelection(): void {
@@ -90,7 +97,10 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     },
 
     canPaste: () => clipboard.length > 0,
-    pasteLayers: () => store.insertLayers(clipboard),
+    pasteLayers: () => store.edit((document) => pasteLayers(document, clipboard)),
+
+    updateLayer: (update: CaptureLayerUpdate) =>
+      store.edit((document) => updateLayers(document, [update]), `${update.kind}:${update.id}`),
 
     dragLayerGroupBy: (by: Point) => placeSelection('groupDrag', (layer, metrics) => moveLayer(layer, by, metrics)),
 

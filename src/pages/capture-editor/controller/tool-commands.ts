@@ -2,9 +2,12 @@ import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
 import type { ShapeKind } from '#contracts/project/capture-manifest';
 import { trackEvent } from '#page-services/diagnostics/analytics';
+import { measureEditorPerformanceOperation } from '#page-services/diagnostics/editor-performance';
 import { resizeAbout } from '#shared/boxes/box-resize.ts';
-import type { CaptureTool } from '../document/capture-editor-reducer';
-import type { NewShapeExtras } from '../document/new-layers';
+import type { CaptureTool } from '../document/capture-store';
+import { hydrateOverlayRenderScale } from '../document/layer-edits';
+import type { CaptureEdit } from '../document/layers';
+import { addAnnotation, addBlur, addImage, addShape, addText, type NewShapeExtras } from '../document/new-layers';
 import { type CaptureCanvasMetrics, renderScaleOf } from '../geometry/canvas-metrics';
 import type { EditorContext } from './editor-context';
 
@@ -22,7 +25,9 @@ export function createToolCommands({ store, view }: EditorContext) {
     return metrics ? renderScaleOf(metrics) : undefined;
   };
 
-  function finishDrawing(tool: CaptureTool, keepsTool = view.getState().keepDrawingToolActive): void {
+  function draw(tool: CaptureTool, edit: CaptureEdit, keepsTool = view.getState().keepDrawingToolActive): void {
+    const [operation, details] = tool === 'annotation' ? ['draw'] : ['add', { layerType: tool }];
+    measureEditorPerformanceOperation(operation, () => store.edit(edit), details);
     trackEvent('capture_overlay_added', { tool });
     if (!keepsTool) store.setActiveTool('pointer');
   }
@@ -32,41 +37,30 @@ export function createToolCommands({ store, view }: EditorContext) {
       view.update({ isColorPanelOpen: false, editingTextLayerId: null });
       if (tool === 'text') {
         view.update({ hasNewText: true });
-        store.addTextOverlay();
-        finishDrawing(tool, false);
+        draw(tool, addText, false);
       } else {
         store.setActiveTool(tool === 'ocr' && store.getState().activeTool === 'ocr' ? 'pointer' : tool);
       }
     },
 
-    addShape(kind: Exclude<ShapeKind, 'numbered'>, box: Rectangle, extras: NewShapeExtras) {
-      store.addShapeOverlay(kind, box, { ...extras, renderScale: getRenderScale() });
-      finishDrawing(kind);
-    },
+    addShape: (kind: Exclude<ShapeKind, 'numbered'>, box: Rectangle, extras: NewShapeExtras) =>
+      draw(kind, addShape(kind, box, { ...extras, renderScale: getRenderScale() })),
 
-    addMarker(box: Rectangle, keepsTool: boolean) {
-      store.addShapeOverlay('numbered', box, { renderScale: getRenderScale() });
-      finishDrawing('numbered', keepsTool || view.getState().keepDrawingToolActive);
-    },
+    addMarker: (box: Rectangle, keepsTool: boolean) =>
+      draw('numbered', addShape('numbered', box, { renderScale: getRenderScale() }), keepsTool || undefined),
 
-    addBlur(box: Rectangle) {
-      store.addBlurOverlay(box, getRenderScale());
-      finishDrawing('blur');
-    },
+    addBlur: (box: Rectangle) => draw('blur', addBlur(box, getRenderScale())),
 
     addPicture({ src, width, height }: Size & { src: string }, box: Rectangle) {
-      store.addImageOverlay(src, fitPictureInBox({ width, height }, box, view.getState().metrics), { width, height });
-      finishDrawing('image');
+      const fitted = fitPictureInBox({ width, height }, box, view.getState().metrics);
+      draw('image', addImage(src, fitted, { width, height }));
     },
 
-    addStroke(stroke: AnnotationDocument) {
-      store.addAnnotation(stroke);
-      finishDrawing('annotation', true);
-    },
+    addStroke: (stroke: AnnotationDocument) => draw('annotation', addAnnotation(stroke), true),
 
     reportMetrics(metrics: CaptureCanvasMetrics) {
       view.update({ metrics });
-      store.hydrateOverlayRenderScale(renderScaleOf(metrics));
+      store.complete((document) => hydrateOverlayRenderScale(document, renderScaleOf(metrics)));
     },
 
     reportOcrAvailability(hasOcrText: boolean) {

@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sampleLaunch } from '../testing/sample-launch';
 import { createCaptureStore } from './capture-store';
+import { flattenCaptureManifest } from './flatten';
 import { buildInitialDocument } from './initial-document';
+import { applyGlobalColorToAll, deleteLayers, pasteLayers, updateLayers } from './layer-edits';
 import { listLayers } from './layers';
+import { addBlur, addImage, addShape, addText } from './new-layers';
+import { addSavedColor } from './saved-colors';
 
 const box = { x: 0.1, y: 0.1, width: 0.2, height: 0.2 };
 
@@ -11,10 +15,12 @@ afterEach(() => void vi.useRealTimers());
 
 function openWithTwoBlurs() {
   const store = createCaptureStore(buildInitialDocument(sampleLaunch()));
-  store.addBlurOverlay(box);
-  store.addBlurOverlay(box);
-  const edit = (index: number) =>
-    store.updateLayer({ kind: 'blur', id: store.getDocument().blurOverlays[index]!.id, partial: { pixelSize: 20 } });
+  store.edit(addBlur(box));
+  store.edit(addBlur(box));
+  const edit = (index: number) => {
+    const { id } = store.getDocument().blurOverlays[index]!;
+    store.edit((document) => updateLayers(document, [{ kind: 'blur', id, partial: { pixelSize: 20 } }]), id);
+  };
   return { store, edit };
 }
 
@@ -28,7 +34,7 @@ test.each([
   const { store, edit } = openWithTwoBlurs();
   for (const step of script.split(' ')) {
     if (step === 'select') store.selectLayers([]);
-    else if (step === 'commit') store.commitHistoryGroup();
+    else if (step === 'commit') store.endStep();
     else if (Number(step)) vi.advanceTimersByTime(Number(step));
     else edit(step === 'first' ? 0 : 1);
   }
@@ -37,9 +43,9 @@ test.each([
 
 test('history keeps 50 steps, which share their pictures, and an edit after an undo ends the redos', () => {
   const store = createCaptureStore(buildInitialDocument(sampleLaunch()));
-  store.addImageOverlay('data:image/png;base64,AAAA', box);
+  store.edit(addImage('data:image/png;base64,AAAA', box));
   const { imageOverlays } = store.getDocument();
-  for (let count = 0; count < 60; count++) store.addShapeOverlay('rectangle', box);
+  for (let count = 0; count < 60; count++) store.edit(addShape('rectangle', box));
   for (let count = 0; count < 60; count++) store.undo();
   const { data, selectedLayers } = store.getState();
   expect(data.shapeOverlays).toHaveLength(10);
@@ -48,16 +54,16 @@ test('history keeps 50 steps, which share their pictures, and an edit after an u
 
   store.redo();
   expect(store.getDocument().shapeOverlays).toHaveLength(11);
-  store.addTextOverlay();
+  store.edit(addText);
   expect(store.getState().historyFuture).toEqual([]);
 });
 
 test('markers count on from the highest that is left, and a pasted one keeps its number', () => {
   const store = createCaptureStore(buildInitialDocument(sampleLaunch()));
-  for (let count = 0; count < 3; count++) store.addShapeOverlay('numbered', box);
-  store.deleteLayers(store.getState().selectedLayers);
-  store.insertLayers(listLayers(store.getDocument()).slice(0, 1));
-  store.addShapeOverlay('numbered', box);
+  for (let count = 0; count < 3; count++) store.edit(addShape('numbered', box));
+  store.edit((document) => deleteLayers(document, store.getState().selectedLayers));
+  store.edit((document) => pasteLayers(document, listLayers(document).slice(0, 1)));
+  store.edit(addShape('numbered', box));
   const { shapeOverlays, nextShapeNumber } = store.getDocument();
   expect([shapeOverlays.map(({ number }) => number), nextShapeNumber]).toEqual([[1, 2, 1, 3], 4]);
   expect(new Set(shapeOverlays.map(({ id }) => id)).size).toBe(4);
@@ -65,11 +71,13 @@ test('markers count on from the highest that is left, and a pasted one keeps its
 
 test('the global colour recolours fills only where there are any, and known colours are not saved', () => {
   const store = createCaptureStore(buildInitialDocument(sampleLaunch()));
-  store.addShapeOverlay('rectangle', box);
-  store.addShapeOverlay('numbered', box);
-  store.setGlobalColor('#123456');
-  store.applyGlobalColorToAll();
-  for (const color of ['#ff0000', '#ABCDEF', '#abcdef']) store.addSavedColor(color);
+  store.edit(addShape('rectangle', box));
+  store.edit(addShape('numbered', box));
+  store.edit((document) => ({ ...document, globalColor: '#123456' }));
+  store.edit(applyGlobalColorToAll);
+  for (const color of ['#ff0000', '#ABCDEF', '#abcdef']) {
+    store.edit((document) => addSavedColor(document, color));
+  }
   expect(store.getDocument()).toMatchObject({
     shapeOverlays: [
       { color: '#123456', fillColor: null },
@@ -82,7 +90,7 @@ test('the global colour recolours fills only where there are any, and known colo
 test('nothing from before a Save can be undone onto the rewritten picture', () => {
   const { store } = openWithTwoBlurs();
   store.undo();
-  store.flatten({ width: 10, height: 10 });
+  store.restart(flattenCaptureManifest(store.getDocument(), { width: 10, height: 10 }));
   store.undo();
   store.redo();
   expect(store.getState()).toMatchObject({ data: { blurOverlays: [], sourceRevision: 1 }, selectedLayers: [] });

@@ -1,133 +1,116 @@
-import type { CropRegion, Rectangle, Size } from '#contracts/base/geometry';
-import type { AnnotationDocument } from '#contracts/capture/annotation-document';
-import type { CaptureExportSettings, CaptureManifest, ShapeKind } from '#contracts/project/capture-manifest';
-import type { ProjectSettings } from '#contracts/project/project-settings';
-import {
-  finishEditorPerformanceOperation,
-  startEditorPerformanceOperation,
-} from '#page-services/diagnostics/editor-performance';
+import type { CaptureManifest, ShapeKind } from '#contracts/project/capture-manifest';
 import { createStore } from '#page-services/store';
-import {
-  type CaptureCategory,
-  type CaptureEditorAction,
-  type CaptureTool,
-  captureEditorReducer,
-  createCaptureEditorState,
-} from './capture-editor-reducer';
-import {
-  type CaptureLayerRef,
-  type CaptureLayerSnapshot,
-  type CaptureLayerUpdate,
-  createLayerId,
-  LAYER_KINDS,
-} from './layers';
-import {
-  createBlurLayer,
-  createImageLayer,
-  createShapeLayer,
-  createTextLayer,
-  type NewShapeExtras,
-} from './new-layers';
+import { type CaptureEdit, type CaptureLayerRef, findLayers, listLayers, refOf } from './layers';
 
-const HISTORY_GROUP_COMMIT_MS = 350;
+const HISTORY_LIMIT = 50;
+/** Edits of one group that follow each other more closely, as those of a slider do, are one undo step. */
+const GROUP_PAUSE_MS = 350;
+
+export type CaptureTool = ShapeKind | 'pointer' | 'text' | 'image' | 'annotation' | 'blur' | 'ocr';
+export type CaptureCategory = 'background' | 'layout' | 'presets';
+
+/** What Undo and Redo bring back. */
+interface CaptureHistoryEntry {
+  data: CaptureManifest;
+  /** In the order in which they were selected. */
+  selectedLayers: readonly CaptureLayerRef[];
+}
+
+export interface CaptureEditorState extends CaptureHistoryEntry {
+  activeTool: CaptureTool;
+  activeCategory: CaptureCategory;
+  /** Oldest first. */
+  historyPast: readonly CaptureHistoryEntry[];
+  /** The next redo first. */
+  historyFuture: readonly CaptureHistoryEntry[];
+}
+
+/** An edit selects the layers that it adds, and deselects those that it removes. */
+function selectAfter(edited: CaptureManifest, { data, selectedLayers }: CaptureHistoryEntry) {
+  const knownIds = new Set(listLayers(data).map((layer) => layer.data.id));
+  const added = listLayers(edited).filter((layer) => !knownIds.has(layer.data.id));
+  const kept = added.length > 0 ? added : findLayers(edited, selectedLayers);
+  return added.length === 0 && kept.length === selectedLayers.length ? selectedLayers : kept.map(refOf);
+}
 
 export type CaptureStore = ReturnType<typeof createCaptureStore>;
 
-/** The document with its selection, tool and history, and a named operation for each action on them. */
+/** The document with its selection, its tool and its undo steps. */
 export function createCaptureStore(firstDocument: CaptureManifest) {
-  const { getState, setState, subscribe } = createStore(createCaptureEditorState(firstDocument));
+  const { getState, subscribe, update } = createStore<CaptureEditorState>({
+    data: firstDocument,
+    selectedLayers: [],
+    activeTool: 'pointer',
+    activeCategory: 'background',
+    historyPast: [],
+    historyFuture: [],
+  });
+  let openGroup: string | undefined;
   let groupTimer: ReturnType<typeof setTimeout> | undefined;
 
-  function dispatch(action: CaptureEditorAction): void {
-    if ('historyKey' in action) {
-      clearTimeout(groupTimer);
-      groupTimer = setTimeout(commitHistoryGroup, HISTORY_GROUP_COMMIT_MS);
-    }
-    setState(captureEditorReducer(getState(), action));
-  }
-
-  function commitHistoryGroup(): void {
+  /** Ends the undo step that is under way, so that the next edit begins one of its own. */
+  function endStep(): void {
     clearTimeout(groupTimer);
-    dispatch({ type: 'commitHistoryGroup' });
+    openGroup = undefined;
   }
 
-  function dispatchMeasured(kind: string, action: CaptureEditorAction, details?: Record<string, unknown>): void {
-    const operationId = startEditorPerformanceOperation(kind, details);
-    dispatch(action);
-    finishEditorPerformanceOperation(operationId, kind, details);
+  function change(changes: Partial<CaptureEditorState>): void {
+    endStep();
+    update(changes);
   }
 
-  const add = (layer: CaptureLayerSnapshot, layerType: string = layer.kind) =>
-    dispatchMeasured('add', { type: 'addLayers', layers: [layer] }, { layerType });
-
-  const getDocument = () => getState().data;
+  function takeEntry(): CaptureHistoryEntry {
+    const { data, selectedLayers } = getState();
+    return { data, selectedLayers };
+  }
+  const growPast = () => [...getState().historyPast, takeEntry()].slice(-HISTORY_LIMIT);
 
   return {
     getState,
     subscribe,
-    getDocument,
-    commitHistoryGroup,
+    getDocument: () => getState().data,
+    endStep,
+
+    /** An edit is an undo step of its own, unless it goes on with the group of the edit before it. */
+    edit(change: CaptureEdit, group?: string): void {
+      const data = change(getState().data);
+      if (data === getState().data) return;
+      const isNewStep = group === undefined || group !== openGroup;
+      endStep();
+      openGroup = group;
+      groupTimer = setTimeout(endStep, GROUP_PAUSE_MS);
+      const selectedLayers = selectAfter(data, getState());
+      update({ data, selectedLayers, ...(isNewStep && { historyPast: growPast(), historyFuture: [] }) });
+    },
+
+    /** For what the editor fills in by itself, which belongs to the step before it. Tells whether anything changed. */
+    complete(change: CaptureEdit): boolean {
+      const data = change(getState().data);
+      const isChanged = data !== getState().data;
+      update({ data });
+      return isChanged;
+    },
+
+    undo(): void {
+      const { historyPast, historyFuture } = getState();
+      const entry = historyPast.at(-1);
+      if (!entry) return;
+      change({ ...entry, historyPast: historyPast.slice(0, -1), historyFuture: [takeEntry(), ...historyFuture] });
+    },
+    redo(): void {
+      const [entry, ...historyFuture] = getState().historyFuture;
+      if (entry) change({ ...entry, historyPast: growPast(), historyFuture });
+    },
     /** The function that it gives takes back every edit since, and leaves no undo step. */
     markEdits() {
       const { data, historyPast, historyFuture } = getState();
-      return () => setState({ ...getState(), data, historyPast, historyFuture, activeHistoryKey: null });
+      return () => change({ data, historyPast, historyFuture });
     },
-    undo: () => dispatch({ type: 'undo' }),
-    redo: () => dispatch({ type: 'redo' }),
-    flatten: (pngDimensions: Size) => dispatch({ type: 'flatten', pngDimensions }),
+    /** Goes on with a document that Undo can't go back beyond. */
+    restart: (data: CaptureManifest) => change({ data, selectedLayers: [], historyPast: [], historyFuture: [] }),
 
-    updateSettings(partial: Partial<ProjectSettings>) {
-      const action = { type: 'updateSettings', partial, historyKey: 'settings' } as const;
-      if (partial.background) dispatchMeasured('background', action);
-      else dispatch(action);
-    },
-    completeSettings: (partial: Partial<ProjectSettings>, globalColor?: string) =>
-      dispatch({ type: 'completeSettings', partial, globalColor }),
-    applyPreset: (settings: ProjectSettings, globalColor: string) =>
-      dispatchMeasured('background', { type: 'applyPreset', settings, globalColor }),
-    updateExportSettings: (partial: Partial<CaptureExportSettings>) =>
-      dispatch({ type: 'updateExportSettings', partial, historyKey: 'exportSettings' }),
-
-    addImageOverlay: (src: string, box: Rectangle, naturalSize?: Size) =>
-      add({ kind: 'image', data: createImageLayer(src, box, naturalSize) }),
-    addBlurOverlay: (box: Rectangle, renderScale?: number) =>
-      add({ kind: 'blur', data: createBlurLayer(box, renderScale) }),
-    addTextOverlay: () => add({ kind: 'text', data: createTextLayer(getDocument()) }),
-    addShapeOverlay: (kind: ShapeKind, box: Rectangle, extras?: NewShapeExtras) =>
-      add({ kind: 'shape', data: createShapeLayer(getDocument(), kind, box, extras) }, kind),
-    addAnnotation(data: AnnotationDocument) {
-      const layer = { id: createLayerId(LAYER_KINDS.annotation.idPrefix), data };
-      dispatchMeasured('draw', { type: 'addLayers', layers: [{ kind: 'annotation', data: layer }] });
-    },
-    /** Adds copies with new ids, which become the selection. */
-    insertLayers(snapshots: readonly CaptureLayerSnapshot[]) {
-      const copy = ({ kind, data }: CaptureLayerSnapshot) =>
-        ({ kind, data: { ...data, id: createLayerId(LAYER_KINDS[kind].idPrefix) } }) as CaptureLayerSnapshot;
-      dispatch({ type: 'addLayers', layers: snapshots.map(copy) });
-    },
-    updateLayer: (update: CaptureLayerUpdate, historyKey = `${update.kind}:${update.id}`) =>
-      dispatch({ type: 'updateLayers', updates: [update], historyKey }),
-    updateLayers: (updates: readonly CaptureLayerUpdate[], historyKey: string) =>
-      dispatch({ type: 'updateLayers', updates, historyKey }),
-    deleteLayers: (layers: readonly CaptureLayerRef[]) => dispatch({ type: 'deleteLayers', layers }),
-    hydrateOverlayRenderScale(renderScale: number) {
-      if (renderScale > 0 && Number.isFinite(renderScale)) dispatch({ type: 'hydrateOverlayRenderScale', renderScale });
-    },
-
-    selectLayers: (layers: readonly CaptureLayerRef[]) => dispatch({ type: 'selectLayers', layers }),
-    toggleLayerSelection: (layer: CaptureLayerRef) => dispatch({ type: 'toggleLayer', layer }),
-    setActiveTool: (tool: CaptureTool) => dispatch({ type: 'setActiveTool', tool }),
-    setActiveCategory: (category: CaptureCategory) => dispatch({ type: 'setActiveCategory', category }),
-
-    setGlobalColor: (color: string) => dispatch({ type: 'setGlobalColor', color, historyKey: 'globalColor' }),
-    addSavedColor: (color: string) => dispatch({ type: 'addSavedColor', color }),
-    removeSavedColor: (index: number) => dispatch({ type: 'removeSavedColor', index }),
-    applyGlobalColorToAll: () => dispatch({ type: 'applyGlobalColorToAll' }),
-
-    setCropRegion: (cropRegion: CropRegion | null) =>
-      dispatch({ type: 'setCropRegion', cropRegion, historyKey: 'cropRegion' }),
-    takeBalancedCrop: (crop: Rectangle) => dispatch({ type: 'takeBalancedCrop', crop }),
-    setCanvasCropRegion: (canvasCropRegion: CropRegion | null) =>
-      dispatch({ type: 'setCanvasCropRegion', canvasCropRegion, historyKey: 'canvasCropRegion' }),
+    selectLayers: (selectedLayers: readonly CaptureLayerRef[]) => change({ selectedLayers }),
+    setActiveTool: (activeTool: CaptureTool) => change({ activeTool }),
+    setActiveCategory: (activeCategory: CaptureCategory) => change({ activeCategory }),
   };
 }

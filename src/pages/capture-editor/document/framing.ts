@@ -59,7 +59,8 @@ export const isBalanced = ({ settings }: Pick<CaptureManifest, 'settings'>): boo
   settings.video.balance?.enabled === true;
 
 /** The crop that balance has made goes with it. */
-export function changeSettings(document: CaptureManifest, settings: ProjectSettings): CaptureManifest {
+export function changeSettings(document: CaptureManifest, patch: Partial<ProjectSettings>): CaptureManifest {
+  const settings = { ...document.settings, ...patch };
   const losesCrop = document.cropRegionSource === 'balance' && isBalanced(document) && !isBalanced({ settings });
   const crop = losesCrop && { cropRegion: null, cropRegionSource: null };
   return moveLayersWithScreenshot(document, { ...document, settings, ...crop });

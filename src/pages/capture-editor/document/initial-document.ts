@@ -77,7 +77,7 @@ function applyFrameStyle(document: CaptureManifest, { padding, borderRadius }: I
     ...(isFiniteNumber(padding) && { padding }),
     ...(isFiniteNumber(borderRadius) && { borderRadius }),
   };
-  return changeSettings(document, { ...document.settings, video });
+  return changeSettings(document, { video });
 }
 
 /** The first document of an editor window. Throws a message for the user when the stored one can't be read. */

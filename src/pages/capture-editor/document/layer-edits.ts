@@ -17,6 +17,7 @@ import {
   type CaptureLayerRef,
   type CaptureLayerSnapshot,
   type CaptureLayerUpdate,
+  createLayerId,
   LAYER_KINDS,
   type LayerPatch,
   layersOfKind,
@@ -80,6 +81,16 @@ export function updateLayers(document: CaptureManifest, updates: readonly Captur
 
 export const appendLayers = (document: CaptureManifest, added: readonly CaptureLayerSnapshot[]): CaptureManifest =>
   added.reduce((edited, { kind, data }) => editList(edited, kind, (layers) => [...layers, data]), document);
+
+/** Adds copies, which get ids of their own. */
+export const pasteLayers = (document: CaptureManifest, copied: readonly CaptureLayerSnapshot[]): CaptureManifest =>
+  appendLayers(
+    document,
+    copied.map(
+      ({ kind, data }) =>
+        ({ kind, data: { ...data, id: createLayerId(LAYER_KINDS[kind].idPrefix) } }) as CaptureLayerSnapshot,
+    ),
+  );
 
 export const deleteLayers = (document: CaptureManifest, refs: readonly CaptureLayerRef[]): CaptureManifest =>
   refs.reduce(

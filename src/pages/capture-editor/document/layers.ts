@@ -9,6 +9,9 @@ import type {
 import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
 import { clamp, isFiniteNumber } from '#render-model/base/numbers';
 
+/** Gives another document, or the same one when there is nothing to change. */
+export type CaptureEdit = (document: CaptureManifest) => CaptureManifest;
+
 export interface CaptureLayerRecords {
   image: ImageOverlay;
   blur: BlurOverlay;

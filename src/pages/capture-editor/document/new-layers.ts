@@ -1,11 +1,13 @@
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import type { AnnotationDocument } from '#contracts/capture/annotation-document';
 import type { CaptureManifest, CaptureTextLayer, ShapeKind, ShapeOverlay } from '#contracts/project/capture-manifest';
 import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { getCanvasCropCenter } from '#render-model/frame/canvas-crop';
 import { DEFAULT_CAPTURE_TEXT_LAYER, DEFAULT_SHAPE_STROKE_WIDTH } from './capture-defaults';
-import { createLayerId, LAYER_KINDS, nextMarkerNumber } from './layers';
+import { appendLayers } from './layer-edits';
+import { type CaptureEdit, type CaptureLayerSnapshot, createLayerId, LAYER_KINDS, nextMarkerNumber } from './layers';
 
 const CAPTURE_TEXT_SIZE_THRESHOLDS = [900, 1100, 1300, 1500, 1700, 1900];
 const NEW_BLUR_CELL_PX = 8;
@@ -76,3 +78,18 @@ export const createShapeLayer = (
   ...(start && end && { startX: start.x, startY: start.y, endX: end.x, endY: end.y }),
   ...(kind === 'numbered' && { number: nextMarkerNumber(shapeOverlays) }),
 });
+
+const addLayer =
+  (create: (document: CaptureManifest) => CaptureLayerSnapshot): CaptureEdit =>
+  (document) =>
+    appendLayers(document, [create(document)]);
+
+export const addImage = (...image: Parameters<typeof createImageLayer>) =>
+  addLayer(() => ({ kind: 'image', data: createImageLayer(...image) }));
+export const addBlur = (...blur: Parameters<typeof createBlurLayer>) =>
+  addLayer(() => ({ kind: 'blur', data: createBlurLayer(...blur) }));
+export const addText = addLayer((document) => ({ kind: 'text', data: createTextLayer(document) }));
+export const addShape = (kind: ShapeKind, box: Rectangle, extras?: NewShapeExtras) =>
+  addLayer((document) => ({ kind: 'shape', data: createShapeLayer(document, kind, box, extras) }));
+export const addAnnotation = (data: AnnotationDocument) =>
+  addLayer(() => ({ kind: 'annotation', data: { id: createLayerId(LAYER_KINDS.annotation.idPrefix), data } }));

@@ -14,6 +14,8 @@ import {
   DEFAULT_CAPTURE_GLOBAL_COLOR,
   normalizeCaptureHexColor,
 } from '../document/capture-defaults';
+import { applyGlobalColorToAll } from '../document/layer-edits';
+import { addSavedColor } from '../document/saved-colors';
 import styles from './inspector.module.css';
 
 export interface ColorPaletteProps {
@@ -30,7 +32,10 @@ export function ColorPalette({ editor: { store }, color: storedColor, onColorCha
   const selectedIndex = pressedColor ? savedColors.indexOf(pressedColor) : -1;
 
   const deleteSelected = () => {
-    store.removeSavedColor(selectedIndex);
+    store.edit((document) => ({
+      ...document,
+      savedColors: document.savedColors.filter((_, index) => index !== selectedIndex),
+    }));
     setPressedColor(null);
   };
 
@@ -56,7 +61,7 @@ export function ColorPalette({ editor: { store }, color: storedColor, onColorCha
             title="Save current color"
             size={28}
             chromeOpacity={0.7}
-            onClick={() => store.addSavedColor(color)}
+            onClick={() => store.edit((document) => addSavedColor(document, color))}
           >
             <Plus size={16} />
           </IconButton>
@@ -96,7 +101,7 @@ export function CaptureGlobalColorPanel({ editor }: { editor: CaptureEditorHandl
           aria-label="Apply color to all layers"
           title="Apply to all layers"
           chromeOpacity={0.6}
-          onClick={editor.store.applyGlobalColorToAll}
+          onClick={() => editor.store.edit(applyGlobalColorToAll)}
         >
           <PaintBucket size={18} />
         </IconButton>

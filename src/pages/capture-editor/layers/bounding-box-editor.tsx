@@ -37,7 +37,7 @@ export function BoundingBoxEditor({
     const isResize = event.metaKey || event.ctrlKey;
     const resized = { ...boxOf(layer), width: layer.width + step.x, height: layer.height + step.y };
     const partial = isResize ? clampRect(resized, SMALLEST_BOX, roomAround(layer)) : moveRectWithin(layer, step);
-    editor.store.updateLayer({ kind, id: layer.id, partial });
+    editor.updateLayer({ kind, id: layer.id, partial });
   }
 
   return (

@@ -45,9 +45,7 @@ function InlineTextEditor({ scope: { editor, metrics }, layer }: Omit<LayerProps
       defaultValue={firstText}
       placeholder={DEFAULT_CAPTURE_TEXT_LAYER.text}
       spellCheck={false}
-      onChange={({ target }) =>
-        editor.store.updateLayer({ kind: 'text', id: layer.id, partial: { text: target.value } })
-      }
+      onChange={({ target }) => editor.updateLayer({ kind: 'text', id: layer.id, partial: { text: target.value } })}
       onKeyDown={({ key, currentTarget, nativeEvent }) =>
         key === 'Escape' && !nativeEvent.isComposing && currentTarget.blur()
       }

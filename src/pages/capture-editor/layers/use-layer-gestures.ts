@@ -73,7 +73,7 @@ function createFollower(scope: LayerScope, layer: CaptureLayerSnapshot, box: Rec
 
 function finishGesture({ editor, preview }: LayerScope): void {
   preview.setState(NO_GESTURE);
-  editor.store.commitHistoryGroup();
+  editor.store.endStep();
 }
 
 function createMove(scope: LayerScope, frame: Element, layer: CaptureLayerSnapshot): CanvasGesture {
@@ -85,7 +85,7 @@ function createMove(scope: LayerScope, frame: Element, layer: CaptureLayerSnapsh
     onEnd(last) {
       shift.remove();
       const by = last && follow(last);
-      if (by && !isStill(by)) scope.editor.store.updateLayer(moveLayer(layer, by, scope.metrics));
+      if (by && !isStill(by)) scope.editor.updateLayer(moveLayer(layer, by, scope.metrics));
       finishGesture(scope);
     },
   };
@@ -168,7 +168,7 @@ export function useLayerGestures<Kind extends CaptureLayerKind>(
         setDraft(null);
         const partial = last && isDrag(last) ? resolve(last) : isCancelled ? undefined : resolveClick?.();
         if (partial && changesLayer(data, partial))
-          editor.store.updateLayer({ kind, id: data.id, partial } as CaptureLayerUpdate);
+          editor.updateLayer({ kind, id: data.id, partial } as CaptureLayerUpdate);
         finishGesture(scope);
       },
     });

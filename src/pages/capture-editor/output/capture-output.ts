@@ -7,6 +7,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { normalizeCaptureExportFormat } from '../document/capture-defaults';
+import { flattenCaptureManifest } from '../document/flatten';
 import type { CaptureOutputEvents } from '../session/capture-output-events';
 import { inlineBlobAssets } from '../source/embed-images';
 import { CanvasTooLargeError, type ComposedImage, composeCaptureExport } from './compose-capture-export';
@@ -68,7 +69,7 @@ export function createCaptureOutput(
 
   /** The PNG now shows the frame and the layers, which must not be drawn over it again. */
   function flatten({ width, height }: Size): void {
-    store.flatten({ width, height });
+    store.restart(flattenCaptureManifest(store.getDocument(), { width, height }));
     view.update({ cropMode: null });
     events.onImageSaved();
   }

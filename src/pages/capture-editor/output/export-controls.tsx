@@ -76,7 +76,7 @@ export function ExportButton({ editor, output }: OutputProps) {
   const button = useRef<HTMLDivElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   if (isSaving && isOpen) setIsOpen(false);
-  const change = editor.store.updateExportSettings;
+  const change = editor.changeExportSettings;
 
   return (
     <div ref={button} className={styles.export} inert={isSaving}>

@@ -7,7 +7,7 @@ import { LayoutSettings } from '#shared/frame/layout-settings.tsx';
 import { PresetsSettings } from '#shared/presets/presets-settings.tsx';
 import { CategorySidebar } from '#ui-kit/layout/category-sidebar.tsx';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
-import type { CaptureCategory } from '../document/capture-editor-reducer';
+import type { CaptureCategory } from '../document/capture-store';
 import { captureUrlOf } from '../source/capture-bitmap';
 import { CapturePresetSettingsModal, FIT_SUBTITLE } from './capture-preset-settings-modal';
 import styles from './capture-settings-sidebar.module.css';
@@ -56,7 +56,7 @@ export function CaptureSettingsSidebar({ editor }: { editor: CaptureEditorHandle
             onSettingsChange={changeByHand}
             onAutomaticChange={(partial) => {
               presets.completeBuiltIn(partial);
-              store.completeSettings(partial);
+              editor.completeSettings(partial);
             }}
             onBalanceChange={editor.setBalance}
           />

@@ -53,7 +53,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
     const preset = presets.find(({ id }) => id === startupPresetId);
     const step = hearStartupPreset(startup.current, preset, hasUserEditedSettingsRef.current || isSaved);
     startup.current = step.phase;
-    if (step.apply) apply(step.apply, store.completeSettings);
+    if (step.apply) apply(step.apply, editor.completeSettings);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival counts, but not the user's own changes of the list.
   useEffect(() => takeStartupPreset(), [loadCount]);

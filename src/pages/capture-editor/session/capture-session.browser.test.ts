@@ -5,6 +5,7 @@ import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { buildInitialDocument } from '../document/initial-document';
+import { addBlur } from '../document/new-layers';
 import { createCaptureOutput } from '../output/capture-output';
 import { sampleLaunch } from '../testing/sample-launch';
 import { createCaptureSession } from './capture-session';
@@ -38,7 +39,7 @@ async function open(preferences: Partial<AppPreferences> = {}, launch = sampleLa
     await vi.waitFor(() => expect(getDialog()?.kind).toBe(kind));
     (getDialog() as { answer(mayClose: boolean): void }).answer(mayClose);
   }
-  return { bridge, session, getSaved, getDialog, answer, edit: () => session.editor.store.addBlurOverlay(box) };
+  return { bridge, session, getSaved, getDialog, answer, edit: () => session.editor.store.edit(addBlur(box)) };
 }
 
 test('a burst of edits is one manifest and one checkpoint, two seconds after the last', async () => {
@@ -98,7 +99,7 @@ test('closing asks about edits only until they have left the editor', async () =
 test('closing asks nothing about what the editor has filled in by itself', async () => {
   const manifest = buildInitialDocument(sampleLaunch());
   const { bridge, session } = await open({ askBeforeClosingUnsavedCaptures: true }, sampleLaunch({ manifest }));
-  session.editor.store.completeSettings({ background: { ...manifest.settings.background, color: '#123456' } });
+  session.editor.completeSettings({ background: { ...manifest.settings.background, color: '#123456' } });
   expect(await bridge.requestClose()).toEqual([true]);
 });
 
@@ -208,7 +209,7 @@ test('the file gets the picture that was copied last, also when an edit was made
   const { bridge, session, edit, output } = await openWithOutput();
   output.copy();
   await vi.waitFor(() => expect(output.state.getState().copy).toBe('copied'));
-  session.editor.store.updateExportSettings({ scale: 2 });
+  session.editor.changeExportSettings({ scale: 2 });
   output.copy();
   edit();
   await bridge.requestClose();

@@ -6,6 +6,7 @@ import { logError } from '#page-services/diagnostics/error-log';
 import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import { createCaptureEditorHandle } from '../controller/capture-editor-handle';
+import { flattenCaptureManifest } from '../document/flatten';
 import { createCaptureAutosave } from './capture-autosave';
 import type { CaptureOutputEvents } from './capture-output-events';
 import { createCapturePreferences } from './capture-preferences';
@@ -89,7 +90,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     }
     // As after Save: a manifest that outlives this window must not frame the framed picture again.
     deferredCopyBytes = null;
-    store.flatten(readPngSize(pngData));
+    store.restart(flattenCaptureManifest(store.getDocument(), readPngSize(pngData)));
     markSafe();
     return true;
   }

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { useStore } from '#page-services/store';
 import { DockCollapsible } from '#shared/dock-bar/dock-collapsible.tsx';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
-import type { CaptureTool } from '../document/capture-editor-reducer';
+import type { CaptureTool } from '../document/capture-store';
 import { captureTools } from './capture-tools';
 import { DockSlot } from './dock-slot';
 import styles from './tool-dock.module.css';

@@ -1,5 +1,5 @@
 import type { ComponentType, ReactElement } from 'react';
-import type { CaptureTool } from '../document/capture-editor-reducer';
+import type { CaptureTool } from '../document/capture-store';
 import { DraftInput, MarkerInput, type ToolInputProps } from './draft-input';
 import { FreehandInput } from './freehand-input';
 import { Glyph, INK, Outline, Tile } from './tool-glyph';

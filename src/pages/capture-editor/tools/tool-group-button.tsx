@@ -3,7 +3,7 @@ import { ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { PanelSurface } from '#ui-kit/layout/panel-surface.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
-import type { CaptureTool } from '../document/capture-editor-reducer';
+import type { CaptureTool } from '../document/capture-store';
 import { captureTools } from './capture-tools';
 import { DockSlot } from './dock-slot';
 import styles from './tool-dock.module.css';
