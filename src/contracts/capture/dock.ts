@@ -1,7 +1,7 @@
 import type { GlobalRectangle } from '../base/geometry';
 
 /** The slots of stored area presets that have a shortcut. */
-type AreaPresetNumber = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8;
+export const AREA_PRESET_NUMBERS = [1, 2, 3, 4, 5, 6, 7, 8] as const;
 
 /** What a global shortcut, a menu or an activation of the application asks of the dock. */
 export type DockShortcutCommand =
@@ -15,7 +15,7 @@ export type DockShortcutCommand =
   | 'capture-display'
   | 'capture-window'
   | 'capture-area-select'
-  | `area-preset-${AreaPresetNumber}`
+  | `area-preset-${(typeof AREA_PRESET_NUMBERS)[number]}`
   | 'open-project'
   | 'open-settings'
   | 'open-account';
@@ -32,7 +32,8 @@ export interface DockShortcutOptions {
 export type DockIntent = 'record' | 'capture';
 
 /** What the dock shows: the mode picker, the controls of recordings or screenshots, or the bar of a running recording. */
-export type DockShortcutSurface = 'mode-picker' | 'dock' | 'capture-dock' | 'bar';
+export const DOCK_SURFACES = ['mode-picker', 'dock', 'capture-dock', 'bar'] as const;
+export type DockShortcutSurface = (typeof DOCK_SURFACES)[number];
 
 /** The visible part of the dock, in fractions of its window. */
 export interface DockContentBounds {

@@ -46,7 +46,8 @@ export interface NativeMicrophoneDevice {
   isDefault: boolean;
 }
 
-export type RecordingStreamKind = 'screen' | 'camera' | 'voiceover';
+export const RECORDING_STREAM_KINDS = ['screen', 'camera', 'voiceover'] as const;
+export type RecordingStreamKind = (typeof RECORDING_STREAM_KINDS)[number];
 
 export interface RecordingStreamStart {
   kind: RecordingStreamKind;

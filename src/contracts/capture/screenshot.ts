@@ -1,7 +1,8 @@
 import type { ActionResult } from '../base/action-result';
 import type { DisplayRectangle, GlobalRectangle, Rectangle } from '../base/geometry';
 
-export type CaptureMode = 'area' | 'window' | 'full-screen';
+export const CAPTURE_MODES = ['area', 'window', 'full-screen'] as const;
+export type CaptureMode = (typeof CAPTURE_MODES)[number];
 
 export interface CaptureTakeOptions {
   mode: CaptureMode;

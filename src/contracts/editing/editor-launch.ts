@@ -3,7 +3,8 @@ import type { Size } from '../base/geometry';
 import type { CaptureMode } from '../capture/screenshot';
 import type { CaptureManifest } from '../project/capture-manifest';
 
-export type EditorKind = 'recording' | 'capture';
+export const EDITOR_KINDS = ['recording', 'capture'] as const;
+export type EditorKind = (typeof EDITOR_KINDS)[number];
 
 /** Which of the two kept checkpoints an editor is reopened from. */
 export type RecoveryGeneration = 'current' | 'previous';

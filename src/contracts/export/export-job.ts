@@ -1,6 +1,7 @@
 import type { ExportArchitecture, ExportScene } from './export-scene';
 
-export type ExportEngine = 'renderer' | 'native-helper';
+export const EXPORT_ENGINES = ['renderer', 'native-helper'] as const;
+export type ExportEngine = (typeof EXPORT_ENGINES)[number];
 export type ExportJobStatus = 'running' | 'completed' | 'failed' | 'cancelled';
 
 /** A file that the main process writes for a page: under the temporary name, then moved to the final one. */

@@ -1,10 +1,10 @@
 /** Turns a page's wish to export into a request that the main process can trust with files. */
 import path from 'node:path';
+import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
-import type { ExportEngine, ExportStartRequest, FileOutputTarget } from '#contracts/export/export-job';
+import { EXPORT_ENGINES, type ExportStartRequest, type FileOutputTarget } from '#contracts/export/export-job';
 import { assertManagedWritePath, assertPathWithinRoot } from '../shell/files/managed-paths';
 
-const ENGINES: readonly unknown[] = ['renderer', 'native-helper'] satisfies ExportEngine[];
 const FILE_TARGET: FileOutputTarget['kind'] = 'file';
 
 export function assertAbsolute(value: unknown, label: string): string {
@@ -33,7 +33,7 @@ export async function assertExportStartRequest(
 ): Promise<ExportStartRequest> {
   if (!isJsonObject(request)) throw new Error('Export request must be an object.');
   const { engine, scene, outputTarget, manifestPath } = request;
-  if (!ENGINES.includes(engine)) throw new Error('Export request engine is invalid.');
+  if (!isOneOf(EXPORT_ENGINES, engine)) throw new Error('Export request engine is invalid.');
   if (!isJsonObject(scene) || typeof scene.architectureVersion !== 'string') {
     throw new Error('Export request scene is invalid.');
   }

@@ -2,7 +2,9 @@ import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
+import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
+import { EDITOR_KINDS } from '#contracts/editing/editor-launch';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
 import type { ReceiptService } from '../services/library';
 import { getReceiptThumbnailDir } from '../shell/files/managed-folders';
@@ -18,7 +20,7 @@ function isReceipt(value: unknown): value is DashboardReceipt {
   const { id, kind, filePath, thumbnailPath, durationMs, title, createdAtIso } = value;
   return (
     [id, filePath, title, createdAtIso].every(isText) &&
-    (kind === 'capture' || kind === 'recording') &&
+    isOneOf(EDITOR_KINDS, kind) &&
     (thumbnailPath === null || isText(thumbnailPath)) &&
     (durationMs === undefined || durationMs === null || typeof durationMs === 'number')
   );

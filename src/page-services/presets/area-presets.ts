@@ -1,10 +1,11 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import { isJsonObject } from '#contracts/base/json';
+import { AREA_PRESET_NUMBERS } from '#contracts/capture/dock';
 import type { LegacyPresetSource } from './legacy-presets';
 import type { RemotePreset } from './remote-presets';
 
 /** As many as there are shortcuts for them. */
-export const AREA_PRESET_LIMIT = 8;
+export const AREA_PRESET_LIMIT = AREA_PRESET_NUMBERS.length;
 
 /** An area of the screen that the person has saved, in pixels of the area overlay's page. */
 export interface AreaPresetRecord extends Rectangle {

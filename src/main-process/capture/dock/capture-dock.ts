@@ -1,10 +1,11 @@
 import { app } from 'electron';
+import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
-import type {
-  DisplayPlace,
-  DockContentBounds,
-  DockShortcutCommand,
-  DockShortcutSurface,
+import {
+  type DisplayPlace,
+  DOCK_SURFACES,
+  type DockContentBounds,
+  type DockShortcutCommand,
 } from '#contracts/capture/dock';
 import { services } from '../../services';
 import type { CaptureDockService } from '../../services/dock';
@@ -32,8 +33,6 @@ import { acknowledgeRenderedDock, hideDockWindow, revealDockWindow } from './doc
 import { dockState, getDock } from './dock-state';
 import { startDockActivationTrace, traceDock } from './dock-trace';
 import { applyDockCaptureProtection, createDockWindow, getWorkingDock } from './dock-window';
-
-const surfaces: readonly unknown[] = ['mode-picker', 'dock', 'capture-dock', 'bar'] satisfies DockShortcutSurface[];
 
 const commandsOfLibrary = new Map<unknown, DockShortcutCommand>([
   ['record', 'show-recording-dock'],
@@ -151,8 +150,8 @@ function registerDockWindowChannels(): void {
 function registerDockCommandChannels(): void {
   registerIpc('dock:shortcut-rendered', acknowledgeRenderedDock);
   registerIpcEvent('dock:shortcut-surface', (_event, surface) => {
-    if (!surfaces.includes(surface)) return;
-    dockState.surface = surface as DockShortcutSurface;
+    if (!isOneOf(DOCK_SURFACES, surface)) return;
+    dockState.surface = surface;
     // Once the screenshot controls are in view, a screenshot may follow within seconds: prepare its preview card.
     if (surface === 'capture-dock') capturePreview.warmCapturePreviewPool();
   });

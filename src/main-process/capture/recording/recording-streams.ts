@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
+import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
-import type { RecordedStream, RecordingStreamKind } from '#contracts/capture/recording';
+import { RECORDING_STREAM_KINDS, type RecordedStream } from '#contracts/capture/recording';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { normalizeCameraTimescale } from './normalize-camera';
 import {
@@ -10,9 +11,6 @@ import {
   finishRecordingStream,
 } from './recording-stream';
 import { saveRecordingData } from './recordings-folder';
-
-const isKind = (value: unknown): value is RecordingStreamKind =>
-  value === 'screen' || value === 'camera' || value === 'voiceover';
 
 const asRecording = (filePath: string): RecordedStream => ({ videoPath: filePath, filePath });
 
@@ -40,7 +38,8 @@ async function matchWallClock(filePath: string, wallDurationSeconds: unknown): P
 export function registerRecordingStreams(): void {
   registerIpc('recording-stream:begin', ({ sender }, start) => {
     const { kind, mimeType } = isJsonObject(start) ? start : {};
-    if (!isKind(kind) || typeof mimeType !== 'string') throw new Error('Invalid recording stream request');
+    if (!isOneOf(RECORDING_STREAM_KINDS, kind) || typeof mimeType !== 'string')
+      throw new Error('Invalid recording stream request');
     return beginRecordingStream(kind, mimeType, sender);
   });
   registerIpc('recording-stream:append', ({ sender }, token, chunk) => appendRecordingStream(token, chunk, sender));

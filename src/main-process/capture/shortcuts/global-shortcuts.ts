@@ -1,5 +1,5 @@
 import { globalShortcut } from 'electron';
-import type { DockShortcutCommand } from '#contracts/capture/dock';
+import { AREA_PRESET_NUMBERS, type DockShortcutCommand } from '#contracts/capture/dock';
 import type { GlobalShortcutStatus } from '#contracts/capture/permissions';
 import { appState } from '../../app-state';
 import { services } from '../../services';
@@ -17,7 +17,6 @@ const GLOBAL_STYLE_COMMANDS: DockShortcutCommand[] = [
   'capture-area-select',
   'show-mode-picker',
 ];
-const AREA_PRESETS = [1, 2, 3, 4, 5, 6, 7, 8] as const;
 
 const registeredAccelerators = new Set<string>();
 let blockedAccelerators: string[] = [];
@@ -54,7 +53,7 @@ function registerDockGlobalShortcuts(): void {
     const accelerator = `${modifier}+Shift+${index + 1}`;
     if (!register(accelerator, command)) blockedAccelerators.push(accelerator);
   });
-  for (const preset of AREA_PRESETS) register(`Alt+${preset}`, `area-preset-${preset}`);
+  for (const preset of AREA_PRESET_NUMBERS) register(`Alt+${preset}`, `area-preset-${preset}`);
 }
 
 async function refreshSystemScreenshotConflicts(): Promise<void> {

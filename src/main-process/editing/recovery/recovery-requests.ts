@@ -1,7 +1,8 @@
 import path from 'node:path';
 import type { WebContents } from 'electron';
+import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
-import type { EditorKind } from '#contracts/editing/editor-launch';
+import { EDITOR_KINDS, type EditorKind } from '#contracts/editing/editor-launch';
 import { type EditorEnd, type EditorRecoveryService, services } from '../../services';
 import type { UnopenedRecording } from '../../services/recording';
 import { assertArrayBufferLike } from '../../shell/ipc/argument-validators';
@@ -66,7 +67,7 @@ async function openSession(kind: EditorKind, editor: OpenEditor): Promise<Recove
 
 /** A page that begins again, as after a reload, goes on with the session that it has. */
 async function beginSession(page: WebContents, kind: unknown): Promise<{ sessionId: string }> {
-  if (kind !== 'recording' && kind !== 'capture') throw new Error('Invalid recovery editor kind.');
+  if (!isOneOf(EDITOR_KINDS, kind)) throw new Error('Invalid recovery editor kind.');
   const editor = kind === 'recording' ? findRecordingEditor(page) : findCaptureEditor(page);
   if (!editor) throw new Error('No active editor recovery session.');
   const pageId = page.id;

@@ -1,5 +1,7 @@
 import { BrowserWindow } from 'electron';
+import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
+import { CAPTURE_MODES } from '#contracts/capture/screenshot';
 import { appState, appWindows } from '../../app-state';
 import { services } from '../../services';
 import { oncePageListens } from '../../shell/ipc/once-page-listens';
@@ -59,7 +61,7 @@ async function reopenCaptureEditor(data: LaunchData, session: RecoveredSession):
     pngPath,
     typeof captureTimestamp === 'number' ? captureTimestamp : undefined,
     {
-      ...((captureMode === 'full-screen' || captureMode === 'window' || captureMode === 'area') && { captureMode }),
+      ...(isOneOf(CAPTURE_MODES, captureMode) && { captureMode }),
       ...(displayDimensions && { displayDimensions }),
       ...(data.defaultSource === 'area-capture-edit' && { defaultSource: data.defaultSource }),
     },

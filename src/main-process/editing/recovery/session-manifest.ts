@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import type { RecoverySummary } from '#contracts/editing/editor-launch';
+import { EDITOR_KINDS, type RecoverySummary } from '#contracts/editing/editor-launch';
 
 export const RECOVERY_SCHEMA_VERSION = 1;
 const RECOVERY_RETENTION_MS = 24 * 60 * 60 * 1000;
@@ -14,7 +14,7 @@ const manifestSchema = v.pipe(
   v.object({
     schemaVersion: v.literal(RECOVERY_SCHEMA_VERSION),
     sessionId: v.string(),
-    kind: v.picklist(['recording', 'capture']),
+    kind: v.picklist(EDITOR_KINDS),
     title: v.string(),
     status: v.picklist(['active', 'recoverable', 'saved', 'discarded']),
     createdAtIso: v.string(),

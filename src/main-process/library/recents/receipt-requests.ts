@@ -1,5 +1,7 @@
 import { lstat, readFile, stat, unlink } from 'node:fs/promises';
 import path from 'node:path';
+import { isOneOf } from '#contracts/base/is-one-of';
+import { EDITOR_KINDS } from '#contracts/editing/editor-launch';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
 import { copyFileToClipboard, writePngToClipboard } from '../../copy-to-clipboard';
 import { forgetStoredEdits, moveStoredEdits } from '../../editing/capture-manifests';
@@ -110,7 +112,7 @@ export function registerReceiptRequests(): void {
     answerAction('receipt metadata', async () => {
       const filePath = await readPathOf(payload);
       const { kind } = Object(payload);
-      if (kind !== 'capture' && kind !== 'recording') throw new Error('Invalid receipt kind.');
+      if (!isOneOf(EDITOR_KINDS, kind)) throw new Error('Invalid receipt kind.');
       return { ...OK, metadata: await getDashboardReceiptMetadata(filePath, kind) };
     }),
   );

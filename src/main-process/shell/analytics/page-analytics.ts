@@ -1,5 +1,6 @@
 import { app } from 'electron';
-import type { AnalyticsExceptionPayload, AnalyticsExceptionSource } from '#contracts/application/diagnostics';
+import { ANALYTICS_EXCEPTION_SOURCES, type AnalyticsExceptionPayload } from '#contracts/application/diagnostics';
+import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
 import type { AnalyticsProperties } from '#contracts/channels/analytics';
 import { services } from '../../services';
@@ -8,11 +9,6 @@ import { captureAnalyticsEvent, captureAnalyticsException } from './analytics';
 import { redactExceptionText } from './redact-exception-text';
 
 const ANALYTICS_EVENT_NAME_PATTERN = /^[a-z][a-z0-9_]*$/;
-const EXCEPTION_SOURCES: readonly unknown[] = [
-  'renderer_crash',
-  'js_error',
-  'unhandled_rejection',
-] satisfies AnalyticsExceptionSource[];
 const MAX_EXCEPTION_NAME_LENGTH = 160;
 const MAX_EXCEPTION_MESSAGE_LENGTH = 4000;
 const MAX_EXCEPTION_STACK_LENGTH = 16_000;
@@ -31,13 +27,15 @@ function sanitizeAnalyticsProperties(value: unknown): AnalyticsProperties {
 
 /** The report without anything that names a person, a place or a secret; null when it isn't one. */
 function sanitizeAnalyticsException(value: unknown): AnalyticsExceptionPayload | null {
-  if (!isJsonObject(value) || !EXCEPTION_SOURCES.includes(value.source)) return null;
+  if (!isJsonObject(value)) return null;
+  const { source } = value;
+  if (!isOneOf(ANALYTICS_EXCEPTION_SOURCES, source)) return null;
   const redacted = (text: unknown, maxLength: number) =>
     (typeof text === 'string' && redactExceptionText(text, maxLength)) || undefined;
   const stack = redacted(value.stack, MAX_EXCEPTION_STACK_LENGTH);
   const componentStack = redacted(value.componentStack, MAX_COMPONENT_STACK_LENGTH);
   return {
-    source: value.source as AnalyticsExceptionSource,
+    source,
     name: redacted(value.name, MAX_EXCEPTION_NAME_LENGTH) ?? 'Error',
     message: redacted(value.message, MAX_EXCEPTION_MESSAGE_LENGTH) ?? 'Unknown error',
     ...(stack !== undefined && { stack }),
