@@ -1,3 +1,4 @@
+import type { Patch } from '#contracts/base/patch';
 import type { FillerBlock, FillerLayer } from '#contracts/project/filler-block';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
@@ -12,7 +13,7 @@ import {
   updateCard,
   updateCardLayer,
 } from '../document/card-edits';
-import { findById, type Patch } from '../document/pieces';
+import { findById } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 import { WHOLE_CARD } from '../editor/selection';
 import type { createSegmentActions } from './segment-actions';

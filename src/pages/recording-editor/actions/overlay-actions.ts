@@ -1,4 +1,5 @@
 import type { Rectangle } from '#contracts/base/geometry';
+import type { Patch } from '#contracts/base/patch';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import {
   addOverlay,
@@ -11,7 +12,7 @@ import {
   resizeOverlay,
   updateOverlay,
 } from '../document/overlay-edits';
-import { findById, type Patch } from '../document/pieces';
+import { findById } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 import { closingCaptionSettings } from './select-item';
 import type { Transport } from './transport';

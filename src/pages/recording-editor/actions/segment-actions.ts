@@ -1,10 +1,11 @@
 import { getOwn } from '#contracts/base/get-own';
+import type { Patch } from '#contracts/base/patch';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { findSegmentCoveringTime } from '#render-model/timeline/timeline-time';
 import { addCard } from '../document/card-edits';
-import { findById, merge, type Patch } from '../document/pieces';
+import { findById, merge } from '../document/pieces';
 import type { Edit } from '../document/recording-project';
 import {
   deleteSegment,

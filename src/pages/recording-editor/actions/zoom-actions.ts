@@ -1,8 +1,9 @@
+import type { Patch } from '#contracts/base/patch';
 import type { RecordingTime } from '#contracts/base/time-axes';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import type { Span } from '#render-model/timeline/timeline-spans';
-import { findById, type Patch } from '../document/pieces';
+import { findById } from '../document/pieces';
 import { addSuggestedZooms, addZoom, createZoomPoint, removeZoom, updateZoom } from '../document/zoom-edits';
 import type { Editor, HistoryMode } from '../editor/editor';
 import { closingCaptionSettings } from './select-item';

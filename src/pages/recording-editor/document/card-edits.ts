@@ -1,3 +1,4 @@
+import type { Patch } from '#contracts/base/patch';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock, FillerImageLayer, FillerLayer, FillerTextLayer } from '#contracts/project/filler-block';
 import { clamp } from '#render-model/base/numbers';
@@ -5,7 +6,7 @@ import { compareFillersWithinSequence, getNextFillerSequenceOrder } from '#rende
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTimeMaps } from './derived';
-import { changeById, changeEach, findById, groupBy, merge, type Patch, removeById } from './pieces';
+import { changeById, changeEach, findById, groupBy, merge, removeById } from './pieces';
 import { DEFAULT_FILLER_BLOCK, DEFAULT_FILLER_IMAGE_LAYER, DEFAULT_FILLER_TEXT_LAYER } from './project-defaults';
 import type { RecordingProjectState as Project } from './recording-project';
 

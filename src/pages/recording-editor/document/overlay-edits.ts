@@ -1,4 +1,5 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { Patch } from '#contracts/base/patch';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay, ImageOverlay, Overlay, TextOverlay } from '#contracts/project/overlays';
 import { clamp } from '#render-model/base/numbers';
@@ -14,7 +15,7 @@ import {
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
 import { derive, getReferenceVideoDimensions, getTimeMaps, skipCut } from './derived';
-import { changeById, changeEach, isSameList, isSameSpan, isSameTime, merge, type Patch, shiftSpan } from './pieces';
+import { changeById, changeEach, isSameList, isSameSpan, isSameTime, merge, shiftSpan } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 
 export interface OverlayOfKind {

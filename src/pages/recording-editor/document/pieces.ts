@@ -1,11 +1,9 @@
 /* Changes of lists and records that give the same object back when nothing changes. */
+import type { Patch } from '#contracts/base/patch';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import type { ById } from './recording-project';
-
-/** A change of some fields. A field that is given as undefined is removed. */
-export type Patch<Target> = { [Key in keyof Target]?: Target[Key] | undefined };
 
 export function merge<Target extends object>(target: Target, patch: NoInfer<Patch<Target>>): Target {
   // Each edit asks this for every zoom, mostly to learn that nothing changes, so it makes no list of the keys.

@@ -1,5 +1,7 @@
 /* What is kept for a segment that is gone, such as its padding, is dropped by the consistency step. */
+
 import { getOwn } from '#contracts/base/get-own';
+import type { Patch } from '#contracts/base/patch';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
@@ -19,17 +21,7 @@ import { cutOutOfCameraTrack, shiftCameraSegment, splitCameraTrack, trimCameraTr
 import { changeCardSlots } from './card-edits';
 import { getTimeMaps } from './derived';
 import { moveBlurs } from './overlay-edits';
-import {
-  changeById,
-  changeEach,
-  findById,
-  merge,
-  type Patch,
-  removeById,
-  setMember,
-  shiftSpan,
-  uniteSpans,
-} from './pieces';
+import { changeById, changeEach, findById, merge, removeById, setMember, shiftSpan, uniteSpans } from './pieces';
 import type { ById, RecordingProjectState as Project } from './recording-project';
 
 const getSegmentIndex = (document: Project, id: string) =>

@@ -1,3 +1,4 @@
+import type { Patch } from '#contracts/base/patch';
 import type { RecordingTime } from '#contracts/base/time-axes';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { clamp } from '#render-model/base/numbers';
@@ -11,7 +12,7 @@ import {
   resolveAutoZoomSnapToVideoEdge,
 } from '#render-model/zoom/zoom-settings';
 import { derive, getPlaybackCursorData, getTimeMaps } from './derived';
-import { changeById, changeEach, findById, merge, overlapsAny, type Patch, removeById } from './pieces';
+import { changeById, changeEach, findById, merge, overlapsAny, removeById } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 import { type SuggestedZoom, suggestZoomsFromCursorData } from './suggested-zooms';
 

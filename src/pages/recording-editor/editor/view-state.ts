@@ -1,4 +1,5 @@
 import type { AppPreferences } from '#contracts/application/preferences';
+import type { Patch } from '#contracts/base/patch';
 import type { OutputTime, RecordingTime, VideoTime } from '#contracts/base/time-axes';
 import type { CameraSettings } from '#contracts/capture/camera-bubble';
 import type { ExportSettings } from '#contracts/export/export-scene';
@@ -12,7 +13,6 @@ import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-
 import type { OutputRange } from '#render-model/timeline/time-maps';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import type { CopiedTimelineItem, CopiedTitleCard } from '../document/clipboard-items';
-import type { Patch } from '../document/pieces';
 import { INITIAL_SESSION_VIEW_STATE, type SessionViewState } from '../session/session-state';
 import type { TimelineRange, TrackType } from '../timeline/timeline-props';
 

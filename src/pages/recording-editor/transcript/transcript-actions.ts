@@ -1,9 +1,10 @@
+import type { Patch } from '#contracts/base/patch';
 import type { SubtitlePreset } from '#contracts/project/subtitles';
 import type { TranscriptResult } from '#contracts/project/transcript';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { rememberFor } from '#render-model/base/remember';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
-import { merge, type Patch } from '../document/pieces';
+import { merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
 import { createAnimatedCuts } from './animated-cut';

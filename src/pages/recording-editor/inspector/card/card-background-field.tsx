@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { Patch } from '#contracts/base/patch';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { FrameSettings } from '#contracts/project/project-settings';
 import { normalizeHexColor } from '#render-model/base/colors';
@@ -9,7 +10,6 @@ import { CustomColorPicker } from '#shared/color/custom-color-picker.tsx';
 import { type GradientState, nearestDirectionIndex, toCssAngle } from '#shared/color/gradient-state.ts';
 import type { AnchorRect } from '#ui-kit/dialogs/side-modal.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
-import type { Patch } from '../../document/pieces';
 import { DEFAULT_FILLER_BLOCK } from '../../document/project-defaults';
 
 const DEFAULT_GRADIENT_ANGLE = 135;

@@ -1,4 +1,5 @@
 import type { HorizontalAlignment, VerticalAlignment } from '#contracts/base/geometry';
+import type { Patch } from '#contracts/base/patch';
 import type { TextOverlay } from '#contracts/project/overlays';
 import { alignTextOverlayOrigin } from '#render-model/text/text-overlay-geometry';
 import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
@@ -14,7 +15,7 @@ import {
 } from '#shared/overlays/text-style-fields.tsx';
 import { getActions } from '../../actions/editor-actions';
 import { getReferenceVideoDimensions } from '../../document/derived';
-import { findById, type Patch } from '../../document/pieces';
+import { findById } from '../../document/pieces';
 import { useDocument } from '../../editor/use-editor-state';
 import { ChoiceField, type PanelProps, SoftDivider } from '../inspector-panel';
 import { LayerAlignmentButtons } from '../layer-alignment-buttons';

@@ -1,8 +1,9 @@
+import type { Patch } from '#contracts/base/patch';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { getActions } from '../../actions/editor-actions';
-import { findById, type Patch } from '../../document/pieces';
+import { findById } from '../../document/pieces';
 import { canHoldZoom } from '../../document/zoom-edits';
 import { useDocument } from '../../editor/use-editor-state';
 import { InspectorPanel, type PanelProps, SoftDivider, SwitchField } from '../inspector-panel';

@@ -1,5 +1,6 @@
 import type { Point } from '#contracts/base/geometry';
 import { getOwn } from '#contracts/base/get-own';
+import type { Patch } from '#contracts/base/patch';
 import type { ZoomPoint, ZoomPositionMode } from '#contracts/project/zoom-point';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { getSegmentSourceIndex, getSegmentSourceStartTime } from '#render-model/timeline/segment-sources';
@@ -8,7 +9,6 @@ import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
 import { getCanvasDimensions, getReferenceVideoDimensions } from '../../document/derived';
-import type { Patch } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import type { Editor } from '../../editor/editor';
 import styles from './zoom.module.css';
