@@ -8,6 +8,7 @@ import { EDITOR_ROOT } from '../support/editor-handle';
 import { Machine } from '../support/machine';
 import { makeNumberedVideo } from '../support/numbered-video';
 import { openEditor, recordingPath } from '../support/open-editor';
+import { NEXT_FRAMES } from '../support/page-work';
 import { shownFrame } from '../support/preview';
 
 const FRAME_MS = 1000 / 60;
@@ -16,7 +17,6 @@ const EDITS = 180;
 const DRAGS = 5;
 const MOVES = 60;
 const QUIET_MS = 500;
-const NEXT_FRAMES = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))';
 
 /** 200 segments, 100 zooms, and a transcript whose 500 sentences are a caption each. */
 const FILL_PROJECT = `({ editor, session }) => {

@@ -1,14 +1,9 @@
 /** What the desktop holds, as plain data: everything here survives JSON. Positions are global points. */
 
-export interface Point {
-  x: number;
-  y: number;
-}
+import type { FileFilter } from '#contracts/application/file-dialogs';
+import type { Point, Rectangle } from '#contracts/base/geometry';
 
-export interface Rectangle extends Point {
-  width: number;
-  height: number;
-}
+export type { FileFilter, Point, Rectangle };
 
 export interface DesktopDisplay {
   id: number;
@@ -70,11 +65,6 @@ export interface DesktopTray {
   /** Drawn in the menu bar's own colour. */
   isTemplateImage: boolean;
   menu: DesktopMenuItem[];
-}
-
-export interface FileFilter {
-  name: string;
-  extensions: string[];
 }
 
 interface DialogBase {

@@ -4,18 +4,13 @@
  */
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import type { NativeMicrophoneDevice } from '#contracts/capture/recording';
 import type { CapturedScreen } from '../desktop/captured-screen/captured-screen';
 import type { DesktopDisplay, Rectangle } from '../desktop/desktop-records';
 import { projectFolder } from '../project-folder';
 
 /** Only the geometry: captures need no more. */
 export type SystemDisplay = Pick<DesktopDisplay, 'id' | 'bounds' | 'scaleFactor'>;
-
-export interface Microphone {
-  id: string;
-  label: string;
-  isDefault: boolean;
-}
 
 export interface SystemState {
   /** The X display that captures see, in pixels. It shows all displays together. */
@@ -29,7 +24,7 @@ export interface SystemState {
   /** The system Dock's row of icons in global points; null while it is hidden. */
   systemDock: Rectangle | null;
   systemVersion: string;
-  microphones: readonly Microphone[];
+  microphones: readonly NativeMicrophoneDevice[];
   /** A recording that was paused ends as several files, in place of one. */
   recordsSegments: boolean;
   /** The desktop page with its token, where clicks go to and the clipboard is; null without a desktop. */

@@ -3,10 +3,15 @@ import {
   type EditorPerformanceFinding,
   findRecorderBottleneck,
 } from './performance-findings';
-import type { EditorPerformanceProjectContext, EditorPerformanceSample } from './performance-sample';
-import { type EditorPerformanceSummary, samplesOf, snapshotsOf, summarizePerformance } from './performance-summary';
+import type { EditorPerformanceProjectContext } from './performance-sample';
+import {
+  type EditorPerformanceSummary,
+  type Samples,
+  samplesOf,
+  snapshotsOf,
+  summarizePerformance,
+} from './performance-summary';
 
-type Samples = readonly EditorPerformanceSample[];
 type Findings = readonly EditorPerformanceFinding[];
 
 export const PERFORMANCE_DIAGNOSIS_MAX_REPORT_BYTES = 10 * 1024 * 1024;

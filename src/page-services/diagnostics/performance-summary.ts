@@ -1,7 +1,7 @@
 import type { PerformanceDiagnosisSnapshot } from '#contracts/application/diagnostics';
 import { type EditorPerformanceSample, RECORDER_METRICS, type RecorderMetric } from './performance-sample';
 
-type Samples = readonly EditorPerformanceSample[];
+export type Samples = readonly EditorPerformanceSample[];
 
 const FRAME_BUDGET_MS = 1000 / 60;
 const GPU_FEATURES = [

@@ -1,10 +1,6 @@
 /// <reference types="@vitest/browser-playwright" />
 import { cdp } from 'vitest/browser';
-
-interface Point {
-  x: number;
-  y: number;
-}
+import type { Point } from '#contracts/base/geometry';
 
 /** As the protocol counts them. */
 const modifierBits = { Alt: 1, Control: 2, Meta: 4, Shift: 8 };

@@ -36,7 +36,7 @@ const PAGE_MIME_BY_EXTENSION: Record<string, string> = {
 };
 
 const UNKNOWN = 'application/octet-stream';
-const extensionOf = (filePath: string) => path.extname(filePath).toLowerCase();
+export const extensionOf = (filePath: string) => path.extname(filePath).toLowerCase();
 
 export const contentTypeForPath = (filePath: string): string =>
   getOwn(MIME_BY_EXTENSION, extensionOf(filePath)) ?? UNKNOWN;

@@ -14,6 +14,8 @@ export interface ByteRange {
   end: number;
 }
 
+/** Pages ask from another origin: without this header, even a refusal would look to them like a broken network. */
+export const ANY_ORIGIN = { 'Access-Control-Allow-Origin': '*' };
 const CHUNK_BYTES = 256 * 1024;
 /**
  * After a seek, a page first reads everything that has arrived, on its main thread, and only then notices that it

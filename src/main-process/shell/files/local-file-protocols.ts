@@ -3,11 +3,8 @@ import { fileURLToPath } from 'node:url';
 import { protocol } from 'electron';
 import { services } from '../../services';
 import { recordFileRangeResponse } from './file-range-metrics';
-import { respondWithFile } from './file-range-response';
+import { ANY_ORIGIN, respondWithFile } from './file-range-response';
 import { assertDashboardReceiptReadPath } from './readable-files';
-
-/** Pages ask across origins: without this even a refusal would look to them like a broken network. */
-const ANY_ORIGIN = { 'Access-Control-Allow-Origin': '*' };
 
 const refuse = (status: number, message: string) => new Response(message, { status, headers: ANY_ORIGIN });
 const isRead = ({ method }: Request) => method === 'GET' || method === 'HEAD';

@@ -11,11 +11,10 @@ import { APP_SCHEME_ORIGIN } from '#contracts/application/addresses';
 import { type LocalMediaServerInfo, mediaUrlOf } from '#contracts/application/media-server';
 import { registerIpc } from '../ipc/register-ipc';
 import { getDevelopmentPageOrigin } from '../windows/window-lifecycle';
-import { serveFileRange } from './file-range-response';
+import { ANY_ORIGIN, serveFileRange } from './file-range-response';
 import { assertManagedReadPath } from './managed-paths';
 
 const LOOPBACK = '127.0.0.1';
-const ANY_ORIGIN = { 'Access-Control-Allow-Origin': '*' };
 
 let current: LocalMediaServerInfo | null = null;
 let starting: Promise<LocalMediaServerInfo> | null = null;

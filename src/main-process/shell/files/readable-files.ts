@@ -3,6 +3,7 @@ import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { services } from '../../services';
 import { assertAbsolutePath } from '../ipc/argument-validators';
+import { extensionOf } from './content-types';
 import { assertManagedReadPath, isManagedReadPath } from './managed-paths';
 import { copyPathToTempAsset } from './temporary-assets';
 
@@ -12,7 +13,6 @@ const COPIED_EXTENSIONS = {
   png: ['.png'],
 };
 
-const extensionOf = (filePath: string) => path.extname(filePath).toLowerCase();
 export const isVideoPath = (filePath: string) => COPIED_EXTENSIONS.video.includes(extensionOf(filePath));
 const isRegularFile = async (filePath: string) => (await stat(filePath)).isFile();
 

@@ -3,13 +3,11 @@ import { clamp } from '#render-model/base/numbers';
 import { changeCardSlots } from './card-edits';
 import { getCameraSettings } from './derived';
 import { fitTextOverlays, keepOverlaysInSpans } from './overlay-edits';
-import { keepEntries, keepMembers, merge, uniteSpans } from './pieces';
+import { idsOf, keepEntries, keepMembers, merge, uniteSpans } from './pieces';
 import type { Edit, RecordingProjectState } from './recording-project';
 import { getTrimBaseline } from './segment-edits';
 import { keepCamerasWithVoiceovers } from './voiceover-camera';
 import { keepZoomsInFootage } from './zoom-edits';
-
-const idsOf = (items: readonly { id: string }[]) => new Set(items.map(({ id }) => id));
 
 /** Drops what was kept for segments that are gone. A trim baseline always covers its segment. */
 const keepSegmentEntries: Edit = (document) => {

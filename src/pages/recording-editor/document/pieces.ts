@@ -18,6 +18,8 @@ export function merge<Target extends object>(target: Target, patch: NoInfer<Patc
   return merged;
 }
 
+export const idsOf = (items: readonly { id: string }[]): Set<string> => new Set(items.map(({ id }) => id));
+
 /** Replaces each item by what `change` gives for it, and drops those for which it gives null. */
 export function changeEach<Item>(items: readonly Item[], change: (item: Item) => Item | null): readonly Item[] {
   const changed = items.map((item) => change(item));

@@ -5,13 +5,11 @@ import { mergeTimelineRanges, type Span } from '#render-model/timeline/timeline-
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { changeCardSlots } from '../../document/card-edits';
 import { getTimeMaps } from '../../document/derived';
-import { changeEach, isSameTime, keepEntries, keepMembers, merge } from '../../document/pieces';
+import { changeEach, idsOf, isSameTime, keepEntries, keepMembers, merge } from '../../document/pieces';
 import type { ParagraphRecoverySnapshot, RecordingProjectState as Project } from '../../document/recording-project';
 import type { VideoRange } from '../text/source-to-timeline';
 import type { TextRow } from '../text/transcript-view';
 import { splitAtTimes } from './split-at-times';
-
-const idsOf = (items: readonly { id: string }[]) => new Set(items.map(({ id }) => id));
 
 /** As forgiving as a split, which makes no cut within a rounding error of an edge. */
 function liesInside(ranges: readonly VideoRange[]): (span: Span<VideoTime>) => boolean {
