@@ -31,12 +31,14 @@ export function exitOf(child: ChildProcess): Promise<void> {
   });
 }
 
+const GRACE_MS = 3000;
+
 /** Asks the program to end, and ends it when it hasn't after the grace period. */
-export async function endProgram(child: ChildProcess, graceMs = 3000): Promise<void> {
+export async function endProgram(child: ChildProcess): Promise<void> {
   if (hasEnded(child) || child.pid === undefined) return;
   const exit = exitOf(child);
   child.kill('SIGTERM');
-  const timer = setTimeout(() => child.kill('SIGKILL'), graceMs);
+  const timer = setTimeout(() => child.kill('SIGKILL'), GRACE_MS);
   await exit;
   clearTimeout(timer);
 }

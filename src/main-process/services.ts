@@ -174,8 +174,7 @@ export interface ShellService {
   ensureDockIcon(reason?: string): void;
   /** The same at once and twice more, for the system changes the icon on its own shortly after a window does. */
   reinforceDockIcon(reason: string): void;
-  /** True when a check was started or a dialog answered in its place. */
-  checkForAppUpdates(options?: { force?: boolean; interactive?: boolean }): boolean;
+  checkForAppUpdates(): void;
 }
 
 /**

@@ -1,7 +1,8 @@
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** For instance "Recording LK-2024-03-05 at 07.08.09", in local time. */
-export function formatDefaultProjectName(label: string, date = new Date()): string {
+export function formatDefaultProjectName(label: string): string {
+  const date = new Date();
   const day = [date.getFullYear(), ...[date.getMonth() + 1, date.getDate()].map(twoDigits)].join('-');
   const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join('.');
   return `${label} LK-${day} at ${time}`;

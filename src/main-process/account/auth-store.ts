@@ -81,7 +81,7 @@ export class AuthStore {
 
   private unlock(filePath: string, bytes: Buffer) {
     try {
-      return decodeSecureJson(bytes, this.crypto, null);
+      return decodeSecureJson(bytes, this.crypto);
     } catch (error) {
       throw new AuthStorageUnlockError(filePath, error);
     }

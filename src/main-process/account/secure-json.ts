@@ -10,13 +10,9 @@ const LEGACY_PLAIN_PREFIX = 'plain:';
 
 /**
  * Reads the content of an encrypted file. Old files can be plain text: `reencrypt` then asks for writing the value
- * back. Content that is no JSON gives the fallback.
+ * back. Content that is no JSON gives null.
  */
-export function decodeSecureJson(
-  raw: Buffer,
-  crypto: SecureJsonCrypto,
-  fallback: unknown,
-): { value: unknown; reencrypt: boolean } {
+export function decodeSecureJson(raw: Buffer, crypto: SecureJsonCrypto): { value: unknown; reencrypt: boolean } {
   const isPlain = raw.subarray(0, LEGACY_PLAIN_PREFIX.length).toString() === LEGACY_PLAIN_PREFIX;
   const reencrypt = isPlain && crypto.encryptionAvailable();
   if (reencrypt) console.warn('[auth] found plaintext auth data while OS encryption is available; re-encrypting');
@@ -24,7 +20,7 @@ export function decodeSecureJson(
   try {
     return { value: JSON.parse(text), reencrypt };
   } catch {
-    return { value: fallback, reencrypt: false };
+    return { value: null, reencrypt: false };
   }
 }
 

@@ -32,8 +32,6 @@ export interface SyncedPresets<Preset> {
   /** "default", or the id of one of the presets. */
   startupPresetId: string;
   setStartupPresetId: (id: string) => void;
-  /** False until the preset cache has answered. */
-  isReady: boolean;
   /** Grows whenever the list or the start-up id arrives from the cache, another window or the account. */
   loadCount: number;
 }
@@ -138,7 +136,6 @@ export function useSyncedPresets<Preset extends { id: string }>(
     setPresets,
     startupPresetId,
     setStartupPresetId,
-    isReady: status !== 'loading',
     loadCount,
   };
 }

@@ -50,15 +50,11 @@ export const findActiveCameraSegment = <Video extends object>(
 };
 
 /** True when a clip goes on in the same file where the one before it stopped. */
-const continuesCameraTake = (
-  previous: CameraSegment,
-  next: CameraSegment,
-  touchToleranceSeconds = SAME_TIME_SECONDS,
-): boolean => {
+const continuesCameraTake = (previous: CameraSegment, next: CameraSegment): boolean => {
   const stoppedAt = (previous.recordingStartTime ?? 0) + previous.endTime - previous.startTime;
   return (
     previous.videoUrl === next.videoUrl &&
-    Math.abs(previous.endTime - next.startTime) <= touchToleranceSeconds &&
+    Math.abs(previous.endTime - next.startTime) <= SAME_TIME_SECONDS &&
     Math.abs(stoppedAt - (next.recordingStartTime ?? 0)) <= SAME_TAKE_SECONDS
   );
 };

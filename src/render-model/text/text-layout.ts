@@ -22,11 +22,8 @@ const ESTIMATED_CHARACTER_WIDTH = 0.56;
 export interface TextBlockLayout {
   /** The value for a canvas's `font`. */
   font: string;
-  fontFamily: string;
-  fontWeight: number;
   fontSize: number;
   lines: string[];
-  lineWidths: number[];
   lineHeight: number;
   /** From the top of a line to its baseline. */
   baselineOffset: number;
@@ -54,9 +51,9 @@ export const normalizeTextFontWeight = (value: number | null | undefined, fallba
   return TEXT_FONT_WEIGHT_OPTIONS.some((option) => option.value === weight) ? weight : fallback;
 };
 
-export const normalizeTextOpacity = (value: number | null | undefined, fallback = 100): number => {
-  const opacity = Math.round(value ?? fallback);
-  return isFiniteNumber(opacity) ? clamp(opacity, 0, 100) : fallback;
+export const normalizeTextOpacity = (value: number | null | undefined): number => {
+  const opacity = Math.round(value ?? 100);
+  return isFiniteNumber(opacity) ? clamp(opacity, 0, 100) : 100;
 };
 
 let sharedMeasurer: DrawingContext | null | undefined;
@@ -144,19 +141,15 @@ export const layoutTextBlock = ({
     measurer ? measurer.measureText(line).width : line.length * fontSize * ESTIMATED_CHARACTER_WIDTH;
 
   const lines = text.split(/\r?\n/).flatMap((paragraph) => wrapParagraph(paragraph, wrapWidth, measureWidth));
-  const lineWidths = lines.map(measureWidth);
   const lineHeight = Math.max(Math.round(1.2 * fontSize), fontSize + 4 * scale);
   const { ascent, descent } = measureLine(measurer, fontSize);
   return {
     font,
-    fontFamily,
-    fontWeight,
     fontSize,
     lines,
-    lineWidths,
     lineHeight,
     baselineOffset: (lineHeight - (ascent + descent)) / 2 + ascent,
     blockHeight: lines.length * lineHeight,
-    naturalWidth: Math.max(0, ...lineWidths),
+    naturalWidth: Math.max(0, ...lines.map(measureWidth)),
   };
 };

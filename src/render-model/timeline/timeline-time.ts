@@ -91,15 +91,9 @@ export function clipSegmentFrom(
   return { startTime: start, endTime, recordingStartTime: start - from };
 }
 
-/** The pauses of a recording, in order. Nothing was recorded during one, so it resumes where it paused. */
-export const buildPauseSlices = (
-  marks: readonly unknown[],
-  duration: number,
-): { pauseAt: number; resumeAt: number }[] =>
-  [...new Set(marks.filter(isFiniteNumber))]
-    .filter((mark) => mark > 0 && mark < duration)
-    .sort((a, b) => a - b)
-    .map((mark) => ({ pauseAt: mark, resumeAt: mark }));
+/** The times at which a recording was paused, in order. Nothing was recorded during a pause, so it has no length. */
+export const listPauses = (marks: readonly unknown[], duration: number): number[] =>
+  [...new Set(marks.filter(isFiniteNumber))].filter((mark) => mark > 0 && mark < duration).sort((a, b) => a - b);
 
 /** Whether two spans share more than a rounding error. */
 export const spansOverlap = (a: Span, b: Span): boolean =>

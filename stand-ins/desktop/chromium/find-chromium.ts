@@ -13,13 +13,13 @@ function isProgram(file: string): boolean {
 }
 
 /** The path in CHROMIUM, else the first Chromium on the PATH. */
-export function findChromium(environment: NodeJS.ProcessEnv = process.env): string {
-  const chosen = environment.CHROMIUM;
+export function findChromium(): string {
+  const chosen = process.env.CHROMIUM;
   if (chosen) {
     if (isProgram(chosen)) return chosen;
     throw new Error(`CHROMIUM names "${chosen}", which is no program. Set it to the path of a Chromium, or unset it.`);
   }
-  for (const folder of (environment.PATH ?? '').split(path.delimiter)) {
+  for (const folder of (process.env.PATH ?? '').split(path.delimiter)) {
     for (const name of PROGRAM_NAMES) {
       const file = path.join(folder, name);
       if (isProgram(file)) return file;

@@ -67,7 +67,8 @@ export class EditorRecoveryManager {
     return this.customRoot ?? getEditorRecoveryRoot();
   }
 
-  async initialize(nowMs = Date.now()): Promise<void> {
+  async initialize(): Promise<void> {
+    const nowMs = Date.now();
     await mkdir(this.rootPath, { recursive: true }).catch(warnOfFailedWrite);
     const entries = await readdir(this.rootPath, { withFileTypes: true }).catch(() => []);
     for (const entry of entries) if (entry.isDirectory()) await this.load(entry.name, nowMs);
@@ -86,7 +87,8 @@ export class EditorRecoveryManager {
     return () => this.listeners.delete(listener);
   }
 
-  startOffers(nowMs = Date.now()): void {
+  startOffers(): void {
+    const nowMs = Date.now();
     for (const session of this.withStatus('recoverable')) {
       if (session.manifest.expiresAtIso !== null) continue;
       session.update({ expiresAtIso: getOfferEnd(nowMs) }).catch(warnOfFailedWrite);
@@ -150,9 +152,10 @@ export class EditorRecoveryManager {
   }
 
   /** The session is recoverable as soon as this is called: a quit that follows leaves it alone. */
-  async markRecoverable(sessionId: string, nowMs = Date.now()): Promise<RecoverySummary | null> {
+  async markRecoverable(sessionId: string): Promise<RecoverySummary | null> {
     const session = this.sessions.get(sessionId);
     if (!session) return null;
+    const nowMs = Date.now();
     await session.update({ ...describeCrash(nowMs), updatedAtIso: toIso(nowMs) }).catch(warnOfFailedWrite);
     this.notify();
     return summarize(session.manifest, nowMs);
@@ -195,10 +198,10 @@ export class EditorRecoveryManager {
     return null;
   }
 
-  getLatestSummary(nowMs = Date.now()): RecoverySummary | null {
+  getLatestSummary(): RecoverySummary | null {
     const [latest = null] = [...this.sessions.values()]
       .filter(({ manifest }) => manifest.status === 'recoverable' && !this.suppressed.has(manifest.sessionId))
-      .map(({ manifest }) => summarize(manifest, nowMs))
+      .map(({ manifest }) => summarize(manifest, Date.now()))
       .sort((one, other) => Date.parse(other.crashedAtIso) - Date.parse(one.crashedAtIso));
     return latest;
   }

@@ -73,7 +73,7 @@ export class ShareJobStore {
 
   private unlock(filePath: string, bytes: Buffer): ReturnType<typeof decodeSecureJson> {
     try {
-      return decodeSecureJson(bytes, this.crypto, null);
+      return decodeSecureJson(bytes, this.crypto);
     } catch (error) {
       if (!this.isKeyThere()) throw new ShareJobStoreUnlockError(filePath, error);
       return { value: null, reencrypt: false };

@@ -66,11 +66,12 @@ export const findSplitIndex = (document: Project, time: VideoTime): number =>
     ({ startTime, endTime }) => time > startTime + TIME_TOLERANCE_SECONDS && time < endTime - TIME_TOLERANCE_SECONDS,
   );
 
-export function splitSegment(document: Project, time: VideoTime, boundaryId: string = crypto.randomUUID()): Project {
+export function splitSegment(document: Project, time: VideoTime): Project {
   const { sortedSegments } = getTimeMaps(document);
   const index = findSplitIndex(document, time);
   const segment = sortedSegments[index];
   if (!segment) return document;
+  const boundaryId = crypto.randomUUID();
   const [first, second] = splitSegmentPreservingSource(segment, time);
   const left = merge(first, { splitBoundaryLeft: segment.splitBoundaryLeft, splitBoundaryRight: boundaryId });
   const right = merge(second, { splitBoundaryLeft: boundaryId, splitBoundaryRight: segment.splitBoundaryRight });

@@ -17,7 +17,6 @@ export interface GradientReport {
   canvasAngle: number;
   stops: GradientStop[];
   gradientCss: string;
-  gradientState: GradientState;
 }
 
 /** Style-sheet angles, clockwise from a gradient that starts at the top. */
@@ -101,15 +100,14 @@ export const turnGradient = (state: GradientState): GradientState => ({
   directionIndex: (state.directionIndex + 1) % GRADIENT_ANGLE_PRESETS.length,
 });
 
-export function reportGradient(gradientState: GradientState): GradientReport {
-  const stops = sortStops(gradientState.stops).map(({ color, position }) => ({ color, position }));
-  const cssAngle = GRADIENT_ANGLE_PRESETS[gradientState.directionIndex] ?? GRADIENT_ANGLE_PRESETS[0];
+export function reportGradient({ stops: unsorted, directionIndex }: GradientState): GradientReport {
+  const stops = sortStops(unsorted).map(({ color, position }) => ({ color, position }));
+  const cssAngle = GRADIENT_ANGLE_PRESETS[directionIndex] ?? GRADIENT_ANGLE_PRESETS[0];
   return {
     color: stops[0]!.color,
     secondaryColor: stops.at(-1)!.color,
     canvasAngle: wrapDegrees(cssAngle - 90),
     stops,
     gradientCss: gradientCssOf(`${cssAngle}deg`, stops),
-    gradientState,
   };
 }

@@ -1,7 +1,7 @@
 /** The first segments of a recording, from the lengths of its files. */
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VideoSegment } from '#contracts/project/video-segment';
-import { buildPauseSlices, clipSegmentFrom } from '#render-model/timeline/timeline-time';
+import { clipSegmentFrom, listPauses } from '#render-model/timeline/timeline-time';
 
 const SHORTEST_SEGMENT_SECONDS = 0.001;
 
@@ -9,7 +9,7 @@ const SHORTEST_SEGMENT_SECONDS = 0.001;
 function layOutPauses(duration: number, pauseMarks: readonly unknown[]): VideoSegment[] {
   const segments: VideoSegment[] = [];
   let startTime = 0;
-  for (const endTime of [...buildPauseSlices(pauseMarks, duration).map(({ pauseAt }) => pauseAt), duration]) {
+  for (const endTime of [...listPauses(pauseMarks, duration), duration]) {
     if (endTime - startTime >= SHORTEST_SEGMENT_SECONDS) {
       segments.push({ id: crypto.randomUUID(), startTime, endTime, speed: 1 });
     }

@@ -46,7 +46,7 @@ describe('the view', () => {
   test('keeps a row for a cut paragraph only when it can be recovered', () => {
     const segments = [piece(2, 9)];
     expect(readRows(buildTranscriptView(transcript, segments, []))).toEqual(['e f', '(pause)', 'g']);
-    const [row] = buildTranscriptView(transcript, segments, [{ id: 'marker', paragraphId: 'para:0:s0' }])!.rows;
+    const [row] = buildTranscriptView(transcript, segments, [{ paragraphId: 'para:0:s0' }])!.rows;
     expect(row).toMatchObject({
       kind: 'deleted',
       previewTextParts: [{ text: 'a' }, { text: 'b' }, { text: 'c' }, { id: 'preview-ellipsis:s2:375' }, { text: 'd' }],

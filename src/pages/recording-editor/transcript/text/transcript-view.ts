@@ -44,7 +44,6 @@ interface TranscriptParagraph {
   id: string;
   orderIndex: number;
   originalGapBefore: number | undefined;
-  segmentIds: readonly string[];
   wordIds: readonly string[];
   anchors: readonly TranscriptAnchor[];
 }
@@ -56,7 +55,6 @@ export interface TextRow extends TranscriptParagraph, VideoRange {
 
 export interface DeletedRow extends TranscriptParagraph {
   kind: 'deleted';
-  deletionMarkerId: string;
   previewTextParts: readonly (PreviewWordPart | EllipsisPart)[];
 }
 
@@ -125,7 +123,6 @@ const getParagraphs = rememberFor((transcript: TranscriptResult) => {
       id: `para:${orderIndex}:${segments[0]!.id}`,
       orderIndex,
       originalGapBefore: gap,
-      segmentIds: segments.map(({ id }) => id),
       wordIds: segments.flatMap(({ words = [] }) => words.map(({ id }) => id)),
       anchors: segments.flatMap((segment) => wordsOrWhole(segment).map(({ anchor }) => anchor)),
     };
@@ -226,10 +223,10 @@ const buildPreview = (segments: readonly TranscriptSegment[]): DeletedRow['previ
 export function buildTranscriptView(
   transcript: TranscriptResult | null,
   videoSegments: readonly VideoSegment[],
-  markers: readonly Pick<DeletedTranscriptMarker, 'id' | 'paragraphId'>[],
+  markers: readonly Pick<DeletedTranscriptMarker, 'paragraphId'>[],
 ): TranscriptView | null {
   if (!transcript) return null;
-  const markerIds = new Map(markers.map(({ paragraphId, id }) => [paragraphId, id]));
+  const markedIds = new Set(markers.map(({ paragraphId }) => paragraphId));
   const textRows = getTextRowSource(transcript)(videoSegments);
   const rows: TranscriptViewRow[] = [];
   let previous: TextRow | DeletedRow | undefined;
@@ -237,9 +234,8 @@ export function buildTranscriptView(
   getParagraphs(transcript).forEach(({ paragraph, segments, pauseBefore }, index) => {
     let row: TextRow | DeletedRow | null = textRows[index]!;
     if (!row) {
-      const deletionMarkerId = markerIds.get(paragraph.id);
-      if (deletionMarkerId === undefined) return;
-      row = { kind: 'deleted', ...paragraph, deletionMarkerId, previewTextParts: buildPreview(segments) };
+      if (!markedIds.has(paragraph.id)) return;
+      row = { kind: 'deleted', ...paragraph, previewTextParts: buildPreview(segments) };
     }
 
     const pauseSeconds =
