@@ -25,6 +25,7 @@ let isListed = false;
 registerCaptureEditor();
 providePartialServices({
   captureDock: { makeWayForEditor: () => {} },
+  desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery: { endSession: () => false, keepSession: () => {} },
   lifecycle: { cancelQuit: () => {} },
   receipts: { ownsFile: () => isListed },

@@ -114,6 +114,9 @@ export async function createCaptureEditorWindow(
   }
   if (!(await closeEditorWindow('capture'))) return false;
   const capture = await readCapture(pngPath, captureTimestamp, facts, recovery);
+  const { manifest, startWithSystemWallpaper } = capture.data;
+  // The page stays blank until it has what lies behind a new screenshot.
+  if (manifest === null && startWithSystemWallpaper) services.desktopWallpaper.warmCurrentDesktopWallpaper();
   await openFoldersToPage(pngPath);
   // Another one has been opened meanwhile.
   if (isLiveWindow(appWindows.captureEditor)) {

@@ -8,4 +8,4 @@ initializeShareTokenRefreshBridge();
 // Begun before the first render, so that the main process answers while the page is being built.
 const launching = launchCaptureSession();
 launching.catch((error) => logError('capture-editor', error, 'open screenshot'));
-showPage(<CaptureEditorPage launching={launching} />);
+void showPage(<CaptureEditorPage launching={launching} />, launching);

@@ -14,6 +14,8 @@ const session = createEditorSession(editor);
 followDesktopWallpaper(editor, session.history);
 const startupPreset = createStartupPreset(editor, session.history.restart);
 offerCachedStartupPreset(startupPreset);
-void session.launch(startupPreset, () =>
-  flushSync(() => showPage(<RecordingEditor editor={editor} session={session} startupPreset={startupPreset} />)),
+void session.launch(startupPreset, (shown) =>
+  flushSync(
+    () => void showPage(<RecordingEditor editor={editor} session={session} startupPreset={startupPreset} />, shown),
+  ),
 );

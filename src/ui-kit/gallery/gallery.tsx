@@ -18,7 +18,7 @@ async function showPicture(file: string, name: string) {
   const picture = (await files[file]!()).default[name]!;
   const content = await picture.show();
   if (content instanceof Element) document.body.append(content);
-  else showPage(content as ReactNode);
+  else await showPage(content as ReactNode);
   await document.fonts.ready;
   requestAnimationFrame(() => requestAnimationFrame(() => document.body.setAttribute('data-ready', '')));
 }

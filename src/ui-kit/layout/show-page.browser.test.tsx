@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { twoFrames } from '#page-services/window/animation-frames';
 import { showPage } from './show-page';
 
 function Broken(): never {
@@ -41,4 +42,36 @@ test('failures that nobody handles reach the log', async () => {
     ['js_error', 'NonErrorRejection'],
     ['unhandled_rejection', 'TypeError'],
   ]);
+});
+
+test('a page comes into view in one piece: once nothing in it is busy and its pictures are decoded', async () => {
+  let endDecoding = () => {};
+  const decoding = new Promise<void>((resolve) => {
+    endDecoding = resolve;
+  });
+  const decode = vi.spyOn(HTMLImageElement.prototype, 'decode').mockReturnValue(decoding);
+  const tools = page.getByText('Tools');
+  const isInView = () => tools.element().checkVisibility({ opacityProperty: true });
+
+  const editor = (
+    <div aria-busy>
+      Tools
+      <img src="data:," alt="" />
+    </div>
+  );
+  const shown = showPage(editor, new Promise(() => {}));
+  await expect.element(tools).toBeInTheDocument();
+  await twoFrames();
+  expect([isInView(), decode.mock.calls.length]).toEqual([false, 0]);
+  tools.element().ariaBusy = 'false';
+  await vi.waitFor(() => expect(decode).toHaveBeenCalled());
+  expect(isInView()).toBe(false);
+  endDecoding();
+  await shown;
+  expect(isInView()).toBe(true);
+});
+
+test('a page that stays busy comes into view as far as it is', async () => {
+  await showPage(<div aria-busy>Loading</div>);
+  await expect.element(page.getByText('Loading')).toBeVisible();
 });

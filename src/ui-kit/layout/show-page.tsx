@@ -5,17 +5,21 @@ import { createRoot } from 'react-dom/client';
 import { GlobalErrorListeners } from '#page-services/diagnostics/global-error-listeners';
 import { TooltipLayer } from '../menus/tooltip';
 import { ErrorBoundary } from './error-boundary';
+import { keepBlankUntilComplete } from './first-picture';
 
 /**
  * Shows a page in the window that has loaded it, with the styles, the font, the tooltips and the reporting of errors that
- * every page has. Icons of every size get lines of the same width.
+ * every page has. Icons of every size get lines of the same width. Resolves once the page is in view, which is when its
+ * first picture is complete. `opened` ends the time in which nobody waits for that picture yet.
  */
-export function showPage(page: ReactNode): void {
-  createRoot(document.body.appendChild(document.createElement('main'))).render(
+export function showPage(page: ReactNode, opened?: Promise<unknown>): Promise<void> {
+  const main = document.body.appendChild(document.createElement('main'));
+  createRoot(main).render(
     <LucideProvider absoluteStrokeWidth strokeWidth={1.6}>
       <GlobalErrorListeners />
       <ErrorBoundary>{page}</ErrorBoundary>
       <TooltipLayer />
     </LucideProvider>,
   );
+  return keepBlankUntilComplete(main, opened);
 }

@@ -40,6 +40,7 @@ function Wallpaper({ url, background }: { url: string; background: BackgroundSet
 /** The background with its effects, rendered in a worker. The last picture stays until the next one is ready. */
 function LiveWallpaperCanvas({ background, width, height }: Size & { background: BackgroundSettings }) {
   const canvas = useRef<HTMLCanvasElement>(null);
+  const [isDrawn, setDrawn] = useState(false);
   useEffect(() => {
     let isCurrent = true;
     const url = getBackgroundPictureUrl(background);
@@ -60,13 +61,14 @@ function LiveWallpaperCanvas({ background, width, height }: Size & { background:
       if (!raster || !canvas.current) return;
       Object.assign(canvas.current, { width, height });
       canvas.current.getContext('2d')?.drawImage(raster, 0, 0, width, height);
+      setDrawn(true);
     }
     draw();
     return () => {
       isCurrent = false;
     };
   }, [background, width, height]);
-  return <canvas ref={canvas} className={styles.wallpaper} />;
+  return <canvas ref={canvas} className={styles.wallpaper} aria-busy={!isDrawn} />;
 }
 
 export const FrameBackground = memo(function FrameBackground(props: Size & { background: BackgroundSettings }) {

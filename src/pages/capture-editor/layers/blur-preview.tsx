@@ -70,7 +70,8 @@ export function CaptureBlurPreview({ scope: { editor, metrics, preview }, url, o
   const settings = useStore(editor.store, ({ data }) => data.settings);
   const drafts = useStore(preview, ({ blurDrafts }) => blurDrafts);
   const copy = useFramedCopy({ url, settings, metrics }, overlays.length > 0);
-  if (!copy) return null;
+  // The first picture must not show what the mosaics are to hide.
+  if (!copy) return overlays.length > 0 ? <div aria-busy /> : null;
   return (
     <div className={styles.canvasClip}>
       {overlays.map((blur) => (

@@ -6,6 +6,7 @@ import {
   isDesktopWallpaperBackground,
 } from '#render-model/wallpaper/wallpapers';
 import { readStoredManifest } from '../document/stored-manifest';
+import { captureUrlOf } from '../source/capture-bitmap';
 import { readAssetAsDataUrl, replaceImageUrls } from '../source/embed-images';
 import { type CaptureSession, createCaptureSession } from './capture-session';
 
@@ -40,11 +41,18 @@ async function findDesktopPicture(document: CaptureManifest): Promise<CaptureMan
   return isThere ? document : { ...document, settings: forgetDesktopPicture(document.settings) };
 }
 
+/** The page is built meanwhile, and finds the picture of this address decoded. */
+const decodeEarly = (src: string) =>
+  void Object.assign(new Image(), { crossOrigin: 'anonymous', src })
+    .decode()
+    .catch(() => {});
+
 /** Opens the screenshot that the main process holds for this window. Throws a message for the user. */
 export async function launchCaptureSession(): Promise<CaptureSession> {
   if (!hasPageBridge()) throw new Error('Capture editor must be opened from the app.');
   const [launch] = await Promise.all([getPageBridge().consumePendingCaptureData(), loadTextFonts()]);
   if (!launch) throw new Error('No pending screenshot to edit.');
+  decodeEarly(captureUrlOf({ pngPath: launch.pngPath, sourceRevision: launch.manifest?.sourceRevision ?? 0 }));
   if (launch.manifest === null) return createCaptureSession(launch, beginRecovery());
   const stored = readStoredManifest(launch.manifest, launch.captureTimestamp ?? Date.now());
   const recoverySessionId = beginRecovery();

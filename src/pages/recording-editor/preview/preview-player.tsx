@@ -19,7 +19,7 @@ export function PreviewPlayer({ editor, onUpload, ...reports }: PreviewPlayerPro
   const hasVideo = useDocument(editor, ({ videoSrc }) => videoSrc !== null);
   const isOpeningMedia = useView(editor, (view) => view.isOpeningMedia);
   if (hasVideo) return <PreviewPlayerView editor={editor} reports={reports} />;
-  if (isOpeningMedia) return null;
+  if (isOpeningMedia) return <div aria-busy />;
   return (
     <div className={styles.player}>
       <div className={styles.empty}>
@@ -47,6 +47,7 @@ function PreviewPlayerView({ editor, reports }: { editor: Editor; reports: Previ
   const canvas = useRef<HTMLCanvasElement>(null);
   const [stage] = useState(createStageStore);
   const geometry = useStore(stage, (state) => state.geometry);
+  const isComplete = useStore(stage, (state) => state.isComplete);
   const getReports = useEffectEvent(() => reports);
 
   useEffect(
@@ -55,7 +56,7 @@ function PreviewPlayerView({ editor, reports }: { editor: Editor; reports: Previ
   );
 
   return (
-    <div ref={container} className={styles.player}>
+    <div ref={container} className={styles.player} aria-busy={!isComplete}>
       <div className={styles.stage} data-drawn={geometry ? '' : undefined}>
         <canvas
           ref={canvas}

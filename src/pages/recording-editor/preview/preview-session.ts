@@ -1,7 +1,10 @@
 import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
 import { preloadSmoothCursorAssets } from '#render-model/cursor/cursor-drawing';
 import { getSegmentSourceEndTime } from '#render-model/timeline/segment-sources';
+import { getWallpaperImage } from '#render-model/wallpaper/wallpaper-images';
+import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
 import type { Editor } from '../editor/editor';
+import { untilBackgroundIsComplete } from '../presets/desktop-wallpaper';
 import { openFrame, startsAtOrAfter } from './drawing/held-picture';
 import { PreviewCompositor } from './drawing/preview-compositor';
 import { needsNewWarmUp, warmUpZooms } from './drawing/zoom-warm-up';
@@ -73,6 +76,8 @@ export function startPreviewSession(
   let pictureTimer: number | undefined;
   let restTimer: number | undefined;
   let paintedGeneration: number | null = null;
+  /** Before that, the desktop's wallpaper can still take the place of a plain colour. */
+  let hasItsBackground = false;
   /** What lives as long as one stretch of playing. */
   let run: {
     isFrameDue: (nowMs: number) => boolean;
@@ -158,7 +163,9 @@ export function startPreviewSession(
       ...position.card,
       filler: drafted?.document.fillerBlocks.find(({ id }) => id === position.card?.filler.id) ?? position.card.filler,
     };
-    if (!compositor.drawPreviewFrame(drafted ?? inputs, { ...position, card }, isPlaying)) return;
+    const hasDrawn = compositor.drawPreviewFrame(drafted ?? inputs, { ...position, card }, isPlaying);
+    if (hasItsBackground && compositor.isWhole) stage.update({ isComplete: true });
+    if (!hasDrawn) return;
     recordEditorPerformanceSample({ metric: 'preview-draw', durationMs: performance.now() - startMs });
     const { loadGeneration } = editor.getView();
     if (paintedGeneration === loadGeneration) return;
@@ -276,6 +283,13 @@ export function startPreviewSession(
       if (DRAWN_EDITS.some((key) => edited[key] !== before[key])) requestFrame();
     }),
   ];
+  // The wallpaper loads while the video does.
+  const wallpaperUrl = getBackgroundPictureUrl(inputs.document.settings.background);
+  if (wallpaperUrl) getWallpaperImage(wallpaperUrl);
+  void untilBackgroundIsComplete(editor).then(() => {
+    hasItsBackground = true;
+    requestFrame();
+  });
   preloadSmoothCursorAssets();
   followStore();
 

@@ -17,6 +17,8 @@ export interface StageGeometry extends Size {
 /** What the compositor and the layers that lie over its picture tell each other. */
 export interface StageState {
   geometry: StageGeometry | null;
+  /** A frame has been drawn with all that belongs to it. Before that, the video can lack its wallpaper. */
+  isComplete: boolean;
   /** The video as the zoom camera shows it: overlays are placed in fractions of it. */
   frame: Rectangle | null;
   time: VideoTime;
@@ -36,6 +38,7 @@ export type StageStore = Store<StageState>;
 export const createStageStore = (): StageStore =>
   createStore<StageState>({
     geometry: null,
+    isComplete: false,
     frame: null,
     time: 0,
     card: null,

@@ -73,7 +73,7 @@ export function createEditorSession(editor: Editor) {
     uploadVideo: () => pickVideo(openCommands.importVideoFiles),
     listMediaDevices: () => refreshMediaDevices(editor),
     reportFirstFrame: () => metrics.mark('first-frame'),
-    async launch(setup: NewRecordingSetup, renderPage: () => void): Promise<void> {
+    async launch(setup: NewRecordingSetup, renderPage: (shown: Promise<void>) => void): Promise<void> {
       hasLoadedItsLaunch = await enqueue(() => launchEditor({ workspace, checkpoints, metrics, setup, renderPage }));
     },
   };

@@ -23,7 +23,7 @@ function DesktopTile({
         className={styles.tile}
         aria-label="Desktop wallpaper"
         aria-pressed={state.phase === 'known' && ringedSource === getUploadSourceKey(state.url)}
-        aria-busy={state.phase === 'importing'}
+        aria-busy={state.phase !== 'known'}
         onClick={choose}
       >
         {state.phase === 'known' && <img src={state.url} alt="" decoding="async" draggable={false} />}

@@ -2,6 +2,7 @@ import type { Size } from '#contracts/base/geometry';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
 import { rememberFor } from '#render-model/base/remember';
+import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
 import { getWallpaperImage } from '#render-model/wallpaper/wallpaper-images';
 import {
   requestWallpaperBackgroundRaster,
@@ -15,6 +16,11 @@ export interface PreviewBackground {
   wallpaper: CanvasImageSource | null;
 }
 
+interface FoundBackground extends PreviewBackground {
+  /** The picture, or its effects, are still to come. */
+  isPending: boolean;
+}
+
 /** A raster is cropped already. */
 const withoutTransform = rememberFor((settings: ProjectSettings) =>
   merge(settings, { background: merge(settings.background, { wallpaperTransform: undefined }) }),
@@ -26,35 +32,36 @@ const withoutTransform = rememberFor((settings: ProjectSettings) =>
  */
 export function createBackgroundSource(
   onReady: () => void,
-): (settings: ProjectSettings, size: Size) => PreviewBackground {
+): (settings: ProjectSettings, size: Size) => FoundBackground {
   /** Asking again on every frame would fail again on every frame. */
   let failed: { key: string; wallpaper: HTMLImageElement | null } | null = null;
   let lastRaster: ImageBitmap | null = null;
   let applied: CanvasImageSource | null = null;
 
-  function find(settings: ProjectSettings, { width, height }: Size): PreviewBackground {
+  function find(settings: ProjectSettings, { width, height }: Size): FoundBackground {
     const { background } = settings;
     const url = getBackgroundPictureUrl(background);
     const key = wallpaperBackgroundRasterKey(background, width, height, url);
     if (failed?.key === key || (!url && !background.effects)) {
       lastRaster = null;
-      return { settings, wallpaper: failed?.key === key ? failed.wallpaper : null };
+      return { settings, wallpaper: failed?.key === key ? failed.wallpaper : null, isPending: false };
     }
     const fail = (wallpaper: HTMLImageElement | null) => () => {
       failed = { key, wallpaper };
       onReady();
     };
     const wallpaper = url ? getWallpaperImage(url, onReady, fail(null)) : null;
+    let raster: ImageBitmap | null = null;
     if (wallpaper || !url) {
       const request = { slot: 'recording-preview', key, background, width, height, wallpaper, onReady };
-      lastRaster =
-        requestWallpaperBackgroundRaster({ ...request, allowStaleFallback: false, onError: fail(wallpaper) }) ??
-        lastRaster;
+      raster = requestWallpaperBackgroundRaster({ ...request, allowStaleFallback: false, onError: fail(wallpaper) });
+      lastRaster = raster ?? lastRaster;
     }
+    const isPending = !raster && (Boolean(url && !wallpaper) || hasActiveWallpaperEffects(background.effects));
     // The cache closes a raster that it drops, which leaves it without a size.
     return lastRaster?.width
-      ? { settings: withoutTransform(settings), wallpaper: lastRaster }
-      : { settings, wallpaper };
+      ? { settings: withoutTransform(settings), wallpaper: lastRaster, isPending }
+      : { settings, wallpaper, isPending };
   }
 
   return (settings, size) => {

@@ -57,6 +57,8 @@ export class PreviewCompositor {
   readonly camera: HeldPicture;
   /** The room that the canvas may take, in CSS pixels. */
   room: Size = { width: 0, height: 0 };
+  /** Whether the last frame lacked nothing that is still loading. */
+  isWhole = false;
   readonly #context: CanvasRenderingContext2D;
   readonly #backdrop = new FrameBackdrop();
   readonly #zoomCamera = createCameraControllerState();
@@ -98,8 +100,9 @@ export class PreviewCompositor {
     const { size, sourceRect } = this.#measure(inputs);
     const toStage = this.#fitCanvas(inputs, size);
 
-    const background = this.#getBackground(document.settings, size);
+    const { isPending, ...background } = this.#getBackground(document.settings, size);
     const scene = describeScene(inputs, position, isPlaying, background, this.redraw);
+    this.isWhole = !isPending;
     const moment = describeMoment(inputs, position, isPlaying);
     const composition = { context, scene, backdrop: this.#backdrop, camera: this.#zoomCamera };
     const staged = stageFrame({ ...composition, lastView: null, shown: null }, moment, sourceRect, size);

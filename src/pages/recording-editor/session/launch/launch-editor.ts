@@ -23,7 +23,7 @@ interface Launch {
   metrics: OpenMetrics;
   setup: NewRecordingSetup;
   /** Renders the page at once. Called once, before its window is shown. */
-  renderPage(): void;
+  renderPage(shown: Promise<void>): void;
 }
 
 const REVEAL_TIMEOUT_MS = 50;
@@ -94,13 +94,17 @@ export async function launchEditor(launch: Launch): Promise<boolean> {
   const { editor } = launch.workspace;
   let isRendered = false;
   let revealing: Promise<void> | undefined;
+  let tellShown = () => {};
+  const shown = new Promise<void>((resolve) => {
+    tellShown = resolve;
+  });
   function render(): void {
     if (isRendered) return;
     isRendered = true;
-    launch.renderPage();
+    launch.renderPage(shown);
   }
   function reveal(): Promise<void> {
-    revealing ??= revealWindow();
+    revealing ??= revealWindow().finally(tellShown);
     render();
     return revealing;
   }
