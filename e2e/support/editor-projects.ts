@@ -76,7 +76,7 @@ export function assertNoLeftovers(projectDir: string): void {
 }
 
 /** Does what saves, and gives the bundle once that save has cleaned up. */
-export async function saving(projectDir: string, save: () => Promise<void>) {
+async function saving(projectDir: string, save: () => Promise<void>) {
   const startMs = Date.now();
   await save();
   return until(`"${projectDir}" to be saved`, () => {

@@ -25,7 +25,7 @@ export interface MachineOptions {
   withWindows?: boolean;
 }
 
-export interface LaunchOptions {
+interface LaunchOptions {
   /** Files and links to open. */
   arguments?: string[];
   /** Nobody signs in before this start; the first one without this does. */

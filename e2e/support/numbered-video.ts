@@ -37,7 +37,7 @@ const TONE_WINDOW_SECONDS = 0.05;
 const SAMPLE_RATE = 48_000;
 const SILENCE = 0.01;
 
-export interface NumberedVideoOptions {
+interface NumberedVideoOptions {
   seconds: number;
   /** 0 to 3: tells several videos apart, by picture and by sound. */
   source?: number;
@@ -131,7 +131,7 @@ export async function readSound(file: string): Promise<Sound> {
   return { samples: new Float32Array(new Uint8Array(bytes).buffer), sampleRate: SAMPLE_RATE };
 }
 
-export interface Tone {
+interface Tone {
   source: number;
   /** Where in the source its step begins. */
   sourceSeconds: number;

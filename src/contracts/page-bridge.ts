@@ -53,7 +53,7 @@ export type BridgeMembers<Bridge extends BridgeName> = Requests<Bridge> &
   (Bridge extends 'main' ? MainBridgeExtras & ListenerClears : unknown);
 
 export type MainBridge = BridgeMembers<'main'>;
-export type OnboardingBridge = BridgeMembers<'permissions'>;
+type OnboardingBridge = BridgeMembers<'permissions'>;
 
 /**
  * Every member of any bridge. Code that pages of several windows share sees them as optional, since a narrow bridge

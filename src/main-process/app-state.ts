@@ -2,7 +2,7 @@ import type { BrowserWindow } from 'electron';
 import type { AppPreferences } from '#contracts/application/preferences';
 
 /** Live state of the main process that many services read. Each field has one owner that writes it. */
-export interface AppState {
+interface AppState {
   /** The program runs unpackaged. */
   isDev: boolean;
   crashTestsEnabled: boolean;

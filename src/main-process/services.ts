@@ -61,12 +61,12 @@ export interface EditorRecoveryService {
   markAllActiveRecoverable(): void;
 }
 
-export interface DerivedMediaService {
+interface DerivedMediaService {
   initialize(): Promise<void>;
   evictExpiredCache(): Promise<void>;
 }
 
-export interface EditorWindowService {
+interface EditorWindowService {
   openProjectBundle(projectDir: string): Promise<void>;
   /** Opens a screenshot in the capture editor. False when the user keeps the one that is open. */
   createCaptureEditorWindow(
@@ -91,12 +91,12 @@ export interface MaintenanceService {
   sweepCaptureManifestStore(): Promise<void>;
 }
 
-export interface TranscriptService {
+interface TranscriptService {
   cancelActiveTranscriptJob(): Promise<void>;
   terminateIdleTranscriptWorker(): void;
 }
 
-export interface ExportService {
+interface ExportService {
   /** Starts an export of the main process's own. `onUpdate` hears of it from its second snapshot to its end. */
   startJob(request: ExportStartRequest, onUpdate: (snapshot: ExportJobSnapshot) => void): { jobId: string };
   cancelJob(jobId: string): void;
@@ -142,7 +142,7 @@ export interface SignInService {
   setPendingAuthNotice(message: string | null): void;
 }
 
-export interface SharingService {
+interface SharingService {
   openShareThumbnailCache(userId: string): Promise<void>;
   clearShareThumbnailCache(userId: string): Promise<void>;
   ensureShareExportTempRoot(): Promise<void>;
@@ -153,7 +153,7 @@ export interface SharingService {
 }
 
 /** Start-up and quit, which stand above the areas. */
-export interface LifecycleService {
+interface LifecycleService {
   /** Opens the onboarding window or the main app. Needs a verified session. */
   bootAuthenticatedApp(): void;
   /** To be called when the user keeps an editor open: everything that the quit has stopped starts again. */
@@ -163,7 +163,7 @@ export interface LifecycleService {
 }
 
 /** What the shell does for the other areas. */
-export interface ShellService {
+interface ShellService {
   /** Signed in, and on macOS with every permission granted and the onboarding done: the main app may be used. */
   isFullyAuthorized(): boolean;
   buildApplicationMenu(): void;

@@ -19,7 +19,7 @@ interface Ticket {
   expiresAtMs: number;
 }
 
-export interface Mail {
+interface Mail {
   to: string;
   subject: string;
   /** A path and query on the backend, or a whole address. */

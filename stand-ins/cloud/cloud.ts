@@ -18,7 +18,7 @@ export interface Cloud {
   close(): Promise<void>;
 }
 
-export interface CloudOptions {
+interface CloudOptions {
   /** Keeps accounts and shares from one start to the next; without it they end with the process. */
   dataFolder?: string;
 }

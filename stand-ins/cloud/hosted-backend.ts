@@ -13,7 +13,7 @@ export interface HostedBackend extends HttpService {
   readonly captcha: Captcha;
 }
 
-export interface HostedBackendOptions {
+interface HostedBackendOptions {
   preferredPort?: number;
   records?: AccountRecords | undefined;
   save?: (records: AccountRecords) => void;

@@ -138,7 +138,7 @@ export interface ClipboardContent {
   files?: string[];
 }
 
-export type MediaAccess = 'not-determined' | 'granted' | 'denied' | 'restricted' | 'unknown';
+type MediaAccess = 'not-determined' | 'granted' | 'denied' | 'restricted' | 'unknown';
 
 export interface DesktopPermissions {
   microphone: MediaAccess;
@@ -160,7 +160,7 @@ export interface DesktopPower {
   keepsDisplayAwake: boolean;
 }
 
-export interface DesktopApplication {
+interface DesktopApplication {
   name: string;
   isActive: boolean;
   /** Null on a system without a Dock. */

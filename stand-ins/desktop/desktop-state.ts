@@ -19,7 +19,7 @@ import { shownWindows } from './shown-windows';
 /** Tells a page that the pointer has left it. */
 const OUTSIDE: Point = { x: -1, y: -1 };
 
-export interface DesktopEvents {
+interface DesktopEvents {
   /** A section of the state was replaced. */
   changed: [section: keyof DesktopState];
   /** A window shows something new. Sent only while somebody watches. */

@@ -21,7 +21,7 @@ export interface RunOptions {
   applicationArguments: string[];
 }
 
-export const USAGE = `Usage: run.js [options] <application folder> [arguments]
+const USAGE = `Usage: run.js [options] <application folder> [arguments]
 
   --display=<width>x<height>[@<scale factor>]  a display, in points; once for each, from left to right
   --packaged           run the application as an installed one

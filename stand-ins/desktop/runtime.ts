@@ -4,14 +4,14 @@ import path from 'node:path';
 import type { Browser } from './chromium/browser';
 import type { PageServer } from './page-server/page-server';
 
-export interface ApplicationPackage {
+interface ApplicationPackage {
   name?: string;
   productName?: string;
   version?: string;
   main?: string;
 }
 
-export interface Runtime {
+interface Runtime {
   browser: Browser;
   pages: PageServer;
   /** The folder that the runtime was started with. */

@@ -35,7 +35,7 @@ export async function runWithRelaunches(program: string, args: string[], environ
   }
 }
 
-export interface RealRuntimeOptions {
+interface RealRuntimeOptions {
   /** Serves the pages, or the next free one does. What they store belongs to their address, which has it in it. */
   port: number;
   files: string[];

@@ -3,7 +3,7 @@ import path from 'node:path';
 import type { Writable } from 'node:stream';
 import { projectFolder } from '../project-folder';
 
-export interface ApplicationOptions {
+interface ApplicationOptions {
   /** The home folder of the person, with everything that the application keeps. */
   home: string;
   temporaryFolder: string;

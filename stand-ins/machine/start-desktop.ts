@@ -13,7 +13,7 @@ import { prepareSignIn } from './prepare-sign-in';
 import { findRealRuntime, runOnRealRuntime } from './real-runtime';
 import { type RunningApplication, startApplication } from './start-application';
 
-export interface StartOptions {
+interface StartOptions {
   port: number;
   /** Such as "1600x1000". */
   displays: string[];

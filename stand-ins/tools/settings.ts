@@ -2,7 +2,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
-export type SettingsRecord = Record<string, unknown>;
+type SettingsRecord = Record<string, unknown>;
 
 function settingsFile(systemFolder: string, domain: string): string {
   if (!/^[\w.-]+$/.test(domain)) throw new Error(`"${domain}" is no domain of settings.`);

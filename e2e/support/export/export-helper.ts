@@ -20,7 +20,7 @@ export const EXPORT_HELPER = path.join(
 export const runMediaTool = async (tool: 'ffmpeg' | 'ffprobe', ...args: string[]): Promise<Buffer> =>
   (await promisify(execFile)(tool, ['-v', 'error', ...args], { encoding: 'buffer', maxBuffer: 2 ** 31 - 1 })).stdout;
 
-export interface HelperEvent {
+interface HelperEvent {
   type: string;
   [field: string]: unknown;
 }

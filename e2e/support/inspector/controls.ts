@@ -35,7 +35,7 @@ export type Outcome = Record<
  * "unseen": it shows only while playing, or elsewhere than at the playhead. "quieter": it is heard instead.
  * "taken back": the rows below need the state before it.
  */
-export type Remark = 'unseen' | 'quieter' | 'taken back';
+type Remark = 'unseen' | 'quieter' | 'taken back';
 
 /** A gesture alone must change nothing in the project. */
 export type Row = Gesture | [Gesture, Outcome, ...Remark[]];

@@ -113,7 +113,7 @@ export interface ExportOverlayPlan
   backgroundRasterPath: string | null;
 }
 
-export type ExportCameraPlan = Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById' | 'hiddenCameraSegmentIds'>;
+type ExportCameraPlan = Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById' | 'hiddenCameraSegmentIds'>;
 
 /**
  * What the native export helper reads. The plans' copies of overlays, captions and clips are moved past the title cards

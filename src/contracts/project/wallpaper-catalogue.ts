@@ -1,5 +1,5 @@
 /** A built-in background picture: the one shown in pickers and the one drawn, as paths under the pages' root. */
-export interface WallpaperCatalogueEntry {
+interface WallpaperCatalogueEntry {
   id: string;
   thumb: string;
   full: string;

@@ -6,7 +6,7 @@ const LEAST_GAP_SECONDS = 0.02;
 const PACKETS_TO_CATCH_UP = 8;
 
 /** A stretch of a file's sound without a gap, in seconds of the file. */
-export interface SoundStretch {
+interface SoundStretch {
   start: number;
   end: number;
 }

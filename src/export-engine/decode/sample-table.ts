@@ -1,6 +1,6 @@
 import { type EncodedPacket, EncodedPacketSink, type InputVideoTrack } from 'mediabunny';
 
-export interface Sample {
+interface Sample {
   timestampUs: number;
   durationUs: number;
   /** Decoding can start here. */

@@ -7,7 +7,7 @@ import { createEncodedPacketMuxReorderBuffer } from './packet-reorder-buffer';
 
 const FLUSH_TIMEOUT_MS = 20_000;
 
-export interface Mp4VideoEncoderOptions extends VideoFormat {
+interface Mp4VideoEncoderOptions extends VideoFormat {
   /** A frame waits while more than this many are queued at the encoder or the muxer. */
   queueHighWatermark: number;
   backpressureMaxWaitMs: number;

@@ -7,7 +7,7 @@ import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import { countTitleCardFrames } from '#render-model/title-cards/title-card-drawing';
 import type { RenderPlan } from './render-plan';
 
-export type AudioScene = Pick<
+type AudioScene = Pick<
   ExportScene,
   | 'videoSources'
   | 'audioTrackMode'

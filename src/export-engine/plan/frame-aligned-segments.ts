@@ -4,7 +4,7 @@ import type { VideoSegment } from '#contracts/project/video-segment';
 const ROUNDING_ERROR = 1e-9;
 
 /** A segment with the whole frames that show it, counted without title cards. */
-export interface FrameAlignedSegment {
+interface FrameAlignedSegment {
   segment: VideoSegment;
   segmentDuration: number;
   speed: number;

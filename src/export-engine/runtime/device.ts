@@ -1,6 +1,6 @@
 import { isFiniteNumber } from '#render-model/base/numbers';
 
-export type DeviceTier = 'low' | 'middle' | 'high';
+type DeviceTier = 'low' | 'middle' | 'high';
 
 interface Device {
   hardwareConcurrency: number | null;

@@ -1,6 +1,6 @@
 const BYTES_PER_MIB = 1024 * 1024;
 
-export interface BoundedReadOptions {
+interface BoundedReadOptions {
   maxBytes: number;
   /** Names what is read in the message of a refusal. */
   label: string;

@@ -7,7 +7,7 @@ const EDITOR_CLOSE_CONFIRMATION_ACK_TIMEOUT_MS = 3000;
 const FLUSH_TIMEOUT_MS = 1000;
 
 /** What became of a question to an editor's page. Only `close` says that its work may be forgotten. */
-export type CloseDecision = 'close' | 'keep-open' | 'unanswered';
+type CloseDecision = 'close' | 'keep-open' | 'unanswered';
 
 const createToken = () =>
   `${Date.now().toString(36)}-${randomInt(36 ** 8)

@@ -50,7 +50,7 @@ const isManifestOf = (pngPath: string, manifest: unknown) =>
   typeof manifest.pngPath === 'string' &&
   path.basename(manifest.pngPath) === path.basename(pngPath);
 
-export interface StoredEdits {
+interface StoredEdits {
   /** The edits of an earlier time; null when there are none, or none that can be read. */
   manifest: CaptureManifest | null;
   /** Where the editor that opens the screenshot now will keep its edits. */

@@ -5,7 +5,7 @@ import { reportFailedStep } from '../shell/attempt';
 import { FuturePreferencesVersionError } from '../shell/preferences/preferences-store';
 
 /** One step of the start. It gives false when the start must end with it. */
-export type StartStep = () => Promise<boolean>;
+type StartStep = () => Promise<boolean>;
 
 type Action = () => unknown;
 

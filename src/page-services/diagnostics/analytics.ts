@@ -3,7 +3,7 @@ import type { AnalyticsProperties } from '#contracts/channels/analytics';
 import { offeredBridge } from '../page-bridge';
 
 /** Everything that pages tell product analytics. */
-export type ProductEvent =
+type ProductEvent =
   | 'area_preset_shortcut_used'
   | 'auto_save_project_prompt_answered'
   | 'auto_save_project_prompt_shown'

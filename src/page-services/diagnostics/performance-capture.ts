@@ -22,7 +22,7 @@ interface EditorPerformanceCaptureSession {
   stopMeasuring: () => void;
 }
 
-export interface EditorPerformanceCaptureOptions {
+interface EditorPerformanceCaptureOptions {
   /** Null, 0 or less: until it is stopped. */
   durationMs?: number | null;
   /** Offer the report as a download when the time is over. */

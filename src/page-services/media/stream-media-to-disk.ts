@@ -4,7 +4,7 @@ import { getPageBridge } from '../page-bridge';
 /** Keeps one slice in memory at a time, well below what the main process takes in one message. */
 export const RECORDING_STREAM_SLICE_BYTES = 16 * 1024 * 1024;
 
-export type MediaStreamToDiskOptions = RecordingStreamStart & Omit<RecordingStreamEnd, 'token'>;
+type MediaStreamToDiskOptions = RecordingStreamStart & Omit<RecordingStreamEnd, 'token'>;
 
 /** Sends it in slices, one at a time. */
 export async function appendToRecordingStream(token: string, media: Blob): Promise<void> {

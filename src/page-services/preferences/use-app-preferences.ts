@@ -2,7 +2,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react';
 import type { AppPreferences } from '#contracts/application/preferences';
 import { createPreferencesEditor, type PreferencesEditor } from './preferences-editor';
 
-export interface EditablePreferences extends Pick<PreferencesEditor, 'updatePreferences' | 'flushPreferences'> {
+interface EditablePreferences extends Pick<PreferencesEditor, 'updatePreferences' | 'flushPreferences'> {
   preferences: AppPreferences;
 }
 

@@ -16,8 +16,7 @@ export interface StoredRemotePreset extends RemotePreset {
   updatedAt: string;
 }
 
-export type RemoteResult<Value = void> =
-  { ok: true; value: Value } | { ok: false; reason: 'unauthenticated' | 'error' };
+type RemoteResult<Value = void> = { ok: true; value: Value } | { ok: false; reason: 'unauthenticated' | 'error' };
 
 const SCHEMA_VERSION = 1;
 

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { PresetRepository, type PresetRepositoryOptions, type PresetRepositoryStatus } from './preset-repository';
 
-export interface PresetCacheRepository<Preset>
+interface PresetCacheRepository<Preset>
   extends Pick<PresetRepository<Preset>, 'persistLocalState' | 'persistRemoteState' | 'getLocalUpdatedAtMs'> {
   status: PresetRepositoryStatus;
 }

@@ -26,7 +26,7 @@ export interface SyncedPresetsOptions<Preset> {
   fromRemote: (presets: RemotePreset[]) => Preset[];
 }
 
-export interface SyncedPresets<Preset> {
+interface SyncedPresets<Preset> {
   presets: Preset[];
   setPresets: (change: (presets: Preset[]) => Preset[]) => void;
   /** "default", or the id of one of the presets. */

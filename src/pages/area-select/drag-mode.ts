@@ -1,7 +1,7 @@
 import type { PageRectangle, Point } from '#contracts/base/geometry';
 
-export type Corner = 'nw' | 'ne' | 'sw' | 'se';
-export type Edge = 'n' | 's' | 'w' | 'e';
+type Corner = 'nw' | 'ne' | 'sw' | 'se';
+type Edge = 'n' | 's' | 'w' | 'e';
 export type Handle = Corner | Edge;
 
 /** What dragging does: it draws a new selection, or it moves the one there is or one of its handles. */

@@ -7,7 +7,7 @@ import { cursorForPoint, hitTestSelection } from './drag-mode';
 import { type DragKeys, dragSelection } from './drag-selection';
 import { closePresetPanel } from './toolbar/preset-panel';
 
-export interface PointerPlace extends DragKeys {
+interface PointerPlace extends DragKeys {
   clientX: number;
   clientY: number;
   metaKey: boolean;

@@ -9,7 +9,7 @@ const DISMISS_DISTANCE = 80;
 /** Less is enough for a pointer that is pulled off the card. */
 const DISMISS_DISTANCE_ON_LEAVE = 40;
 
-export interface CardDragOptions {
+interface CardDragOptions {
   /** The way to the nearest side of the screen: left is -1, right is 1. */
   outward: -1 | 1;
   isEnabled: boolean;

@@ -7,7 +7,7 @@ import { type MediaKind, probeMediaAccess } from './probe-media-access';
 
 const POLL_MS = 1000;
 
-export type OnboardingStep =
+type OnboardingStep =
   'permissions' | 'shortcut-choice' | 'shortcut-setup-step1' | 'shortcut-setup-step2' | 'shortcut-done';
 
 export interface OnboardingState {

@@ -5,7 +5,7 @@ export interface SpringConfig {
   mass: number;
 }
 
-export interface SpringState {
+interface SpringState {
   pos: number;
   vel: number;
 }

@@ -18,7 +18,7 @@ export interface ComposeOptions {
   isEdge?: boolean;
 }
 
-export interface ComposedFrame {
+interface ComposedFrame {
   /** False when the canvas was left as it was: it shows this frame already, or there is no room for the video. */
   isDrawn: boolean;
   motionBlurMs: number;

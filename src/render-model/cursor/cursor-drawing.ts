@@ -109,7 +109,7 @@ export const drawCursor = (
   context.restore();
 };
 
-export interface CursorDrawOptions {
+interface CursorDrawOptions {
   cursorSettings: CursorSettings;
   pressed: boolean;
   cursorType?: string;

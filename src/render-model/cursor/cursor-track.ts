@@ -103,7 +103,7 @@ export const findCutBetween = (cuts: Float64Array, after: number, upTo: number):
 };
 
 /** Which side of a jump counts at the very moment of the jump. */
-export type ReadingDirection = 'forward' | 'backward';
+type ReadingDirection = 'forward' | 'backward';
 
 /** A point of the recording in fractions of what its crop leaves. One beside that gives the nearest that shows. */
 export const placeInCrop = ({ x, y }: Point, crop: CropRegion): Point => ({

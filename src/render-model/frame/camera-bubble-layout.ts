@@ -37,7 +37,7 @@ export interface CameraOverlayPlacement {
   ghostRects: readonly { rect: CameraOverlayRect; alpha: number }[];
 }
 
-export type CameraMoveMode = 'screen-slide' | 'corner-to-corner' | 'position' | 'slide';
+type CameraMoveMode = 'screen-slide' | 'corner-to-corner' | 'position' | 'slide';
 
 /** A bubble on its way from one layout to the next. */
 export interface CameraTransition {

@@ -3,7 +3,7 @@ import type { FrameAspectRatio } from '#contracts/project/project-settings';
 import { isFiniteNumber } from '../base/numbers';
 
 /** Where a video or screenshot lies on its canvas, in canvas pixels. */
-export interface ContainFitLayout {
+interface ContainFitLayout {
   drawWidth: number;
   drawHeight: number;
   videoX: number;

@@ -8,7 +8,7 @@ const MEAN_POSITION = 0.625;
 const STRENGTH = 3.5;
 
 /** A faint copy of a frame, `t` of the way from the last camera to the current one. */
-export interface GhostStamp {
+interface GhostStamp {
   t: number;
   alpha: number;
 }

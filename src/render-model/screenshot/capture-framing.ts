@@ -16,7 +16,7 @@ export const resolveAutoCaptureFramePadding = (dimensions: Size | null | undefin
   return clamp(4 * Math.round((0.1 * shortSide) / 4), DEFAULT_CAPTURE_FRAME_PADDING_PX, MOST_AUTOMATIC_PADDING_PX);
 };
 
-export interface CaptureFrameMetrics {
+interface CaptureFrameMetrics {
   inset: number;
   borderRadius: number;
   strokeWidth: number;

@@ -121,7 +121,7 @@ const isEdgeBar = (pixels: ScreenshotPixels, bar: PixelBounds, realContent: read
   return false;
 };
 
-export interface ScreenshotContent {
+interface ScreenshotContent {
   /** What stands on the background, without its text regions. */
   content: PixelBounds[];
   /** Solid blocks along the edges that are no part of it. */

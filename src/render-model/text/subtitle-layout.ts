@@ -18,7 +18,7 @@ export interface SubtitleMetrics {
 }
 
 /** Times are left out: a word can move in time while its layout is kept. */
-export interface PlacedWord {
+interface PlacedWord {
   index: number;
   text: string;
   width: number;

@@ -69,7 +69,7 @@ export const resolveTextAnimationSettings = (
 };
 
 /** A word, a character or what lies between them. The ones to animate are neither whitespace nor a line break. */
-export interface TextAnimationSegment {
+interface TextAnimationSegment {
   key: string;
   text: string;
   isWhitespace: boolean;

@@ -39,7 +39,7 @@ export const DEFAULT_TEXT_OVERLAY = {
 } as const satisfies Partial<TextOverlay>;
 
 /** An overlay's look on a frame of a certain height, in that frame's pixels. */
-export interface TextOverlayStyle {
+interface TextOverlayStyle {
   fontFamily: string;
   fontWeight: number;
   fontSize: number;

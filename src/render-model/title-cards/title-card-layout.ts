@@ -20,12 +20,12 @@ export interface TitleCardArea extends Size {
 }
 
 /** A word or character that moves on its own. `y` is the top of its line. */
-export interface FillerTextToken extends Point {
+interface FillerTextToken extends Point {
   text: string;
   width: number;
 }
 
-export interface FillerTextLayout {
+interface FillerTextLayout {
   center: Point;
   boxWidth: number;
   font: string;

@@ -11,7 +11,7 @@ const MOST_CACHED_BYTES = 96 * 1024 * 1024;
 const EXPORT_SLOT_PREFIX = 'export:';
 const RENDER_FAILED = 'Wallpaper effects could not be rendered.';
 
-export interface WallpaperRasterRequest {
+interface WallpaperRasterRequest {
   /** The surface that shows the raster. Only what it asked for last is rendered. */
   slot: string;
   key: string;

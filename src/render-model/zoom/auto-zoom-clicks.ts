@@ -9,7 +9,7 @@ import { smoothstep } from './auto-zoom-view';
 const AHEAD_MS = 1200;
 const BEHIND_MS = 400;
 
-export interface Click extends Point {
+interface Click extends Point {
   time: RecordingTimeMs;
 }
 
@@ -25,7 +25,7 @@ const getClicks = rememberForSamples((positions): readonly Click[] => {
     .map(({ x, y, timestamp }) => ({ x, y, time: timestamp }));
 });
 
-export interface ClickPull {
+interface ClickPull {
   click: Click | null;
   /** 0 to 1. */
   strength: number;

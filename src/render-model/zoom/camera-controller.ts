@@ -22,21 +22,21 @@ export interface CameraControllerState {
   initialized: boolean;
 }
 
-export interface CameraTarget {
+interface CameraTarget {
   centerX: number;
   centerY: number;
   zoom: number;
   sourceTime: RecordingTime;
 }
 
-export interface CameraStepResult {
+interface CameraStepResult {
   centerX: number;
   centerY: number;
   zoom: number;
   snapped: boolean;
 }
 
-export interface CameraSpringTuning {
+interface CameraSpringTuning {
   stiffnessMultiplier?: number;
   dampingMultiplier?: number;
   massMultiplier?: number;

@@ -2,12 +2,12 @@ import type { ComponentType } from 'react';
 import { FieldGroup } from '../fields/field-group';
 import styles from './alignment-buttons.module.css';
 
-export interface AlignmentOption<Value extends string> {
+interface AlignmentOption<Value extends string> {
   value: Value;
   icon: ComponentType;
 }
 
-export interface AlignmentButtonsProps<Value extends string> {
+interface AlignmentButtonsProps<Value extends string> {
   label?: string | undefined;
   options: readonly AlignmentOption<Value>[];
   value: Value | undefined;

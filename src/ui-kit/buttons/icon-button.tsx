@@ -3,7 +3,7 @@ import type { ComponentProps, CSSProperties } from 'react';
 import { Tooltip } from '../menus/tooltip';
 import styles from './icon-button.module.css';
 
-export interface IconButtonProps extends ComponentProps<'button'> {
+interface IconButtonProps extends ComponentProps<'button'> {
   /** "plain" shows a ground only under the pointer, "overlay" always has one. */
   tone?: 'plain' | 'overlay';
   /** Width and height in page pixels. */

@@ -9,7 +9,7 @@ export interface SegmentOption<Value> {
   disabled?: boolean;
 }
 
-export interface SegmentedControlProps<Value> {
+interface SegmentedControlProps<Value> {
   options: readonly SegmentOption<Value>[];
   value: Value | undefined;
   onChange: (value: Value) => void;

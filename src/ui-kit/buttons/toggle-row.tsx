@@ -3,7 +3,7 @@ import type { CSSProperties, ReactNode } from 'react';
 import { FieldLabel } from '../fields/field-label';
 import styles from './toggle-row.module.css';
 
-export interface ToggleRowProps {
+interface ToggleRowProps {
   label: ReactNode;
   enabled: boolean;
   onToggle: () => void;

@@ -1,6 +1,6 @@
 import styles from './yes-no-toggle.module.css';
 
-export interface YesNoToggleProps {
+interface YesNoToggleProps {
   value: boolean;
   onChange: (value: boolean) => void;
   ariaLabel?: string | undefined;

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { AppDialog, AppDialogButton } from './app-dialog';
 
-export interface ConfirmDialogProps {
+interface ConfirmDialogProps {
   title: ReactNode;
   description: ReactNode;
   detail?: ReactNode;

@@ -6,7 +6,7 @@ import { Divider } from '../layout/divider';
 import { PanelSurface } from '../layout/panel-surface';
 import styles from './modal-shell.module.css';
 
-export interface ModalShellProps extends Omit<ComponentProps<'div'>, 'title'> {
+interface ModalShellProps extends Omit<ComponentProps<'div'>, 'title'> {
   title?: ReactNode;
   onClose?: (() => void) | undefined;
   closeLabel?: string;

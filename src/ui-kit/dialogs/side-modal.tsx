@@ -8,7 +8,7 @@ import { useFocusReturn } from './use-focus-return';
 
 export type AnchorRect = Pick<DOMRect, 'top' | 'left' | 'right' | 'height'>;
 
-export interface SideModalProps {
+interface SideModalProps {
   /** Where the control that opened the sheet is in the window. */
   anchorRect: AnchorRect;
   /** What screen readers call the sheet. */

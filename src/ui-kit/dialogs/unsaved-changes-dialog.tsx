@@ -1,7 +1,7 @@
 import { stacking } from '../stacking';
 import { ConfirmDialog } from './confirm-dialog';
 
-export interface UnsavedChangesDialogProps {
+interface UnsavedChangesDialogProps {
   kind: 'recording' | 'capture';
   onDiscard: () => void;
   onCancel: () => void;

@@ -3,7 +3,7 @@ import { type ComponentProps, type CSSProperties, useId } from 'react';
 import styles from './field-group.module.css';
 import { FieldLabel, type TextTone } from './field-label';
 
-export interface FieldGroupProps extends ComponentProps<'fieldset'> {
+interface FieldGroupProps extends ComponentProps<'fieldset'> {
   label?: string | undefined;
   labelTone?: TextTone;
   gap?: CSSProperties['gap'];

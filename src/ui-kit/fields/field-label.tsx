@@ -4,7 +4,7 @@ import styles from './field-label.module.css';
 
 export type TextTone = 'default' | 'muted' | 'subtle';
 
-export interface FieldLabelProps extends ComponentProps<'span'> {
+interface FieldLabelProps extends ComponentProps<'span'> {
   tone?: TextTone;
   /** Takes the place of the tone. */
   color?: string | undefined;

@@ -32,7 +32,7 @@ export function SelectField<Value extends string | number>({
   );
 }
 
-export interface SelectFieldWithActionProps<Value extends string | number> extends SelectFieldProps<Value> {
+interface SelectFieldWithActionProps<Value extends string | number> extends SelectFieldProps<Value> {
   /** Gets the place of the whole field in the window, to open something beside it. */
   onActionClick?: ((fieldRectangle: DOMRect, click: MouseEvent) => void) | undefined;
   showAction?: boolean;

@@ -1,8 +1,8 @@
 import type { CSSProperties, PointerEvent, ReactNode } from 'react';
 import styles from './bounding-box-chrome.module.css';
 
-export type BoundingBoxCorner = 'nw' | 'ne' | 'sw' | 'se';
-export type BoundingBoxEdge = 'n' | 's' | 'e' | 'w';
+type BoundingBoxCorner = 'nw' | 'ne' | 'sw' | 'se';
+type BoundingBoxEdge = 'n' | 's' | 'e' | 'w';
 
 const allCorners: readonly BoundingBoxCorner[] = ['nw', 'ne', 'sw', 'se'];
 const allEdges: readonly BoundingBoxEdge[] = ['n', 's', 'e', 'w'];

@@ -6,7 +6,7 @@ import { Divider } from './divider';
 
 export type CategoryId = 'background' | 'crop' | 'mouse' | 'layout' | 'presets';
 
-export interface Category {
+interface Category {
   id: CategoryId;
   label: string;
   icon: LucideIcon;
@@ -21,7 +21,7 @@ const categories: readonly Category[] = [
   { id: 'presets', label: 'Presets', icon: Bookmark },
 ];
 
-export interface CategorySidebarProps {
+interface CategorySidebarProps {
   activeCategory: string;
   onCategoryChange: (id: CategoryId) => void;
   excludedCategories?: readonly CategoryId[];

@@ -2,7 +2,7 @@ import { clsx } from 'clsx';
 import type { ComponentProps } from 'react';
 import styles from './divider.module.css';
 
-export interface DividerProps extends ComponentProps<'hr'> {
+interface DividerProps extends ComponentProps<'hr'> {
   vertical?: boolean;
   tone?: 'default' | 'soft';
 }

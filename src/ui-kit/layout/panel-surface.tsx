@@ -2,7 +2,7 @@ import { clsx } from 'clsx';
 import type { ComponentProps } from 'react';
 import styles from './panel-surface.module.css';
 
-export interface PanelSurfaceProps extends ComponentProps<'div'> {
+interface PanelSurfaceProps extends ComponentProps<'div'> {
   /**
    * "plain" is the ground of a control and "elevated" a raised part inside one; "overlay" is a panel laid over a window's
    * content and "floating" a menu or sheet above that.

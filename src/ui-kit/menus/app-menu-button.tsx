@@ -21,7 +21,7 @@ function MenuButtonAppIcon() {
   );
 }
 
-export interface AppMenuButtonProps extends ComponentProps<'button'> {
+interface AppMenuButtonProps extends ComponentProps<'button'> {
   app: AppMenuMode;
   label?: ReactNode;
   showAlert?: boolean;

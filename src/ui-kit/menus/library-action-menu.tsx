@@ -14,12 +14,12 @@ export interface LibraryMenuItem {
   destructive?: boolean;
 }
 
-export interface LibraryMenuDivider {
+interface LibraryMenuDivider {
   key: string;
   type: 'divider';
 }
 
-export type LibraryMenuEntry = LibraryMenuItem | LibraryMenuDivider;
+type LibraryMenuEntry = LibraryMenuItem | LibraryMenuDivider;
 
 const isDivider = (entry: LibraryMenuEntry): entry is LibraryMenuDivider => 'type' in entry && entry.type === 'divider';
 
@@ -36,7 +36,7 @@ export interface LibraryActionMenuHandle {
   openAt: (x: number, y: number) => void;
 }
 
-export interface LibraryActionMenuProps {
+interface LibraryActionMenuProps {
   items: readonly LibraryMenuEntry[];
   triggerAppearance?: 'default' | 'compact-horizontal';
   /** Whether the button shows while the menu is closed. */

@@ -7,7 +7,7 @@ export interface FieldOption<Value extends string | number> {
   label: string;
 }
 
-export interface OptionListProps<Value extends string | number> {
+interface OptionListProps<Value extends string | number> {
   /** What screen readers call it. */
   name: string;
   options: readonly FieldOption<Value>[];

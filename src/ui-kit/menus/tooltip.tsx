@@ -6,7 +6,7 @@ import styles from './tooltip.module.css';
 /** All triggers of a page share one tooltip: the first takes a moment, the next ones follow at once. */
 const sharedTooltip = BaseTooltip.createHandle<ReactNode>();
 
-export interface TooltipProps {
+interface TooltipProps {
   /** Without a text, the element stands alone. */
   text: ReactNode;
   children: ReactElement;

@@ -5,7 +5,7 @@ import { OptionList } from '../menus/option-list';
 import styles from './editable-number-dropdown-field.module.css';
 import { useNumberEditing } from './use-number-editing';
 
-export interface EditableNumberDropdownFieldProps {
+interface EditableNumberDropdownFieldProps {
   value: number;
   options: readonly number[];
   onChange: (value: number) => void;

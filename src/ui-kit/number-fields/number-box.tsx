@@ -6,7 +6,7 @@ import styles from './number-box.module.css';
 import { NumericStepper } from './numeric-stepper';
 import type { Direction, NumberEditing } from './use-number-editing';
 
-export interface NumberBoxProps {
+interface NumberBoxProps {
   editing: NumberEditing;
   /** What screen readers call it. */
   name: string;

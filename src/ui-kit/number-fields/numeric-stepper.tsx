@@ -2,7 +2,7 @@ import { ChevronDown, ChevronUp } from 'lucide-react';
 import type { MouseEvent } from 'react';
 import styles from './numeric-stepper.module.css';
 
-export interface NumericStepperProps {
+interface NumericStepperProps {
   onIncrement: () => void;
   onDecrement: () => void;
   isIncrementDisabled?: boolean;

@@ -5,7 +5,7 @@ export type Direction = 1 | -1;
 /** While stepping, the box has the focus for its arrow keys, but shows no caret and can't be typed in. */
 type EditMode = 'none' | 'typing' | 'stepping';
 
-export interface NumberEditingOptions {
+interface NumberEditingOptions {
   value: number;
   onChange: (value: number) => void;
   /** The number that a typed text stands for, or null. */

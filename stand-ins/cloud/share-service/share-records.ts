@@ -44,7 +44,7 @@ export interface UploadSession {
   etags: Record<number, string>;
 }
 
-export interface Authorization {
+interface Authorization {
   id: string;
   ownerId: string;
   createdAtMs: number;

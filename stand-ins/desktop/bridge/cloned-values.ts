@@ -2,7 +2,7 @@
  * Copies values between the main process and a page as structured cloning does. A value becomes one JSON text and
  * the byte blocks that it holds, so that bytes travel as they are. Runs on both sides.
  */
-export interface ClonedValue {
+interface ClonedValue {
   text: string;
   blocks: Uint8Array[];
 }

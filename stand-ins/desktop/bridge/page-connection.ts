@@ -74,7 +74,7 @@ export class PageDocument {
   }
 }
 
-export function encodeMessage(message: RuntimeMessage): (string | Uint8Array)[] {
+function encodeMessage(message: RuntimeMessage): (string | Uint8Array)[] {
   const { text, blocks } = encodeValue(message);
   return [`${blocks.length}\n${text}`, ...blocks.map((block) => block.slice())];
 }

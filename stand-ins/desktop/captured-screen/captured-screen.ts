@@ -18,7 +18,7 @@ export interface CapturedScreen {
   close(): Promise<void>;
 }
 
-export interface NewScreenOptions {
+interface NewScreenOptions {
   /** In pixels. */
   width: number;
   height: number;

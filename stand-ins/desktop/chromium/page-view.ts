@@ -9,7 +9,7 @@ import { modifierBits, toKeyEvent } from './keyboard';
 import { PAGE_ZOOM } from './profile-folder';
 import { startScreencast } from './screencast';
 
-export interface PageViewOptions {
+interface PageViewOptions {
   bounds: Rectangle;
   scaleFactor: number;
   background: Protocol.DOM.RGBA;
@@ -22,7 +22,7 @@ export interface PageViewOptions {
   socketOrigin: string;
 }
 
-export interface LoadFailure {
+interface LoadFailure {
   url: string;
   description: string;
 }

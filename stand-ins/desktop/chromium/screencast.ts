@@ -3,7 +3,7 @@ import type { DevToolsSession } from './devtools-pipe';
 const JPEG_QUALITY = 80;
 const REST_MS = 250;
 
-export interface ScreencastOptions {
+interface ScreencastOptions {
   /** JPEG has no alpha, so only such a window can use it. */
   isOpaque: boolean;
   takeLosslessPicture: () => Promise<Buffer>;

@@ -18,7 +18,7 @@ import { proxyLocalRequest } from './local-proxy';
 import { pathBehindToken } from './page-guard';
 import { PictureFeed } from './picture-feed';
 
-export interface DesktopPageOptions {
+interface DesktopPageOptions {
   /** 0 lets the system choose. */
   port: number;
   token: string;

@@ -22,7 +22,7 @@ const CALL_LIMIT_MS = 20_000;
 const TAKE_MOUSE_LIMIT_MS = 1000;
 
 /** A dialog that the test foresaw. */
-export class RemoteDialog {
+class RemoteDialog {
   constructor(
     private readonly desktop: RemoteDesktop,
     readonly record: DesktopDialog,

@@ -9,7 +9,7 @@ import type * as Electron from 'electron';
 import { projectFolder } from '../../project-folder';
 import type { Desktop } from '../desktop-state';
 
-export interface MainProcess {
+interface MainProcess {
   electron: typeof Electron;
   desktop: Desktop;
   /** The folder of the application. */
@@ -130,7 +130,7 @@ function builtRuntime(): string {
   return folder;
 }
 
-export interface SampleOptions {
+interface SampleOptions {
   runtimeOptions?: string[];
   arguments?: string[];
   environment?: NodeJS.ProcessEnv;

@@ -53,7 +53,7 @@ export async function finish({ input, ended }: MediaProgram): Promise<void> {
 /** Keeps a name with a colon in it from being taken for a protocol. */
 export const asFile = (source: string): string => (source.startsWith('/') ? `file:${source}` : source);
 
-export interface MediaFacts {
+interface MediaFacts {
   seconds: number;
   width: number;
   height: number;

@@ -8,9 +8,7 @@ import { listFillerPictureUrls } from '#render-model/title-cards/title-card-laye
 import { probeMedia } from './ffmpeg';
 import type { RenderJob } from './render-job';
 
-export interface ExportOrder
-  extends Omit<RenderJob, 'pixelFormat'>,
-    Pick<NativeExportManifest, 'qualityPlan' | 'audioPlan'> {
+interface ExportOrder extends Omit<RenderJob, 'pixelFormat'>, Pick<NativeExportManifest, 'qualityPlan' | 'audioPlan'> {
   mediaPaths: Set<string>;
 }
 

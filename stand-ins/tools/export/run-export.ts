@@ -21,7 +21,7 @@ const FEWER_PROCESSES = [
   '--enable-features=NetworkServiceInProcess2',
 ];
 
-export interface ExportPaths {
+interface ExportPaths {
   manifestPath: string;
   tempPath: string;
   finalPath: string;

@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers';
 import { startProgram } from '../../start-program';
 import { runProgram } from '../run-program';
 
-export interface MediaStream {
+interface MediaStream {
   /** 0 for a file that doesn't say. */
   seconds: number;
   framesPerSecond: number;

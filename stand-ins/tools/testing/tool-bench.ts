@@ -24,7 +24,7 @@ export async function until<Value>(what: string, probe: () => Promise<Value> | V
   throw new Error(`Waited too long for ${what}.`);
 }
 
-export interface ListedWindow extends Rectangle {
+interface ListedWindow extends Rectangle {
   id: number;
   name: string;
   owner: string;
@@ -122,13 +122,13 @@ export class ToolBench {
   }
 }
 
-export interface TestPicture {
+interface TestPicture {
   size: string;
   /** The colour at a pixel, such as "#ff8800". */
   at(x: number, y: number): string;
 }
 
-export function readPicture(file: string): TestPicture {
+function readPicture(file: string): TestPicture {
   const image = new Transformer(readFileSync(file));
   const { width, height } = image.metadataSync();
   const pixels = image.rawPixelsSync();

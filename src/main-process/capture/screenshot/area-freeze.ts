@@ -12,7 +12,7 @@ import { cropPng } from './crop-png';
 import { regionArguments, runScreencapture } from './screencapture';
 import { confirmScreencaptureAccess } from './screencapture-access';
 
-export interface DisplayToFreeze {
+interface DisplayToFreeze {
   generation: number;
   traceId: number;
   /** In global points. */
@@ -22,7 +22,7 @@ export interface DisplayToFreeze {
 }
 
 /** One picture of a display, taken when a person begins to select an area on it. */
-export interface AreaFreezeRequest {
+interface AreaFreezeRequest {
   readonly traceId: number;
   /** Resolves once the picture is there, or once it is known that there will be none. */
   readonly ended: Promise<unknown>;

@@ -10,7 +10,7 @@ const PROXY_PROFILE_VERSION = 'h264-1920-30-gop025-v1';
 const MAX_PROXY_BITRATE_BYTES_PER_SECOND = 1_000_000;
 const PROXY_ESTIMATE_OVERHEAD_BYTES = 64 * MIB;
 
-export interface CachedArtifact {
+interface CachedArtifact {
   filePath: string;
   size: number;
   usedAtMs: number;

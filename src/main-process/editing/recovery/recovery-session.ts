@@ -35,7 +35,7 @@ function replaceFile(filePath: string, content: string | Uint8Array): Promise<vo
   return writeThrough(temporaryPath, content, () => rename(temporaryPath, filePath));
 }
 
-export interface StoredCheckpoint {
+interface StoredCheckpoint {
   checkpointJson: string;
   generation: RecoveryGeneration;
 }

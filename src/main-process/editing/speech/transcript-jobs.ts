@@ -13,7 +13,7 @@ const TRANSCRIPT_WORKER_IDLE_TTL_MS = 5 * 60_000;
 /** A download stops at once when it is asked to. The engine hears nothing while it works, and has to be ended. */
 const FORCE_TERMINATE_DELAY_MS = 300;
 
-export interface TranscriptJobsOptions {
+interface TranscriptJobsOptions {
   startWorker(): UtilityProcess;
   /** Deletes what a worker has left that was ended in the middle of a job. */
   cleanUpAfterWorker(): Promise<void>;
@@ -21,7 +21,7 @@ export interface TranscriptJobsOptions {
   derivedMedia: { beginUserTranscription(): Promise<void>; endUserTranscription(): void };
 }
 
-export interface TranscriptRequest {
+interface TranscriptRequest {
   /** Runs inside the job, so that a cancel can't fall between the request and its start. */
   getWavPaths(): Promise<string[]>;
   onProgress: ReportProgress;

@@ -25,7 +25,7 @@ const storedEdits = v.object({
 });
 
 /** What a project hides of its picture. Blurs are in fractions of the cropped video or of the framed screenshot. */
-export type HidingEdits = v.InferOutput<typeof storedEdits>;
+type HidingEdits = v.InferOutput<typeof storedEdits>;
 
 /** Null for a project that shows its whole picture. Fails for one that may hide something and can't be understood. */
 export function readHidingEdits(stored: unknown): HidingEdits | null {

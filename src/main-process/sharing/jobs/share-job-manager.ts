@@ -24,7 +24,7 @@ const RETAINED_JOB_MAX_AGE_MS = 24 * 60 * 60 * 1000;
 
 type PipelineStep = (run: ShareJobRun) => Promise<void>;
 
-export interface ShareJobManagerOptions extends ShareJobDependencies {
+interface ShareJobManagerOptions extends ShareJobDependencies {
   store: ShareJobStore;
   broadcastUpdate(snapshot: ShareJobSnapshot): void;
 }

@@ -39,7 +39,7 @@ class ShareJobCancelledError extends Error {
 }
 
 /** The stored job, read and changed field by field, so that no step writes back a copy from before its `await`. */
-export interface StoredShareJob {
+interface StoredShareJob {
   read(): ShareJobRecord;
   write(change: Partial<ShareJobRecord>): void;
 }

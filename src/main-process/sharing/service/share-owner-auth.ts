@@ -9,7 +9,7 @@ export interface ShareOwner {
   requestRefresh(): Promise<boolean>;
 }
 
-export interface OwnerAccessTokenHooks extends Pick<ShareOwner, 'getAccessToken' | 'requestRefresh'> {
+interface OwnerAccessTokenHooks extends Pick<ShareOwner, 'getAccessToken' | 'requestRefresh'> {
   onTokenExpired?(): void;
   onRefreshed?(): void;
 }

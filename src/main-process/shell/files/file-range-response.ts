@@ -9,7 +9,7 @@ import { recordFileRangeResponse } from './file-range-metrics';
 import { openRegularFile } from './regular-files';
 
 /** Both ends belong to the range. */
-export interface ByteRange {
+interface ByteRange {
   start: number;
   end: number;
 }
@@ -79,7 +79,7 @@ function readRange(file: FileHandle, { start, end }: ByteRange, startsGently: bo
   });
 }
 
-export interface FileRequest {
+interface FileRequest {
   method: string;
   range: string | null | undefined;
   startsGently?: boolean;

@@ -15,7 +15,7 @@ export async function openRegularFile(filePath: string): Promise<{ file: FileHan
   }
 }
 
-export async function readRegularFile(filePath: string): Promise<Buffer> {
+async function readRegularFile(filePath: string): Promise<Buffer> {
   const { file } = await openRegularFile(filePath);
   try {
     return await file.readFile();

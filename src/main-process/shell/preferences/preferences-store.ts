@@ -19,7 +19,7 @@ interface PreferencesDocument {
   legacyImports: LegacyImports;
 }
 
-export interface LoadedPreferences extends PreferencesDocument {
+interface LoadedPreferences extends PreferencesDocument {
   /** Where the file of the last run lies now, which could not be read. */
   damagedFilePath?: string | null;
 }

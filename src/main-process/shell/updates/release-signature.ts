@@ -3,7 +3,7 @@ import { createReadStream } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
 
-export interface DownloadedRelease {
+interface DownloadedRelease {
   version: string;
   filePath: string;
   /** Base64, as the feed gives it for this file. */

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import styles from './dock-banner.module.css';
 
-export interface DockBannerProps extends ComponentProps<'section'> {
+interface DockBannerProps extends ComponentProps<'section'> {
   /** Sinks away, and takes no more clicks. */
   isLeaving?: boolean;
 }

@@ -3,7 +3,7 @@ import type { RecordingNotice } from '../dock-state';
 import { BannerAction, BannerText, DockBanner } from './dock-banner';
 import styles from './dock-banner.module.css';
 
-export interface RecordingBannerProps extends Pick<ComponentProps<'section'>, 'ref'> {
+interface RecordingBannerProps extends Pick<ComponentProps<'section'>, 'ref'> {
   notice: RecordingNotice;
   onClose: () => void;
 }

@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 import { BinIcon } from '#shared/dock-bar/icons/dock-icons.tsx';
 import { BannerAction, BannerDismissal, BannerText, DockBanner } from './dock-banner';
 
-export interface RecoveryPromptProps extends Pick<ComponentProps<'section'>, 'ref' | 'onPointerEnter'> {
+interface RecoveryPromptProps extends Pick<ComponentProps<'section'>, 'ref' | 'onPointerEnter'> {
   onContinue: () => void;
   onDiscard: () => void;
 }

@@ -22,7 +22,7 @@ const UpdateIcon = () => (
   </svg>
 );
 
-export interface UpdateNoticeProps extends Pick<ComponentProps<'section'>, 'ref' | 'onPointerEnter'> {
+interface UpdateNoticeProps extends Pick<ComponentProps<'section'>, 'ref' | 'onPointerEnter'> {
   state: 'restart-required' | 'updated';
   onRestart: () => void;
   onDismiss: () => void;

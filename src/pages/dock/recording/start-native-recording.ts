@@ -6,7 +6,7 @@ import type { RecordingPreflight, RecordingStartRequest } from '../recording-sta
 import { measureRecorderDuration } from './performance-run';
 import { startCompanions, stopCompanions } from './recording-companions';
 
-export const MICROPHONE_NEEDS_NATIVE_RECORDER =
+const MICROPHONE_NEEDS_NATIVE_RECORDER =
   'Microphone recording requires native ScreenCaptureKit support on macOS 15 or newer.';
 
 async function checkMicrophone(micId: string, preflight: RecordingPreflight | null): Promise<void> {

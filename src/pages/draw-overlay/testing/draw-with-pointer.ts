@@ -2,7 +2,7 @@ import type { Point } from '#contracts/base/geometry';
 import { nextFrame } from '#page-services/testing/next-frame';
 
 /** Page pixels for each point of the screen, and where the page's corner lies on it. */
-export interface PagePlace {
+interface PagePlace {
   scale: number;
   origin: Point;
 }

@@ -11,7 +11,7 @@ import { DEFAULT_FILLER_BLOCK, DEFAULT_FILLER_IMAGE_LAYER, DEFAULT_FILLER_TEXT_L
 import type { RecordingProjectState as Project } from './recording-project';
 
 /** A title card without its identity and its place. */
-export type CardContent = Omit<FillerBlock, 'id' | 'sequenceIndex'>;
+type CardContent = Omit<FillerBlock, 'id' | 'sequenceIndex'>;
 export type LayerPatch = Patch<FillerTextLayer> | Patch<FillerImageLayer>;
 
 const clampSlot = (document: Project, slot: number) => clamp(slot, 0, document.videoSegments.length);

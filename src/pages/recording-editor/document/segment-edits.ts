@@ -180,7 +180,7 @@ function layEndToEnd(document: Project, segments: readonly VideoSegment[]): Vide
   });
 }
 
-export interface SegmentMove {
+interface SegmentMove {
   id: string;
   toIndex: number;
   /** The title card that the segment was dropped just before, or just after. */

@@ -20,7 +20,7 @@ export type HistoryMode = 'debounced' | 'immediate' | 'none';
 
 export type EndDrag = (isKept: boolean) => void;
 
-export interface EditEvent {
+interface EditEvent {
   previous: RecordingProjectState;
   next: RecordingProjectState;
   history: HistoryMode;

@@ -5,7 +5,7 @@ import { hasPageBridge } from '#page-services/page-bridge';
 import { getExportVideoBitrateMbps, RESOLUTION_WIDTHS } from '#render-model/frame/export-resolutions';
 import type { ExportInput } from './start/export-scene';
 
-export type ExportEngineTier = 'legacy' | 'partial' | 'accelerated';
+type ExportEngineTier = 'legacy' | 'partial' | 'accelerated';
 
 /** Seconds of work for a second of 720p at 30 frames a second. */
 const EXPORT_ESTIMATE_FACTORS: Record<ExportEngineTier, Record<ExportCompression, number>> = {

@@ -15,7 +15,7 @@ export interface StageGeometry extends Size {
 }
 
 /** What the compositor and the layers that lie over its picture tell each other. */
-export interface StageState {
+interface StageState {
   geometry: StageGeometry | null;
   /** A frame has been drawn with all that belongs to it. Before that, the video can lack its wallpaper. */
   isComplete: boolean;

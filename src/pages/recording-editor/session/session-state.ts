@@ -1,6 +1,6 @@
 import type { WaveformState } from '../timeline/waveform/waveform-artifact';
 
-export interface MediaDevice {
+interface MediaDevice {
   deviceId: string;
   label: string;
 }

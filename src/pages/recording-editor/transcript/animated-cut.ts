@@ -7,7 +7,7 @@ import type { VideoRange } from './text/source-to-timeline';
 const DISSOLVE_MS = 340;
 const CLOSING_MS = 450;
 
-export interface TranscriptCut {
+interface TranscriptCut {
   ranges: readonly VideoRange[];
   edit: Edit;
   onApplied(): void;

@@ -26,7 +26,7 @@ export interface BackgroundSelection {
 }
 
 /** What switching the wallpapers off takes away. */
-export interface WallpaperLook {
+interface WallpaperLook {
   padding: number;
   borderRadius: number;
   background: BackgroundSettings;

@@ -9,7 +9,7 @@ import styles from './background.module.css';
 
 const EXPLANATION = 'Automatically centers your capture by evening out the space around it.';
 
-export interface BalanceRowProps {
+interface BalanceRowProps {
   isShown: boolean;
   enabled: boolean;
   onChange: (enabled: boolean) => void;

@@ -2,7 +2,7 @@ import { messageOf } from '#contracts/base/message-of';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import { offeredBridge } from '#page-services/page-bridge';
 
-export type ImportedDesktopWallpaper = { ok: true; assetUrl: string } | { ok: false; error: string };
+type ImportedDesktopWallpaper = { ok: true; assetUrl: string } | { ok: false; error: string };
 
 /** Never fails: the reason is for the user. */
 export async function importDesktopWallpaper(): Promise<ImportedDesktopWallpaper> {

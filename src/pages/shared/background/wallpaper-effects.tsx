@@ -65,7 +65,7 @@ export function WallpaperEffectsButton({
   );
 }
 
-export interface WallpaperEffectsPanelProps {
+interface WallpaperEffectsPanelProps {
   effects: Effects;
   anchorRect: AnchorRect;
   onClose: () => void;

@@ -36,7 +36,7 @@ function GlidingHeight({ children }: { children: ReactNode }) {
   );
 }
 
-export interface WallpaperSectionProps extends CustomBackgroundFieldProps {
+interface WallpaperSectionProps extends CustomBackgroundFieldProps {
   settings: ProjectSettings;
   selection: BackgroundSelectionState;
   desktop: DesktopWallpaper;

@@ -34,7 +34,7 @@ function DesktopTile({
   );
 }
 
-export interface WallpaperTilesProps {
+interface WallpaperTilesProps {
   category: 'mac' | 'library';
   selection: BackgroundSelectionState;
   desktop: DesktopWallpaper;

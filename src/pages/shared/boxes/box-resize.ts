@@ -46,7 +46,7 @@ function keepProportion(box: Size, size: Size, sides: Point, ratio: number, smal
   return { width, height: width / ratio };
 }
 
-export interface BoxResizeOptions {
+interface BoxResizeOptions {
   smallest: Size;
   fromCenter: boolean;
   /** Keeps the box's own proportions, at a corner. */

@@ -2,7 +2,7 @@ import { DimensionInput } from '#ui-kit/number-fields/dimension-input.tsx';
 import styles from './color.module.css';
 import { ColorField, type ColorFieldProps } from './color-field';
 
-export interface ColorOpacityRowProps extends ColorFieldProps {
+interface ColorOpacityRowProps extends ColorFieldProps {
   /** Percent. */
   opacity: number;
   onOpacityChange: (opacity: number) => void;

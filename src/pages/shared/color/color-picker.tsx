@@ -5,7 +5,7 @@ import { ColorStrip } from './color-strip';
 import { type Hsv, hexToHsv, hexToHsvKeepingHue, hsvToHex } from './hsv';
 import { onArrowKeys, useAreaDrag } from './strip-input';
 
-export interface ColorPickerProps {
+interface ColorPickerProps {
   color: string;
   onChange: (color: string) => void;
 }

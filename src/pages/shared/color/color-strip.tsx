@@ -3,7 +3,7 @@ import { clamp } from '#render-model/base/numbers';
 import styles from './color.module.css';
 import { knobLeft, onArrowKeys, useAreaDrag } from './strip-input';
 
-export interface ColorStripProps {
+interface ColorStripProps {
   name: string;
   value: number;
   min: number;

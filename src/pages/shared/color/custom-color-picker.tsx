@@ -25,7 +25,7 @@ export interface RetainedWallpaper {
   transform?: WallpaperCropTransform | undefined;
 }
 
-export interface CustomColorPickerProps extends PickerPlacement, ColorSectionProps {
+interface CustomColorPickerProps extends PickerPlacement, ColorSectionProps {
   title?: string;
   /** "default" chooses a background: a colour, a gradient or a picture. */
   variant?: 'default' | 'color-only';

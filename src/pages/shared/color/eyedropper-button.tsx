@@ -4,7 +4,7 @@ import { isHexColor } from './hsv';
 
 type EyeDropperClass = new () => { open(): Promise<{ sRGBHex: string }> };
 
-export interface EyedropperButtonProps {
+interface EyedropperButtonProps {
   onPick: (hex: string) => void;
   /** Smaller, to stand inside another control. */
   embedded?: boolean;

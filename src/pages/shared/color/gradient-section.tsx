@@ -105,7 +105,7 @@ function GradientStopRow({ color, number, onColorChange, onOpenPicker, onRemove 
   );
 }
 
-export interface GradientSectionProps {
+interface GradientSectionProps {
   gradient: GradientState;
   onEdit: (edit: (gradient: GradientState) => GradientState) => void;
   /** The sheet around the section, beside which a stop's picker opens. */

@@ -4,7 +4,7 @@ import styles from './color.module.css';
 import { isHexColor } from './hsv';
 import { useTypedText } from './use-typed-text';
 
-export interface HexFieldProps {
+interface HexFieldProps {
   color: string;
   onChange: (color: string) => void;
   name?: string;

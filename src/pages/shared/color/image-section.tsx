@@ -109,7 +109,7 @@ function ImageCrop({ url, box, transform, onTransformChange, onChooseImage }: Im
   );
 }
 
-export interface ImageSectionProps extends Pick<ImageCropProps, 'onTransformChange' | 'onChooseImage'> {
+interface ImageSectionProps extends Pick<ImageCropProps, 'onTransformChange' | 'onChooseImage'> {
   image: { url: string; transform?: WallpaperCropTransform | undefined } | null | undefined;
   aspectRatio: number | undefined;
   videoSettings: FrameSettings | undefined;

@@ -11,7 +11,7 @@ export interface PickerPlacement {
   sideAlignTop?: boolean | undefined;
 }
 
-export interface PickerSheetProps extends PickerPlacement {
+interface PickerSheetProps extends PickerPlacement {
   title: string;
   className?: string | undefined;
   ref?: Ref<HTMLDivElement>;

@@ -4,7 +4,7 @@ import { captureTargets } from './capture-targets';
 import { DockButton } from './dock-button';
 import type { RowTooltips } from './use-row-tooltips';
 
-export interface CaptureTargetButtonsProps {
+interface CaptureTargetButtonsProps {
   captureMode: CaptureMode;
   onCaptureModeChange: (mode: CaptureMode) => void;
   tooltips: RowTooltips;

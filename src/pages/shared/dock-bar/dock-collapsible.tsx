@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import styles from './dock-collapsible.module.css';
 
-export interface DockCollapsibleProps {
+interface DockCollapsibleProps {
   expanded: boolean;
   /** Distances in page pixels. A collapsed group has no margins either. */
   marginLeft?: number;

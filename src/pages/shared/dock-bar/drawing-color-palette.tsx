@@ -7,7 +7,7 @@ const COLORS = ['#FF0000', '#0090FF', '#FFE600', '#000000', '#FFFFFF'];
 /** Until its leave has played. */
 const LEAVE_MS = 180;
 
-export interface DrawingColorPaletteProps {
+interface DrawingColorPaletteProps {
   isDrawing: boolean;
   drawingColor: string;
   onDrawingColorChange: (color: string) => void;

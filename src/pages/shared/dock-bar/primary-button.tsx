@@ -17,7 +17,7 @@ const WIDTH_BESIDE_LABEL = 58;
 const useLabelWidth = (label: RefObject<HTMLElement | null>, usualWidth: number): number =>
   Math.ceil(useMeasuredWidth(label) ?? usualWidth);
 
-export interface PrimaryButtonProps {
+interface PrimaryButtonProps {
   ref?: Ref<HTMLButtonElement> | undefined;
   view: DockView;
   /** The one that the button names. */

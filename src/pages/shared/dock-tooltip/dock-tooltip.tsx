@@ -2,13 +2,13 @@ import { type CSSProperties, useCallback, useEffect, useRef, useState } from 're
 import { stacking } from '#ui-kit/stacking.ts';
 import styles from './dock-tooltip.module.css';
 
-export interface DockTooltipSimpleProps {
+interface DockTooltipSimpleProps {
   label: string;
   /** Where its middle stands along the row of buttons, which is a positioned element. */
   left: CSSProperties['left'];
 }
 
-export interface DockTooltipProps extends DockTooltipSimpleProps {
+interface DockTooltipProps extends DockTooltipSimpleProps {
   shortcut: string;
   /** Width of the shortcut's badge in page pixels. */
   shortcutWidth?: number;

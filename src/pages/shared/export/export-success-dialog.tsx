@@ -10,7 +10,7 @@ import styles from './export-success-dialog.module.css';
 /** Gives where the project was saved, or nothing if it wasn't. */
 type SaveProject = () => Promise<string | null | undefined>;
 
-export interface ExportSuccessDialogProps {
+interface ExportSuccessDialogProps {
   filePath?: string | null | undefined;
   /** Short facts after the title, such as "2x" and "PNG". */
   metaParts?: readonly string[];

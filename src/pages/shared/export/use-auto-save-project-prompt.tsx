@@ -11,7 +11,7 @@ interface Question {
   answer: (enabled: boolean) => void;
 }
 
-export interface AutoSaveProjectPrompt {
+interface AutoSaveProjectPrompt {
   /** Whether the export that has just ended should also save a project. The first time, the person is asked. */
   resolveAutoSaveAfterExport: () => Promise<boolean>;
   /** The question, to be rendered. */

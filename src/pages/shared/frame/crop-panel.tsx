@@ -10,9 +10,9 @@ import { FieldRow, PanelColumn } from '#ui-kit/layout/stacks.tsx';
 import { DimensionInput } from '#ui-kit/number-fields/dimension-input.tsx';
 
 /** "screenshot" is the source, whether a picture or a video. */
-export type CropTarget = 'screenshot' | 'canvas';
+type CropTarget = 'screenshot' | 'canvas';
 
-export interface CropPanelProps {
+interface CropPanelProps {
   /** Pixels of what is cropped. */
   videoDimensions?: Size | null | undefined;
   /** The size in which the crop is shown and typed, where that isn't pixels. */

@@ -1,7 +1,7 @@
 import type { FrameAspectRatio, ProjectSettings } from '#contracts/project/project-settings';
 import styles from './layout-settings.module.css';
 
-export interface LayoutSettingsProps {
+interface LayoutSettingsProps {
   settings: ProjectSettings;
   onSettingsChange: (patch: Partial<ProjectSettings>) => void;
   fitSubtitle?: string;

@@ -9,7 +9,7 @@ import {
   UNLOADABLE_IMAGE,
 } from './import-user-image-file';
 
-export interface ImageChooser {
+interface ImageChooser {
   chooseImage: () => void;
   /** The hidden file input and the dialog that tells a refusal. It must be rendered, outside of any button. */
   imageChooser: ReactNode;

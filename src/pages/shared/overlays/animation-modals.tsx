@@ -12,7 +12,7 @@ import { PickerSheet } from '../color/picker-sheet';
 import { toStoredImageAnimationSettings, toStoredTextAnimationSettings } from './animation-options';
 import styles from './overlays.module.css';
 
-export interface AnimationModalProps<Stored> {
+interface AnimationModalProps<Stored> {
   animation: string | null | undefined;
   settings: Stored | null | undefined;
   /** Seconds; counts while the settings have no duration. */

@@ -60,7 +60,7 @@ function AnimationRow<Type extends EntranceType>({
   );
 }
 
-export interface LayerAnimationRowProps<Type, Stored> {
+interface LayerAnimationRowProps<Type, Stored> {
   layer: {
     animation?: string | undefined;
     animationDuration?: number | undefined;

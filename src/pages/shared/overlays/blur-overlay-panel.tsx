@@ -7,7 +7,7 @@ import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
 import { BLUR_OVERLAY_ANIMATION_OPTIONS } from './animation-options';
 import { LayerPanel, type LayerPanelProps } from './layer-panel';
 
-export interface BlurOverlayPanelProps extends Pick<LayerPanelProps, 'onAlign' | 'selectionCount'> {
+interface BlurOverlayPanelProps extends Pick<LayerPanelProps, 'onAlign' | 'selectionCount'> {
   selectedBlurOverlay: BlurOverlay;
   onSetBlurOverlayEditing?: ((isEditing: boolean) => void) | undefined;
   onUpdateSelectedBlurOverlay?: ((patch: Partial<BlurOverlay>) => void) | undefined;

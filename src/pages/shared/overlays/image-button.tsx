@@ -3,7 +3,7 @@ import styles from '../color/color.module.css';
 import type { ImportedImage } from '../images/import-user-image-file';
 import { useImageChooser } from '../images/use-image-chooser';
 
-export interface ImageButtonProps {
+interface ImageButtonProps {
   src: string | null | undefined;
   /** Gets an object URL, which is the owner's to revoke. */
   onImport: ((image: ImportedImage) => void) | undefined;

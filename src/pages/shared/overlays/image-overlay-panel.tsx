@@ -12,7 +12,7 @@ import { ImageAnimationRow } from './animation-rows';
 import { ImageButton } from './image-button';
 import { LayerPanel, type LayerPanelProps } from './layer-panel';
 
-export interface ImageOverlayPanelProps extends Pick<LayerPanelProps, 'onAlign' | 'selectionCount'> {
+interface ImageOverlayPanelProps extends Pick<LayerPanelProps, 'onAlign' | 'selectionCount'> {
   selectedImageOverlay: ImageOverlay;
   onSetImageOverlayEditing?: ((isEditing: boolean) => void) | undefined;
   onUpdateSelectedImageOverlay?: ((patch: Patch<ImageOverlay>) => void) | undefined;

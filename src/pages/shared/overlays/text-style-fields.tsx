@@ -26,7 +26,7 @@ import { useTypedText } from '../color/use-typed-text';
 import styles from './overlays.module.css';
 
 /** What the texts of screenshots, recordings and title cards share. */
-export interface TextStyle {
+interface TextStyle {
   fontFamily: string;
   fontWeight: number;
   fontSize: number;
@@ -40,7 +40,7 @@ export interface TextStyle {
   backgroundPadding: number;
 }
 
-export interface TextStyleFieldsProps {
+interface TextStyleFieldsProps {
   style: { [Field in keyof TextStyle]?: TextStyle[Field] | undefined };
   onChange: (change: Partial<TextStyle>) => void;
 }

@@ -58,7 +58,7 @@ export interface PerformanceDiagnosisHandle {
   open: () => void;
 }
 
-export interface PerformanceDiagnosisProps {
+interface PerformanceDiagnosisProps {
   editorKind: EditorKind;
   getProjectContext: () => Omit<EditorPerformanceProjectContext, 'editorKind'>;
   ref: Ref<PerformanceDiagnosisHandle>;

@@ -18,7 +18,7 @@ const COUNTDOWN_SECONDS = 3;
 const TICK_MS = 100;
 export const DIAGNOSIS_DURATION_MS = 30_000;
 
-export type DiagnosisState =
+type DiagnosisState =
   | { phase: 'idle' | 'intro' | 'preparing' | 'saving' }
   | { phase: 'countdown'; remainingSeconds: number }
   | { phase: 'capturing'; elapsedMs: number }

@@ -13,13 +13,13 @@ import { stacking } from '#ui-kit/stacking.ts';
 import { LONGEST_PRESET_NAME } from './longest-preset-name';
 import styles from './preset-settings-modal.module.css';
 
-export interface PresetTab {
+interface PresetTab {
   label: string;
   icon: ComponentType<{ size: number }>;
   content: ReactNode;
 }
 
-export interface PresetSettingsModalProps {
+interface PresetSettingsModalProps {
   presetName: string;
   /** What a preset of this kind stores. */
   description: string;

@@ -6,14 +6,14 @@ import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
 import { LONGEST_PRESET_NAME } from './longest-preset-name';
 import styles from './presets-settings.module.css';
 
-export interface ListedPreset {
+interface ListedPreset {
   id: string;
   name: string;
   /** The built-in preset, which can't be changed. */
   isDefault?: boolean;
 }
 
-export interface PresetsSettingsProps<Preset extends ListedPreset> {
+interface PresetsSettingsProps<Preset extends ListedPreset> {
   presets: readonly Preset[];
   activePresetId: string | null;
   startupDefaultPresetId: string | null;

@@ -4,7 +4,7 @@ import type { SettingsCategoryId } from './settings-categories';
 import { type DialogPlacementProps, SettingsDialog } from './settings-dialog';
 import { SettingsPanelContent } from './settings-panel-content';
 
-export interface SettingsModalProps extends DialogPlacementProps {
+interface SettingsModalProps extends DialogPlacementProps {
   initialCategory?: SettingsCategoryId;
   onClose: () => void;
 }

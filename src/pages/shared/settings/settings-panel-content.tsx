@@ -22,7 +22,7 @@ const PAGES: Record<SettingsCategoryId, (props: SettingsPageProps) => ReactNode>
   experimental: ExperimentalSettingsPage,
 };
 
-export interface SettingsPanelContentProps extends Omit<SettingsPageProps, 'onOpenThirdPartyNotices'> {
+interface SettingsPanelContentProps extends Omit<SettingsPageProps, 'onOpenThirdPartyNotices'> {
   initialCategory?: SettingsCategoryId | undefined;
   /** With it the panel has a close button and answers Escape. */
   onRequestClose?: () => void;

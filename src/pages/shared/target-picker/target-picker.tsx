@@ -7,11 +7,11 @@ import { contains, overlap, placeInOverlay } from './picker-geometry';
 import styles from './target-picker.module.css';
 import { usePickerTargets } from './use-picker-targets';
 
-export interface PickerTarget extends GlobalRectangle {
+interface PickerTarget extends GlobalRectangle {
   id: number;
 }
 
-export interface TargetPickerProps<Target extends PickerTarget> {
+interface TargetPickerProps<Target extends PickerTarget> {
   /** Gives what can be picked, the frontmost first. It is asked at each opening of the window. */
   loadTargets: () => Promise<readonly Target[]>;
   /** The last list serves until the new one is there. Otherwise nothing can be picked meanwhile. */

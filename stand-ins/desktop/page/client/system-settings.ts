@@ -1,6 +1,6 @@
 import type { DesktopConnection } from '../desktop-connection';
 
-export interface SettingsChange {
+interface SettingsChange {
   label: string;
   make: (connection: DesktopConnection) => Promise<unknown>;
 }

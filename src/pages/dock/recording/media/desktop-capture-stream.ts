@@ -33,7 +33,7 @@ export async function openDesktopCaptureStream(
   return stream;
 }
 
-export interface CroppedStream {
+interface CroppedStream {
   stream: MediaStream;
   /** Ends the source, too. */
   cleanUp: () => void;

@@ -17,7 +17,7 @@ export function waitForVideoReady(stream: MediaStream): Promise<void> {
   });
 }
 
-export interface CameraSettleResult {
+interface CameraSettleResult {
   settled: boolean;
   frames: number;
   medianIntervalMs: number | null;

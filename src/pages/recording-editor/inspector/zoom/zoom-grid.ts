@@ -7,7 +7,7 @@ import {
   getVideoEdgeAlignedRelativeCenter,
 } from '#render-model/zoom/zoom-settings';
 
-export interface GridPoint extends Point {
+interface GridPoint extends Point {
   /** 0 to 4. */
   row: number;
   column: number;

@@ -9,7 +9,7 @@ import { hasPageBridge } from '#page-services/page-bridge';
 import { toAssetFileName } from './asset-file-name';
 import { ensureHelperMediaAsset, isHelperMediaKind } from './helper-media';
 
-export interface ExportAssetRequest {
+interface ExportAssetRequest {
   id: string;
   kind: string;
   source: string;

@@ -39,7 +39,7 @@ const createExportError = (detail: string | undefined): AppUiError =>
     actionLabel: 'Dismiss',
   });
 
-export type ExportPhase =
+type ExportPhase =
   | { name: 'idle' }
   /** The save dialog is open. */
   | { name: 'choosing' }
@@ -54,7 +54,7 @@ export interface ExportState {
   phase: ExportPhase;
 }
 
-export type OnExportComplete = (filePath: string | null) => Promise<{ projectSaved: boolean }>;
+type OnExportComplete = (filePath: string | null) => Promise<{ projectSaved: boolean }>;
 
 interface Attempt {
   /** Null for a job that this page has found running: it may be of another project. */

@@ -3,7 +3,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { type ExportOutcome, type ExportRun, formatExportEngineLabel } from './export-outcome';
 
 /** The newest state of every job since it was opened, so that none is missed while a job's id is still unknown. */
-export interface JobWatch {
+interface JobWatch {
   /** Reports the job's progress until it ends. The signal asks the main process to cancel it. */
   follow(jobId: string, run: ExportRun): Promise<ExportOutcome>;
   close(): void;

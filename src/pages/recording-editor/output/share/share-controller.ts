@@ -16,7 +16,7 @@ export type ShareFormValues = Pick<
 
 export type LinkAction = 'disable' | 'delete';
 
-export interface ExistingLink {
+interface ExistingLink {
   shareId: string;
   title: string;
   visibility: ShareVisibility;

@@ -4,7 +4,7 @@ import { NATIVE_EXPORT_MANIFEST_VERSION } from '#contracts/export/native-export-
 
 const CAPABLE = 'native_helper_capable';
 
-export type EngineChoice = Required<
+type EngineChoice = Required<
   Pick<
     ExportStartRequest,
     | 'engine'

@@ -3,7 +3,7 @@ import type { Size } from '#contracts/base/geometry';
 const CAPPED_LONG_SIDE = 2560;
 const SMALLEST_SCALE = 0.01;
 
-export interface PreviewBackingSize {
+interface PreviewBackingSize {
   cssWidth: number;
   cssHeight: number;
   backingWidth: number;

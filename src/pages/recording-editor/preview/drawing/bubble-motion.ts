@@ -22,7 +22,7 @@ interface Move extends Omit<CameraTransition, 'progress'> {
   durationMs: number;
 }
 
-export interface BubbleState {
+interface BubbleState {
   transition: CameraTransition | null;
   opacity: number;
   /** It changes with the clock, so it needs more frames even while paused. */

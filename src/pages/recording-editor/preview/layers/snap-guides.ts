@@ -25,7 +25,7 @@ interface SnapGuide {
 /** The guides that hold the layer, by their ids. */
 export type SnapState = Record<Axis, string | null>;
 
-export interface SnapGuideSegment {
+interface SnapGuideSegment {
   line: number;
   start: number;
   end: number;

@@ -8,7 +8,7 @@ import { type ActiveSnapGuides, resolveOverlaySnap, type SnapField, type SnapSta
 /** A hand moves this far during a click, which must not edit anything. */
 const CLICK_SLACK_PX = 2;
 
-export type StartDrag = (press: ReactPointerEvent, handlers: DragHandlers) => void;
+type StartDrag = (press: ReactPointerEvent, handlers: DragHandlers) => void;
 
 /**
  * Drags with the primary button. The handlers hear nothing but the end until the pointer has really moved. They may edit

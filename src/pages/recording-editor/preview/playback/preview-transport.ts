@@ -41,7 +41,7 @@ interface TitleCardClock {
 type Phase =
   { kind: 'paused' } | { kind: 'held'; sinceMs: number } | { kind: 'video' } | ({ kind: 'cards' } & TitleCardClock);
 
-export interface TransportOptions {
+interface TransportOptions {
   store: MainEditorPlaybackController;
   getInputs(): PreviewInputs;
   now(): number;

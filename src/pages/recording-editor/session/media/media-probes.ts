@@ -2,7 +2,7 @@ import type { Size } from '#contracts/base/geometry';
 import { toLocalFileUrl, toPlaybackMediaUrl } from '#page-services/media/local-asset-url';
 import { keepOpenedVideo, PREVIEW_MEDIA_SETTINGS } from '../../preview/playback/opened-video';
 
-export interface MediaFacts {
+interface MediaFacts {
   /** Seconds; 0 for what can't be played. */
   duration: number;
   /** Null for media without pictures. */

@@ -3,7 +3,7 @@ import type { RecordingProjectState } from '../../document/recording-project';
 
 export type MediaKind = 'image' | 'camera' | 'voiceover';
 
-export interface MediaReference {
+interface MediaReference {
   url: string;
   kind: MediaKind;
   /** Of the clip, overlay, layer or card that holds the address. */

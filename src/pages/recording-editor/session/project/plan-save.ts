@@ -9,7 +9,7 @@ import { cardBackgroundKey, cardLayerKey, dataUrlExt, extensionOf, findBundleOfA
 import { PROJECT_FILE_VERSION, type ProjectFile, STORED_PIECES } from './project-file';
 
 /** One picture, camera video or voiceover on its way into the bundle. */
-export interface PlannedAsset {
+interface PlannedAsset {
   kind: MediaKind;
   url: string;
   name: string;

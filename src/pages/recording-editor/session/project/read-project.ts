@@ -18,7 +18,7 @@ import { cardBackgroundKey, cardLayerKey, getAssetPath, isProjectAssetFilename }
 import { PROJECT_FILE_VERSION, type ProjectFile, STORED_PIECES } from './project-file';
 import { parseProjectFile } from './project-schema';
 
-export type ProjectReading =
+type ProjectReading =
   /** An incomplete project lacks a camera video, a voiceover or a picture, which is left out of its document. */
   | { ok: true; document: RecordingProjectState; isComplete: boolean }
   | { ok: false; problem: 'folder' | 'corrupted' | 'version' | 'assets'; cause: unknown };

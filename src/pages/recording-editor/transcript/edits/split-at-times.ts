@@ -13,7 +13,7 @@ import { merge } from '../../document/pieces';
 import type { ById, RecordingProjectState as Project } from '../../document/recording-project';
 import { divideTrimBaseline, getTrimBaseline } from '../../document/segment-edits';
 
-export interface Cut {
+interface Cut {
   time: VideoTime;
   boundaryId: string;
 }

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from
 import { BarButton, BarDivider, FloatingBar } from './floating-bar';
 import styles from './transcript-text.module.css';
 
-export interface WordCorrectionProps {
+interface WordCorrectionProps {
   initialValue: string;
   similarCount: number;
   onSave(text: string, withSimilars: boolean): void;

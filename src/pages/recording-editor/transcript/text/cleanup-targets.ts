@@ -28,7 +28,7 @@ export interface CleanupTarget {
   silenceBeforeRowIds: readonly string[];
 }
 
-export type TranscriptCleanupTargets = Readonly<Record<CleanupKind, CleanupTarget>>;
+type TranscriptCleanupTargets = Readonly<Record<CleanupKind, CleanupTarget>>;
 
 const NOTHING: CleanupTarget = { ranges: [], wordIds: [], silenceBeforeRowIds: [] };
 const EMPTY_TRANSCRIPT_CLEANUP_TARGETS: TranscriptCleanupTargets = { silence: NOTHING, filler: NOTHING };

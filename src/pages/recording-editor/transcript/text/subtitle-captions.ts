@@ -17,7 +17,7 @@ const MAX_LINES = 2;
 /** A shorter sentence shares its caption with the next. */
 const MIN_WORDS_BEFORE_SENTENCE_BREAK = 3;
 
-export type CaptionGrouping = Pick<
+type CaptionGrouping = Pick<
   SubtitlePreset,
   'maxWordsPerCaption' | 'pauseBreakGap' | 'lingerSeconds' | 'pauseHoldSeconds'
 >;

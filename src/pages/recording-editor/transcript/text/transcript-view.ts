@@ -19,7 +19,7 @@ const ELLIPSIS_GAP_SECONDS = 0.32;
 const PAUSE_ROW_SECONDS = 1.2;
 const SHORTEST_WORD_SECONDS = 0.04;
 
-export interface PreviewWordPart {
+interface PreviewWordPart {
   kind: 'word';
   id: string;
   /** As it was recognised; whoever shows it applies the corrections. */
@@ -58,14 +58,14 @@ export interface DeletedRow extends TranscriptParagraph {
   previewTextParts: readonly (PreviewWordPart | EllipsisPart)[];
 }
 
-export interface PauseRow {
+interface PauseRow {
   kind: 'pause';
   id: string;
   /** The row that it stands in front of. */
   beforeRowId: string;
 }
 
-export type TranscriptViewRow = TextRow | DeletedRow | PauseRow;
+type TranscriptViewRow = TextRow | DeletedRow | PauseRow;
 
 export interface TranscriptView {
   transcriptId: string;

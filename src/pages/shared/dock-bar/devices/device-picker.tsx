@@ -14,7 +14,7 @@ const ROW_HEIGHT = 44;
 const ROW_GAP = 4;
 const MAX_VISIBLE_ROWS = 3;
 
-export interface DevicePickerProps {
+interface DevicePickerProps {
   /** "Camera" or "Microphone". */
   kind: string;
   Icon: ComponentType<DockIconProps>;

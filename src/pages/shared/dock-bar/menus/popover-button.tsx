@@ -1,7 +1,7 @@
 import { DockButton, type DockButtonProps } from '../dock-button';
 import type { DockPopover, DockPopoverName } from './use-dock-popover';
 
-export interface PopoverButtonProps extends Omit<DockButtonProps, 'name' | 'popover'> {
+interface PopoverButtonProps extends Omit<DockButtonProps, 'name' | 'popover'> {
   name: DockPopoverName;
   popover: DockPopover;
   /** Called before the popover shows. */

@@ -3,7 +3,7 @@ import type { DisplayInfo } from '#contracts/capture/screen-sources';
 import { formatResolutionLabel, RESOLUTION_WIDTHS } from '#render-model/frame/export-resolutions';
 import type { ActionRow, SettingRow, SettingsGroup } from './settings-menu';
 
-export type FrameRate = 30 | 60;
+type FrameRate = 30 | 60;
 
 export interface DockSettings {
   fps: FrameRate;
