@@ -12,16 +12,15 @@ import type { StartupPreset } from './presets/startup-preset';
 import { useRecordingPresets } from './presets/use-recording-presets';
 import { useSubtitlePresets } from './presets/use-subtitle-presets';
 import { playVoiceovers } from './preview/playback/voiceover-playback';
-import { MainEditorPlaybackProvider } from './preview/playback-context';
 import { PreviewPlayer } from './preview/preview-player';
 import type { EditorSession } from './session/editor-session';
 import { SessionOverlays } from './session/ui/session-overlays';
 import { VideoDropLayer } from './session/ui/video-drop';
-import { ConnectedTimeline } from './shell/connected-timeline';
 import { EditorLayout } from './shell/editor-layout';
 import { EditorMenu } from './shell/editor-menu';
 import { ErrorDialog } from './shell/error-dialog';
 import { useSystemState } from './shell/use-system-state';
+import { EditorTimeline } from './timeline/editor-timeline';
 import { followTranscript } from './transcript/follow-transcript';
 import { VoiceoverOverlays } from './voiceover/voiceover-overlays';
 import { createVoiceoverRecorder } from './voiceover/voiceover-recorder';
@@ -47,38 +46,36 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
 
   return (
     <EditMarks value={session.history.markEdits}>
-      <MainEditorPlaybackProvider controller={editor.store}>
-        <EditorLayout
-          editor={editor}
-          menu={<EditorMenu editor={editor} session={session} onStartVoiceover={voiceover.start} />}
-          timeline={<ConnectedTimeline editor={editor} session={session} onStartVoiceover={voiceover.start} />}
-          output={
-            <>
-              {hasPageBridge() && <ShareControl editor={editor} />}
-              <ExportControl editor={editor} session={session} />
-            </>
-          }
-          settings={<SettingsSidebar editor={editor} presets={presets} />}
-          inspector={<ContextualSidebar editor={editor} subtitlePresets={subtitlePresets} />}
-          canvas={
-            <>
-              <PreviewPlayer
-                editor={editor}
-                onPlaybackEnded={transport.onPlaybackEnded}
-                onPlaybackMediaStarted={voiceover.onPlaybackMediaStarted}
-                onUpload={session.uploadVideo}
-                onFirstFramePainted={session.reportFirstFrame}
-                onSeekLatencySample={session.reportSeekLatency}
-              />
-              <VoiceoverOverlays editor={editor} onStop={voiceover.stop} />
-              <VideoDropLayer onFiles={session.importVideoFiles} />
-            </>
-          }
-        >
-          <ErrorDialog editor={editor} />
-          <SessionOverlays editor={editor} session={session} />
-        </EditorLayout>
-      </MainEditorPlaybackProvider>
+      <EditorLayout
+        editor={editor}
+        menu={<EditorMenu editor={editor} session={session} onStartVoiceover={voiceover.start} />}
+        timeline={<EditorTimeline editor={editor} session={session} onStartVoiceover={voiceover.start} />}
+        output={
+          <>
+            {hasPageBridge() && <ShareControl editor={editor} />}
+            <ExportControl editor={editor} session={session} />
+          </>
+        }
+        settings={<SettingsSidebar editor={editor} presets={presets} />}
+        inspector={<ContextualSidebar editor={editor} subtitlePresets={subtitlePresets} />}
+        canvas={
+          <>
+            <PreviewPlayer
+              editor={editor}
+              onPlaybackEnded={transport.onPlaybackEnded}
+              onPlaybackMediaStarted={voiceover.onPlaybackMediaStarted}
+              onUpload={session.uploadVideo}
+              onFirstFramePainted={session.reportFirstFrame}
+              onSeekLatencySample={session.reportSeekLatency}
+            />
+            <VoiceoverOverlays editor={editor} onStop={voiceover.stop} />
+            <VideoDropLayer onFiles={session.importVideoFiles} />
+          </>
+        }
+      >
+        <ErrorDialog editor={editor} />
+        <SessionOverlays editor={editor} session={session} />
+      </EditorLayout>
     </EditMarks>
   );
 }

@@ -90,6 +90,7 @@ const zoom: PropertyRules<'copiedZoomProperties'> = {
 
 function bindRules<Slot extends PropertiesSlot>(editor: Editor, rules: PropertyRules<Slot>) {
   return {
+    hasCopied: () => editor.getView()[rules.slot] !== null,
     hasChanges: (id: string) => rules.hasChanges(editor.getDocument(), id),
     reset: (id: string) => editor.edit((document) => rules.reset(document, id)),
     /** The next Paste takes these, and no longer the item that was cut before. */

@@ -5,7 +5,7 @@ import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import { findById, overlapsAny } from '../document/pieces';
 import { getFootageSpans } from '../document/zoom-edits';
 import type { Editor } from '../editor/editor';
-import { hasSelection, WHOLE_CARD } from '../editor/selection';
+import { getSelectedOverlayId, hasSelection, WHOLE_CARD } from '../editor/selection';
 import { type EditorActions, getActions } from './editor-actions';
 
 export interface HistoryCommands {
@@ -79,10 +79,8 @@ const goBack: KeyCommand = (editor, { cards, closePanel }) => {
 
 /** Escape in a field of an overlay's settings leaves them open, unless its segment is selected as well. */
 function isTypingIntoOverlay(editor: Editor, target: EventTarget | null): boolean {
-  const { selectedBlurOverlayId, selectedImageOverlayId, selectedTextOverlayId, selectedSegmentId } =
-    editor.getSelection();
-  const overlayId = selectedBlurOverlayId ?? selectedImageOverlayId ?? selectedTextOverlayId;
-  return isEditableElement(target) && overlayId !== null && selectedSegmentId === null;
+  const selection = editor.getSelection();
+  return isEditableElement(target) && getSelectedOverlayId(selection) !== null && selection.selectedSegmentId === null;
 }
 
 /** By the letter that is pressed with Command or Control. */

@@ -43,7 +43,7 @@ export interface ConnectableCut {
   cameraPair: Pair<CameraSegment> | null;
 }
 
-const getCutKey = (leftId: string, rightId: string): string => `${leftId}::${rightId}`;
+export const getCutKey = (leftId: string, rightId: string): string => `${leftId}::${rightId}`;
 
 const areFromOneSplit = <Item extends VideoSegment | CameraSegment>(left: Item, right: Item): boolean =>
   Boolean(left.splitBoundaryRight) && left.splitBoundaryRight === right.splitBoundaryLeft;

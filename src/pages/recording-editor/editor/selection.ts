@@ -61,6 +61,10 @@ export function editorSelectionReducer(
   }
 }
 
+/** No two are selected at a time. */
+export const getSelectedOverlayId = (selection: EditorSelectionState): string | null =>
+  selection.selectedBlurOverlayId ?? selection.selectedImageOverlayId ?? selection.selectedTextOverlayId;
+
 export const hasSelection = ({ selectedFillerLayer: _layer, ...ids }: EditorSelectionState): boolean =>
   Object.values(ids).some((id) => id !== null);
 

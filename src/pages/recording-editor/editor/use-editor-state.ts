@@ -5,6 +5,7 @@
 import { useRef, useSyncExternalStore } from 'react';
 import { merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
+import type { PlaybackSnapshot } from '../preview/playback-store';
 import type { Editor } from './editor';
 import type { EditorState } from './editor-state';
 import type { EditorSelectionState } from './selection';
@@ -31,6 +32,10 @@ export const useDocument = <Value>(editor: Editor, select: (document: RecordingP
 
 export const useView = <Value>(editor: Editor, select: (view: EditorViewState) => Value): Value =>
   useEditorState(editor, ({ view }) => select(view));
+
+/** Of the playhead, which changes 30 times a second while it plays. */
+export const usePlayback = <Value>({ store }: Editor, select: (snapshot: PlaybackSnapshot) => Value): Value =>
+  useSyncExternalStore(store.subscribe, () => select(store.getSnapshot()));
 
 export const useSelection = (editor: Editor): EditorSelectionState =>
   useEditorState(editor, ({ selection }) => selection);

@@ -14,13 +14,14 @@ import type { OutputRange } from '#render-model/timeline/time-maps';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import type { CopiedTimelineItem, CopiedTitleCard } from '../document/clipboard-items';
 import { INITIAL_SESSION_VIEW_STATE, type SessionViewState } from '../session/session-state';
-import type { TimelineRange, TrackType } from '../timeline/timeline-props';
+import type { Side, TrackType } from '../timeline/timeline-parts';
+import type { VideoRange } from '../transcript/text/source-to-timeline';
 
 /** A trim that the inspector shows and that is not yet applied. */
 export interface PendingSegmentTrim {
   segmentId: string;
   /** The edge that was dragged. */
-  side: 'start' | 'end';
+  side: Side;
   baselineStartTime: VideoTime;
   baselineEndTime: VideoTime;
   draftStartTime: VideoTime;
@@ -92,9 +93,9 @@ export interface EditorViewState extends SessionViewState {
   readonly transcriptInstalled: boolean;
   /** The words that are selected in the transcript. */
   readonly transcriptTimeSelections: readonly OutputRange[] | null;
-  /** In video time: what a transcript cut is about to remove, and the gaps that close after it. */
-  readonly transcriptDissolveRanges: readonly TimelineRange[] | null;
-  readonly transcriptClosingRanges: readonly TimelineRange[] | null;
+  /** What a transcript cut is about to remove, and the gaps that close after it. */
+  readonly transcriptDissolveRanges: readonly VideoRange[] | null;
+  readonly transcriptClosingRanges: readonly VideoRange[] | null;
   /** The captions that show, in video time. The transcript keeps them up to date. */
   readonly subtitleCaptions: readonly SubtitleCaption[];
 

@@ -6,6 +6,7 @@ import {
 } from '../document/derived';
 import { merge } from '../document/pieces';
 import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
+import { getSelectedOverlayId } from '../editor/selection';
 
 const NONE: readonly never[] = [];
 
@@ -22,8 +23,7 @@ function describe(state: EditorState) {
     cursorData: getPlaybackCursorData(document),
     referenceSize: getReferenceVideoDimensions(document),
     subtitleCaptions: document.showSubtitles && segmentsKeepAudio(document) ? view.subtitleCaptions : NONE,
-    selectedOverlayId:
-      selection.selectedBlurOverlayId ?? selection.selectedImageOverlayId ?? selection.selectedTextOverlayId,
+    selectedOverlayId: getSelectedOverlayId(selection),
     cropTarget: view.isCropMode ? view.cropTarget : null,
     prefersReducedMotion: view.prefersReducedMotion,
     resolutionMode: view.preferences.previewUncappedResolution ? ('uncapped' as const) : ('capped' as const),

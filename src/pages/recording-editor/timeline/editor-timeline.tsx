@@ -1,38 +1,20 @@
-import { type MouseEvent, memo, useRef, useState } from 'react';
+import { type MouseEvent, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { stacking } from '#ui-kit/stacking.ts';
+import { useView } from '../editor/use-editor-state';
 import styles from './editor-timeline.module.css';
 import type { Gesture } from './gestures/gesture';
 import { TimelineInteractionsContext } from './gestures/timeline-interactions';
 import { EditButtons, type PreviewedAction, TransportButtons } from './header/timeline-header';
 import { TimelineRuler } from './header/timeline-ruler';
-import { AddAssetMenu } from './menus/add-asset-menu';
+import { AddAssetMenu, type AddAssetMenuProps } from './menus/add-asset-menu';
 import { TimelineContextMenu } from './menus/timeline-context-menu';
 import { Playhead } from './playhead/playhead';
-import { MAX_SLIDING_BLOCKS } from './rows/block-groups';
-import { TimelineHighlights } from './rows/timeline-highlights';
 import { TimelineRows } from './rows/timeline-rows';
-import type { TimelineProps, TimelineTimes } from './timeline-props';
 import { useRenderMetric } from './use-render-metric';
 import { useTimelineHover } from './use-timeline-hover';
 import { useTimelineScene } from './use-timeline-scene';
 import { useTimelineViewport } from './use-timeline-viewport';
-import { useZoomCandidate } from './use-zoom-candidate';
-
-/** With all four rows, the lower three share what height is left. */
-function getRowTemplate({ hasAudioTrack, cameraSegments }: TimelineProps): string {
-  const hasCamera = cameraSegments.length > 0;
-  if (hasAudioTrack && hasCamera) return '[video] var(--row-height) [zoom] 1fr [audio] 1fr [camera] 1fr';
-  const third = hasAudioTrack ? '[audio] var(--row-height)' : '[camera] var(--row-height)';
-  return `[video] var(--row-height) [zoom] calc(var(--row-height) + 8px) ${hasAudioTrack || hasCamera ? third : ''}`;
-}
-
-/** Blocks slide to new places, except where they have to keep up with the pointer or stand still for a cut. */
-const blocksSlide = ({ videoSegments, transcriptDissolveRanges }: TimelineProps, gesture: Gesture | null) =>
-  gesture?.kind !== 'segment-trim' &&
-  gesture?.kind !== 'card-resize' &&
-  !transcriptDissolveRanges?.length &&
-  videoSegments.length <= MAX_SLIDING_BLOCKS;
 
 /** Stands for the segment or title card that the pointer carries. */
 function DragPill({ gesture }: { gesture: Gesture | null }) {
@@ -44,28 +26,26 @@ function DragPill({ gesture }: { gesture: Gesture | null }) {
   );
 }
 
-/** The project's rows under one ruler and playhead. It holds no project data: every edit is a callback. */
-export const EditorTimeline = memo(function EditorTimeline(inputs: TimelineTimes & { timeline: TimelineProps }) {
-  const startedAtMs = performance.now();
-  const { timeline, ...times } = inputs;
-  const props = { ...timeline, ...times };
+/** The project's rows under one ruler and playhead. Each part follows what it draws, so no edit renders them all. */
+export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
   const root = useRef<HTMLElement>(null);
-  const { zoom, contentWidth, offsetPx, showFocused, wasJustZoomed } = useTimelineViewport(root, props);
+  const { zoom, contentWidth, offsetPx, showFocused, wasJustZoomed } = useTimelineViewport(editor, root);
   const { content, scale, voiceoverClips, gestures, gestureState, interactions, menuRequest, closeMenu } =
-    useTimelineScene(props, contentWidth);
+    useTimelineScene(editor, contentWidth);
   const { gesture } = gestureState;
-  const hover = useTimelineHover(interactions.getScene);
+  const hover = useTimelineHover(editor, interactions.getScene);
   const [previewed, setPreviewed] = useState<PreviewedAction | null>(null);
+  const isTrimPending = useView(editor, (view) => view.pendingSegmentTrim !== null);
 
-  const isEmpty = timeline.effectiveDuration <= 0;
-  const canAddZoom =
-    !timeline.pendingSegmentTrim && (!gesture || gesture.kind === 'scrub' || gesture.kind === 'card-press');
-  const { candidate, addCandidate } = useZoomCandidate(props, scale, canAddZoom);
+  const { effectiveDuration } = scale.layout;
+  const isEmpty = effectiveDuration <= 0;
+  const canAddZoom = !isTrimPending && (!gesture || gesture.kind === 'scrub' || gesture.kind === 'card-press');
 
-  useRenderMetric(startedAtMs, props, {
+  useRenderMetric({
     'layout-scroll': [zoom, contentWidth, offsetPx],
     interaction: [gestureState],
-    'timeline-ui': [menuRequest, previewed, wasJustZoomed, timeline.audioWaveformStates],
+    'timeline-ui': [menuRequest, previewed, wasJustZoomed],
+    'timeline-data': [scale.layout, voiceoverClips],
   });
 
   const swallowEndOfDrag = (event: MouseEvent) => {
@@ -76,12 +56,13 @@ export const EditorTimeline = memo(function EditorTimeline(inputs: TimelineTimes
     <TimelineInteractionsContext value={interactions}>
       <section ref={root} className={styles.timeline} aria-label="Timeline">
         <div className={styles.header}>
-          <AddAssetMenu timeline={timeline} />
-          <TransportButtons isPlaying={times.isPlaying} isEmpty={isEmpty} />
+          <AddAssetMenu editor={editor} {...adding} />
+          <TransportButtons editor={editor} isEmpty={isEmpty} />
           <EditButtons
+            editor={editor}
+            scale={scale}
             isEmpty={isEmpty}
-            canAddZoom={candidate !== null}
-            onAddZoom={addCandidate}
+            canAddZoom={canAddZoom}
             onPreview={setPreviewed}
           />
         </div>
@@ -104,38 +85,19 @@ export const EditorTimeline = memo(function EditorTimeline(inputs: TimelineTimes
             style={{ width: contentWidth, transform: `translateX(${offsetPx}px)` }}
             data-part="content"
           >
-            <TimelineRuler duration={timeline.effectiveDuration} zoom={zoom} />
-            {/* biome-ignore lint/a11y: the keyboard deselects with Escape */}
-            <div
-              className={styles.rows}
-              style={{ gridTemplateRows: getRowTemplate(timeline) }}
-              data-still={!blocksSlide(timeline, gesture) || undefined}
-              data-trim-pending={timeline.pendingSegmentTrim ? '' : undefined}
-              onClick={interactions.clickBackground}
-            >
-              <TimelineRows
-                timeline={timeline}
-                scale={scale}
-                gesture={gesture}
-                voiceoverClips={voiceoverClips}
-                voiceoverRecording={times.activeVoiceoverRecording}
-                canAddZoom={canAddZoom}
-                offeredZoom={previewed === 'add-zoom' ? candidate : null}
-                offeredSplitTime={previewed === 'split' ? times.timelineTime : null}
-              />
-              <TimelineHighlights
-                scale={scale}
-                isPlaying={times.isPlaying}
-                transcriptTimeSelections={timeline.transcriptTimeSelections}
-                transcriptDissolveRanges={timeline.transcriptDissolveRanges}
-                transcriptClosingRanges={timeline.transcriptClosingRanges}
-                layersHoverTimeRange={timeline.layersHoverTimeRange}
-              />
-            </div>
+            <TimelineRuler duration={effectiveDuration} zoom={zoom} />
+            <TimelineRows
+              editor={editor}
+              scale={scale}
+              gesture={gesture}
+              voiceoverClips={voiceoverClips}
+              canAddZoom={canAddZoom}
+              previewed={previewed}
+            />
             <div ref={hover.line} className={styles.hoverLine} />
             {!isEmpty && (
               <Playhead
-                timeline={props}
+                editor={editor}
                 scale={scale}
                 gestureState={gestureState}
                 isSplitHovered={previewed === 'split'}
@@ -149,9 +111,9 @@ export const EditorTimeline = memo(function EditorTimeline(inputs: TimelineTimes
         </div>
       </section>
       {menuRequest && (
-        <TimelineContextMenu request={menuRequest} timeline={timeline} layout={scale.layout} onClose={closeMenu} />
+        <TimelineContextMenu editor={editor} request={menuRequest} layout={scale.layout} onClose={closeMenu} />
       )}
       <DragPill gesture={gesture} />
     </TimelineInteractionsContext>
   );
-});
+}

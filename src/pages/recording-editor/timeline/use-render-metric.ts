@@ -1,54 +1,40 @@
 import { useLayoutEffect, useRef } from 'react';
 import { recordEditorPerformanceSample } from '#page-services/diagnostics/editor-performance';
 import { isEditorPerformanceCaptureActive } from '#page-services/diagnostics/performance-capture';
-import type { EditorTimelineProps } from './timeline-props';
+import { isSameList } from '../document/pieces';
 
-type Fingerprint = Record<string, readonly unknown[]>;
+type Causes = Partial<
+  Record<
+    'playback' | 'layout-scroll' | 'interaction' | 'selection' | 'timeline-ui' | 'timeline-data',
+    readonly unknown[]
+  >
+>;
 
-function fingerprintProps(props: EditorTimelineProps): Fingerprint {
-  const overlays = [props.blurOverlay, props.imageOverlay, props.textOverlay];
-  return {
-    playback: [props.timelineTime, props.sourceCurrentTime, props.isPlaying, props.activeVoiceoverRecording?.endTime],
-    selection: [
-      props.selectedZoomId,
-      props.selectedSegmentId,
-      props.selectedFillerBlockId,
-      props.selectedAudioSegmentId,
-      props.selectedCameraSegmentId,
-      ...overlays.map(({ selectedId }) => selectedId),
-    ],
-    'timeline-data': [
-      props.videoSegments,
-      props.zoomPoints,
-      props.fillerBlocks,
-      props.voiceoverSegments,
-      props.cameraSegments,
-      props.subtitleCaptions,
-      ...overlays.map((binding) => binding.overlays),
-    ],
-  };
+/** Parts that render together count as one render, which is recorded once all of them are done. */
+let render: { startedAtMs: number; causes: Set<string> } | null = null;
+
+function record(): void {
+  if (!render) return;
+  const causes = render.causes.size > 0 ? [...render.causes] : ['parent-render'];
+  const durationMs = performance.now() - render.startedAtMs;
+  recordEditorPerformanceSample({ metric: 'timeline-render', durationMs, details: { causes } });
+  render = null;
 }
 
-/** While a performance capture runs, records how long each render of the timeline took and what caused it. */
-export function useRenderMetric(
-  startedAtMs: number,
-  props: EditorTimelineProps,
-  ownState: Record<'layout-scroll' | 'interaction' | 'timeline-ui', readonly unknown[]>,
-): void {
-  const previous = useRef<Fingerprint | null>(null);
+/** While a performance capture runs, records how long a part of the timeline took to render, and what caused it. */
+export function useRenderMetric(causes: Causes): void {
+  const startedAtMs = performance.now();
+  const last = useRef<Record<string, readonly unknown[]>>(null);
   useLayoutEffect(() => {
-    const before = previous.current;
-    previous.current = isEditorPerformanceCaptureActive() ? { ...fingerprintProps(props), ...ownState } : null;
-    if (!previous.current) return;
-    const changed = Object.entries(previous.current)
-      .filter(([cause, values]) => values.some((value, index) => !Object.is(value, before?.[cause]?.[index])))
-      .map(([cause]) => cause);
-    let causes = changed.length > 0 ? changed : ['parent-render'];
-    if (!before) causes = ['mount'];
-    recordEditorPerformanceSample({
-      metric: 'timeline-render',
-      durationMs: performance.now() - startedAtMs,
-      details: { causes },
-    });
+    const before = last.current;
+    last.current = causes;
+    if (!isEditorPerformanceCaptureActive()) return;
+    if (!render) queueMicrotask(record);
+    render ??= { startedAtMs, causes: new Set() };
+    render.startedAtMs = Math.min(render.startedAtMs, startedAtMs);
+    if (!before) render.causes.add('mount');
+    for (const [cause, values] of Object.entries(causes)) {
+      if (before && !isSameList(values, before[cause])) render.causes.add(cause);
+    }
   });
 }

@@ -1,4 +1,6 @@
 import { type MouseEvent, useEffect, useMemo, useRef } from 'react';
+import { getActions } from '../actions/editor-actions';
+import type { Editor } from '../editor/editor';
 import { fractionToTimelineTime } from './geometry/timeline-scale';
 import type { TimelineScene } from './gestures/gesture';
 import { clientXToFraction } from './gestures/pointer-times';
@@ -6,16 +8,16 @@ import { clientXToFraction } from './gestures/pointer-times';
 const TIMELINE_FRAME_MS = 1000 / 30;
 
 /** Moves the hover line with the pointer, without a render, and tells the editor which time it points at. */
-export function useTimelineHover(getScene: () => TimelineScene) {
+export function useTimelineHover(editor: Editor, getScene: () => TimelineScene) {
   const line = useRef<HTMLDivElement>(null);
 
   const handlers = useMemo(() => {
+    const { transport } = getActions(editor);
     let reportedAtMs = Number.NEGATIVE_INFINITY;
     let timer: number | undefined;
     const report = (fraction: number) => {
       reportedAtMs = performance.now();
-      const { props, scale } = getScene();
-      props.onHoverTimelineTime(fractionToTimelineTime(scale, fraction));
+      transport.hover(fractionToTimelineTime(getScene().scale, fraction));
     };
     const cancel = () => {
       clearTimeout(timer);
@@ -24,7 +26,7 @@ export function useTimelineHover(getScene: () => TimelineScene) {
     return {
       cancel,
       /** Scrubbing may have ended outside, and its last seek holds the hovering off until the pointer has left. */
-      enter: () => getScene().props.onHoverTimelineLeave(),
+      enter: transport.endHover,
       move(event: MouseEvent) {
         const scene = getScene();
         const fraction = clientXToFraction(scene, event.clientX);
@@ -39,10 +41,10 @@ export function useTimelineHover(getScene: () => TimelineScene) {
       },
       leave() {
         cancel();
-        getScene().props.onHoverTimelineLeave();
+        transport.endHover();
       },
     };
-  }, [getScene]);
+  }, [editor, getScene]);
 
   useEffect(() => handlers.cancel, [handlers]);
   return { line, ...handlers };

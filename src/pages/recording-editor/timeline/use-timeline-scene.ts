@@ -1,11 +1,13 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import type { Editor } from '../editor/editor';
+import { useShallowEditorState } from '../editor/use-editor-state';
+import type { PendingSegmentTrim } from '../editor/view-state';
 import { buildTimelineLayout } from './geometry/timeline-layout';
 import { type ActiveTrim, createTimelineScale } from './geometry/timeline-scale';
 import type { Gesture, TimelineScene } from './gestures/gesture';
 import { createGestureController } from './gestures/gesture-controller';
 import { type BlockMenuRequest, createTimelineInteractions } from './gestures/timeline-interactions';
 import { useVoiceoverClips } from './rows/use-voiceover-clips';
-import type { EditorTimelineProps, PendingSegmentTrim } from './timeline-props';
 
 function getActiveTrim(drag: Gesture | null, pending: PendingSegmentTrim | null): ActiveTrim | null {
   if (drag?.kind === 'segment-trim') return { id: drag.id, side: drag.part, ...drag.live };
@@ -19,15 +21,22 @@ function getActiveTrim(drag: Gesture | null, pending: PendingSegmentTrim | null)
 }
 
 /** Lays the project out, with the gesture that is under way, and keeps the result at hand for the pointer's handlers. */
-export function useTimelineScene(props: EditorTimelineProps, contentWidth: number) {
-  const { videoSegments, fillerBlocks, segmentTrimBaselines, pendingSegmentTrim } = props;
+export function useTimelineScene(editor: Editor, contentWidth: number) {
+  const { videoSegments, fillerBlocks, segmentTrimBaselines, voiceoverSegments, pendingSegmentTrim } =
+    useShallowEditorState(editor, ({ document, view }) => ({
+      videoSegments: document.videoSegments,
+      fillerBlocks: document.fillerBlocks,
+      segmentTrimBaselines: document.segmentTrimBaselines,
+      voiceoverSegments: document.voiceoverSegments,
+      pendingSegmentTrim: view.pendingSegmentTrim,
+    }));
   const content = useRef<HTMLDivElement>(null);
   const scene = useRef<TimelineScene>(null);
   const [menuRequest, setMenuRequest] = useState<BlockMenuRequest | null>(null);
   const [{ gestures, interactions }] = useState(() => {
     const getScene = () => scene.current!;
-    const gestures = createGestureController(getScene);
-    return { gestures, interactions: createTimelineInteractions(getScene, gestures, setMenuRequest) };
+    const gestures = createGestureController(editor, getScene);
+    return { gestures, interactions: createTimelineInteractions(editor, getScene, gestures, setMenuRequest) };
   });
   const gestureState = useSyncExternalStore(gestures.subscribe, gestures.getState);
 
@@ -40,10 +49,10 @@ export function useTimelineScene(props: EditorTimelineProps, contentWidth: numbe
     () => createTimelineScale(layout, contentWidth, getActiveTrim(trimDrag, pendingSegmentTrim)),
     [layout, contentWidth, trimDrag, pendingSegmentTrim],
   );
-  const voiceoverClips = useVoiceoverClips(props.voiceoverSegments);
+  const voiceoverClips = useVoiceoverClips(voiceoverSegments);
 
   useLayoutEffect(() => {
-    scene.current = { props, scale, voiceoverClips, content: content.current };
+    scene.current = { editor, scale, voiceoverClips, content: content.current };
   });
   useEffect(() => gestures.dispose, [gestures]);
 

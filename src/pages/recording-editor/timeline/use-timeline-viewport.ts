@@ -1,8 +1,11 @@
 import { type FocusEvent, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { clamp } from '#render-model/base/numbers';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
+import { getTimeMaps } from '../document/derived';
+import type { Editor } from '../editor/editor';
+import { useDocument, usePlayback } from '../editor/use-editor-state';
 import { follow, getTimelineMaxZoom, placeContent, scrollTo, UNZOOMED, zoomTo } from './geometry/timeline-viewport';
-import type { EditorTimelineProps } from './timeline-props';
+import { getRulerTime } from './playhead/use-playhead-times';
 
 const KEY_ZOOM_STEPS: Record<string, number> = { '+': 0.25, '=': 0.25, '-': -0.25 };
 const ZOOM_PER_WHEEL_PIXEL = -0.0015;
@@ -23,11 +26,10 @@ function useWidth(element: RefObject<HTMLElement | null>): number {
   return width;
 }
 
-type Playback = Pick<EditorTimelineProps, 'effectiveDuration' | 'timelineTime' | 'isPlaying'>;
-
 /** Zooms around the playhead by keys and wheel, scrolls by wheel, and follows the playhead while it plays. */
-export function useTimelineViewport(root: RefObject<HTMLElement | null>, playback: Playback) {
-  const { effectiveDuration, timelineTime, isPlaying } = playback;
+export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement | null>) {
+  const effectiveDuration = useDocument(editor, (document) => getTimeMaps(document).effectiveDuration);
+  const isPlaying = usePlayback(editor, (snapshot) => snapshot.isPlaying);
   const width = useWidth(root);
   const [wanted, setView] = useState(UNZOOMED);
   const [zoomedAtMs, setZoomedAtMs] = useState<number | null>(null);
@@ -37,11 +39,14 @@ export function useTimelineViewport(root: RefObject<HTMLElement | null>, playbac
   const zoom = Math.min(wanted.zoom, maxZoom);
   const inRange = (view = wanted) =>
     scrollTo(view.zoom > maxZoom ? { ...view, zoom: maxZoom } : view, width, view.scrollPx);
-  const playheadFraction = effectiveDuration > 0 ? timelineTime / effectiveDuration : 0;
+  const getPlayheadFraction = () =>
+    effectiveDuration > 0 ? getRulerTime(editor.getTimeMaps(), editor.store.getSnapshot()) / effectiveDuration : 0;
 
   const zoomBy = (step: number) => {
     if (width === 0 || clamp(zoom + step, 1, maxZoom) === zoom) return;
-    setView((view) => zoomTo(inRange(view), width, clamp(inRange(view).zoom + step, 1, maxZoom), playheadFraction));
+    setView((view) =>
+      zoomTo(inRange(view), width, clamp(inRange(view).zoom + step, 1, maxZoom), getPlayheadFraction()),
+    );
     setZoomedAtMs(performance.now());
   };
 
@@ -68,10 +73,12 @@ export function useTimelineViewport(root: RefObject<HTMLElement | null>, playbac
     return () => listening.abort();
   }, [root]);
 
-  const followPlayhead = useEffectEvent((fraction: number) => setView(follow(inRange(), width, fraction)));
+  const followPlayhead = useEffectEvent(() => setView(follow(inRange(), width, getPlayheadFraction())));
   useEffect(() => {
-    if (isPlaying) followPlayhead(playheadFraction);
-  }, [isPlaying, playheadFraction]);
+    if (!isPlaying) return;
+    followPlayhead();
+    return editor.store.subscribe(() => followPlayhead());
+  }, [editor, isPlaying]);
 
   useEffect(() => {
     if (zoomedAtMs === null) return;

@@ -1,30 +1,26 @@
-import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'react';
+import { useEffect, useMemo } from 'react';
+import type { RecordingTime } from '#contracts/base/time-axes';
+import type { Span } from '#render-model/timeline/timeline-spans';
+import type { Editor } from '../editor/editor';
+import { useDocument } from '../editor/use-editor-state';
 import { playheadRecordingTime } from './geometry/timeline-layout';
 import type { TimelineScale } from './geometry/timeline-scale';
 import { findZoomCandidate } from './geometry/zoom-placement';
-import type { EditorTimelineProps } from './timeline-props';
+import { usePlayheadVideoTime } from './playhead/use-playhead-times';
 
 /** The zoom that "Add Zoom" would add at the playhead. The editor is told of it too, for its own menu entry. */
-export function useZoomCandidate(props: EditorTimelineProps, scale: TimelineScale, isAvailable: boolean) {
-  const time = playheadRecordingTime(scale.layout, props.sourceCurrentTime);
-  const { startTime, endTime } = (isAvailable && findZoomCandidate(scale, props, time)) || {};
+export function useZoomCandidate(editor: Editor, scale: TimelineScale, isAvailable: boolean) {
+  const zoomPoints = useDocument(editor, (document) => document.zoomPoints);
+  const time = playheadRecordingTime(scale.layout, usePlayheadVideoTime(editor));
+  const { zoomDuration } = editor.getTimeMaps();
+  const { startTime, endTime } = (isAvailable && findZoomCandidate(scale, { zoomPoints, zoomDuration }, time)) || {};
   const candidate = useMemo(
-    () => (startTime === undefined || endTime === undefined ? null : { startTime, endTime }),
+    (): Span<RecordingTime> | null =>
+      startTime === undefined || endTime === undefined ? null : { startTime, endTime },
     [startTime, endTime],
   );
 
-  const report = useEffectEvent(props.onAddZoomCandidateChange);
-  useEffect(() => report(candidate), [candidate]);
-  useEffect(() => () => report(null), []);
-
-  const latest = useRef({ candidate, props });
-  useLayoutEffect(() => {
-    latest.current = { candidate, props };
-  });
-  const addCandidate = useCallback(() => {
-    const { candidate, props } = latest.current;
-    if (candidate) props.onAddZoom(candidate);
-  }, []);
-
-  return { candidate, addCandidate };
+  useEffect(() => editor.setView({ zoomCandidate: candidate }), [editor, candidate]);
+  useEffect(() => () => editor.setView({ zoomCandidate: null }), [editor]);
+  return candidate;
 }

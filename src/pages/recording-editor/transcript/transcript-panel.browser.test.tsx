@@ -5,7 +5,6 @@ import type { SubtitlePreset } from '#contracts/project/subtitles';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { getDefaultPreset } from '#render-model/text/subtitle-presets';
 import type { RecordingProjectState } from '../document/recording-project';
-import { MainEditorPlaybackProvider } from '../preview/playback-context';
 import { editorWith, say, transcriptOf } from './testing/transcripts';
 import { TranscriptPanel } from './transcript-panel';
 
@@ -20,14 +19,9 @@ async function show(pieces: Partial<RecordingProjectState> = {}, presets: Subtit
   const editor = editorWith(TRANSCRIPT, pieces);
   const saved: SubtitlePreset[] = [];
   await render(
-    <MainEditorPlaybackProvider controller={editor.store}>
-      <div style={{ padding: '60px 20px', width: 300 }}>
-        <TranscriptPanel
-          editor={editor}
-          savedPresets={{ presets, save: (preset) => saved.push(preset), remove() {} }}
-        />
-      </div>
-    </MainEditorPlaybackProvider>,
+    <div style={{ padding: '60px 20px', width: 300 }}>
+      <TranscriptPanel editor={editor} savedPresets={{ presets, save: (preset) => saved.push(preset), remove() {} }} />
+    </div>,
   );
   return { editor, saved };
 }

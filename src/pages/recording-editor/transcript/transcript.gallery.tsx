@@ -3,7 +3,6 @@ import { getDefaultPreset } from '#render-model/text/subtitle-presets';
 import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
 import type { Editor } from '../editor/editor';
 import type { EditorViewState } from '../editor/view-state';
-import { MainEditorPlaybackProvider } from '../preview/playback-context';
 import { VoiceoverOverlays } from '../voiceover/voiceover-overlays';
 import { deleteRanges, setRangesMuted } from './edits/range-edits';
 import { editorWith, say, transcriptOf } from './testing/transcripts';
@@ -62,11 +61,7 @@ const panel = (picture: Partial<Picture>, view: Partial<EditorViewState> = {}, m
   show() {
     const editor = makeEditor();
     editor.setView(view);
-    return (
-      <MainEditorPlaybackProvider controller={editor.store}>
-        {inSidebar(<TranscriptPanel editor={editor} savedPresets={{ presets: SAVED, save() {}, remove() {} }} />)}
-      </MainEditorPlaybackProvider>
-    );
+    return inSidebar(<TranscriptPanel editor={editor} savedPresets={{ presets: SAVED, save() {}, remove() {} }} />);
   },
   ...picture,
 });

@@ -4,7 +4,7 @@ import type { OutputRange } from '#render-model/timeline/time-maps';
 import { getActions } from '../../actions/editor-actions';
 import type { Editor } from '../../editor/editor';
 import { NewAssetIcon, type NewAssetIconName } from '../../timeline/menus/asset-menu-item';
-import type { TrackType } from '../../timeline/timeline-props';
+import type { TrackType } from '../../timeline/timeline-parts';
 import type { Folds } from './folds';
 import type { LayerKind } from './layer-groups';
 import styles from './layers.module.css';

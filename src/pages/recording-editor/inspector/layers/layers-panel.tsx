@@ -5,10 +5,11 @@ import { getOwn } from '#contracts/base/get-own';
 import { useStore } from '#page-services/store';
 import { getTimeMaps } from '../../document/derived';
 import type { Editor } from '../../editor/editor';
+import { getSelectedOverlayId } from '../../editor/selection';
 import { useDocument, useEditorState, useShallowEditorState } from '../../editor/use-editor-state';
 import { NewAssetIcon, type NewAssetIconName } from '../../timeline/menus/asset-menu-item';
 import { formatMinutesSeconds } from '../../timeline/time-labels';
-import type { TrackType } from '../../timeline/timeline-props';
+import type { TrackType } from '../../timeline/timeline-parts';
 import { areSubtitlesShown } from '../../transcript/text/derived-text';
 import { Hint } from '../inspector-panel';
 import type { Folds } from './folds';
@@ -68,9 +69,7 @@ const LayerSection = memo(function LayerSection({ trackType, ...props }: LayersP
   const folded = useStore(folds.store, (state) => state);
   // Anything else that is selected shows its own panel in place of this list.
   const selectedOverlayId = useEditorState(editor, ({ selection }) =>
-    trackType === 'video'
-      ? (selection.selectedBlurOverlayId ?? selection.selectedImageOverlayId ?? selection.selectedTextOverlayId)
-      : null,
+    trackType === 'video' ? getSelectedOverlayId(selection) : null,
   );
   useEffect(() => {
     if (selectedOverlayId !== null) folds.store.update({ [trackType]: false });

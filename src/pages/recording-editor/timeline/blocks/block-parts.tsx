@@ -4,7 +4,7 @@ import { getStagger, type LabelMode } from '../geometry/block-metrics';
 import type { Box } from '../geometry/timeline-scale';
 import { formatBlockDurationLabel } from '../time-labels';
 import { TrimScissorsIcon } from '../timeline-icons';
-import type { Side } from '../timeline-props';
+import type { Side } from '../timeline-parts';
 import styles from './blocks.module.css';
 
 export const BLOCK_RADIUS = 'var(--timeline-block-radius, 21px)';

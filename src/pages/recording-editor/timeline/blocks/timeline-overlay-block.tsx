@@ -1,10 +1,10 @@
 import { clsx } from 'clsx';
 import { memo } from 'react';
 import { clamp } from '#render-model/base/numbers';
+import type { OverlayKind } from '../../document/overlay-edits';
 import type { OverlayLane } from '../geometry/overlay-lanes';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
 import { BlurOverlayIcon, ImageOverlayIcon, TextOverlayIcon } from '../timeline-icons';
-import type { OverlayKind } from '../timeline-props';
 import { boxStyle } from './block-parts';
 import shared from './blocks.module.css';
 import styles from './video-row-blocks.module.css';

@@ -2,7 +2,7 @@ import { clsx } from 'clsx';
 import { type MouseEvent, memo, useEffect, useRef } from 'react';
 import { getLabelMode, getTrimHandles } from '../geometry/block-metrics';
 import { isDragPress, useTimelineInteractions } from '../gestures/timeline-interactions';
-import type { Side } from '../timeline-props';
+import type { Side } from '../timeline-parts';
 import { BlockLabel, boxStyle, TrimHandle, TrimRevealStrip } from './block-parts';
 import shared from './blocks.module.css';
 import styles from './video-row-blocks.module.css';

@@ -2,7 +2,7 @@ import { clsx } from 'clsx';
 import { memo, useMemo } from 'react';
 import { getLabelMode, getTrimHandles } from '../geometry/block-metrics';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
-import type { Side } from '../timeline-props';
+import type { Side } from '../timeline-parts';
 import { getClipSamples, getSampleCount, type PreparedWaveform } from '../waveform/waveform-samples';
 import { WaveformStrip } from '../waveform/waveform-strip';
 import { BLOCK_RADIUS, BlockLabel, boxStyle, TrimHandle, TrimRevealStrip } from './block-parts';

@@ -14,7 +14,7 @@ import {
   getSourceSpansBetweenFillers,
   type Span,
 } from '#render-model/timeline/timeline-spans';
-import type { TimelineProps } from '../timeline-props';
+import type { ById } from '../../document/recording-project';
 
 /** Times closer than this count as equal. */
 export const EPSILON = 0.0001;
@@ -56,7 +56,7 @@ export interface TimelineLayout {
 export function buildTimelineLayout(
   videoSegments: readonly VideoSegment[],
   fillerBlocks: readonly FillerBlock[],
-  baselines: TimelineProps['segmentTrimBaselines'],
+  baselines: ById<Span<VideoTime>>,
 ): TimelineLayout {
   const orderedCards = fillerBlocks.filter(({ duration }) => duration > 0).sort(compareFillersWithinSequence);
   const cardsBySlot = new Map<number, FillerBlock[]>();

@@ -1,7 +1,8 @@
 import type { OutputTime, RecordingTime, VideoTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
 import type { Span } from '#render-model/timeline/timeline-spans';
-import type { Side, TimelineProps, TimelineSeekOptions } from '../timeline-props';
+import type { TimelineSeekOptions } from '../../actions/transport';
+import type { Side } from '../timeline-parts';
 import {
   EPSILON,
   type PlacedSegment,
@@ -151,10 +152,10 @@ export function recordingRangeToBox(scale: TimelineScale, { startTime, endTime }
   return { left, width: Math.max(0, recordingTimeToPercent(scale, endTime, 'earlier') - left) };
 }
 
-type VideoAxis = Pick<TimelineProps, 'duration' | 'timelineToSourceTime'>;
-
-export const timelineTimeToVideoTime = (axis: VideoAxis, time: OutputTime): VideoTime =>
-  clamp(axis.timelineToSourceTime(time), 0, axis.duration);
+interface VideoAxis {
+  duration: number;
+  timelineToSourceTime: (time: OutputTime) => VideoTime;
+}
 
 /** Over a revealed part, that is the time of the trimmed edge. */
 export const fractionToTimelineTime = (scale: TimelineScale, fraction: number): OutputTime =>
@@ -164,8 +165,11 @@ export const fractionToTimelineTime = (scale: TimelineScale, fraction: number): 
 export function fractionToSeekTime(scale: TimelineScale, axis: VideoAxis, fraction: number): VideoTime {
   const ghost = getTrimGhostGeometry(scale);
   const ghostTime = ghost?.timeAt(fraction * 100);
-  if (ghostTime !== undefined && ghost?.covers(ghostTime, EPSILON)) return clamp(ghostTime, 0, axis.duration);
-  return timelineTimeToVideoTime(axis, fractionToTimelineTime(scale, fraction));
+  const time =
+    ghostTime !== undefined && ghost?.covers(ghostTime, EPSILON)
+      ? ghostTime
+      : axis.timelineToSourceTime(fractionToTimelineTime(scale, fraction));
+  return clamp(time, 0, axis.duration);
 }
 
 /** Trimmed-away video has no output time: that of its edge may belong to a title card. */

@@ -1,5 +1,5 @@
 import type { Span } from '#render-model/timeline/timeline-spans';
-import type { Side } from '../timeline-props';
+import type { Side } from '../timeline-parts';
 import { EPSILON } from './timeline-layout';
 
 /**

@@ -1,6 +1,6 @@
 import type { VoiceoverSegment } from '#contracts/project/audio-settings';
 import type { Span } from '#render-model/timeline/timeline-spans';
-import type { Side } from '../timeline-props';
+import type { Side } from '../timeline-parts';
 import { EPSILON } from './timeline-layout';
 import { getTrimmedSeconds, type TrimGhostReveal } from './trim-reveal';
 

@@ -1,5 +1,6 @@
 import { finishEditorPerformanceOperation } from '#page-services/diagnostics/editor-performance';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import { getActions } from '../../actions/editor-actions';
 import { percentToPixels } from '../geometry/block-metrics';
 import { EPSILON } from '../geometry/timeline-layout';
 import { getTrimmedSeconds } from '../geometry/trim-reveal';
@@ -14,17 +15,19 @@ const differs = (a: number, b: number) => Math.abs(a - b) > EPSILON;
 export const hasRangeChanged = ({ original, live }: { original: Span; live: Span }): boolean =>
   differs(original.startTime, live.startTime) || differs(original.endTime, live.endTime);
 
-function commitSegmentTrim({ props, scale }: TimelineScene, gesture: SegmentTrimGesture): void {
+function commitSegmentTrim({ editor, scale }: TimelineScene, gesture: SegmentTrimGesture): void {
   const { id, part: side, original, live } = gesture;
   const { segments, segmentsById, effectiveDuration } = scale.layout;
   const placed = segmentsById.get(id);
   if (!placed) return;
-  const pending = props.pendingSegmentTrim;
+  const actions = getActions(editor).segments;
+  const { duration } = editor.getDocument();
+  const pending = editor.getView().pendingSegmentTrim;
 
   if (!hasRangeChanged(gesture)) {
     // The first press has moved the blocks and the playhead, so the browser's own double click would miss the handle.
-    const resets = gesture.isDoublePress && side === 'end' && !pending && segments.length === 1 && props.duration > 0;
-    if (resets) props.onUpdateSegment(id, { startTime: 0, endTime: props.duration });
+    const resets = gesture.isDoublePress && side === 'end' && !pending && segments.length === 1 && duration > 0;
+    if (resets) actions.update(id, { startTime: 0, endTime: duration });
     return;
   }
 
@@ -32,7 +35,7 @@ function commitSegmentTrim({ props, scale }: TimelineScene, gesture: SegmentTrim
   const roomPx = percentToPixels((roomSeconds / effectiveDuration) * 100, scale.contentWidth);
   const wasTrimmed = getTrimmedSeconds(original, placed.baseline, side) > EPSILON;
   if (pending || (wasTrimmed && roomPx <= PENDING_TRIM_ROOM_PX)) {
-    props.onRequestSegmentTrim({
+    actions.requestTrim({
       segmentId: id,
       side,
       draftStartTime: live.startTime,
@@ -41,13 +44,13 @@ function commitSegmentTrim({ props, scale }: TimelineScene, gesture: SegmentTrim
       baselineEndTime: pending?.baselineEndTime ?? placed.baseline.endTime,
     });
   } else {
-    props.onUpdateSegment(id, side === 'start' ? { startTime: live.startTime } : { endTime: live.endTime });
+    actions.update(id, side === 'start' ? { startTime: live.startTime } : { endTime: live.endTime });
   }
 }
 
 /** Reports a finished gesture's result to the editor, once, and not at all when nothing changed. */
 export function commitGesture(scene: TimelineScene, gesture: Gesture): void {
-  const { props } = scene;
+  const { segments, cards, zooms, audio, overlays } = getActions(scene.editor);
   const { layout } = scene.scale;
   switch (gesture.kind) {
     case 'segment-trim':
@@ -57,24 +60,24 @@ export function commitGesture(scene: TimelineScene, gesture: Gesture): void {
       const { toIndex, beforeFillerId, afterFillerId } = gesture.target;
       const placed = layout.segmentsById.get(gesture.id);
       if (placed && (toIndex !== placed.index || beforeFillerId || afterFillerId)) {
-        props.onMoveSegment(gesture.id, toIndex, beforeFillerId, afterFillerId);
+        segments.move(gesture.id, toIndex, beforeFillerId, afterFillerId);
       }
       break;
     }
     case 'zoom':
-      if (hasRangeChanged(gesture)) props.onUpdateZoom(gesture.id, gesture.live);
+      if (hasRangeChanged(gesture)) zooms.update(gesture.id, gesture.live);
       break;
     case 'voiceover': {
       const live = settleVoiceover(scene.voiceoverClips, layout.effectiveDuration, gesture, gesture.live);
-      if (hasRangeChanged({ ...gesture, live })) props.onMoveVoiceoverSegment(gesture.id, live);
+      if (hasRangeChanged({ ...gesture, live })) audio.moveVoiceover(gesture.id, live);
       break;
     }
     case 'overlay':
-      if (hasRangeChanged(gesture)) props[`${gesture.overlayKind}Overlay`].onUpdate(gesture.id, gesture.live);
+      if (hasRangeChanged(gesture)) overlays[gesture.overlayKind].update(gesture.id, gesture.live);
       break;
     case 'card-drag': {
       const ownSlot = layout.cards.find(({ card }) => card.id === gesture.id)?.card.sequenceIndex;
-      if (gesture.slot !== null && gesture.slot !== ownSlot) props.onMoveFillerBlock(gesture.id, gesture.slot);
+      if (gesture.slot !== null && gesture.slot !== ownSlot) cards.move(gesture.id, gesture.slot);
       break;
     }
     case 'scrub':

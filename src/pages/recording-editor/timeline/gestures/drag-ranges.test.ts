@@ -37,7 +37,9 @@ test.each([
     cards: [card(0, 4)],
   });
   const placed = scale.layout.segmentsById.get(id)!;
-  expect(rangesOf([dragSegmentEdge(scale, placed, 100, { id, part, original: placed.segment }, by)])).toEqual([to]);
+  expect(
+    rangesOf([dragSegmentEdge(scale, { placed, duration: 100 }, { id, part, original: placed.segment }, by)]),
+  ).toEqual([to]);
 });
 
 const clips = [

@@ -2,6 +2,7 @@
 import { clamp } from '#render-model/base/numbers';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { findHostSpanForInterval, findOverlayOverlapRanges, type Span } from '#render-model/timeline/timeline-spans';
+import type { OverlayKind } from '../../document/overlay-edits';
 import { overlaps } from '../geometry/overlay-lanes';
 import {
   EPSILON,
@@ -11,7 +12,7 @@ import {
 } from '../geometry/timeline-layout';
 import { pixelsToSeconds, type TimelineScale } from '../geometry/timeline-scale';
 import type { VoiceoverClip } from '../geometry/voiceover-placement';
-import type { OverlayKind, Side } from '../timeline-props';
+import type { Side } from '../timeline-parts';
 
 const SPAN_SLACK_SECONDS = 0.001;
 const VOICEOVER_GAP_SECONDS = 0.1;
@@ -27,8 +28,13 @@ export interface RangeDrag {
 
 type Item = Span & { id: string };
 
-/** Moves a range or one of its ends inside the bounds. A trim leaves the minimum length where the bounds allow it. */
-function dragWithin({ startTime, endTime }: Span, part: DragPart, delta: number, bounds: Span, minimum: number): Span {
+interface Bounds extends Span {
+  /** The length that a trim leaves, where the bounds allow it. */
+  minimum: number;
+}
+
+/** Moves a range or one of its ends inside the bounds. */
+function dragWithin({ startTime, endTime }: Span, part: DragPart, delta: number, { minimum, ...bounds }: Bounds): Span {
   if (part === 'start') return { startTime: clamp(startTime + delta, bounds.startTime, endTime - minimum), endTime };
   if (part === 'end')
     return { startTime, endTime: Math.min(bounds.endTime, Math.max(startTime + minimum, endTime + delta)) };
@@ -61,7 +67,10 @@ export function dragZoom(scale: TimelineScale, zooms: readonly Item[], drag: Ran
   );
   const others = zooms.filter((zoom) => zoom.id !== id);
   const bounds = span ? toOutput(narrow(span, original, others)) : { startTime: 0, endTime: layout.effectiveDuration };
-  const shown = dragWithin(toOutput(original), part, delta, bounds, Math.max(0.25, pixelsToSeconds(scale, 16)));
+  const shown = dragWithin(toOutput(original), part, delta, {
+    ...bounds,
+    minimum: Math.max(0.25, pixelsToSeconds(scale, 16)),
+  });
   const live: Span = {
     startTime: part === 'end' ? original.startTime : timelineTimeToRecordingTime(layout, shown.startTime, 'later'),
     endTime: part === 'start' ? original.endTime : timelineTimeToRecordingTime(layout, shown.endTime, 'earlier'),
@@ -75,8 +84,7 @@ export function dragZoom(scale: TimelineScale, zooms: readonly Item[], drag: Ran
  */
 export function dragSegmentEdge(
   scale: TimelineScale,
-  { index, baseline, speed }: PlacedSegment,
-  duration: number,
+  { placed: { index, baseline, speed }, duration }: { placed: PlacedSegment; duration: number },
   { part, original }: RangeDrag,
   delta: number,
 ): Span {
@@ -86,7 +94,7 @@ export function dragSegmentEdge(
     endTime: Math.min(segments[index + 1]?.segment.startTime ?? duration, baseline.endTime),
   };
   const minimum = Math.min(original.endTime - original.startTime, Math.max(0.5, pixelsToSeconds(scale, 40) * speed));
-  return dragWithin(original, part, delta * speed, bounds, minimum);
+  return dragWithin(original, part, delta * speed, { ...bounds, minimum });
 }
 
 const otherClips = (clips: readonly VoiceoverClip[], id: string) =>
@@ -96,7 +104,7 @@ const otherClips = (clips: readonly VoiceoverClip[], id: string) =>
 export function dragVoiceover(scale: TimelineScale, clips: readonly VoiceoverClip[], drag: RangeDrag, delta: number) {
   const { id, part, original } = drag;
   const timeline = { startTime: 0, endTime: scale.layout.effectiveDuration };
-  if (part === 'move') return dragWithin(original, part, delta, timeline, 0);
+  if (part === 'move') return dragWithin(original, part, delta, { ...timeline, minimum: 0 });
   const baseline = clips.find(({ clip }) => clip.id === id)?.baseline ?? original;
   const recorded = {
     startTime: Math.max(0, baseline.startTime),
@@ -104,7 +112,7 @@ export function dragVoiceover(scale: TimelineScale, clips: readonly VoiceoverCli
   };
   const bounds = narrow(recorded, original, otherClips(clips, id), VOICEOVER_GAP_SECONDS);
   const minimum = Math.min(original.endTime - original.startTime, Math.max(0.05, pixelsToSeconds(scale, 16)));
-  return dragWithin(original, part, delta, bounds, minimum);
+  return dragWithin(original, part, delta, { ...bounds, minimum });
 }
 
 /** A clip dropped on a neighbour stops short of it, or returns to where it was when it has no room there. */
@@ -152,7 +160,7 @@ export function dragOverlay(
   const others = (kind: OverlayKind) => overlays[kind].filter((overlay) => overlay.id !== id);
   const stacked = findOverlayOverlapRanges({ blur: others('blur'), image: others('image'), text: others('text') });
   const minimum = Math.max(1, Math.min(pixelsToSeconds(scale, 64), shown.endTime - shown.startTime));
-  return dragWithin(shown, part, delta, narrow(host, shown, stacked), minimum);
+  return dragWithin(shown, part, delta, { ...narrow(host, shown, stacked), minimum });
 }
 
 /** A title card's length changes in whole seconds. */

@@ -1,6 +1,7 @@
 import type { Point } from '#contracts/base/geometry';
 import { listenForCancel } from '#ui-kit/pointer/pointer-drag.ts';
-import type { TimelineTimes } from '../timeline-props';
+import { getActions } from '../../actions/editor-actions';
+import type { Editor, EndDrag } from '../../editor/editor';
 import { commitGesture, hasRangeChanged } from './commit-gesture';
 import { type Gesture, type HeldTrimPlayhead, isBlockGesture, type TimelineScene } from './gesture';
 import { moveGesture } from './move-gesture';
@@ -9,8 +10,6 @@ const CLICK_SUPPRESSION_MS = 100;
 const PASS_THROUGH_MS = 200;
 /** A hand that clicks moves a little. */
 const CLICK_TRAVEL_PX = 3;
-
-type Playhead = Pick<TimelineTimes, 'timelineTime' | 'sourceCurrentTime'>;
 
 export interface GestureState {
   gesture: Gesture | null;
@@ -28,7 +27,12 @@ const movesPlayhead = (gesture: Gesture) =>
   gesture.kind === 'zoom' ? gesture.part !== 'move' : ['segment-trim', 'card-resize', 'scrub'].includes(gesture.kind);
 
 /** Runs one gesture at a time, from its press to its release, and decides which clicks are only the end of a drag. */
-export function createGestureController(getScene: () => TimelineScene) {
+export function createGestureController(editor: Editor, getScene: () => TimelineScene) {
+  const { transport } = getActions(editor);
+  const readPlayhead = () => ({
+    time: editor.store.getSnapshot().currentTime,
+    timelineTime: transport.getPlayheadOutputTime(),
+  });
   let state: GestureState = { gesture: null, heldTrim: null, isPassThrough: false };
   const listeners = new Set<() => void>();
   let tracking: AbortController | null = null;
@@ -36,8 +40,9 @@ export function createGestureController(getScene: () => TimelineScene) {
   let swallowsNextClick = false;
   let suppressedUntilMs = 0;
   let passThroughTimer: number | undefined;
-  /** What the press of the gesture that is under way found. */
-  let start: { endEdits: (isKept: boolean) => void; playhead: Playhead } | null = null;
+  /** Where the press found it, before it moved it. */
+  let playheadAtPress = readPlayhead();
+  let endEdits: EndDrag | null = null;
 
   function update(patch: Partial<GestureState>) {
     state = { ...state, ...patch };
@@ -59,10 +64,10 @@ export function createGestureController(getScene: () => TimelineScene) {
   function cancel() {
     const { gesture } = state;
     end();
-    start?.endEdits(false);
-    if (start && gesture && movesPlayhead(gesture)) {
-      const { timelineTime, sourceCurrentTime } = start.playhead;
-      getScene().props.onSeek(sourceCurrentTime, { timelineTime });
+    endEdits?.(false);
+    if (gesture && movesPlayhead(gesture)) {
+      const { time, timelineTime } = playheadAtPress;
+      transport.seekFromTimeline(time, { timelineTime });
     }
     swallowsNextClick = true;
   }
@@ -82,16 +87,14 @@ export function createGestureController(getScene: () => TimelineScene) {
       passThrough();
     }
     commitGesture(getScene(), gesture);
-    start?.endEdits(true);
+    endEdits?.(true);
   }
 
   function begin(gesture: Gesture, pressedAt: Point) {
     tracking?.abort();
     tracking = new AbortController();
     travelPx = 0;
-    // The press may have moved the playhead already, but the scene is that of the last render.
-    const { timelineTime, sourceCurrentTime, onBeginDrag } = getScene().props;
-    start = { endEdits: onBeginDrag(), playhead: { timelineTime, sourceCurrentTime } };
+    endEdits = editor.beginDrag();
     const onMove = ({ clientX: x, clientY: y, buttons }: PointerEvent) => {
       // The release was missed, as when a system dialog took it.
       if ((buttons & 1) === 0) return finish();
@@ -127,6 +130,7 @@ export function createGestureController(getScene: () => TimelineScene) {
     /** A drag that ends outside the timeline is followed by no click there, so each press starts afresh. */
     notePress() {
       swallowsNextClick = false;
+      playheadAtPress = readPlayhead();
     },
     /** Whether a click is to be ignored. */
     takesClick(): boolean {
@@ -137,7 +141,7 @@ export function createGestureController(getScene: () => TimelineScene) {
     dispose() {
       clearTimeout(passThroughTimer);
       tracking?.abort();
-      start?.endEdits(true);
+      endEdits?.(true);
     },
   };
 }

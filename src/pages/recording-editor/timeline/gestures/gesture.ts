@@ -1,10 +1,12 @@
 import type { Point } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import type { OverlayKind } from '../../document/overlay-edits';
+import type { Editor } from '../../editor/editor';
 import type { SegmentMoveTarget } from '../geometry/drop-targets';
 import type { TimelineScale } from '../geometry/timeline-scale';
 import type { VoiceoverClip } from '../geometry/voiceover-placement';
-import type { EditorTimelineProps, OverlayKind, Side } from '../timeline-props';
+import type { Side } from '../timeline-parts';
 import type { RangeDrag } from './drag-ranges';
 
 interface BlockDrag extends RangeDrag {
@@ -47,9 +49,9 @@ export interface HeldTrimPlayhead {
   sourceTime: VideoTime;
 }
 
-/** The timeline as it was last rendered. */
+/** The editor, and the timeline as it was last rendered. */
 export interface TimelineScene {
-  props: EditorTimelineProps;
+  editor: Editor;
   scale: TimelineScale;
   voiceoverClips: readonly VoiceoverClip[];
   /** The element that spans the rows' whole zoomed width. */

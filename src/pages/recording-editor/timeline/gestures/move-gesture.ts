@@ -1,8 +1,9 @@
 import type { Point } from '#contracts/base/geometry';
 import { markEditorPerformanceOperation } from '#page-services/diagnostics/editor-performance';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import { getActions } from '../../actions/editor-actions';
 import { findFillerDropSlot, getSegmentDropTarget } from '../geometry/drop-targets';
-import { pixelsToSeconds, pixelsToShownSeconds, timelineTimeToVideoTime } from '../geometry/timeline-scale';
+import { pixelsToSeconds, pixelsToShownSeconds } from '../geometry/timeline-scale';
 import { dragOverlay, dragSegmentEdge, dragVoiceover, dragZoom, resizeCard } from './drag-ranges';
 import type { BlockGesture, Gesture, TimelineScene } from './gesture';
 import { clientXToOffset, clientXToSeekTime, seekToPointer } from './pointer-times';
@@ -11,7 +12,9 @@ const CARD_DRAG_THRESHOLD_PX = 8;
 
 /** The dragged block's new range. While an edge of a segment or a zoom is dragged, the preview shows that edge. */
 function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span {
-  const { props, scale } = scene;
+  const { editor, scale } = scene;
+  const { transport } = getActions(editor);
+  const { duration, zoomPoints, blurOverlays, imageOverlays, textOverlays } = editor.getDocument();
   const delta = pixelsToSeconds(scale, x - gesture.startX);
   const edgeOf = (range: Span) => (gesture.part === 'start' ? range.startTime : range.endTime);
   switch (gesture.kind) {
@@ -19,14 +22,14 @@ function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span
       const placed = scale.layout.segmentsById.get(gesture.id);
       if (!placed) return gesture.live;
       const shownDelta = pixelsToShownSeconds(scale, x - gesture.startX);
-      const live = dragSegmentEdge(scale, placed, props.duration, gesture, shownDelta);
-      props.onSeek(edgeOf(live), { allowSegmentTrimRange: placed.baseline });
+      const live = dragSegmentEdge(scale, { placed, duration }, gesture, shownDelta);
+      transport.seekFromTimeline(edgeOf(live), { allowSegmentTrimRange: placed.baseline });
       return live;
     }
     case 'zoom': {
-      if (!props.zoomPoints.some(({ id }) => id === gesture.id)) return gesture.live;
-      const { live, shown } = dragZoom(scale, props.zoomPoints, gesture, delta);
-      if (gesture.part !== 'move') props.onSeekOverlay(timelineTimeToVideoTime(props, edgeOf(shown)));
+      if (!zoomPoints.some(({ id }) => id === gesture.id)) return gesture.live;
+      const { live, shown } = dragZoom(scale, zoomPoints, gesture, delta);
+      if (gesture.part !== 'move') transport.seekOverlay(editor.getTimeMaps().timelineToSourceTime(edgeOf(shown)));
       return live;
     }
     case 'voiceover':
@@ -34,8 +37,7 @@ function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span
     case 'overlay': {
       const [from, to] = [clientXToSeekTime(scene, gesture.startX), clientXToSeekTime(scene, x)];
       if (from === null || to === null) return gesture.live;
-      const { blurOverlay, imageOverlay, textOverlay } = props;
-      const overlays = { blur: blurOverlay.overlays, image: imageOverlay.overlays, text: textOverlay.overlays };
+      const overlays = { blur: blurOverlays, image: imageOverlays, text: textOverlays };
       return dragOverlay(scale, overlays, gesture, to - from);
     }
   }
@@ -63,7 +65,7 @@ export function moveGesture(scene: TimelineScene, gesture: Gesture, pointer: Poi
     case 'card-resize': {
       const { id, side, startX, startDuration, pixelsPerSecond } = gesture;
       const duration = resizeCard(startDuration, side, (pointer.x - startX) / pixelsPerSecond);
-      scene.props.onUpdateFillerBlock(id, { duration });
+      getActions(scene.editor).cards.update(id, { duration });
       return gesture;
     }
     default:

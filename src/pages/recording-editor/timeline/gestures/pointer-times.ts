@@ -1,5 +1,6 @@
 import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
+import { getActions } from '../../actions/editor-actions';
 import { buildSeekOptions, fractionToSeekTime, fractionToTimelineTime } from '../geometry/timeline-scale';
 import type { TimelineScene } from './gesture';
 
@@ -19,7 +20,10 @@ export function clientXToTimelineTime(scene: TimelineScene, clientX: number): Ou
 
 export function clientXToSeekTime(scene: TimelineScene, clientX: number): VideoTime | null {
   const fraction = clientXToFraction(scene, clientX);
-  return fraction === null || scene.props.duration <= 0 ? null : fractionToSeekTime(scene.scale, scene.props, fraction);
+  const { duration } = scene.editor.getDocument();
+  const { timelineToSourceTime } = scene.editor.getTimeMaps();
+  if (fraction === null || duration <= 0) return null;
+  return fractionToSeekTime(scene.scale, { duration, timelineToSourceTime }, fraction);
 }
 
 /** Gives the video time that was sought. */
@@ -31,6 +35,7 @@ export function seekToPointer(
   const time = clientXToSeekTime(scene, clientX);
   const timelineTime = clientXToTimelineTime(scene, clientX);
   if (time === null || timelineTime === null) return null;
-  scene.props.onSeek(time, { ...buildSeekOptions(scene.scale, time, timelineTime), ...options });
+  const { transport } = getActions(scene.editor);
+  transport.seekFromTimeline(time, { ...buildSeekOptions(scene.scale, time, timelineTime), ...options });
   return time;
 }

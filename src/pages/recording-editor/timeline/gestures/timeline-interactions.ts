@@ -3,13 +3,26 @@ import type { Point } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import { startEditorPerformanceOperation } from '#page-services/diagnostics/editor-performance';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import { type EditorActions, getActions } from '../../actions/editor-actions';
+import { getOverlays, type OverlayKind } from '../../document/overlay-edits';
+import { findById } from '../../document/pieces';
+import type { Editor } from '../../editor/editor';
+import { getSelectedOverlayId } from '../../editor/selection';
 import { isOnCard } from '../geometry/timeline-layout';
-import { timelineTimeToVideoTime } from '../geometry/timeline-scale';
-import type { BlockKind, OverlayKind, Side, TrackType } from '../timeline-props';
+import type { Side, TrackType } from '../timeline-parts';
 import type { DragPart } from './drag-ranges';
 import type { TimelineScene } from './gesture';
 import type { GestureController } from './gesture-controller';
 import { clientXToSeekTime, clientXToTimelineTime, seekToPointer } from './pointer-times';
+
+/** The blocks that have properties, and a context menu. */
+export type BlockKind = keyof EditorActions['properties'];
+
+/** Selects and removes blocks of a kind. */
+export function getBlockActions(editor: Editor, kind: BlockKind) {
+  const { segments, audio, camera, zooms } = getActions(editor);
+  return { segment: segments, audio, camera, zoom: zooms }[kind];
+}
 
 /** A block's context menu, at the point of the window where it was asked for. */
 export interface BlockMenuRequest extends Point {
@@ -27,17 +40,19 @@ export const isDragPress = ({ button, ctrlKey }: MouseEvent) => button === 0 && 
 /** A click made with the keyboard has no place. */
 const isPointerClick = (event: MouseEvent) => event.detail > 0;
 
-/** What presses and clicks on the timeline's parts do. Each function always acts on the newest render. */
+/** What presses and clicks on the timeline's parts do. */
 export function createTimelineInteractions(
+  editor: Editor,
   getScene: () => TimelineScene,
   gestures: GestureController,
   openMenu: (request: BlockMenuRequest) => void,
 ) {
-  const getProps = () => getScene().props;
+  const { transport, segments, cards, zooms, audio, camera, overlays } = getActions(editor);
+  const select = (kind: BlockKind, id: string) => getBlockActions(editor, kind).select(id);
 
   /** While a trim is pending, only its segment responds. */
   const isLocked = (segmentId?: string) => {
-    const pending = getProps().pendingSegmentTrim;
+    const pending = editor.getView().pendingSegmentTrim;
     return pending !== null && pending.segmentId !== segmentId;
   };
 
@@ -47,25 +62,19 @@ export function createTimelineInteractions(
     return true;
   }
 
-  function select(kind: BlockKind, id: string) {
-    const { onSelectSegment, onSelectAudioSegment, onSelectCameraSegment, onSelectZoom } = getProps();
-    ({ segment: onSelectSegment, audio: onSelectAudioSegment, camera: onSelectCameraSegment, zoom: onSelectZoom })[
-      kind
-    ](id);
-  }
+  const isAutoplaying = () => editor.getView().preferences.autoplayAfterSeeking;
 
   function clickSeek(event: MouseEvent) {
     if (!isPointerClick(event)) return;
     gestures.releaseHeldTrim();
-    seekToPointer(getScene(), event.clientX, { autoplay: getProps().autoplayAfterSeeking });
+    seekToPointer(getScene(), event.clientX, { autoplay: isAutoplaying() });
   }
 
   /** Clearing any selection also clears that of title cards and overlays. */
   function deselect() {
-    const props = getProps();
-    props.onSelectZoom(null);
-    props.onSelectAudioSegment(null);
-    if (!props.pendingSegmentTrim) props.onSelectSegment(null);
+    zooms.select(null);
+    audio.select(null);
+    if (!editor.getView().pendingSegmentTrim) segments.select(null);
   }
 
   const dragOf = (event: MouseEvent, id: string, { startTime, endTime }: Span) => {
@@ -91,14 +100,12 @@ export function createTimelineInteractions(
       if (isLocked()) return;
       const scene = getScene();
       deselect();
-      if (track === 'camera') scene.props.onSelectCameraSegment(null);
+      if (track === 'camera') camera.select(null);
       const time = clientXToTimelineTime(scene, event.clientX);
       if (time === null) return;
       // A place on a title card has no video time of its own.
       if (track !== 'zoom' || isOnCard(scene.scale.layout, time)) return clickSeek(event);
-      scene.props.onSeekOverlay(timelineTimeToVideoTime(scene.props, time), {
-        autoplay: scene.props.autoplayAfterSeeking,
-      });
+      transport.seekOverlay(editor.getTimeMaps().timelineToSourceTime(time), { autoplay: isAutoplaying() });
     },
 
     clickBlock(event: MouseEvent, kind: BlockKind, id: string) {
@@ -128,7 +135,7 @@ export function createTimelineInteractions(
       const placed = scene.scale.layout.segmentsById.get(id);
       if (!placed || !takePress(event, id)) return;
       select('segment', id);
-      const ghostTime = seekToPointer(scene, event.clientX) ?? scene.props.sourceCurrentTime;
+      const ghostTime = seekToPointer(scene, event.clientX) ?? editor.store.getSnapshot().currentTime;
       const drag = dragOf(event, id, scene.scale.trim ?? placed.segment);
       gestures.begin(
         { kind: 'segment-trim', ...drag, part, ghostTime, isDoublePress: event.detail === 2 },
@@ -137,63 +144,63 @@ export function createTimelineInteractions(
     },
 
     pressZoom(event: MouseEvent, id: string, part: DragPart) {
-      const zoom = getProps().zoomPoints.find((point) => point.id === id);
+      const zoom = findById(editor.getDocument().zoomPoints, id);
       if (!zoom || !takePress(event)) return;
       select('zoom', id);
       gestures.begin({ kind: 'zoom', ...dragOf(event, id, zoom), part }, pointOf(event));
     },
 
     pressVoiceover(event: MouseEvent, id: string, part: DragPart) {
-      const clip = getProps().voiceoverSegments.find((segment) => segment.id === id);
+      const clip = findById(editor.getDocument().voiceoverSegments, id);
       if (!clip || !takePress(event)) return;
       select('audio', id);
       gestures.begin({ kind: 'voiceover', ...dragOf(event, id, clip), part }, pointOf(event));
     },
 
     pressOverlay(event: MouseEvent, overlayKind: OverlayKind, id: string, part: DragPart) {
-      const binding = getProps()[`${overlayKind}Overlay`];
-      const overlay = binding.overlays.find((item) => item.id === id);
+      const overlay = findById(getOverlays(editor.getDocument(), overlayKind), id);
       if (!overlay || !takePress(event)) return;
       if (part === 'move') gestures.passThrough();
-      binding.onSelect(id);
+      overlays[overlayKind].select(id);
       gestures.begin({ kind: 'overlay', overlayKind, ...dragOf(event, id, overlay), part }, pointOf(event));
     },
 
     clickOverlay(event: MouseEvent, kind: OverlayKind, id: string) {
       event.stopPropagation();
       if (isLocked()) return;
-      const binding = getProps()[`${kind}Overlay`];
       // The keyboard has no double click: activating the selected overlay stands for it.
-      if (!isPointerClick(event) && binding.selectedId === id) return binding.onOpenSettings(id);
+      if (!isPointerClick(event) && getSelectedOverlayId(editor.getSelection()) === id) {
+        return overlays[kind].openSettings(id);
+      }
       gestures.passThrough();
-      binding.onSelect(id);
+      overlays[kind].select(id);
       clickSeek(event);
     },
 
     openOverlaySettings(kind: OverlayKind, id: string) {
       gestures.passThrough();
-      getProps()[`${kind}Overlay`].onOpenSettings(id);
+      overlays[kind].openSettings(id);
     },
 
     pressCard(event: MouseEvent, id: string) {
       if (!takePress(event)) return;
-      getProps().onSelectFillerBlock(id);
+      cards.select(id);
       gestures.begin({ kind: 'card-press', id, pressedAt: pointOf(event) }, pointOf(event));
     },
 
     clickCard(event: MouseEvent, id: string) {
       event.stopPropagation();
       if (isLocked()) return;
-      getProps().onSelectFillerBlock(id);
+      cards.select(id);
       clickSeek(event);
     },
 
     pressCardEdge(event: MouseEvent, id: string, side: Side, startDuration: number) {
       if (!takePress(event)) return;
       const scene = getScene();
-      scene.props.onSelectFillerBlock(id);
+      cards.select(id);
       seekToPointer(scene, event.clientX);
-      const pixelsPerSecond = scene.scale.contentWidth / scene.props.effectiveDuration || 100;
+      const pixelsPerSecond = scene.scale.contentWidth / scene.scale.layout.effectiveDuration || 100;
       const gesture = { id, side, startX: event.clientX, startDuration, pixelsPerSecond };
       gestures.begin({ kind: 'card-resize', ...gesture }, pointOf(event));
     },

@@ -1,6 +1,9 @@
 import { type ComponentProps, memo, type ReactNode } from 'react';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
-import { useTimelineInteractions } from '../gestures/timeline-interactions';
+import { getActions } from '../../actions/editor-actions';
+import type { Editor } from '../../editor/editor';
+import { usePlayback } from '../../editor/use-editor-state';
+import type { TimelineScale } from '../geometry/timeline-scale';
 import {
   BottomBarCropIcon,
   SplitIcon,
@@ -10,6 +13,7 @@ import {
   TransportPlayIcon,
   ZoomIcon,
 } from '../timeline-icons';
+import { useZoomCandidate } from '../use-zoom-candidate';
 import styles from './timeline-header.module.css';
 
 /** The buttons that show on the rows what they would do. */
@@ -24,24 +28,19 @@ function BottomBarButton({ icon, label, ...rest }: ComponentProps<'button'> & { 
   );
 }
 
-export const TransportButtons = memo(function TransportButtons(props: { isPlaying: boolean; isEmpty: boolean }) {
-  const { getScene } = useTimelineInteractions();
+export const TransportButtons = memo(function TransportButtons(props: { editor: Editor; isEmpty: boolean }) {
+  const { jumpToStart, togglePlay, jumpToEnd } = getActions(props.editor).transport;
+  const isPlaying = usePlayback(props.editor, (snapshot) => snapshot.isPlaying);
   const round = { radius: '50%', disabled: props.isEmpty };
   return (
     <div className={styles.transport}>
-      <IconButton title="Skip back" size={44} {...round} onClick={() => getScene().props.onSkipBack()}>
+      <IconButton title="Skip back" size={44} {...round} onClick={jumpToStart}>
         <TransportBackIcon />
       </IconButton>
-      <IconButton
-        title={props.isPlaying ? 'Pause' : 'Play'}
-        tone="overlay"
-        size={48}
-        {...round}
-        onClick={() => getScene().props.onPlayPause()}
-      >
-        {props.isPlaying ? <TransportPauseIcon /> : <TransportPlayIcon />}
+      <IconButton title={isPlaying ? 'Pause' : 'Play'} tone="overlay" size={48} {...round} onClick={togglePlay}>
+        {isPlaying ? <TransportPauseIcon /> : <TransportPlayIcon />}
       </IconButton>
-      <IconButton title="Skip forward" size={44} {...round} onClick={() => getScene().props.onSkipForward()}>
+      <IconButton title="Skip forward" size={44} {...round} onClick={jumpToEnd}>
         <TransportForwardIcon />
       </IconButton>
     </div>
@@ -49,45 +48,50 @@ export const TransportButtons = memo(function TransportButtons(props: { isPlayin
 });
 
 interface EditButtonsProps {
+  editor: Editor;
+  scale: TimelineScale;
   isEmpty: boolean;
   canAddZoom: boolean;
-  onAddZoom: () => void;
   onPreview: (action: PreviewedAction | null) => void;
 }
 
-export const EditButtons = memo(function EditButtons({ isEmpty, canAddZoom, onAddZoom, onPreview }: EditButtonsProps) {
-  const { getScene } = useTimelineInteractions();
-  const previews = (action: PreviewedAction) => ({
-    onPointerEnter: () => onPreview(action),
-    onPointerLeave: () => onPreview(null),
-  });
+type AddZoomButtonProps = Omit<EditButtonsProps, 'isEmpty'>;
+
+/** Where the next zoom would go changes as the video plays. */
+function AddZoomButton({ editor, scale, canAddZoom, onPreview }: AddZoomButtonProps) {
+  const candidate = useZoomCandidate(editor, scale, canAddZoom);
+  return (
+    <BottomBarButton
+      label="Add Zoom"
+      icon={<ZoomIcon />}
+      disabled={!candidate}
+      onPointerEnter={() => onPreview('add-zoom')}
+      onPointerLeave={() => onPreview(null)}
+      onClick={() => {
+        onPreview(null);
+        getActions(editor).zooms.add(candidate);
+      }}
+    />
+  );
+}
+
+export function EditButtons({ isEmpty, ...props }: EditButtonsProps) {
+  const { editor, onPreview } = props;
+  const { segments, crop } = getActions(editor);
   return (
     <div className={styles.edits}>
-      <BottomBarButton
-        label="Add Zoom"
-        icon={<ZoomIcon />}
-        disabled={!canAddZoom}
-        {...previews('add-zoom')}
-        onClick={() => {
-          onPreview(null);
-          onAddZoom();
-        }}
-      />
+      <AddZoomButton {...props} />
       <hr className={styles.divider} />
       <BottomBarButton
         label="Split"
         icon={<SplitIcon />}
         disabled={isEmpty}
-        {...previews('split')}
-        onClick={() => getScene().props.onCutVideo()}
+        onPointerEnter={() => onPreview('split')}
+        onPointerLeave={() => onPreview(null)}
+        onClick={segments.splitAtPlayhead}
       />
       <hr className={styles.divider} />
-      <BottomBarButton
-        label="Crop"
-        icon={<BottomBarCropIcon />}
-        disabled={isEmpty}
-        onClick={() => getScene().props.onToggleCrop()}
-      />
+      <BottomBarButton label="Crop" icon={<BottomBarCropIcon />} disabled={isEmpty} onClick={crop.toggle} />
     </div>
   );
-});
+}

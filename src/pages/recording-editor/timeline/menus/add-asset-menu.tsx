@@ -3,9 +3,12 @@ import { Settings } from 'lucide-react';
 import { type ComponentProps, memo, useState } from 'react';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
-import { useTimelineInteractions } from '../gestures/timeline-interactions';
+import { getActions } from '../../actions/editor-actions';
+import type { Editor } from '../../editor/editor';
+import { getAudioTrackMode, hasAudioTrack, isVoiceoverRecording } from '../../editor/editor-state';
+import { useEditorState, useView } from '../../editor/use-editor-state';
+import type { EditorSession } from '../../session/editor-session';
 import { AddAssetButtonIcon } from '../timeline-icons';
-import type { TimelineProps } from '../timeline-props';
 import { AssetMenuItem, NewAssetIcon } from './asset-menu-item';
 import styles from './menus.module.css';
 import { useAddingMenu } from './use-adding-menu';
@@ -13,51 +16,45 @@ import { VoiceoverDevicesMenu } from './voiceover-devices-menu';
 
 const iconOf = (name: ComponentProps<typeof NewAssetIcon>['name']) => <NewAssetIcon name={name} opacity={0.8} />;
 
-interface AssetListProps {
-  timeline: TimelineProps;
+export interface AddAssetMenuProps {
+  editor: Editor;
+  session: Pick<EditorSession, 'listMediaDevices' | 'importProjectAsClip'>;
+  onStartVoiceover: () => void;
+}
+
+interface AssetListProps extends AddAssetMenuProps {
   /** Closes the list before the action. */
   closing: (action: () => void) => () => void;
 }
 
-function AssetList({ timeline, closing }: AssetListProps) {
-  const { getScene } = useTimelineInteractions();
+function AssetList({ editor, session, onStartVoiceover, closing }: AssetListProps) {
+  const { cards, overlays } = getActions(editor);
   const [showsDevices, setShowsDevices] = useState(false);
-  const { isImportingProjectClip: isImporting, onImportProjectAsClip } = timeline;
+  const isImporting = useView(editor, (view) => view.isImportingProjectClip);
+  const isRecording = useEditorState(editor, isVoiceoverRecording);
+  const showsVideoSound = useEditorState(
+    editor,
+    (state) => hasAudioTrack(state) && getAudioTrackMode(state) === 'video',
+  );
   return (
     <>
-      <AssetMenuItem
-        icon={iconOf('transition')}
-        label="Transition"
-        onClick={closing(timeline.onAddTextBlockAtPlayhead)}
-      />
-      <AssetMenuItem
-        icon={iconOf('blur')}
-        label="Blur Overlay"
-        onClick={closing(timeline.blurOverlay.onAddAtPlayhead)}
-      />
-      <AssetMenuItem
-        icon={iconOf('image')}
-        label="Image Overlay"
-        onClick={closing(timeline.imageOverlay.onAddAtPlayhead)}
-      />
-      <AssetMenuItem
-        icon={iconOf('text')}
-        label="Text Overlay"
-        onClick={closing(timeline.textOverlay.onAddAtPlayhead)}
-      />
+      <AssetMenuItem icon={iconOf('transition')} label="Transition" onClick={closing(cards.addAtPlayhead)} />
+      <AssetMenuItem icon={iconOf('blur')} label="Blur Overlay" onClick={closing(overlays.blur.addAtPlayhead)} />
+      <AssetMenuItem icon={iconOf('image')} label="Image Overlay" onClick={closing(overlays.image.addAtPlayhead)} />
+      <AssetMenuItem icon={iconOf('text')} label="Text Overlay" onClick={closing(overlays.text.addAtPlayhead)} />
       <hr className={styles.divider} />
       <AssetMenuItem
         icon={iconOf('video-clip')}
         label={isImporting ? 'Importing Video Clip…' : 'Video Clip'}
-        disabled={isImporting || !onImportProjectAsClip}
-        onClick={onImportProjectAsClip && closing(onImportProjectAsClip)}
+        disabled={isImporting || isRecording}
+        onClick={closing(session.importProjectAsClip)}
       />
       <div className={styles.rowWithButton}>
         <AssetMenuItem
           icon={iconOf('microphone')}
           label="Voiceover"
-          disabled={timeline.hasAudioTrack && timeline.audioTrackMode !== 'voiceover'}
-          onClick={closing(() => timeline.onStartVoiceoverRecording(getScene().props.timelineTime))}
+          disabled={showsVideoSound}
+          onClick={closing(onStartVoiceover)}
         />
         <IconButton
           title="Microphone settings"
@@ -67,7 +64,7 @@ function AssetList({ timeline, closing }: AssetListProps) {
           aria-expanded={showsDevices}
           onClick={() => {
             setShowsDevices(!showsDevices);
-            timeline.onRequestMicrophones();
+            void session.listMediaDevices();
           }}
         >
           <Settings size={16} />
@@ -76,7 +73,7 @@ function AssetList({ timeline, closing }: AssetListProps) {
       <AssetMenuItem icon={iconOf('soundtrack')} label="Soundtrack" disabled>
         <span className={styles.badge}>soon</span>
       </AssetMenuItem>
-      {showsDevices && <VoiceoverDevicesMenu timeline={timeline} onChosen={() => setShowsDevices(false)} />}
+      {showsDevices && <VoiceoverDevicesMenu editor={editor} onChosen={() => setShowsDevices(false)} />}
     </>
   );
 }
@@ -84,7 +81,7 @@ function AssetList({ timeline, closing }: AssetListProps) {
 /** The system draws the window's buttons over the page. */
 const BELOW_WINDOW_BUTTONS = { top: 44, right: 8, bottom: 8, left: 8 };
 
-export const AddAssetMenu = memo(function AddAssetMenu({ timeline }: { timeline: TimelineProps }) {
+export const AddAssetMenu = memo(function AddAssetMenu(props: AddAssetMenuProps) {
   const { isOpen, setOpen, returnsFocus, closing } = useAddingMenu();
   return (
     <Popover.Root open={isOpen} onOpenChange={setOpen}>
@@ -101,7 +98,7 @@ export const AddAssetMenu = memo(function AddAssetMenu({ timeline }: { timeline:
           style={{ zIndex: stacking.libraryMenu }}
         >
           <Popover.Popup className={styles.assets} aria-label="Add new asset" finalFocus={returnsFocus}>
-            <AssetList timeline={timeline} closing={closing} />
+            <AssetList {...props} closing={closing} />
           </Popover.Popup>
         </Popover.Positioner>
       </Popover.Portal>

@@ -2,10 +2,12 @@ import { Menu } from '@base-ui/react/menu';
 import { Fragment, useMemo } from 'react';
 import { useFocusReturn } from '#ui-kit/dialogs/use-focus-return.ts';
 import { stacking } from '#ui-kit/stacking.ts';
+import { getActions } from '../../actions/editor-actions';
+import type { Editor } from '../../editor/editor';
+import { useEditorState } from '../../editor/use-editor-state';
 import { EPSILON, type TimelineLayout } from '../geometry/timeline-layout';
 import { getTrimmedSeconds } from '../geometry/trim-reveal';
-import type { BlockMenuRequest } from '../gestures/timeline-interactions';
-import type { BlockKind, TimelineProps } from '../timeline-props';
+import { type BlockKind, type BlockMenuRequest, getBlockActions } from '../gestures/timeline-interactions';
 import styles from './menus.module.css';
 
 const ZOOM_MENU_OFFSET_PX = 6;
@@ -25,34 +27,34 @@ interface MenuRow {
 }
 
 /** The rows that only one kind of block has. */
-function getOwnRows({ kind, id, time }: BlockMenuRequest, timeline: TimelineProps, layout: TimelineLayout): MenuRow[] {
+function getOwnRows(editor: Editor, { kind, id, time }: BlockMenuRequest, layout: TimelineLayout): MenuRow[] {
+  const { segments, audio, camera } = getActions(editor);
+  const project = editor.getDocument();
   const placed = layout.segmentsById.get(id);
   if (kind === 'segment' && placed) {
     const { segment, baseline } = placed;
     const trimmedSeconds = getTrimmedSeconds(segment, baseline, 'start') + getTrimmedSeconds(segment, baseline, 'end');
     return [
-      { label: 'Reset Trim', disabled: trimmedSeconds <= EPSILON, onClick: () => timeline.onResetSegmentTrim(id) },
-      { label: 'Split', onClick: () => timeline.onSplitSegmentAtTime(time ?? segment.startTime) },
+      { label: 'Reset Trim', disabled: trimmedSeconds <= EPSILON, onClick: () => segments.resetTrim(id) },
+      { label: 'Split', onClick: () => segments.split(time ?? segment.startTime) },
     ];
   }
   if (kind === 'audio') {
-    const blocks = timeline.videoSegments.filter(
-      (segment) => !timeline.deletedVideoAudioSegmentIds.includes(segment.id),
-    );
-    const verb = timeline.mutedVideoAudioSegmentIds.includes(id) ? 'Unmute' : 'Mute';
+    const blocks = layout.segments.filter(({ segment }) => !project.deletedVideoAudioSegmentIds.includes(segment.id));
+    const verb = project.removedVideoAudioSegmentIds.includes(id) ? 'Unmute' : 'Mute';
     const label = blocks.length === 1 ? `${verb} Audio` : `${verb} Audio Block`;
-    return [{ label, onClick: () => timeline.onToggleMuteAudioSegment(id) }];
+    return [{ label, onClick: () => audio.toggleMute(id) }];
   }
   if (kind === 'camera') {
-    const label = timeline.hiddenCameraSegmentIds.includes(id) ? 'Show Camera' : 'Hide Camera';
-    return [{ label, onClick: () => timeline.onToggleHideCameraSegment(id) }];
+    const label = project.hiddenCameraSegmentIds.includes(id) ? 'Show Camera' : 'Hide Camera';
+    return [{ label, onClick: () => camera.toggleHidden(id) }];
   }
   return [];
 }
 
-function getSections(request: BlockMenuRequest, timeline: TimelineProps, layout: TimelineLayout): MenuRow[][] {
+function getSections(editor: Editor, request: BlockMenuRequest, layout: TimelineLayout): MenuRow[][] {
   const { kind, id } = request;
-  const { hasChanges, hasCopiedProperties, ...actions } = timeline.blockMenus[kind];
+  const properties = getActions(editor).properties[kind];
   // For sound and camera, Backspace alone only mutes or hides.
   const deleteKeys = kind === 'audio' || kind === 'camera' ? '⌘⌫' : '⌫';
   const isOnlySegment = kind === 'segment' && layout.segments.length < 2;
@@ -62,42 +64,44 @@ function getSections(request: BlockMenuRequest, timeline: TimelineProps, layout:
         label: DELETE_LABELS[kind],
         shortcut: deleteKeys,
         disabled: isOnlySegment,
-        onClick: () => actions.onDelete(id),
+        onClick: () => getBlockActions(editor, kind).remove(id),
       },
     ],
     [
       {
         label: 'Reset Properties',
         shortcut: '⌘R',
-        disabled: !hasChanges(id),
-        onClick: () => actions.onResetProperties(id),
+        disabled: !properties.hasChanges(id),
+        onClick: () => properties.reset(id),
       },
       {
         label: 'Paste Properties',
         shortcut: '⌘V',
-        disabled: !hasCopiedProperties,
-        onClick: () => actions.onPasteProperties(id),
+        disabled: !properties.hasCopied(),
+        onClick: () => properties.paste(id),
       },
-      { label: 'Copy Properties', shortcut: '⌘C', onClick: () => actions.onCopyProperties(id) },
+      { label: 'Copy Properties', shortcut: '⌘C', onClick: () => properties.copy(id) },
     ],
-    ...getOwnRows(request, timeline, layout).map((row) => [row]),
+    ...getOwnRows(editor, request, layout).map((row) => [row]),
   ];
 }
 
 interface TimelineContextMenuProps {
+  editor: Editor;
   request: BlockMenuRequest;
-  timeline: TimelineProps;
   layout: TimelineLayout;
   onClose: () => void;
 }
 
 /** A block's menu at the pointer. Near an edge of the window it opens towards the other side. */
-export function TimelineContextMenu({ request, timeline, layout, onClose }: TimelineContextMenuProps) {
+export function TimelineContextMenu({ editor, request, layout, onClose }: TimelineContextMenuProps) {
   const anchor = useMemo(() => {
     const offsetPx = request.kind === 'zoom' ? ZOOM_MENU_OFFSET_PX : 0;
     return { getBoundingClientRect: () => new DOMRect(request.x + offsetPx, request.y - offsetPx, 0, 0) };
   }, [request]);
   const { finalFocus } = useFocusReturn();
+  // Its rows follow from any part of the state.
+  useEditorState(editor, (state) => state);
   return (
     <Menu.Root open modal={false} onOpenChange={(isOpen) => isOpen || onClose()}>
       <Menu.Portal>
@@ -110,7 +114,7 @@ export function TimelineContextMenu({ request, timeline, layout, onClose }: Time
           onKeyDown={(event) => event.stopPropagation()}
         >
           <Menu.Popup className={styles.contextMenu} finalFocus={finalFocus}>
-            {getSections(request, timeline, layout).map((rows, index) => (
+            {getSections(editor, request, layout).map((rows, index) => (
               <Fragment key={rows[0]?.label}>
                 {index > 0 && <Menu.Separator className={styles.divider} />}
                 {rows.map(({ label, shortcut, disabled = false, onClick }) => (

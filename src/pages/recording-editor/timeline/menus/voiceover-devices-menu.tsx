@@ -1,26 +1,33 @@
 import { VideoOff } from 'lucide-react';
 import type { ReactNode } from 'react';
+import type { Editor } from '../../editor/editor';
+import { useShallowEditorState } from '../../editor/use-editor-state';
+import type { EditorViewState } from '../../editor/view-state';
 import { SelectedCheckIcon } from '../timeline-icons';
-import type { TimelineProps } from '../timeline-props';
 import { AssetMenuItem, NewAssetIcon } from './asset-menu-item';
 import styles from './menus.module.css';
 
 const microphoneIcon = <NewAssetIcon name="microphone" opacity={0.8} />;
 
 /** The microphone and the camera that a voiceover is recorded with. */
-export function VoiceoverDevicesMenu({ timeline, onChosen }: { timeline: TimelineProps; onChosen: () => void }) {
-  const { availableMicrophones: microphones, selectedVoiceoverCameraId: cameraId } = timeline;
-  const microphoneId = timeline.selectedMicrophoneId ?? microphones[0]?.deviceId;
+export function VoiceoverDevicesMenu({ editor, onChosen }: { editor: Editor; onChosen: () => void }) {
+  const { microphones, cameras, isEnumeratingDevices, ...selected } = useShallowEditorState(editor, ({ view }) => ({
+    microphones: view.microphones,
+    cameras: view.cameras,
+    isEnumeratingDevices: view.isEnumeratingDevices,
+    microphoneId: view.selectedMicrophoneId ?? view.microphones[0]?.deviceId,
+    cameraId: view.selectedVoiceoverCameraId,
+  }));
 
-  const choice = (key: string, icon: ReactNode, label: string, isChosen: boolean, choose: () => void) => (
+  const choice = (icon: ReactNode, label: string, isChosen: boolean, patch: Partial<EditorViewState>) => (
     <AssetMenuItem
-      key={key}
+      key={patch.selectedMicrophoneId ?? patch.selectedVoiceoverCameraId}
       icon={icon}
       label={label}
       isChosen={isChosen}
       opacity={isChosen ? 1 : 0.5}
       onClick={() => {
-        choose();
+        editor.setView(patch);
         onChosen();
       }}
     >
@@ -32,26 +39,24 @@ export function VoiceoverDevicesMenu({ timeline, onChosen }: { timeline: Timelin
     <section className={styles.devices} aria-label="Voiceover devices">
       <div className={styles.microphones}>
         {microphones.map(({ deviceId, label }) =>
-          choice(deviceId, microphoneIcon, label, deviceId === microphoneId, () =>
-            timeline.onSelectMicrophone(deviceId),
-          ),
+          choice(microphoneIcon, label, deviceId === selected.microphoneId, { selectedMicrophoneId: deviceId }),
         )}
         {microphones.length === 0 && (
           <AssetMenuItem
             icon={microphoneIcon}
-            label={timeline.isLoadingMicrophones ? 'Loading devices...' : 'No input devices'}
+            label={isEnumeratingDevices ? 'Loading devices...' : 'No input devices'}
             disabled
           />
         )}
       </div>
       <hr className={styles.divider} />
-      {choice('none', <VideoOff size={20} strokeWidth={1.7} opacity={0.8} />, 'No camera', cameraId === null, () =>
-        timeline.onSelectVoiceoverCamera(null),
-      )}
-      {timeline.availableCameras.map(({ deviceId, label }) =>
-        choice(deviceId, <NewAssetIcon name="camera" opacity={0.8} />, label, deviceId === cameraId, () =>
-          timeline.onSelectVoiceoverCamera(deviceId),
-        ),
+      {choice(<VideoOff size={20} strokeWidth={1.7} opacity={0.8} />, 'No camera', selected.cameraId === null, {
+        selectedVoiceoverCameraId: null,
+      })}
+      {cameras.map(({ deviceId, label }) =>
+        choice(<NewAssetIcon name="camera" opacity={0.8} />, label, deviceId === selected.cameraId, {
+          selectedVoiceoverCameraId: deviceId,
+        }),
       )}
     </section>
   );

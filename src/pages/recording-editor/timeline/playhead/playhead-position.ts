@@ -7,7 +7,7 @@ import {
   videoTimeToTimelinePercent,
 } from '../geometry/timeline-scale';
 import type { GestureState } from '../gestures/gesture-controller';
-import type { TimelineTimes } from '../timeline-props';
+import type { PlayheadTimes } from './use-playhead-times';
 
 const HELD_SLACK_SECONDS = 0.01;
 
@@ -15,7 +15,7 @@ const HELD_SLACK_SECONDS = 0.01;
 export function getPlayheadPosition(
   scale: TimelineScale,
   { gesture, heldTrim }: GestureState,
-  { timelineTime, sourceCurrentTime }: Pick<TimelineTimes, 'timelineTime' | 'sourceCurrentTime'>,
+  { timelineTime, sourceCurrentTime }: PlayheadTimes,
 ): { percent: number; ghostPercent: number | null } {
   const { trim, reveal } = scale;
   if (!trim) return { percent: toPercent(scale, timelineTime), ghostPercent: null };

@@ -1,15 +1,17 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
+import type { Editor } from '../../editor/editor';
 import { type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import type { GestureState } from '../gestures/gesture-controller';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
 import { formatMinutesSeconds } from '../time-labels';
-import type { EditorTimelineProps } from '../timeline-props';
+import { useRenderMetric } from '../use-render-metric';
 import styles from './playhead.module.css';
 import { getPlayheadPosition } from './playhead-position';
 import { usePlayheadClock } from './use-playhead-clock';
+import { usePlayheadTimes } from './use-playhead-times';
 
 interface PlayheadProps {
-  timeline: EditorTimelineProps;
+  editor: Editor;
   scale: TimelineScale;
   gestureState: GestureState;
   /** Shows where a split would cut. */
@@ -17,15 +19,19 @@ interface PlayheadProps {
 }
 
 /** Moves by writing to its elements, so that it can run at the display's rate between renders. */
-export function Playhead({ timeline, scale, gestureState, isSplitHovered }: PlayheadProps) {
+export function Playhead({ editor, scale, gestureState, isSplitHovered }: PlayheadProps) {
   const { pressPlayhead } = useTimelineInteractions();
-  const clock = usePlayheadClock(timeline);
+  const times = usePlayheadTimes(editor);
+  const clock = usePlayheadClock(editor, times);
   const playhead = useRef<HTMLDivElement>(null);
   const pill = useRef<HTMLDivElement>(null);
-  const { timelineTime, effectiveDuration } = timeline;
+  const { timelineTime, isPlaying } = times;
+  const { effectiveDuration } = scale.layout;
   const { gesture, isPassThrough } = gestureState;
-  const { percent, ghostPercent } = getPlayheadPosition(scale, gestureState, timeline);
-  const isRunning = timeline.isPlaying && !scale.reveal && !gesture;
+  const { percent, ghostPercent } = getPlayheadPosition(scale, gestureState, times);
+  const isRunning = isPlaying && !scale.reveal && !gesture;
+
+  useRenderMetric({ playback: [timelineTime, times.sourceCurrentTime, isPlaying] });
 
   const show = useEffectEvent((atPercent: number, time: number) => {
     playhead.current!.style.transform = `translateX(${(atPercent / 100) * scale.contentWidth}px)`;

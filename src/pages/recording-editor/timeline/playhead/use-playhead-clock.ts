@@ -1,15 +1,12 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
-import { useMainEditorPlaybackController } from '../../preview/playback-context';
-import type { EditorTimelineProps } from '../timeline-props';
+import { useEffect, useLayoutEffect, useState } from 'react';
+import type { Editor } from '../../editor/editor';
 import { PlayheadClock } from './playhead-clock';
-
-type Times = Pick<EditorTimelineProps, 'timelineTime' | 'sourceCurrentTime' | 'isPlaying' | 'videoToTimelineTime'>;
+import type { PlayheadTimes } from './use-playhead-times';
 
 /** A clock that follows the playback store while it plays. */
-export function usePlayheadClock({ timelineTime, sourceCurrentTime, isPlaying, videoToTimelineTime }: Times) {
-  const store = useMainEditorPlaybackController();
+export function usePlayheadClock(editor: Editor, { timelineTime, sourceCurrentTime, isPlaying }: PlayheadTimes) {
+  const { store, getTimeMaps } = editor;
   const [clock] = useState(() => new PlayheadClock());
-  const toTimelineTime = useEffectEvent(videoToTimelineTime);
 
   useLayoutEffect(() => {
     if (!isPlaying) clock.restAt({ timelineTime, videoTime: sourceCurrentTime });
@@ -19,21 +16,23 @@ export function usePlayheadClock({ timelineTime, sourceCurrentTime, isPlaying, v
     if (!isPlaying) return;
     const report = () => {
       const snapshot = store.getSnapshot();
-      if (snapshot.isPlaying) clock.report(snapshot, (time) => toTimelineTime(time), performance.now());
+      if (snapshot.isPlaying) clock.report(snapshot, getTimeMaps().videoToTimelineTime, performance.now());
     };
     report();
     return store.subscribe(report);
-  }, [clock, store, isPlaying]);
+  }, [clock, store, getTimeMaps, isPlaying]);
 
   useEffect(
     () =>
       store.registerSeek((videoTime) => {
         const snapshot = store.getSnapshot();
         if (!snapshot.isPlaying) return;
-        const time = snapshot.isInFillerPeriod ? snapshot.seekTimelinePos : toTimelineTime(videoTime);
+        const time = snapshot.isInFillerPeriod
+          ? snapshot.seekTimelinePos
+          : getTimeMaps().videoToTimelineTime(videoTime);
         clock.seekTo({ timelineTime: time, videoTime });
       }),
-    [clock, store],
+    [clock, store, getTimeMaps],
   );
 
   return clock;

@@ -1,6 +1,8 @@
 import { memo, type ReactNode, useMemo } from 'react';
 import type { SubtitleCaption } from '#contracts/project/subtitles';
 import { applySegmentBoundsPreservingSource, getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
+import type { Editor } from '../../editor/editor';
+import { useShallowEditorState } from '../../editor/use-editor-state';
 import { AudioSegmentBlock } from '../blocks/audio-segment-block';
 import { boxStyle, CutMarkers, RowBars } from '../blocks/block-parts';
 import { getLabelMode, isLabelCovered, percentToPixels, snapToPixels } from '../geometry/block-metrics';
@@ -12,7 +14,7 @@ import {
   timeToPercent,
   videoRangeToBox,
 } from '../geometry/timeline-scale';
-import type { TimelineProps } from '../timeline-props';
+import { useRenderMetric } from '../use-render-metric';
 import { usePreparedWaveforms } from '../waveform/use-prepared-waveforms';
 import { BlockGroups } from './block-groups';
 import styles from './rows.module.css';
@@ -23,15 +25,8 @@ const MIN_TEXT_WIDTH_PX = 28;
 /** Narrower than this, its round corners can't be seen. */
 const MIN_BOX_WIDTH_PX = 6;
 
-interface AudioRowProps
-  extends Pick<
-    TimelineProps,
-    | 'audioWaveformStates'
-    | 'subtitleCaptions'
-    | 'mutedVideoAudioSegmentIds'
-    | 'deletedVideoAudioSegmentIds'
-    | 'selectedAudioSegmentId'
-  > {
+interface AudioRowProps {
+  editor: Editor;
   scale: TimelineScale;
   restingScale: TimelineScale;
 }
@@ -106,17 +101,28 @@ function findHeardSegments(
 }
 
 /** The video's own sound: one block for each segment, and the captions over them. */
-export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
-  const { scale, restingScale, subtitleCaptions, audioWaveformStates } = props;
+export const AudioRow = memo(function AudioRow({ editor, scale, restingScale }: AudioRowProps) {
+  const { mutedIds, deletedIds, selectedId, subtitleCaptions, audioWaveformStates } = useShallowEditorState(
+    editor,
+    ({ document, selection, view }) => ({
+      mutedIds: document.removedVideoAudioSegmentIds,
+      deletedIds: document.deletedVideoAudioSegmentIds,
+      selectedId: selection.selectedAudioSegmentId,
+      subtitleCaptions: view.subtitleCaptions,
+      audioWaveformStates: view.audioWaveformStates,
+    }),
+  );
   const { layout, contentWidth, trim } = scale;
   const getWaveform = usePreparedWaveforms(contentWidth);
-  const deletedIds = useMemo(() => new Set(props.deletedVideoAudioSegmentIds), [props.deletedVideoAudioSegmentIds]);
-  const mutedIds = useMemo(() => new Set(props.mutedVideoAudioSegmentIds), [props.mutedVideoAudioSegmentIds]);
+  useRenderMetric({ selection: [selectedId], 'timeline-data': [layout, mutedIds, deletedIds, subtitleCaptions] });
 
   // Captions don't follow the dragged edge, so a long project's hundreds are left alone during a trim.
   const captions = useMemo(() => drawCaptions(subtitleCaptions, restingScale), [subtitleCaptions, restingScale]);
 
-  const heardSegments = useMemo(() => findHeardSegments(layout, deletedIds, mutedIds), [layout, deletedIds, mutedIds]);
+  const heardSegments = useMemo(
+    () => findHeardSegments(layout, new Set(deletedIds), new Set(mutedIds)),
+    [layout, deletedIds, mutedIds],
+  );
   const cutMarkers = useMemo(() => {
     const joined = heardSegments.filter(({ joinsRight }) => joinsRight);
     const percents = joined.map(({ placed }) => timeToPercent(restingScale, placed.end));
@@ -133,13 +139,10 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
         items={heardSegments}
         contentWidth={contentWidth}
         getLeft={({ placed }) => timeToPercent(scale, placed.start)}
-        isRaised={({ placed }) => placed.segment.id === props.selectedAudioSegmentId}
+        isRaised={({ placed }) => placed.segment.id === selectedId}
         isDragged={({ placed }) => placed === trim?.placed}
         layout={[restingScale, captions]}
-        look={[
-          ...[audioWaveformStates, props.selectedAudioSegmentId, subtitleCaptions.length === 0],
-          hasGaps && layout,
-        ]}
+        look={[...[audioWaveformStates, selectedId, subtitleCaptions.length === 0], hasGaps && layout]}
         isSame={(heard, before) =>
           isSameSegment(heard.placed, before.placed) &&
           heard.isMuted === before.isMuted &&
@@ -166,7 +169,7 @@ export const AudioRow = memo(function AudioRow(props: AudioRowProps) {
               joinsRight,
               labelMode: isCovered ? 'hidden' : labelMode,
               isMuted,
-              isSelected: segment.id === props.selectedAudioSegmentId,
+              isSelected: segment.id === selectedId,
               showWaveform: subtitleCaptions.length === 0,
               waveform: getWaveform(audioWaveformStates[getSegmentSourceIndex(segment, audioWaveformStates.length)]),
             },

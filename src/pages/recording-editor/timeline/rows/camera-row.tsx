@@ -1,16 +1,18 @@
 import { memo } from 'react';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
+import type { Editor } from '../../editor/editor';
+import { useShallowEditorState } from '../../editor/use-editor-state';
 import { BLOCK_RADIUS, CutMarkers, JOINED_RADIUS } from '../blocks/block-parts';
 import { CameraSegmentBlock } from '../blocks/camera-segment-block';
 import { getLabelMode, percentToPixels, snapToPixels } from '../geometry/block-metrics';
 import { placeCameraSegment } from '../geometry/camera-placement';
 import { type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import type { BlockGesture } from '../gestures/gesture';
-import type { TimelineProps } from '../timeline-props';
+import { useRenderMetric } from '../use-render-metric';
 import { TrackRow } from './track-row';
 
-interface CameraRowProps
-  extends Pick<TimelineProps, 'cameraSegments' | 'hiddenCameraSegmentIds' | 'selectedCameraSegmentId'> {
+interface CameraRowProps {
+  editor: Editor;
   scale: TimelineScale;
   /** A camera clip moves along with the voiceover that it was recorded with. */
   voiceoverDrag: BlockGesture | null;
@@ -26,9 +28,13 @@ function getBorderRadius(camera: CameraSegment, joinsLeft: boolean, joinsRight: 
   return `${topLeft} ${topRight} ${bottomRight} ${bottomLeft}`;
 }
 
-export const CameraRow = memo(function CameraRow(props: CameraRowProps) {
-  const { scale, cameraSegments, voiceoverDrag: drag } = props;
-  const hiddenIds = new Set(props.hiddenCameraSegmentIds);
+export const CameraRow = memo(function CameraRow({ editor, scale, voiceoverDrag: drag }: CameraRowProps) {
+  const { cameraSegments, hiddenIds, selectedId } = useShallowEditorState(editor, ({ document, selection }) => ({
+    cameraSegments: document.cameraSegments,
+    hiddenIds: document.hiddenCameraSegmentIds,
+    selectedId: selection.selectedCameraSegmentId,
+  }));
+  useRenderMetric({ selection: [selectedId], 'timeline-data': [scale.layout, cameraSegments, hiddenIds] });
   const movedPercent = drag?.part === 'move' ? toPercent(scale, drag.live.startTime - drag.original.startTime) : 0;
   const placements = cameraSegments.map((camera) => placeCameraSegment(scale, camera));
   const cutPercents = placements.flatMap((placement, index) =>
@@ -52,8 +58,8 @@ export const CameraRow = memo(function CameraRow(props: CameraRowProps) {
             borderRadius={getBorderRadius(camera, joinsLeft, isJoined(camera, cameraSegments[index + 1]))}
             labelMode={getLabelMode(percentToPixels(box.width, scale.contentWidth), 86, 30)}
             seconds={seconds}
-            isSelected={camera.id === props.selectedCameraSegmentId}
-            isHidden={hiddenIds.has(camera.id)}
+            isSelected={camera.id === selectedId}
+            isHidden={hiddenIds.includes(camera.id)}
             ghostLeft={ghost?.left}
             ghostWidth={ghost?.width}
           />

@@ -2,11 +2,13 @@ import { type MouseEvent, useState } from 'react';
 import type { RecordingTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import { getActions } from '../../actions/editor-actions';
+import type { Editor } from '../../editor/editor';
 import { boxStyle } from '../blocks/block-parts';
 import { getBlockHandleMetrics, getLabelMode, percentToPixels } from '../geometry/block-metrics';
 import { timelineTimeToRecordingTime } from '../geometry/timeline-layout';
 import { recordingRangeToBox, type TimelineScale } from '../geometry/timeline-scale';
-import { findZoomCandidate, type ZoomTrack } from '../geometry/zoom-placement';
+import { findZoomCandidate } from '../geometry/zoom-placement';
 import { clientXToTimelineTime } from '../gestures/pointer-times';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
 import { ZoomIcon } from '../timeline-icons';
@@ -32,13 +34,13 @@ export function ZoomGhost({ scale, range }: { scale: TimelineScale; range: Span 
 }
 
 interface EmptyRowProps {
+  editor: Editor;
   scale: TimelineScale;
   isEnabled: boolean;
 }
 
 export function SuggestZooms(props: EmptyRowProps & { suggestions: readonly Span[]; isCovered: boolean }) {
-  const { scale } = props;
-  const { getScene } = useTimelineInteractions();
+  const { editor, scale } = props;
   return (
     <button
       type="button"
@@ -47,7 +49,7 @@ export function SuggestZooms(props: EmptyRowProps & { suggestions: readonly Span
       data-covered={props.isCovered || undefined}
       onClick={(event) => {
         event.stopPropagation();
-        getScene().props.onGenerateZooms();
+        getActions(editor).zooms.applySuggestions();
       }}
     >
       <span className={styles.invitation}>
@@ -68,17 +70,19 @@ export function SuggestZooms(props: EmptyRowProps & { suggestions: readonly Span
   );
 }
 
-export function AddZoomAtCursor({ scale, track, isEnabled }: EmptyRowProps & { track: ZoomTrack }) {
+export function AddZoomAtCursor({ editor, scale, isEnabled }: EmptyRowProps) {
   const { getScene } = useTimelineInteractions();
+  const { transport, zooms } = getActions(editor);
   const [hoveredTime, setHoveredTime] = useState<RecordingTime | null>(null);
-  const candidateAt = (time: RecordingTime | null) =>
-    isEnabled && time !== null ? findZoomCandidate(scale, track, time) : null;
+  const candidateAt = (time: RecordingTime | null) => {
+    const { zoomDuration } = editor.getTimeMaps();
+    return isEnabled && time !== null ? findZoomCandidate(scale, { zoomDuration, zoomPoints: [] }, time) : null;
+  };
 
   /** The keyboard has no cursor: it adds at the playhead. */
   const timeOf = (event: MouseEvent) => {
-    const scene = getScene();
     const isKeyboard = event.type === 'click' && event.detail === 0;
-    const time = isKeyboard ? scene.props.timelineTime : clientXToTimelineTime(scene, event.clientX);
+    const time = isKeyboard ? transport.getPlayheadOutputTime() : clientXToTimelineTime(getScene(), event.clientX);
     return time === null ? null : timelineTimeToRecordingTime(scale.layout, time, 'later');
   };
 
@@ -95,7 +99,7 @@ export function AddZoomAtCursor({ scale, track, isEnabled }: EmptyRowProps & { t
           const candidate = candidateAt(timeOf(event));
           if (!candidate) return;
           event.stopPropagation();
-          getScene().props.onAddZoom(candidate);
+          zooms.add(candidate);
         }}
       />
       <ZoomGhost scale={scale} range={candidateAt(hoveredTime)} />

@@ -1,3 +1,5 @@
+import { getCutKey } from '../../document/segment-joins';
+import type { PendingSegmentTrim } from '../../editor/view-state';
 import { BLOCK_RADIUS, JOINED_RADIUS } from '../blocks/block-parts';
 import { getSegmentLabelMode, type VideoSegmentBlockProps } from '../blocks/video-segment-block';
 import { isLabelCovered, MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
@@ -6,20 +8,28 @@ import { EPSILON, hasCards, type PlacedSegment, type TimelineLayout } from '../g
 import { type Box, getSegmentBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import { getTrimmedSeconds } from '../geometry/trim-reveal';
 import type { Gesture } from '../gestures/gesture';
-import type { TimelineProps } from '../timeline-props';
 import type { GroupPlace } from './block-groups';
 
 const SPLIT_GAP_PX = 2;
 
-interface RowState extends Pick<TimelineProps, 'selectedSegmentId' | 'pendingSegmentTrim'> {
+interface RowState {
   scale: TimelineScale;
   gesture: Gesture | null;
+  /** Gives up room beside some blocks. */
+  gap: RowGap | null;
+  overlays: readonly Box[];
+  selectedSegmentId: string | null;
+  pendingSegmentTrim: PendingSegmentTrim | null;
+  /** Where a split would cut, in output time. */
   splitTime: number | null;
   isSplitHovered: boolean;
 }
 
+/** The cuts that can be joined, by the key of their two segments. */
+export type JoinableCuts = Pick<ReadonlySet<string>, 'has'>;
+
 export const getPairKey = (left: PlacedSegment, right: PlacedSegment): string =>
-  `${left.segment.id}::${right.segment.id}`;
+  getCutKey(left.segment.id, right.segment.id);
 
 /** A segment with the radii of its block's edges, which tell where it can be joined. */
 interface JoinedSegment {
@@ -28,14 +38,11 @@ interface JoinedSegment {
   rightRadius: string;
 }
 
-export function joinEdges(
-  { segments }: TimelineLayout,
-  connectableKeys: TimelineProps['connectableSegmentPairKeys'],
-): JoinedSegment[] {
+export function joinEdges({ segments }: TimelineLayout, joinableCuts: JoinableCuts): JoinedSegment[] {
   let leftRadius = BLOCK_RADIUS;
   return segments.map((placed, index) => {
     const next = segments[index + 1];
-    const isJoined = next && connectableKeys.has(getPairKey(placed, next));
+    const isJoined = next && joinableCuts.has(getPairKey(placed, next));
     const rightRadius = isJoined ? JOINED_RADIUS : next ? '12px' : BLOCK_RADIUS;
     const joined = { placed, leftRadius, rightRadius };
     leftRadius = rightRadius;
@@ -46,11 +53,9 @@ export function joinEdges(
 export function describeSegmentBlock(
   { placed, leftRadius, rightRadius }: JoinedSegment,
   row: RowState,
-  gap: RowGap | null,
-  overlays: readonly Box[],
   { origin, snap }: GroupPlace,
 ): VideoSegmentBlockProps {
-  const { scale, gesture, splitTime, pendingSegmentTrim } = row;
+  const { scale, gesture, gap, splitTime, pendingSegmentTrim } = row;
   const { layout, contentWidth } = scale;
   const { segment, index, baseline, start, end } = placed;
   const { id } = segment;
@@ -90,7 +95,7 @@ export function describeSegmentBlock(
     isLeftTrimmed,
     isRightTrimmed,
     hideTrimHandles: isBeingDragged || (pendingSegmentTrim !== null && pendingSegmentTrim.segmentId !== id),
-    hideLabel: isBeingDragged || isLabelCovered(box, labelMode, contentWidth, overlays),
+    hideLabel: isBeingDragged || isLabelCovered(box, labelMode, contentWidth, row.overlays),
     trimSide: trim?.side ?? null,
     trimmedPercent: trimmedSeconds > EPSILON ? toPercent(scale, trimmedSeconds) : 0,
     splitFraction: wouldSplit ? (splitTime - start) / (end - start) : null,

@@ -1,11 +1,11 @@
 import { type MouseEvent, memo } from 'react';
+import { getActions } from '../../actions/editor-actions';
+import type { Editor } from '../../editor/editor';
 import { percentToPixels } from '../geometry/block-metrics';
 import { getSlotBoundaryTime, hasCards } from '../geometry/timeline-layout';
 import { type TimelineScale, toPercent } from '../geometry/timeline-scale';
-import { useTimelineInteractions } from '../gestures/timeline-interactions';
 import { AddTitleCardIcon, ConnectIcon } from '../timeline-icons';
-import type { TimelineProps } from '../timeline-props';
-import { getPairKey } from './segment-block-inputs';
+import { getPairKey, type JoinableCuts } from './segment-block-inputs';
 import styles from './slot-controls.module.css';
 
 const HIT_WIDTH_PX = 20;
@@ -17,6 +17,7 @@ export interface GapHover {
 }
 
 interface GapControlProps {
+  editor: Editor;
   slot: number;
   leftId: string;
   rightId: string;
@@ -30,7 +31,7 @@ interface GapControlProps {
 /** The gap between two segments. It opens under a resting pointer, or at once for the keyboard. */
 const GapControl = memo(function GapControl(props: GapControlProps) {
   const { slot, state, onHover } = props;
-  const { getScene } = useTimelineInteractions();
+  const { cards, segments } = getActions(props.editor);
   const choose = (event: MouseEvent, action: () => void) => {
     event.stopPropagation();
     onHover(null);
@@ -51,7 +52,7 @@ const GapControl = memo(function GapControl(props: GapControlProps) {
         type="button"
         className={styles.add}
         aria-label={`Add title card after segment ${slot}`}
-        onClick={(event) => choose(event, () => getScene().props.onAddFillerBlock(slot))}
+        onClick={(event) => choose(event, () => cards.add(slot))}
       >
         {state !== 'idle' && <AddTitleCardIcon />}
       </button>
@@ -60,7 +61,7 @@ const GapControl = memo(function GapControl(props: GapControlProps) {
           type="button"
           className={styles.connect}
           aria-label={`Connect segments ${slot} and ${slot + 1}`}
-          onClick={(event) => choose(event, () => getScene().props.onConnectSegments(props.leftId, props.rightId))}
+          onClick={(event) => choose(event, () => segments.connect(props.leftId, props.rightId))}
         >
           <ConnectIcon />
         </button>
@@ -70,12 +71,13 @@ const GapControl = memo(function GapControl(props: GapControlProps) {
 });
 
 interface SlotControlsProps {
+  editor: Editor;
   scale: TimelineScale;
   hover: GapHover | null;
   onHover: (hover: GapHover | null) => void;
   /** Where a dragged title card would land. */
   dropSlot: number | null;
-  connectableSegmentPairKeys: TimelineProps['connectableSegmentPairKeys'];
+  joinableCuts: JoinableCuts;
 }
 
 /** The places between segments where a title card can be added or dropped, and where a cut can be joined again. */
@@ -96,13 +98,14 @@ export const SlotControls = memo(function SlotControls(props: SlotControlsProps)
         return (
           <GapControl
             key={left.segment.splitBoundaryRight ?? getPairKey(left, right)}
+            editor={props.editor}
             slot={slot}
             leftId={left.segment.id}
             rightId={right.segment.id}
             percent={toPercent(scale, right.start)}
             hitWidthPx={hitWidthPx}
             state={hover?.slot === slot ? hoveredState : 'idle'}
-            isConnectable={props.connectableSegmentPairKeys.has(getPairKey(left, right))}
+            isConnectable={props.joinableCuts.has(getPairKey(left, right))}
             onHover={props.onHover}
           />
         );

@@ -1,6 +1,10 @@
 import { memo } from 'react';
 import { clamp } from '#render-model/base/numbers';
+import type { OutputRange } from '#render-model/timeline/time-maps';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
+import type { Editor } from '../../editor/editor';
+import { usePlayback, useShallowEditorState } from '../../editor/use-editor-state';
+import type { VideoRange } from '../../transcript/text/source-to-timeline';
 import { boxStyle } from '../blocks/block-parts';
 import {
   type Box,
@@ -9,13 +13,13 @@ import {
   videoRangeToBox,
   videoTimeToTimelinePercent,
 } from '../geometry/timeline-scale';
-import type { TimelineProps, TimelineRange } from '../timeline-props';
+import { useRenderMetric } from '../use-render-metric';
 import styles from './timeline-highlights.module.css';
 
 /** Beyond either end of the content, so that its margins are darkened too. */
 const OUTSIDE_PERCENT = 10;
 
-const outputBoxOf = (scale: TimelineScale, { timelineStart, timelineEnd }: TimelineRange) =>
+const outputBoxOf = (scale: TimelineScale, { timelineStart, timelineEnd }: OutputRange) =>
   positionToBox(scale, { start: timelineStart, end: timelineEnd });
 
 function Dimmer({ around, className }: { around: readonly Box[]; className: string | undefined }) {
@@ -27,18 +31,24 @@ function Dimmer({ around, className }: { around: readonly Box[]; className: stri
   });
 }
 
-function TranscriptSelections(props: { scale: TimelineScale; ranges: readonly TimelineRange[]; isPlaying: boolean }) {
-  const { scale } = props;
+interface TranscriptSelectionsProps {
+  editor: Editor;
+  scale: TimelineScale;
+  ranges: readonly OutputRange[];
+}
+
+function TranscriptSelections({ editor, scale, ranges }: TranscriptSelectionsProps) {
+  const isPlaying = usePlayback(editor, (snapshot) => snapshot.isPlaying);
   const inside = (time: number) => clamp(time, 0, scale.layout.effectiveDuration);
   const boxes = mergeTimelineRanges(
-    props.ranges.map((range) => ({
+    ranges.map((range) => ({
       timelineStart: inside(range.timelineStart),
       timelineEnd: inside(range.timelineEnd),
     })),
   ).map((range) => outputBoxOf(scale, range));
   if (boxes.length === 0) return null;
   return (
-    <div className={styles.layer} data-playing={props.isPlaying || undefined}>
+    <div className={styles.layer} data-playing={isPlaying || undefined}>
       <Dimmer around={boxes} className={styles.unselected} />
       {boxes.map(({ left, width }) => (
         <div key={left} className={styles.selected} style={boxStyle(left, width)} />
@@ -48,7 +58,7 @@ function TranscriptSelections(props: { scale: TimelineScale; ranges: readonly Ti
 }
 
 /** The stretches that a transcript edit removes stand out, then shrink to lines while the blocks close up. */
-function TranscriptDissolve(props: { scale: TimelineScale; ranges: readonly TimelineRange[]; isClosing: boolean }) {
+function TranscriptDissolve(props: { scale: TimelineScale; ranges: readonly VideoRange[]; isClosing: boolean }) {
   const { scale, isClosing } = props;
   const boxes = props.ranges.map(({ timelineStart: startTime, timelineEnd: endTime }) => ({
     key: `${startTime}-${endTime}`,
@@ -66,25 +76,23 @@ function TranscriptDissolve(props: { scale: TimelineScale; ranges: readonly Time
   );
 }
 
-interface TimelineHighlightsProps
-  extends Pick<
-    TimelineProps,
-    'transcriptTimeSelections' | 'transcriptDissolveRanges' | 'transcriptClosingRanges' | 'layersHoverTimeRange'
-  > {
-  scale: TimelineScale;
-  isPlaying: boolean;
-}
-
 /** What the transcript and the list of layers point at. */
-export const TimelineHighlights = memo(function TimelineHighlights(props: TimelineHighlightsProps) {
-  const { scale, transcriptTimeSelections: selections, layersHoverTimeRange: hovered } = props;
+export const TimelineHighlights = memo(function TimelineHighlights(props: { editor: Editor; scale: TimelineScale }) {
+  const { editor, scale } = props;
+  const { selections, dissolving, closing, hovered } = useShallowEditorState(editor, ({ view }) => ({
+    selections: view.transcriptTimeSelections,
+    dissolving: view.transcriptDissolveRanges,
+    closing: view.transcriptClosingRanges,
+    hovered: view.layersHoverTimeRange,
+  }));
+  useRenderMetric({ 'timeline-ui': [selections, dissolving, closing, hovered] });
   if (scale.layout.effectiveDuration <= 0) return null;
-  const isClosing = !props.transcriptDissolveRanges?.length;
-  const removed = isClosing ? props.transcriptClosingRanges : props.transcriptDissolveRanges;
+  const isClosing = !dissolving?.length;
+  const removed = isClosing ? closing : dissolving;
   const hoveredBox = hovered && outputBoxOf(scale, hovered);
   return (
     <>
-      {selections && <TranscriptSelections scale={scale} ranges={selections} isPlaying={props.isPlaying} />}
+      {selections && <TranscriptSelections editor={editor} scale={scale} ranges={selections} />}
       {removed && removed.length > 0 && <TranscriptDissolve scale={scale} ranges={removed} isClosing={isClosing} />}
       {hovered && hoveredBox && (
         <div

@@ -1,28 +1,28 @@
 import { memo, useMemo } from 'react';
-import type { Span } from '#render-model/timeline/timeline-spans';
+import type { Editor } from '../../editor/editor';
+import { getAudioTrackMode, hasAudioTrack } from '../../editor/editor-state';
+import { useDocument, useEditorState, useView } from '../../editor/use-editor-state';
 import { getTrimGhostReveal, type TimelineScale } from '../geometry/timeline-scale';
 import type { VoiceoverClip } from '../geometry/voiceover-placement';
 import type { Gesture } from '../gestures/gesture';
-import type { TimelineProps } from '../timeline-props';
-import { useLastValue } from '../use-last-value';
+import { useTimelineInteractions } from '../gestures/timeline-interactions';
+import type { PreviewedAction } from '../header/timeline-header';
 import { AudioRow } from './audio-row';
+import { MAX_SLIDING_BLOCKS } from './block-groups';
 import { CameraRow } from './camera-row';
+import styles from './rows.module.css';
+import { TimelineHighlights } from './timeline-highlights';
 import { VideoRow } from './video-row';
 import { VoiceoverRow } from './voiceover-row';
 import { ZoomRow } from './zoom-row';
 
 const VIDEO_ROW_GESTURES: readonly Gesture['kind'][] = ['segment-move', 'card-drag', 'overlay'];
 
-interface TimelineRowsProps {
-  timeline: TimelineProps;
-  scale: TimelineScale;
-  gesture: Gesture | null;
-  voiceoverClips: readonly VoiceoverClip[];
-  voiceoverRecording: Span | null;
-  canAddZoom: boolean;
-  /** What the button under the pointer would do. */
-  offeredZoom: Span | null;
-  offeredSplitTime: number | null;
+/** With all four rows, the lower three share what height is left. */
+function getRowTemplate(hasAudioRow: boolean, hasCameraRow: boolean): string {
+  if (hasAudioRow && hasCameraRow) return '[video] var(--row-height) [zoom] 1fr [audio] 1fr [camera] 1fr';
+  const third = hasAudioRow ? '[audio] var(--row-height)' : '[camera] var(--row-height)';
+  return `[video] var(--row-height) [zoom] calc(var(--row-height) + 8px) ${hasAudioRow || hasCameraRow ? third : ''}`;
 }
 
 /** The scale of what doesn't follow a dragged edge. It stays the same object while the edge moves. */
@@ -34,72 +34,62 @@ function useRestingScale({ layout, contentWidth, trim }: TimelineScale): Timelin
   );
 }
 
-/** Hands each row only what it draws, so that neither playback nor a drag in another row renders it again. */
+interface TimelineRowsProps {
+  editor: Editor;
+  scale: TimelineScale;
+  gesture: Gesture | null;
+  voiceoverClips: readonly VoiceoverClip[];
+  canAddZoom: boolean;
+  previewed: PreviewedAction | null;
+}
+
+/** Hands each row only the gestures that it draws. */
 export const TimelineRows = memo(function TimelineRows(props: TimelineRowsProps) {
-  const { timeline, scale, gesture } = props;
-  const { selectedAudioSegmentId, cameraSegments } = timeline;
+  const { editor, scale, gesture } = props;
+  const { clickBackground } = useTimelineInteractions();
+  const hasAudioRow = useEditorState(editor, hasAudioTrack);
+  const audioMode = useEditorState(editor, getAudioTrackMode);
+  const hasCameraRow = useDocument(editor, ({ cameraSegments }) => cameraSegments.length > 0);
+  const isTrimPending = useView(editor, (view) => view.pendingSegmentTrim !== null);
+  const isDissolving = useView(editor, (view) => Boolean(view.transcriptDissolveRanges?.length));
   const restingScale = useRestingScale(scale);
-  const splitTime = useLastValue(props.offeredSplitTime);
   const voiceoverDrag = gesture?.kind === 'voiceover' ? gesture : null;
+  /** Blocks slide to new places, except where they have to keep up with the pointer or stand still for a cut. */
+  const isStill =
+    gesture?.kind === 'segment-trim' ||
+    gesture?.kind === 'card-resize' ||
+    isDissolving ||
+    scale.layout.segments.length > MAX_SLIDING_BLOCKS;
   return (
-    <>
+    // biome-ignore lint/a11y: the keyboard deselects with Escape
+    <div
+      className={styles.rows}
+      style={{ gridTemplateRows: getRowTemplate(hasAudioRow, hasCameraRow) }}
+      data-still={isStill || undefined}
+      data-trim-pending={isTrimPending ? '' : undefined}
+      onClick={clickBackground}
+    >
       <VideoRow
+        editor={editor}
         scale={scale}
         restingScale={restingScale}
         gesture={gesture && VIDEO_ROW_GESTURES.includes(gesture.kind) ? gesture : null}
         isBusy={gesture !== null}
-        selectedSegmentId={timeline.selectedSegmentId}
-        selectedFillerBlockId={timeline.selectedFillerBlockId}
-        pendingSegmentTrim={timeline.pendingSegmentTrim}
-        connectableSegmentPairKeys={timeline.connectableSegmentPairKeys}
-        blurOverlay={timeline.blurOverlay}
-        imageOverlay={timeline.imageOverlay}
-        textOverlay={timeline.textOverlay}
-        splitTime={splitTime}
-        isSplitHovered={props.offeredSplitTime !== null}
+        isSplitHovered={props.previewed === 'split'}
       />
       <ZoomRow
+        editor={editor}
         scale={restingScale}
         drag={gesture?.kind === 'zoom' ? gesture : null}
-        zoomPoints={timeline.zoomPoints}
-        zoomDuration={timeline.zoomDuration}
-        selectedZoomId={timeline.selectedZoomId}
-        suggestedZooms={timeline.suggestedZooms}
-        canGenerateZooms={timeline.canGenerateZooms}
         canAdd={props.canAddZoom}
-        offeredRange={props.offeredZoom}
+        isAddHovered={props.previewed === 'add-zoom'}
       />
-      {timeline.hasAudioTrack && timeline.audioTrackMode === 'video' && (
-        <AudioRow
-          scale={scale}
-          restingScale={restingScale}
-          audioWaveformStates={timeline.audioWaveformStates}
-          subtitleCaptions={timeline.subtitleCaptions}
-          mutedVideoAudioSegmentIds={timeline.mutedVideoAudioSegmentIds}
-          deletedVideoAudioSegmentIds={timeline.deletedVideoAudioSegmentIds}
-          selectedAudioSegmentId={selectedAudioSegmentId}
-        />
+      {hasAudioRow && audioMode === 'video' && <AudioRow editor={editor} scale={scale} restingScale={restingScale} />}
+      {hasAudioRow && audioMode === 'voiceover' && (
+        <VoiceoverRow editor={editor} scale={scale} clips={props.voiceoverClips} drag={voiceoverDrag} />
       )}
-      {timeline.hasAudioTrack && timeline.audioTrackMode === 'voiceover' && (
-        <VoiceoverRow
-          scale={scale}
-          clips={props.voiceoverClips}
-          drag={voiceoverDrag}
-          recording={props.voiceoverRecording}
-          voiceoverWaveformStates={timeline.voiceoverWaveformStates}
-          cameraSegments={cameraSegments}
-          selectedAudioSegmentId={selectedAudioSegmentId}
-        />
-      )}
-      {cameraSegments.length > 0 && (
-        <CameraRow
-          scale={scale}
-          voiceoverDrag={voiceoverDrag}
-          cameraSegments={cameraSegments}
-          hiddenCameraSegmentIds={timeline.hiddenCameraSegmentIds}
-          selectedCameraSegmentId={timeline.selectedCameraSegmentId}
-        />
-      )}
-    </>
+      {hasCameraRow && <CameraRow editor={editor} scale={scale} voiceoverDrag={voiceoverDrag} />}
+      <TimelineHighlights editor={editor} scale={scale} />
+    </div>
   );
 });

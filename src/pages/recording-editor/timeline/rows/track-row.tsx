@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTimelineInteractions } from '../gestures/timeline-interactions';
-import type { TrackType } from '../timeline-props';
+import type { TrackType } from '../timeline-parts';
 import styles from './rows.module.css';
 
 const NAMES: Record<TrackType, string> = {

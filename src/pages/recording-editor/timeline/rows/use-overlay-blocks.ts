@@ -1,20 +1,33 @@
 import { useLayoutEffect, useMemo, useRef } from 'react';
+import type { OverlayKind } from '../../document/overlay-edits';
+import type { Editor } from '../../editor/editor';
+import { getSelectedOverlayId } from '../../editor/selection';
+import { useShallowEditorState } from '../../editor/use-editor-state';
 import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
 import { assignOverlayLanes, type OverlayLane } from '../geometry/overlay-lanes';
 import { type TimelineScale, videoRangeToBox } from '../geometry/timeline-scale';
 import type { Gesture } from '../gestures/gesture';
-import { OVERLAY_KINDS, type TimelineProps } from '../timeline-props';
 
-type Bindings = Pick<TimelineProps, 'blurOverlay' | 'imageOverlay' | 'textOverlay'>;
+/** In the order in which they take the upper lane. */
+const OVERLAY_KINDS: readonly OverlayKind[] = ['blur', 'image', 'text'];
 
 /** The overlays of all three kinds, each with its place and lane in the video row. */
-export function useOverlayBlocks(scale: TimelineScale, bindings: Bindings, gesture: Gesture | null) {
-  const { blurOverlay, imageOverlay, textOverlay } = bindings;
+export function useOverlayBlocks(editor: Editor, scale: TimelineScale, gesture: Gesture | null) {
+  const { blur, image, text, selectedId, isEditing } = useShallowEditorState(
+    editor,
+    ({ document, selection, view }) => ({
+      blur: document.blurOverlays,
+      image: document.imageOverlays,
+      text: document.textOverlays,
+      selectedId: getSelectedOverlayId(selection),
+      isEditing: view.isEditingBlurOverlay || view.isEditingImageOverlay || view.isEditingTextOverlay,
+    }),
+  );
   const drag = gesture?.kind === 'overlay' ? gesture : null;
   const previousLanes = useRef<ReadonlyMap<string, OverlayLane>>(new Map());
 
   const { items, lanes } = useMemo(() => {
-    const lists = { blur: blurOverlay.overlays, image: imageOverlay.overlays, text: textOverlay.overlays };
+    const lists = { blur, image, text };
     const items = OVERLAY_KINDS.flatMap((kind, priority) =>
       lists[kind].map((overlay) => {
         const { startTime, endTime } = overlay.id === drag?.id ? drag.live : overlay;
@@ -22,7 +35,7 @@ export function useOverlayBlocks(scale: TimelineScale, bindings: Bindings, gestu
       }),
     );
     return { items, lanes: assignOverlayLanes(items, previousLanes.current, drag?.id ?? null) };
-  }, [blurOverlay.overlays, imageOverlay.overlays, textOverlay.overlays, drag]);
+  }, [blur, image, text, drag]);
 
   useLayoutEffect(() => {
     previousLanes.current = lanes;
@@ -30,7 +43,6 @@ export function useOverlayBlocks(scale: TimelineScale, bindings: Bindings, gestu
 
   return items.map((item) => {
     const { id, kind } = item;
-    const { selectedId, isEditing } = bindings[`${kind}Overlay`];
     const box = videoRangeToBox(scale, item);
     const width = Math.max(MIN_BLOCK_PERCENT, box.width);
     return {

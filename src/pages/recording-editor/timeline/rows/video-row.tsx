@@ -1,4 +1,7 @@
 import { memo, useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import { getConnectableCuts } from '../../document/segment-joins';
+import type { Editor } from '../../editor/editor';
+import { useDocument, usePlayback, useShallowEditorState } from '../../editor/use-editor-state';
 import { TimelineOverlayBlock } from '../blocks/timeline-overlay-block';
 import { TitleCardBlock } from '../blocks/title-card-block';
 import { VideoSegmentBlock } from '../blocks/video-segment-block';
@@ -7,10 +10,12 @@ import { getGapInsets, getMoveGap, getSlotGap, type RowGap } from '../geometry/b
 import { isSameSegment, type TimelineLayout } from '../geometry/timeline-layout';
 import { positionToBox, type TimelineScale, timeToPercent } from '../geometry/timeline-scale';
 import type { Gesture } from '../gestures/gesture';
-import type { TimelineProps } from '../timeline-props';
+import { getRulerTime } from '../playhead/use-playhead-times';
+import { useLastValue } from '../use-last-value';
+import { useRenderMetric } from '../use-render-metric';
 import { BlockGroups } from './block-groups';
 import styles from './rows.module.css';
-import { describeSegmentBlock, joinEdges } from './segment-block-inputs';
+import { describeSegmentBlock, type JoinableCuts, joinEdges } from './segment-block-inputs';
 import { type GapHover, SlotControls } from './slot-controls';
 import { TrackRow } from './track-row';
 import { useOverlayBlocks } from './use-overlay-blocks';
@@ -20,25 +25,26 @@ const HOVERED_STEP_PX = 7.5;
 const OPEN_STEP_PX = 40;
 const EXPAND_DELAY_MS = 600;
 
-interface VideoRowProps
-  extends Pick<
-    TimelineProps,
-    | 'selectedSegmentId'
-    | 'selectedFillerBlockId'
-    | 'pendingSegmentTrim'
-    | 'connectableSegmentPairKeys'
-    | 'blurOverlay'
-    | 'imageOverlay'
-    | 'textOverlay'
-  > {
+interface VideoRowProps {
+  editor: Editor;
   scale: TimelineScale;
   restingScale: TimelineScale;
   /** The gesture, when this row has to draw it. */
   gesture: Gesture | null;
   isBusy: boolean;
-  /** Where a split would cut, in output time. */
-  splitTime: number | null;
   isSplitHovered: boolean;
+}
+
+/** A segment whose trim is pending can't be joined. */
+function useJoinableCuts(editor: Editor, trimmedId: string | undefined): JoinableCuts {
+  const cuts = useDocument(editor, getConnectableCuts);
+  return useMemo(
+    () =>
+      trimmedId === undefined
+        ? cuts
+        : new Map([...cuts].filter(([, { segments }]) => segments.every(({ id }) => id !== trimmedId))),
+    [cuts, trimmedId],
+  );
 }
 
 /** A gap that the pointer rests on opens after a moment. Any gesture or edit closes it. */
@@ -56,10 +62,21 @@ function useGapHover(layout: TimelineLayout, isBusy: boolean) {
 }
 
 export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
-  const { scale, gesture, pendingSegmentTrim } = props;
+  const { editor, scale, gesture, isSplitHovered } = props;
   const { layout, contentWidth } = scale;
+  const selected = useShallowEditorState(editor, ({ selection, view }) => ({
+    selectedSegmentId: selection.selectedSegmentId,
+    selectedFillerBlockId: selection.selectedFillerBlockId,
+    pendingSegmentTrim: view.pendingSegmentTrim,
+  }));
+  const { selectedSegmentId, pendingSegmentTrim } = selected;
+  const joinableCuts = useJoinableCuts(editor, pendingSegmentTrim?.segmentId);
+  const splitTime = useLastValue(
+    usePlayback(editor, (snapshot) => (isSplitHovered ? getRulerTime(editor.getTimeMaps(), snapshot) : null)),
+  );
   const [hover, setHover] = useGapHover(layout, props.isBusy);
-  const overlayBlocks = useOverlayBlocks(scale, props, gesture);
+  const overlayBlocks = useOverlayBlocks(editor, scale, gesture);
+  useRenderMetric({ selection: [selected], 'timeline-data': [layout] });
 
   const dropSlot = gesture?.kind === 'card-drag' ? gesture.slot : null;
   const moveGap = gesture?.kind === 'segment-move' ? getMoveGap(layout, gesture.id, gesture.target) : null;
@@ -68,12 +85,9 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
   else if (hover) gap = getSlotGap(layout, hover.slot, hover.isExpanded ? OPEN_STEP_PX : HOVERED_STEP_PX);
 
   const lastSlot = layout.segments.length;
-  const segments = useMemo(
-    () => joinEdges(layout, props.connectableSegmentPairKeys),
-    [layout, props.connectableSegmentPairKeys],
-  );
+  const segments = useMemo(() => joinEdges(layout, joinableCuts), [layout, joinableCuts]);
   // What else has a place in the row, or is compared with places, moves otherwise than the blocks.
-  const isMixed = layout.cards.length > 0 || overlayBlocks.length > 0 || props.isSplitHovered;
+  const isMixed = layout.cards.length > 0 || overlayBlocks.length > 0 || isSplitHovered;
   const cardBlocks = useMemo(
     () =>
       layout.cards.map((placed) => {
@@ -84,6 +98,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
     [layout, scale],
   );
 
+  const row = { ...selected, scale, gesture, gap, overlays: overlayBlocks, splitTime, isSplitHovered };
   return (
     <TrackRow track="video">
       {moveGap && (
@@ -97,12 +112,12 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
         items={segments}
         contentWidth={contentWidth}
         getLeft={({ placed }) => timeToPercent(scale, placed.start)}
-        isRaised={({ placed }) => placed.segment.id === props.selectedSegmentId || placed === scale.trim?.placed}
+        isRaised={({ placed }) => placed.segment.id === selectedSegmentId || placed === scale.trim?.placed}
         isDragged={({ placed }) => placed === scale.trim?.placed}
         layout={[props.restingScale]}
         look={[
-          ...[gesture, gap, props.selectedSegmentId, pendingSegmentTrim, isMixed && layout],
-          ...[props.splitTime, props.isSplitHovered, ...overlayBlocks.flatMap(({ left, width }) => [left, width])],
+          ...[gesture, gap, selectedSegmentId, pendingSegmentTrim, isMixed && layout],
+          ...[splitTime, isSplitHovered, ...overlayBlocks.flatMap(({ left, width }) => [left, width])],
         ]}
         isSame={(joined, before) =>
           isSameSegment(joined.placed, before.placed) &&
@@ -114,7 +129,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
           return {
             // A new cut makes new elements, so that the halves of a split appear in place instead of sliding there.
             key: `${id} ${splitBoundaryLeft} ${splitBoundaryRight}`,
-            props: describeSegmentBlock(joined, props, gap, overlayBlocks, place),
+            props: describeSegmentBlock(joined, row, place),
           };
         }}
       />
@@ -135,18 +150,19 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
             rightInsetPx={insets.right + (sequenceIndex === lastSlot ? 0 : CARD_MARGIN_PX)}
             seconds={duration}
             isBetweenSegments={sequenceIndex > 0 && sequenceIndex < lastSlot}
-            isSelected={id === props.selectedFillerBlockId}
+            isSelected={id === selected.selectedFillerBlockId}
             isBeingDragged={gesture?.kind === 'card-drag' && gesture.id === id}
           />
         );
       })}
       {!scale.trim && gesture?.kind !== 'segment-move' && (
         <SlotControls
+          editor={editor}
           scale={scale}
           hover={hover}
           onHover={setHover}
           dropSlot={dropSlot}
-          connectableSegmentPairKeys={props.connectableSegmentPairKeys}
+          joinableCuts={joinableCuts}
         />
       )}
       {pendingSegmentTrim && <div className={styles.shield} />}

@@ -1,29 +1,68 @@
 import { memo } from 'react';
 import { getOwn } from '#contracts/base/get-own';
+import type { OutputTime } from '#contracts/base/time-axes';
+import { clamp } from '#render-model/base/numbers';
 import type { Span } from '#render-model/timeline/timeline-spans';
+import type { Editor } from '../../editor/editor';
+import { getVoiceoverEndLimit } from '../../editor/editor-state';
+import { usePlayback, useShallowEditorState, useView } from '../../editor/use-editor-state';
 import { boxStyle } from '../blocks/block-parts';
 import { VoiceoverBlock } from '../blocks/voiceover-block';
 import { MIN_BLOCK_PERCENT, percentToPixels } from '../geometry/block-metrics';
 import { EPSILON } from '../geometry/timeline-layout';
-import { positionToBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
+import { type Box, positionToBox, type TimelineScale, toPercent } from '../geometry/timeline-scale';
 import { getTrimmedSeconds } from '../geometry/trim-reveal';
 import { getVoiceoverTrimReveal, type VoiceoverClip } from '../geometry/voiceover-placement';
 import type { BlockGesture } from '../gestures/gesture';
-import type { TimelineProps } from '../timeline-props';
+import { getRulerTime } from '../playhead/use-playhead-times';
+import { useRenderMetric } from '../use-render-metric';
 import { usePreparedWaveforms } from '../waveform/use-prepared-waveforms';
 import styles from './rows.module.css';
 import { TrackRow } from './track-row';
 
-interface VoiceoverRowProps
-  extends Pick<TimelineProps, 'voiceoverWaveformStates' | 'cameraSegments' | 'selectedAudioSegmentId'> {
+interface RecordingBlockProps {
+  editor: Editor;
+  boxOf: (range: Span<OutputTime>) => Box;
+}
+
+/** The clip that is being recorded grows with the playhead. */
+function RecordingBlock({ editor, boxOf }: RecordingBlockProps) {
+  const voiceover = useView(editor, (view) => view.voiceover);
+  const clip = 'clip' in voiceover ? voiceover.clip : null;
+  const endTime = usePlayback(editor, (snapshot) => {
+    if (!clip || voiceover.phase !== 'recording') return clip?.endTime;
+    const limit = getVoiceoverEndLimit(editor.getDocument(), clip.startTime);
+    return clamp(getRulerTime(editor.getTimeMaps(), snapshot), clip.startTime, limit);
+  });
+  if (!clip || endTime === undefined) return null;
+  const { left, width } = boxOf({ startTime: clip.startTime, endTime });
+  return (
+    <div className={styles.recording} style={boxStyle(left, width)}>
+      <span>Voiceover</span>
+      <span>-</span>
+      <span>recording...</span>
+    </div>
+  );
+}
+
+interface VoiceoverRowProps {
+  editor: Editor;
   scale: TimelineScale;
   clips: readonly VoiceoverClip[];
   drag: BlockGesture | null;
-  recording: Span | null;
 }
 
 export const VoiceoverRow = memo(function VoiceoverRow(props: VoiceoverRowProps) {
-  const { clips, drag, recording } = props;
+  const { editor, clips, drag } = props;
+  const { waveformStates, cameraSegments, selectedId } = useShallowEditorState(
+    editor,
+    ({ document, selection, view }) => ({
+      waveformStates: view.voiceoverWaveformStates,
+      cameraSegments: document.cameraSegments,
+      selectedId: selection.selectedAudioSegmentId,
+    }),
+  );
+  useRenderMetric({ selection: [selectedId], 'timeline-data': [props.scale.layout, clips, cameraSegments] });
   const getWaveform = usePreparedWaveforms(props.scale.contentWidth);
   const draggedSide = drag && drag.part !== 'move' ? drag.part : null;
   const dragged = clips.find(({ clip }) => clip.id === drag?.id);
@@ -37,7 +76,6 @@ export const VoiceoverRow = memo(function VoiceoverRow(props: VoiceoverRowProps)
     if (left >= 100) return { left: 100 - MIN_BLOCK_PERCENT, width: MIN_BLOCK_PERCENT };
     return { left, width: Math.max(width, MIN_BLOCK_PERCENT) };
   };
-  const recordingBox = recording && boxOf(recording);
 
   return (
     <TrackRow track="audio">
@@ -57,23 +95,17 @@ export const VoiceoverRow = memo(function VoiceoverRow(props: VoiceoverRowProps)
               widthPx={percentToPixels(box.width, scale.contentWidth)}
               seconds={range.endTime - range.startTime}
               sourceOffset={(trimSide ? range : clip).startTime - baseline.startTime}
-              waveform={getWaveform(getOwn(props.voiceoverWaveformStates, clip.id))}
-              isSelected={clip.id === props.selectedAudioSegmentId}
+              waveform={getWaveform(getOwn(waveformStates, clip.id))}
+              isSelected={clip.id === selectedId}
               isLeftTrimmed={getTrimmedSeconds(clip, baseline, 'start') > EPSILON}
               isRightTrimmed={getTrimmedSeconds(clip, baseline, 'end') > EPSILON}
-              hasCamera={props.cameraSegments.some(({ voiceoverSegmentId }) => voiceoverSegmentId === clip.id)}
+              hasCamera={cameraSegments.some(({ voiceoverSegmentId }) => voiceoverSegmentId === clip.id)}
               trimSide={trimSide}
               trimmedPercent={trimmedSeconds > EPSILON ? toPercent(scale, trimmedSeconds) : 0}
             />
           );
         })}
-        {recordingBox && (
-          <div className={styles.recording} style={boxStyle(recordingBox.left, recordingBox.width)}>
-            <span>Voiceover</span>
-            <span>-</span>
-            <span>recording...</span>
-          </div>
-        )}
+        <RecordingBlock editor={editor} boxOf={boxOf} />
       </div>
     </TrackRow>
   );

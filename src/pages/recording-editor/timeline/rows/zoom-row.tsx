@@ -1,31 +1,40 @@
 import { memo, useEffect, useState } from 'react';
-import type { Span } from '#render-model/timeline/timeline-spans';
+import type { Editor } from '../../editor/editor';
+import { useShallowEditorState } from '../../editor/use-editor-state';
 import { ZoomBlock } from '../blocks/zoom-block';
 import { percentToPixels } from '../geometry/block-metrics';
 import { recordingRangeToBox, type TimelineScale } from '../geometry/timeline-scale';
 import type { BlockGesture } from '../gestures/gesture';
-import type { TimelineProps } from '../timeline-props';
+import { useRenderMetric } from '../use-render-metric';
 import { BlockGroups } from './block-groups';
 import { AddZoomAtCursor, SuggestZooms, ZoomGhost } from './empty-zoom-row';
 import { TrackRow } from './track-row';
+import { useSuggestedZooms } from './use-suggested-zooms';
 
 /** Up to this length a label says only the level. */
 const SHORT_TIMELINE_SECONDS = 7;
 
-interface ZoomRowProps
-  extends Pick<
-    TimelineProps,
-    'zoomPoints' | 'zoomDuration' | 'selectedZoomId' | 'suggestedZooms' | 'canGenerateZooms'
-  > {
+interface ZoomRowProps {
+  editor: Editor;
   scale: TimelineScale;
   drag: BlockGesture | null;
   canAdd: boolean;
-  /** What the "Add Zoom" button would add, while the pointer is on it. */
-  offeredRange: Span | null;
+  /** Whether the pointer is on the "Add Zoom" button, for which the row shows what it would add. */
+  isAddHovered: boolean;
 }
 
 export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
-  const { scale, zoomPoints, drag, canAdd, offeredRange } = props;
+  const { editor, scale, drag, canAdd } = props;
+  const { zoomPoints, selectedZoomId, offeredRange } = useShallowEditorState(
+    editor,
+    ({ document, selection, view }) => ({
+      zoomPoints: document.zoomPoints,
+      selectedZoomId: selection.selectedZoomId,
+      offeredRange: props.isAddHovered ? view.zoomCandidate : null,
+    }),
+  );
+  const suggestions = useSuggestedZooms(editor);
+  useRenderMetric({ selection: [selectedZoomId], 'timeline-data': [zoomPoints, scale.layout] });
   const [isMounted, setIsMounted] = useState(false);
   useEffect(() => setIsMounted(true), []);
   const isEmpty = zoomPoints.length === 0;
@@ -37,10 +46,10 @@ export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
         items={zoomPoints}
         contentWidth={scale.contentWidth}
         getLeft={(zoom) => recordingRangeToBox(scale, zoom).left}
-        isRaised={({ id }) => id === props.selectedZoomId || id === drag?.id}
+        isRaised={({ id }) => id === selectedZoomId || id === drag?.id}
         isDragged={({ id }) => id === drag?.id}
         layout={[scale]}
-        look={[props.selectedZoomId, isMounted]}
+        look={[selectedZoomId, isMounted]}
         describe={(zoom, index, { snap }) => {
           const range = zoom.id === drag?.id ? drag.live : zoom;
           const { left, width } = snap(recordingRangeToBox(scale, range));
@@ -54,22 +63,23 @@ export const ZoomRow = memo(function ZoomRow(props: ZoomRowProps) {
               widthPx: percentToPixels(width, scale.contentWidth),
               seconds: range.endTime - range.startTime,
               zoomLevel: zoom.zoomLevel,
-              isSelected: zoom.id === props.selectedZoomId,
+              isSelected: zoom.id === selectedZoomId,
               isShortTimeline: scale.layout.effectiveDuration <= SHORT_TIMELINE_SECONDS,
               fadesIn: isMounted,
             },
           };
         }}
       />
-      {isEmpty && props.canGenerateZooms && (
+      {suggestions.length > 0 && (
         <SuggestZooms
+          editor={editor}
           scale={scale}
-          suggestions={props.suggestedZooms}
+          suggestions={suggestions}
           isEnabled={canAdd}
           isCovered={offeredRange !== null}
         />
       )}
-      {isEmpty && !props.canGenerateZooms && <AddZoomAtCursor scale={scale} track={props} isEnabled={canAdd} />}
+      {isEmpty && suggestions.length === 0 && <AddZoomAtCursor editor={editor} scale={scale} isEnabled={canAdd} />}
       {/* The ghost of a zoom that was just added vanishes at once, so that it doesn't show beneath the new block. */}
       <ZoomGhost key={zoomPoints.length} scale={scale} range={offeredRange} />
     </TrackRow>

@@ -4,8 +4,7 @@ import type { VideoTime } from '#contracts/base/time-axes';
 import { rememberFor } from '#render-model/base/remember';
 import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import type { Editor } from '../../editor/editor';
-import { useDocument, useView } from '../../editor/use-editor-state';
-import { useMainEditorPlaybackSelector } from '../../preview/playback-context';
+import { useDocument, usePlayback, useView } from '../../editor/use-editor-state';
 import { formatMinutesSeconds } from '../../timeline/time-labels';
 import type { CleanupKind } from '../text/cleanup-targets';
 import { getCleanupTargets, getMutedWordIds } from '../text/derived-text';
@@ -74,7 +73,7 @@ export function TranscriptText({ editor, view }: { editor: Editor; view: Transcr
   const wordEdits = useDocument(editor, (document) => document.transcriptWordEdits);
   const mutedWordIds = useDocument(editor, getMutedWordIds);
   const dissolvingRanges = useView(editor, (state) => state.transcriptDissolveRanges);
-  const playedUntil = useMainEditorPlaybackSelector(({ currentTime }) => getLatestWordStart(view, currentTime));
+  const playedUntil = usePlayback(editor, ({ currentTime }) => getLatestWordStart(view, currentTime));
 
   const bodyRef = useRef<HTMLDivElement>(null);
   const [focus, setFocus] = useTextFocus(bodyRef);

@@ -1,0 +1,22 @@
+import { useEffect, useState } from 'react';
+import type { SuggestedZoom } from '../../document/suggested-zooms';
+import { getSuggestedZooms } from '../../document/zoom-edits';
+import type { Editor } from '../../editor/editor';
+import { useShallowEditorState } from '../../editor/use-editor-state';
+
+const NONE: readonly SuggestedZoom[] = [];
+
+/** Finding them reads the whole cursor track, so it waits until the edit has been drawn. */
+export function useSuggestedZooms(editor: Editor): readonly SuggestedZoom[] {
+  const inputs = useShallowEditorState(editor, ({ document }) => {
+    const { cursorData, videoSegments, fillerBlocks, zoomPoints } = document;
+    return { cursorData, videoSegments, fillerBlocks, isWanted: zoomPoints.length === 0 };
+  });
+  const [suggestions, setSuggestions] = useState(NONE);
+  useEffect(() => {
+    if (!inputs.isWanted) return;
+    const request = requestIdleCallback(() => setSuggestions(getSuggestedZooms(inputs)), { timeout: 1000 });
+    return () => cancelIdleCallback(request);
+  }, [inputs]);
+  return inputs.isWanted ? suggestions : NONE;
+}
