@@ -243,10 +243,18 @@ test('an area is stored under a name, applied again and deleted', async () => {
   expect(results()).toHaveLength(3);
 });
 
-test('Escape that a global shortcut has taken leaves a field first, then the selection', async () => {
-  const { main, screen, drag, say } = await openOverlay();
+test('Escape that a global shortcut has taken leaves the list, then a field, then the selection', async () => {
+  const { main, screen, drag, say } = await openOverlay([
+    { id: '1', name: 'Chart', x: 0, y: 0, width: 100, height: 100 },
+  ]);
   await drag([200, 200], [400, 300]);
-  await screen.getByRole('button', { name: 'Save as preset' }).click();
+  await screen.getByRole('button', { name: 'Area presets' }).click();
+  await expect.element(screen.getByText('Chart')).toBeVisible();
+  say({ type: 'escape' });
+  await expect.element(screen.getByText('Chart')).not.toBeInTheDocument();
+
+  await screen.getByRole('button', { name: 'Area presets' }).click();
+  await screen.getByText('Save New Preset').click();
   const name = screen.getByLabelText('Name of the preset');
   await expect.element(name).toHaveFocus();
   say({ type: 'escape' });

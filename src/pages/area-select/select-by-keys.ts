@@ -3,7 +3,7 @@ import { readArrowStep } from '#ui-kit/arrow-keys.ts';
 import { isValidSelection } from './area-geometry';
 import type { AreaOverlay } from './area-overlay-store';
 import { moveSelection, trimSelection } from './nudge-selection';
-import { closePresetPanel } from './toolbar/preset-panel';
+import { closePresetPanel, isPresetPanelOpen } from './toolbar/preset-panel';
 
 /** Whoever the key was meant for: a field that Enter leaves has lost the focus by now. */
 const isMeantFor = ({ target }: KeyboardEvent, selector: string) =>
@@ -23,14 +23,11 @@ function cancel(overlay: AreaOverlay): void {
   offeredBridge().cancelAreaSelection?.();
 }
 
-/** Leaves the field that has the focus, and without one gives up the selection. */
+/** Leaves a field and closes what hangs below the toolbar, and gives up the selection only where neither is open. */
 export function takeEscape(overlay: AreaOverlay): void {
   const field = document.activeElement;
-  if (!(field instanceof HTMLInputElement)) {
-    cancel(overlay);
-    return;
-  }
-  field.blur();
+  if (field instanceof HTMLInputElement) field.blur();
+  else if (!isPresetPanelOpen(overlay)) cancel(overlay);
   closePresetPanel(overlay);
 }
 
@@ -39,7 +36,7 @@ export function pressKey(overlay: AreaOverlay, event: KeyboardEvent): void {
   const { isLocked, drag, selection } = overlay.state;
   if (isLocked || isMeantFor(event, 'input')) return;
   if (event.key === 'Escape') {
-    cancel(overlay);
+    takeEscape(overlay);
     return;
   }
   if (drag) return;

@@ -8,7 +8,7 @@ import styles from './area-toolbar.module.css';
 import { CoordinateField } from './coordinate-field';
 import { PresetList } from './preset-list';
 import { PresetNamePanel } from './preset-name-panel';
-import { pressPresetButton } from './preset-panel';
+import { isPresetPanelOpen, pressPresetButton } from './preset-panel';
 import type { AreaPresets } from './use-area-presets';
 
 interface AreaToolbarProps {
@@ -38,7 +38,7 @@ export function AreaToolbar({ overlay, selection, presets }: AreaToolbarProps) {
             size={40}
             className={styles.presets}
             title={hasPresets ? 'Area presets' : 'Save as preset'}
-            aria-expanded={presetPanel !== null && !presetPanel.isLeaving}
+            aria-expanded={isPresetPanelOpen(overlay)}
             onClick={() => pressPresetButton(overlay, hasPresets)}
           >
             <span key={String(hasPresets)} className={styles.icon}>

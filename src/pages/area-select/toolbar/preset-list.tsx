@@ -24,6 +24,8 @@ export function PresetList({ overlay, isLeaving, presets: { presets, remove } }:
   };
   const removeAt = (slot: number) => {
     remove(presets[slot]!.id);
+    // An empty list isn't shown.
+    if (presets.length === 1) overlay.update({ presetPanel: null });
     // The ones after it move up.
     if (presetSlot !== null && slot <= presetSlot) {
       overlay.update({ presetSlot: slot === presetSlot ? null : presetSlot - 1 });

@@ -15,6 +15,9 @@ export const LEAVE_MS: Record<PresetPanelKind, number> = { list: 160, name: 140 
 const openPresetPanel = (overlay: AreaOverlay, kind: PresetPanelKind): void =>
   overlay.update({ presetPanel: { kind, isLeaving: false, next: null } });
 
+export const isPresetPanelOpen = ({ state: { presetPanel } }: AreaOverlay): boolean =>
+  presetPanel !== null && !presetPanel.isLeaving;
+
 export function closePresetPanel(overlay: AreaOverlay, next: PresetPanelKind | null = null): void {
   const { presetPanel } = overlay.state;
   if (presetPanel && !presetPanel.isLeaving) {
