@@ -18,10 +18,23 @@ export function Tooltip({ text, children }: TooltipProps) {
   return <BaseTooltip.Trigger handle={sharedTooltip} payload={text} render={children} />;
 }
 
+/**
+ * Once a menu or dialog has closed, its button gets the focus back, from no other element. The person has just used it,
+ * so it needs no explanation.
+ */
+const isFocusReturned = ({ reason, event }: BaseTooltip.Root.ChangeEventDetails): boolean =>
+  reason === 'trigger-focus' && event instanceof FocusEvent && event.relatedTarget === null;
+
 /** Where the tooltips of a page are drawn. */
 export function TooltipLayer() {
   return (
-    <BaseTooltip.Root handle={sharedTooltip} disableHoverablePopup>
+    <BaseTooltip.Root
+      handle={sharedTooltip}
+      disableHoverablePopup
+      onOpenChange={(isOpen, details) => {
+        if (isOpen && isFocusReturned(details)) details.cancel();
+      }}
+    >
       {({ payload }) => (
         <BaseTooltip.Portal>
           <BaseTooltip.Positioner sideOffset={6} collisionPadding={8} style={{ zIndex: stacking.tooltip }}>
