@@ -3,7 +3,8 @@ import type { AnnotationDocument } from '../capture/annotation-document';
 import type { BlurOverlay, ImageOverlay } from './overlays';
 import type { ProjectSettings } from './project-settings';
 
-export type ShapeKind = 'rectangle' | 'circle' | 'line' | 'arrow' | 'numbered';
+export const SHAPE_KINDS = ['rectangle', 'circle', 'line', 'arrow', 'numbered'] as const;
+export type ShapeKind = (typeof SHAPE_KINDS)[number];
 
 /** A drawn shape. Its box and points are fractions of the framed canvas. */
 export interface ShapeOverlay extends Rectangle {
@@ -57,12 +58,17 @@ export interface AnnotationLayer {
   data: AnnotationDocument;
 }
 
+export const CAPTURE_EXPORT_SCALES = [1, 2, 3] as const;
+
 export interface CaptureExportSettings {
   format: 'png' | 'jpg';
-  scale: 1 | 2 | 3;
+  scale: (typeof CAPTURE_EXPORT_SCALES)[number];
   includeBackground: boolean;
   includeOverlays: boolean;
 }
+
+/** A crop is the user's, or was made to balance the margins. */
+export const CAPTURE_CROP_SOURCES = ['manual', 'balance'] as const;
 
 /** The whole editable state of one screenshot, which the editor's names call a capture. */
 export interface CaptureManifest {
@@ -88,7 +94,7 @@ export interface CaptureManifest {
   savedColors: readonly string[];
   /** Fractions of the PNG. */
   cropRegion?: CropRegion | null;
-  cropRegionSource: 'manual' | 'balance' | null;
+  cropRegionSource: (typeof CAPTURE_CROP_SOURCES)[number] | null;
   /** Fractions of the framed canvas. */
   canvasCropRegion?: CropRegion | null;
 }

@@ -1,5 +1,17 @@
 import * as v from 'valibot';
-import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import type { AnnotationDocument, AnnotationPoint, AnnotationStroke } from '#contracts/capture/annotation-document';
+import type { GradientStop } from '#contracts/project/background-settings';
+import {
+  type AnnotationLayer,
+  CAPTURE_CROP_SOURCES,
+  CAPTURE_EXPORT_SCALES,
+  type CaptureManifest,
+  type CaptureTextLayer,
+  SHAPE_KINDS,
+  type ShapeOverlay,
+} from '#contracts/project/capture-manifest';
+import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
+import type { FrameShadow } from '#contracts/project/project-settings';
 import { normalizeFontFamily } from '#render-model/text/text-fonts';
 import {
   DEFAULT_CAPTURE_EXPORT_SETTINGS,
@@ -14,62 +26,124 @@ import { ALWAYS_SHOWN } from './new-layers';
 const UNREADABLE_EDITS =
   "The saved edits of this screenshot are damaged or weren't written by Lumarek, so they can't be opened. Nothing was changed.";
 
-const number = v.pipe(v.number(), v.finite());
-const point = { x: number, y: number };
-const box = { ...point, width: number, height: number };
-const size = v.object({ width: number, height: number });
-const crop = v.nullish(v.object(box));
-const listOf = <Item extends v.GenericSchema>(item: Item) => v.nullish(v.array(item), []);
-const recordOf = <Entries extends v.ObjectEntries>(entries: Entries) => v.exactOptional(v.looseObject(entries));
-const optionalNumber = v.exactOptional(number);
-const optionalText = v.exactOptional(v.string());
+type Check<Value> = v.GenericSchema<unknown, Value>;
+/** JSON may have null for an optional field that isn't set. */
+type Checks<Fields> = { [Name in keyof Fields]: Check<Fields[Name] | (undefined extends Fields[Name] ? null : never)> };
 
-/** What the editor can't do without. Fields that every reader normalises for itself pass as they are. */
-const storedManifest = v.looseObject({
-  pngPath: v.string(),
-  pngDimensions: v.nullish(size, null),
-  displayDimensions: v.nullish(size, null),
+/**
+ * Optional fields without a check pass as they are: every reader normalises them for itself. The others need one, and a
+ * default if older versions didn't write them.
+ */
+const recordOf = <Fields>(checks: Checks<Fields>) =>
+  v.looseObject(checks as v.ObjectEntries) as unknown as Check<Fields>;
+
+/** A record that may lack any field, or be missing itself. */
+const completed = <Fields extends object>(
+  defaults: Fields,
+  checks: Checks<Partial<Fields>>,
+  missing: Partial<Fields> = {},
+) =>
+  v.exactOptional(
+    v.pipe(
+      recordOf<Partial<Fields>>(checks),
+      v.transform((stored): Fields => ({ ...defaults, ...stored })),
+    ),
+    missing,
+  );
+
+/** For what every version has written and no reader depends on. */
+const unchecked = v.optional(v.any());
+const text = v.string();
+const optionalText = v.exactOptional(text);
+const number = v.pipe(v.number(), v.finite());
+const optionalNumber = v.exactOptional(number);
+const box = { x: number, y: number, width: number, height: number };
+const size = v.nullish(v.object({ width: number, height: number }), null);
+const crop = v.nullish(v.object(box));
+const listOf = <Item>(item: Check<Item>) => v.nullish(v.array(item), []);
+/** JSON writes the endless time of these layers as null. */
+const alwaysShown = <Fields extends object>(checks: Checks<Fields>) =>
+  v.pipe(
+    recordOf(checks),
+    v.transform((layer) => ({ ...layer, ...ALWAYS_SHOWN })),
+  );
+
+const { video, background } = DEFAULT_CAPTURE_SETTINGS;
+const settings = v.object({
+  video: completed(video, {
+    padding: optionalNumber,
+    borderRadius: optionalNumber,
+    stroke: completed(video.stroke, {}),
+    // A stored shadow without an opacity is darker than a new one.
+    shadow: completed<FrameShadow>({ enabled: false }, {}, video.shadow),
+  }),
+  background: completed(background, {
+    color: optionalText,
+    wallpaperUploadUrl: v.nullish(text),
+    gradientStops: v.nullish(v.array(recordOf<GradientStop>({ color: text, position: number }))),
+  }),
+});
+
+const { fontFamily: _, ...textDefaults } = DEFAULT_CAPTURE_TEXT_LAYER;
+const textLayer = v.pipe(
+  recordOf<Pick<CaptureTextLayer, 'id' | 'text'> & Partial<CaptureTextLayer>>({
+    id: text,
+    text: v.nullish(text, ''),
+    fontFamily: optionalText,
+  }),
+  v.transform(
+    (layer): CaptureTextLayer => ({
+      ...textDefaults,
+      ...layer,
+      ...(layer.fontFamily !== undefined && { fontFamily: normalizeFontFamily(layer.fontFamily) }),
+    }),
+  ),
+);
+
+const stroke = recordOf<AnnotationStroke>({
+  id: unchecked,
+  color: unchecked,
+  startedAt: unchecked,
+  completedAt: unchecked,
+  points: v.array(recordOf<AnnotationPoint>({ x: number, y: number, timestamp: number })),
+});
+const strokes = recordOf<AnnotationDocument>({
+  version: unchecked,
+  coordinateSpace: unchecked,
+  strokes: v.array(stroke),
+});
+
+type StoredManifest = Omit<CaptureManifest, 'captureTimestamp' | 'cropRegionSource' | 'nextShapeNumber'> &
+  Partial<Pick<CaptureManifest, 'captureTimestamp' | 'cropRegionSource'>>;
+
+const storedManifest = recordOf<StoredManifest>({
+  pngPath: text,
+  pngDimensions: size,
+  displayDimensions: size,
   captureTimestamp: v.nullish(number),
   sourceRevision: optionalNumber,
-  settings: recordOf({
-    video: recordOf({
-      padding: optionalNumber,
-      borderRadius: optionalNumber,
-      stroke: recordOf({}),
-      shadow: recordOf({}),
-    }),
-    background: recordOf({
-      color: optionalText,
-      wallpaperUploadUrl: v.nullish(v.string()),
-      gradientStops: v.nullish(v.array(v.looseObject({ color: v.string(), position: number }))),
-    }),
-  }),
-  imageOverlays: listOf(v.looseObject({ id: v.string(), ...box, src: v.string() })),
-  blurOverlays: listOf(v.looseObject({ id: v.string(), ...box })),
+  settings: v.exactOptional(settings, {}),
+  imageOverlays: listOf(alwaysShown<Omit<ImageOverlay, keyof typeof ALWAYS_SHOWN>>({ id: text, ...box, src: text })),
+  blurOverlays: listOf(alwaysShown<Omit<BlurOverlay, keyof typeof ALWAYS_SHOWN>>({ id: text, ...box })),
   shapeOverlays: listOf(
-    v.looseObject({
-      id: v.string(),
+    recordOf<ShapeOverlay>({
+      id: text,
       ...box,
-      kind: v.picklist(['rectangle', 'circle', 'line', 'arrow', 'numbered']),
-      color: v.string(),
-      fillColor: v.nullish(v.string(), null),
+      kind: v.picklist(SHAPE_KINDS),
+      color: text,
+      fillColor: v.nullish(text, null),
       strokeWidth: v.nullish(number, DEFAULT_SHAPE_STROKE_WIDTH),
     }),
   ),
-  textOverlays: listOf(v.looseObject({ id: v.string(), text: v.nullish(v.string(), ''), fontFamily: optionalText })),
-  annotations: listOf(
-    v.looseObject({
-      id: v.string(),
-      data: v.looseObject({
-        strokes: v.array(v.looseObject({ points: v.array(v.looseObject({ ...point, timestamp: number })) })),
-      }),
-    }),
-  ),
-  exportSettings: recordOf({ scale: v.exactOptional(v.picklist([1, 2, 3])) }),
-  globalColor: v.nullish(v.string(), DEFAULT_CAPTURE_GLOBAL_COLOR),
-  savedColors: listOf(v.string()),
+  textOverlays: listOf(textLayer),
+  annotations: listOf(recordOf<AnnotationLayer>({ id: text, data: strokes })),
+  exportSettings: completed(DEFAULT_CAPTURE_EXPORT_SETTINGS, {
+    scale: v.exactOptional(v.picklist(CAPTURE_EXPORT_SCALES)),
+  }),
+  globalColor: v.nullish(text, DEFAULT_CAPTURE_GLOBAL_COLOR),
+  savedColors: listOf(text),
   cropRegion: crop,
-  cropRegionSource: v.nullish(v.picklist(['manual', 'balance'])),
+  cropRegionSource: v.nullish(v.picklist(CAPTURE_CROP_SOURCES)),
   canvasCropRegion: crop,
 });
 
@@ -77,32 +151,11 @@ const storedManifest = v.looseObject({
 export function readStoredManifest(stored: unknown, fallbackTimestamp: number): CaptureManifest {
   const result = v.safeParse(storedManifest, stored);
   if (!result.success) throw new Error(UNREADABLE_EDITS, { cause: v.summarize(result.issues) });
-  const { settings, ...manifest } = result.output;
-  const { video, background } = DEFAULT_CAPTURE_SETTINGS;
-  const { fontFamily: _, ...textDefaults } = DEFAULT_CAPTURE_TEXT_LAYER;
+  const manifest = result.output;
   return {
     ...manifest,
     captureTimestamp: manifest.captureTimestamp ?? fallbackTimestamp,
-    settings: {
-      video: {
-        ...video,
-        ...settings?.video,
-        stroke: { ...video.stroke, ...settings?.video?.stroke },
-        // A stored shadow without an opacity is darker than a new one.
-        shadow: settings?.video?.shadow ? { enabled: false, ...settings.video.shadow } : video.shadow,
-      },
-      background: { ...background, ...settings?.background },
-    },
-    // JSON writes the endless time of these layers as null.
-    imageOverlays: manifest.imageOverlays.map((image) => ({ ...image, ...ALWAYS_SHOWN })),
-    blurOverlays: manifest.blurOverlays.map((blur) => ({ ...blur, ...ALWAYS_SHOWN })),
-    textOverlays: manifest.textOverlays.map((text) => ({
-      ...textDefaults,
-      ...text,
-      ...(text.fontFamily !== undefined && { fontFamily: normalizeFontFamily(text.fontFamily) }),
-    })),
     nextShapeNumber: nextMarkerNumber(manifest.shapeOverlays),
-    exportSettings: { ...DEFAULT_CAPTURE_EXPORT_SETTINGS, ...manifest.exportSettings },
     cropRegionSource: manifest.cropRegionSource ?? (manifest.cropRegion ? 'manual' : null),
-  } as unknown as CaptureManifest;
+  };
 }

@@ -1,6 +1,7 @@
 import { Popover } from '@base-ui/react/popover';
 import { SlidersHorizontal, X } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { CAPTURE_EXPORT_SCALES } from '#contracts/project/capture-manifest';
 import { useStore } from '#page-services/store';
 import { ExportEstimateInfo } from '#shared/export/export-estimate-info.tsx';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
@@ -29,7 +30,7 @@ const FORMATS = [
   { value: 'png', label: 'PNG' },
   { value: 'jpg', label: 'JPG' },
 ] as const;
-const SCALES = ([1, 2, 3] as const).map((value) => ({ value, label: `${value}x` }));
+const SCALES = CAPTURE_EXPORT_SCALES.map((value) => ({ value, label: `${value}x` }));
 
 export function CopyButton({ editor, output }: OutputProps) {
   const isSaving = useStore(editor.view, (view) => view.isSaving);
