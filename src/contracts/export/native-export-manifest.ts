@@ -3,12 +3,12 @@ import type { OutputTime, OutputTimeMs, SourceTime } from '../base/time-axes';
 import type { AnnotationDocument } from '../capture/annotation-document';
 import type { FillerBlock } from '../project/filler-block';
 import type { ExportAssetManifest } from './export-job';
-import type { ExportCompression, ExportScene } from './export-scene';
+import type { ExportCompression, ExportScene, ExportSettings } from './export-scene';
 
 export const NATIVE_EXPORT_MANIFEST_VERSION = 1;
 
 export type ExportQualityPlan = {
-  format: 'mp4' | 'gif';
+  format: ExportSettings['format'];
   videoCodec: 'h264' | 'gif';
   audioCodec: 'aac-lc' | 'none';
   frameRate: number;

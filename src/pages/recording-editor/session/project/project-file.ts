@@ -41,9 +41,7 @@ export const STORED_PIECES = [
 
 type NamedPieces = 'projectName' | 'projectId' | 'recordingResolution' | 'displayDimensions';
 
-export interface ProjectFile extends Pick<RecordingProjectState, (typeof STORED_PIECES)[number] | NamedPieces> {
-  version: typeof PROJECT_FILE_VERSION;
-  savedAt: string;
+export interface ProjectFileContent extends Pick<RecordingProjectState, (typeof STORED_PIECES)[number] | NamedPieces> {
   videoSourceFilenames: readonly string[];
   /** For each source. */
   audioWaveformFilenames: readonly (string | null)[];
@@ -58,4 +56,9 @@ export interface ProjectFile extends Pick<RecordingProjectState, (typeof STORED_
   fillerImageFilenames: ById<string>;
   /** Takes the place of `cursorData`, which older projects have inline. */
   cursorDataFilename: string | null;
+}
+
+export interface ProjectFile extends ProjectFileContent {
+  version: typeof PROJECT_FILE_VERSION;
+  savedAt: string;
 }

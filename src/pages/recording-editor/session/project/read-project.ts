@@ -3,7 +3,6 @@ import { isJsonObject } from '#contracts/base/json';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import { toLocalFileUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
-import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
 import { normalizeFontFamily } from '#render-model/text/text-fonts';
 import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
 import { clampZoomLevel } from '#render-model/zoom/zoom-settings';
@@ -15,7 +14,7 @@ import { probeMedia, toPlaybackUrl } from '../media/media-probes';
 import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
 import { isCursorData, isReadableFile, readJsonFile } from '../media/side-files';
 import { cardBackgroundKey, cardLayerKey, getAssetPath, isProjectAssetFilename } from './project-assets';
-import { PROJECT_FILE_VERSION, type ProjectFile, STORED_PIECES } from './project-file';
+import { PROJECT_FILE_VERSION, type ProjectFileContent, STORED_PIECES } from './project-file';
 import { parseProjectFile } from './project-schema';
 
 type ProjectReading =
@@ -26,7 +25,7 @@ type ProjectReading =
 const withKnownFont = <Holder extends { fontFamily?: string }>(holder: Holder): Holder =>
   holder.fontFamily ? { ...holder, fontFamily: normalizeFontFamily(holder.fontFamily) } : holder;
 
-const normalizeProjectFileFonts = (file: ProjectFile): ProjectFile => ({
+const normalizeProjectFileFonts = (file: ProjectFileContent): ProjectFileContent => ({
   ...file,
   activeSubtitlePreset: withKnownFont(file.activeSubtitlePreset),
   textOverlays: file.textOverlays.map(withKnownFont),
@@ -42,7 +41,7 @@ const normalizeProjectFileFonts = (file: ProjectFile): ProjectFile => ({
 const UNLISTED = '/';
 
 /** Names each record's media by the file's lists. A name in the record itself is ignored. */
-function takeListedNames(file: ProjectFile) {
+function takeListedNames(file: ProjectFileContent) {
   const nameOr = (listed: string | null | undefined, own: string) => listed ?? (own && UNLISTED);
   const nameCardImages = (card: FillerBlock) =>
     merge(card, {
@@ -83,7 +82,7 @@ function takeListedNames(file: ProjectFile) {
   };
 }
 
-async function loadProjectCursorData(file: ProjectFile, projectDir: string) {
+async function loadProjectCursorData(file: ProjectFileContent, projectDir: string) {
   const name = file.cursorDataFilename;
   if (!isProjectAssetFilename(name)) return file.cursorData;
   const cursorData = await readJsonFile(getAssetPath(projectDir, name), `cursor data "${name}"`);
@@ -92,7 +91,10 @@ async function loadProjectCursorData(file: ProjectFile, projectDir: string) {
 }
 
 /** What the segments can be pulled back out to, which ends with their files. Older projects don't say. */
-const readTrimBaselines = ({ videoSegments, segmentTrimBaselines }: ProjectFile, sourceDurations: readonly number[]) =>
+const readTrimBaselines = (
+  { videoSegments, segmentTrimBaselines }: ProjectFileContent,
+  sourceDurations: readonly number[],
+) =>
   Object.fromEntries(
     videoSegments.map((segment) => {
       // Only the times: a missing baseline is replaced by the segment itself, whose other fields don't belong here.
@@ -103,7 +105,7 @@ const readTrimBaselines = ({ videoSegments, segmentTrimBaselines }: ProjectFile,
     }),
   );
 
-async function loadSources(file: ProjectFile, projectDir: string) {
+async function loadSources(file: ProjectFileContent, projectDir: string) {
   const videoSourcePaths = file.videoSourceFilenames.map((name) => getAssetPath(projectDir, name));
   const videoSources = await Promise.all(videoSourcePaths.map(toPlaybackUrl));
   const [facts, areReadable] = await Promise.all([
@@ -121,7 +123,7 @@ async function loadSources(file: ProjectFile, projectDir: string) {
   return { videoSourcePaths, videoSources, videoSrc: videoSources[0] ?? null, duration, segmentTrimBaselines };
 }
 
-async function hydrate(file: ProjectFile, projectDir: string) {
+async function hydrate(file: ProjectFileContent, projectDir: string) {
   const pathOrNull = (name: string | null | undefined) => (name ? getAssetPath(projectDir, name) : null);
   const named = takeListedNames(file);
   const references = listMediaReferences(named);
@@ -155,7 +157,6 @@ async function hydrate(file: ProjectFile, projectDir: string) {
         return waveformPath ? [[getAssetPath(projectDir, name), waveformPath]] : [];
       }),
     ),
-    cursorSettings: normalizeCursorSettings(file.cursorSettings),
     zoomPoints: file.zoomPoints.map((zoom) => ({ ...zoom, zoomLevel: clampZoomLevel(zoom.zoomLevel) })),
     zoomPresetSettings: { ...file.zoomPresetSettings, zoomLevel: clampZoomLevel(file.zoomPresetSettings.zoomLevel) },
   };
