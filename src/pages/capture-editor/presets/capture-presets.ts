@@ -45,7 +45,7 @@ export const CAPTURE_PRESET_STORAGE: SyncedPresetsOptions<CapturePreset> = {
     decodeRecords: (text) => decodeRecords(JSON.parse(text)),
   },
   decodeRecords,
-  toRemote: ({ id, name, settings, globalColor }) => ({ clientId: id, name, payload: { settings, globalColor } }),
+  toRemote: ({ id, name, isDefault: _, ...payload }) => ({ clientId: id, name, payload }),
   fromRemote: (rows) =>
     decodeRecords(rows.map(({ clientId, name, payload }) => ({ ...(payload as object), id: clientId, name }))),
 };

@@ -80,11 +80,7 @@ const STORAGE: SyncedPresetsOptions<RecordingPreset> = {
     decodeRecords: (text) => decodeRecords(JSON.parse(text)),
   },
   decodeRecords,
-  toRemote: ({ id, name, settings, cursorSettings, cameraSettings, zoomSettings }) => ({
-    clientId: id,
-    name,
-    payload: { settings, cursorSettings, cameraSettings, zoomSettings },
-  }),
+  toRemote: ({ id, name, isDefault: _, ...payload }) => ({ clientId: id, name, payload }),
   fromRemote: (rows) =>
     decodeRecords(
       rows.map(({ clientId, name, payload }) => ({ ...Object(payload), id: clientId, name, isDefault: false })),
