@@ -23,9 +23,7 @@ export const capturedWindows = ({ windows }: DesktopState, area: Rectangle): Des
 export async function drawWindows(
   image: Transformer,
   windows: readonly DesktopWindow[],
-  area: Rectangle,
-  system: SystemState,
-  desktop: DesktopConnection,
+  { area, system, desktop }: { area: Rectangle; system: SystemState; desktop: DesktopConnection },
 ): Promise<void> {
   const origin = toScreenPixels(system, area);
   for (const { id, bounds } of windows) {

@@ -52,19 +52,23 @@ function move(selection: PageRectangle, dx: number, dy: number, isStraight: bool
   };
 }
 
-function resize(drag: Drag, handle: Handle, dx: number, dy: number, keys: DragKeys, viewport: Size): PageRectangle {
-  const { x, y, width, height } = drag.selection;
-  const edges = edgesOf(handle);
+interface ResizeOptions {
+  handle: Handle;
+  keys: DragKeys;
+  viewport: Size;
+}
+
+function resize(selection: PageRectangle, dx: number, dy: number, options: ResizeOptions): PageRectangle {
+  const { keys, viewport } = options;
+  const { x, y, width, height } = selection;
+  const edges = edgesOf(options.handle);
   const isEven = keys.shiftKey && !keys.altKey && edges.x !== 0 && edges.y !== 0;
   const evenly = (Math.abs(dx) + Math.abs(dy)) / 2;
   const deltaX = isEven ? evenly * (Math.sign(dx) || edges.x) : dx;
   const deltaY = isEven ? evenly * (Math.sign(dy) || edges.y) : dy;
-  const span = (position: number, size: number, delta: number, edge: EdgeDirection, limit: number) =>
-    keys.altKey
-      ? resizeSpanCentred({ position, size }, delta, edge)
-      : resizeSpan({ position, size }, delta, edge, limit);
-  const across = span(x, width, deltaX, edges.x, viewport.width);
-  const down = span(y, height, deltaY, edges.y, viewport.height);
+  const resizeOn = keys.altKey ? resizeSpanCentred : resizeSpan;
+  const across = resizeOn({ position: x, size: width }, deltaX, edges.x, viewport.width);
+  const down = resizeOn({ position: y, size: height }, deltaY, edges.y, viewport.height);
   return { x: across.position, y: down.position, width: across.size, height: down.size };
 }
 
@@ -82,7 +86,7 @@ export function dragSelection(drag: Drag, pointer: Point, keys: DragKeys, viewpo
   const [dx, dy] = [pointer.x - anchor.x, pointer.y - anchor.y];
   const handle = handleOf(mode);
   const dragged = handle
-    ? resize(drag, handle, dx, dy, keys, viewport)
+    ? resize(selection, dx, dy, { handle, keys, viewport })
     : mode === 'move'
       ? move(selection, dx, dy, keys.shiftKey)
       : draw(anchor, pointer, keys.shiftKey);

@@ -51,15 +51,18 @@ async function startDisplayServer(width: number, height: number, pixelsPerPoint:
   return { server, display: `:${number}` };
 }
 
-/** Opens them where they lie well on a screen of this size in points. */
-function openWindows(
-  chromium: string,
-  env: NodeJS.ProcessEnv,
-  width: number,
-  height: number,
-  scale: number,
-  profile: string,
-) {
+interface WindowOptions {
+  chromium: string;
+  env: NodeJS.ProcessEnv;
+  /** The screen's size in points. */
+  width: number;
+  height: number;
+  scale: number;
+  profile: string;
+}
+
+/** Opens a terminal and a document, placed for a screen of this size. */
+function openWindows({ chromium, env, width, height, scale, profile }: WindowOptions) {
   const documentWidth = Math.min(680, Math.round(width * 0.42));
   const documentHeight = Math.min(780, height - 190);
   const terminalColours = ['-bg', '#14161d', '-fg', '#d5d9e3', '-cr', '#f2a65a', '-bd', '#14161d'];
@@ -114,14 +117,14 @@ export async function openCapturedScreen(options: NewScreenOptions): Promise<Cap
     startProgram('openbox', ['--config-file', path.join(assets, 'openbox.xml')], { env }),
     startProgram('hsetroot', ['-cover', wallpaperPath], { env }),
     ...(chromium
-      ? openWindows(
+      ? openWindows({
           chromium,
-          { ...process.env, DISPLAY: display, LC_CTYPE: 'C.UTF-8' },
-          width / pixelsPerPoint,
-          height / pixelsPerPoint,
-          pixelsPerPoint,
-          folder,
-        )
+          env: { ...process.env, DISPLAY: display, LC_CTYPE: 'C.UTF-8' },
+          width: width / pixelsPerPoint,
+          height: height / pixelsPerPoint,
+          scale: pixelsPerPoint,
+          profile: folder,
+        })
       : []),
   ];
   return {

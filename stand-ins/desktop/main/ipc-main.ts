@@ -1,8 +1,10 @@
 import { EventEmitter } from 'node:events';
 import type { IpcMain, IpcMainEvent, IpcMainInvokeEvent } from 'electron';
+import type { PageMessage } from '../bridge/messages';
 import type { PageDocument } from '../bridge/page-connection';
 import type { WebContents } from './windows/web-contents';
 
+type PageCall = Extract<PageMessage, ['invoke', ...unknown[]]>;
 type Handler = (event: IpcMainInvokeEvent, ...args: unknown[]) => unknown;
 
 type IpcMainPart = Pick<IpcMain, 'handle' | 'handleOnce' | 'removeHandler'>;
@@ -29,7 +31,7 @@ class IpcMainChannels extends EventEmitter implements IpcMainPart {
   }
 
   /** Answers a request of a page; the failure reaches the page as the runtime words it. */
-  async answer(sender: WebContents, document: PageDocument, callId: number, channel: string, args: unknown[]) {
+  async answer(sender: WebContents, document: PageDocument, [, callId, channel, args]: PageCall) {
     try {
       const handler = this.handlers.get(channel);
       if (!handler) throw new Error(`No handler registered for '${channel}'`);

@@ -59,7 +59,7 @@ export class WindowLayer {
   private async draw(windows: Parameters<typeof drawWindows>[1], desktop: DesktopConnection): Promise<void> {
     const { width, height } = this.size;
     const image = Transformer.fromRgbaPixels(Buffer.alloc(this.sideLength), width, height);
-    await drawWindows(image, windows, this.area, this.system, desktop);
+    await drawWindows(image, windows, { area: this.area, system: this.system, desktop });
     const nextSide = this.side === 1 ? 2 : 1;
     writeSync(this.file, await image.rawPixels(), 0, this.sideLength, HEAD_LENGTH + (nextSide - 1) * this.sideLength);
     this.side = nextSide;

@@ -63,7 +63,7 @@ await runCommand(async (args) => {
   const { width, height, image } = takePicture(source);
   if (area && system.hasCapturedWindows) {
     const desktop = await connectDesktop(system);
-    await drawWindows(image, capturedWindows(desktop.state(), area), area, system, desktop);
+    await drawWindows(image, capturedWindows(desktop.state(), area), { area, system, desktop });
     desktop.close();
   }
   const scale = (display?.scaleFactor ?? 1) / pixelsPerPoint(system);

@@ -55,16 +55,16 @@ export class ShareApiClient {
   getCapabilities = () => this.request('GET', apiPath`/capabilities`, {}, ShareCapabilitiesSchema);
 
   authorizeShare = (body: AuthorizeShare, owner: string) =>
-    this.request('POST', apiPath`/shares/authorizations`, { owner }, PublishAuthorizationSchema, body);
+    this.request('POST', apiPath`/shares/authorizations`, { owner, body }, PublishAuthorizationSchema);
 
   cancelAuthorization = (authorizationId: string, owner: string) =>
     this.request('DELETE', apiPath`/shares/authorizations/${authorizationId}`, { owner }, AbortUploadResponseSchema);
 
   createShare = (draft: ShareDraft, owner: string) =>
-    this.request('POST', apiPath`/shares`, { owner }, CreateShareResultSchema, draft);
+    this.request('POST', apiPath`/shares`, { owner, body: draft }, CreateShareResultSchema);
 
   createVersion = (shareId: string, draft: VersionDraft, owner: string) =>
-    this.request('POST', apiPath`/shares/${shareId}/versions`, { owner }, CreateShareResultSchema, draft);
+    this.request('POST', apiPath`/shares/${shareId}/versions`, { owner, body: draft }, CreateShareResultSchema);
 
   listShares({ sourceProjectId, state, cursor, limit }: ListSharesQuery, owner: string) {
     const query = new URLSearchParams();
@@ -91,35 +91,35 @@ export class ShareApiClient {
   }
 
   patchShare = (shareId: string, body: SharePatch, owner: string) =>
-    this.request('PATCH', apiPath`/shares/${shareId}`, { owner }, ShareSummarySchema, body);
+    this.request('PATCH', apiPath`/shares/${shareId}`, { owner, body }, ShareSummarySchema);
 
   listShareViewers = (shareId: string, owner: string) =>
     this.request('GET', apiPath`/shares/${shareId}/viewers`, { owner }, ListShareViewersResponseSchema);
 
   addShareViewer = (shareId: string, body: { email: string }, owner: string) =>
-    this.request('POST', apiPath`/shares/${shareId}/viewers`, { owner }, ListShareViewersResponseSchema, body);
+    this.request('POST', apiPath`/shares/${shareId}/viewers`, { owner, body }, ListShareViewersResponseSchema);
 
   removeShareViewer = (shareId: string, email: string, owner: string) =>
     this.request('DELETE', apiPath`/shares/${shareId}/viewers/${email}`, { owner }, AnyRecordSchema);
 
   mintWebHandoff = (body: { refreshToken: string }, owner: string) =>
-    this.request('POST', apiPath`/auth/web-handoff`, { owner }, MintWebHandoffResponseSchema, body);
+    this.request('POST', apiPath`/auth/web-handoff`, { owner, body }, MintWebHandoffResponseSchema);
 
   revokeShare = (shareId: string, owner: string) =>
     this.request('POST', apiPath`/shares/${shareId}/revoke`, { owner }, AnyRecordSchema);
 
   restoreShare = (shareId: string, body: { expiryDays: ShareExpiryDays }, owner: string) =>
-    this.request('POST', apiPath`/shares/${shareId}/restore`, { owner }, AnyRecordSchema, body);
+    this.request('POST', apiPath`/shares/${shareId}/restore`, { owner, body }, AnyRecordSchema);
 
   renewShare = (shareId: string, body: { expiryDays: ShareExpiryDays }, owner: string) =>
-    this.request('POST', apiPath`/shares/${shareId}/renew`, { owner }, AnyRecordSchema, body);
+    this.request('POST', apiPath`/shares/${shareId}/renew`, { owner, body }, AnyRecordSchema);
 
   deleteSharePermanently = (shareId: string, owner: string) =>
     this.request('DELETE', apiPath`/shares/${shareId}`, { owner }, AnyRecordSchema);
 
   replaceUploadSession(shareId: string, versionId: string, body: { idempotencyKey: string }, owner: string) {
     const path = apiPath`/shares/${shareId}/versions/${versionId}/upload-sessions`;
-    return this.request('POST', path, { owner }, CreatedUploadSessionSchema, body);
+    return this.request('POST', path, { owner, body }, CreatedUploadSessionSchema);
   }
 
   getUploadSession = (uploadSessionId: string, capability: string) =>
@@ -131,7 +131,7 @@ export class ShareApiClient {
     capability: string,
   ) {
     const path = apiPath`/upload-sessions/${uploadSessionId}/part-urls`;
-    return this.request('POST', path, { capability }, RequestPartUrlsResponseSchema, body);
+    return this.request('POST', path, { capability, body }, RequestPartUrlsResponseSchema);
   }
 
   completeUpload(
@@ -141,7 +141,7 @@ export class ShareApiClient {
     owner: string,
   ) {
     const path = apiPath`/upload-sessions/${uploadSessionId}/complete`;
-    return this.request('POST', path, { capability, owner }, AnyRecordSchema, body);
+    return this.request('POST', path, { capability, owner, body }, AnyRecordSchema);
   }
 
   abortUpload = (uploadSessionId: string, capability: string) =>
@@ -150,9 +150,8 @@ export class ShareApiClient {
   private async request<Data>(
     method: Method,
     path: string,
-    { owner, capability }: Tokens,
+    { owner, capability, body }: Tokens & { body?: object },
     dataSchema: v.GenericSchema<unknown, Data>,
-    body?: object,
   ): Promise<Data> {
     const token = capability ?? owner;
     const response = await callService(this.baseUrl + path, {

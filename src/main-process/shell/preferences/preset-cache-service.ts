@@ -49,13 +49,13 @@ export function registerPresetCacheService(): void {
       const kind = assertPresetKind(kindArgument);
       if (!isRevision(baseRevision)) throw new Error('Preset cache base revision must be a non-negative integer.');
       if (!Array.isArray(records)) throw new Error('Preset cache records must be an array.');
-      const result = getActivePresetCacheStore(event.sender).replace(
+      const result = getActivePresetCacheStore(event.sender).replace({
         kind,
         baseRevision,
         records,
-        typeof localUpdatedAtMs === 'number' ? localUpdatedAtMs : null,
-        typeof startupPresetId === 'string' ? startupPresetId : undefined,
-      );
+        localUpdatedAtMs: typeof localUpdatedAtMs === 'number' ? localUpdatedAtMs : null,
+        startupPresetId: typeof startupPresetId === 'string' ? startupPresetId : undefined,
+      });
       if (result.ok) broadcastPresetCacheChanged(result.snapshot, event.sender);
       return result;
     },

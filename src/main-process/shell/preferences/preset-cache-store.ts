@@ -31,6 +31,15 @@ interface PresetCacheDocument {
   collections: Record<PresetKind, PresetCacheCollection>;
 }
 
+/** A page's new list, and the revision that it has changed. */
+interface PresetChange {
+  kind: PresetKind;
+  baseRevision: number;
+  records: unknown[];
+  localUpdatedAtMs: number | null;
+  startupPresetId: string | undefined;
+}
+
 export const isRevision = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
 
 const finiteOrNull = (value: unknown) => (Number.isFinite(value) ? (value as number) : null);
@@ -118,13 +127,7 @@ export class PresetCacheStore {
   }
 
   /** Takes the page's list, unless another window has changed the presets since the revision that it knew. */
-  replace(
-    kind: PresetKind,
-    baseRevision: number,
-    records: unknown[],
-    localUpdatedAtMs: number | null,
-    startupPresetId?: string,
-  ): PresetCacheReplacement {
+  replace({ kind, baseRevision, records, localUpdatedAtMs, startupPresetId }: PresetChange): PresetCacheReplacement {
     const current = this.document.collections[kind];
     if (current.revision !== baseRevision) return { ok: false, reason: 'conflict', snapshot: this.get(kind) };
     const snapshot = this.persist(kind, {

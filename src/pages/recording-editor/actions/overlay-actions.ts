@@ -56,7 +56,7 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
     update: (id: string, patch: Patch<OverlayOfKind[Kind]>) =>
       editor.edit((document) => updateOverlay(document, kind, id, patch)),
     remove: (id: string) => editor.edit((document) => removeOverlay(document, kind, id)),
-    move: (id: string, x: number, y: number) => editor.edit((document) => moveOverlay(document, kind, id, x, y)),
+    move: (id: string, x: number, y: number) => editor.edit((document) => moveOverlay(document, kind, id, { x, y })),
     resize: (id: string, box: Rectangle) => editor.edit((document) => resizeOverlay(document, kind, id, box)),
   };
 }

@@ -1,4 +1,4 @@
-import type { Rectangle, Size } from '#contracts/base/geometry';
+import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import type { Patch } from '#contracts/base/patch';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay, ImageOverlay, Overlay, TextOverlay } from '#contracts/project/overlays';
@@ -153,11 +153,11 @@ export const updateOverlay = <Kind extends OverlayKind>(
 export const removeOverlay = (document: Project, kind: OverlayKind, id: string): Project =>
   changeOverlay(document, kind, id, () => null);
 
-export const moveOverlay = (document: Project, kind: OverlayKind, id: string, x: number, y: number): Project =>
+export const moveOverlay = (document: Project, kind: OverlayKind, id: string, place: Point): Project =>
   changeOverlay(document, kind, id, (overlay) =>
     OVERLAY_KIND_CONFIGS[kind].constrainPositionToFrame
-      ? merge(overlay, moveRectWithin(overlay, difference({ x, y }, overlay)))
-      : merge(overlay, { x, y }),
+      ? merge(overlay, moveRectWithin(overlay, difference(place, overlay)))
+      : merge(overlay, { x: place.x, y: place.y }),
   );
 
 export const resizeOverlay = (document: Project, kind: OverlayKind, id: string, box: Rectangle): Project =>

@@ -33,8 +33,15 @@ export function limitHandleTravel(box: Rectangle, handle: BoxHandle, by: Point):
   return { x: clamp(by.x, Math.min(0, -x), Math.max(0, 1 - x)), y: clamp(by.y, Math.min(0, -y), Math.max(0, 1 - y)) };
 }
 
+interface ProportionLimits {
+  /** Width over height. */
+  ratio: number;
+  smallest: Size;
+  largest: Size;
+}
+
 /** The side that was changed more sets the other one. */
-function keepProportion(box: Size, size: Size, sides: Point, ratio: number, smallest: Size, largest: Size): Size {
+function keepProportion(box: Size, size: Size, sides: Point, { ratio, smallest, largest }: ProportionLimits): Size {
   const changedWidthMore = Math.abs(size.width - box.width) >= Math.abs(size.height - box.height);
   const followsWidth = sides.y === 0 || (sides.x !== 0 && changedWidthMore);
   const wanted = followsWidth ? size.width : size.height * ratio;
@@ -67,7 +74,7 @@ export function resizeBox(box: Rectangle, handle: BoxHandle, by: Point, options:
   const isCorner = sides.x !== 0 && sides.y !== 0;
   const ratio = lockedRatio ?? (keepRatio && isCorner ? box.width / Math.max(box.height, 0.0001) : null);
   const room = roomAround(box);
-  const size = ratio ? keepProportion(box, free, sides, ratio, smallest, room) : free;
+  const size = ratio ? keepProportion(box, free, sides, { ratio, smallest, largest: room }) : free;
   return clampRect(resizeAbout(box, fromCenter ? { x: 0, y: 0 } : sides, size), smallest, room);
 }
 

@@ -197,7 +197,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
       if (this.isDestroyed()) return;
       switch (message[0]) {
         case 'invoke':
-          return void ipcMain.answer(this, document, message[1], message[2], message[3]);
+          return void ipcMain.answer(this, document, message);
         case 'send':
           return ipcMain.deliver(this, message[1], message[2]);
         case 'ask':

@@ -29,8 +29,7 @@ export class PixelWriter {
     { width, height }: Size,
     fps: number,
     private readonly format: PixelFormat,
-    private readonly id: string,
-    private readonly file: SyncAccessHandle,
+    private readonly file: { id: string; handle: SyncAccessHandle },
   ) {
     this.frames = new CanvasFrames(width, height, fps);
     this.pixels = new Uint8Array(width * height * (format === 'I420' ? 1.5 : 4));
@@ -38,7 +37,7 @@ export class PixelWriter {
 
   static async create(size: Size, fps: number, format: PixelFormat): Promise<PixelWriter> {
     const id = crypto.randomUUID();
-    const writer = new PixelWriter(size, fps, format, id, await createFile(id));
+    const writer = new PixelWriter(size, fps, format, { id, handle: await createFile(id) });
     writer.write(new TextEncoder().encode(id), writer.pixels.length);
     return writer;
   }
@@ -57,7 +56,7 @@ export class PixelWriter {
     await this.handingOver;
     if (!this.isStored) this.write(this.pixels, 0);
     this.isStored = true;
-    this.handingOver = askHelper(`frame?range=${index}&pixels=${this.id}`);
+    this.handingOver = askHelper(`frame?range=${index}&pixels=${this.file.id}`);
     this.handingOver.catch(() => {});
   }
 
@@ -72,6 +71,6 @@ export class PixelWriter {
   }
 
   private write(bytes: Uint8Array, at: number): void {
-    if (this.file.write(bytes, { at }) < bytes.length) throw new Error('The disk has no room for a picture.');
+    if (this.file.handle.write(bytes, { at }) < bytes.length) throw new Error('The disk has no room for a picture.');
   }
 }

@@ -69,7 +69,12 @@ function getCanvasSnapGuides(axis: Axis, layerSize: number, { bounds, padding }:
   return layerSize > inner ? guides.slice(1, 2) : guides;
 }
 
-function resolveSnapGuide(axis: Axis, rawCenter: number, layer: Size, field: SnapField, heldId: string | null) {
+function resolveSnapGuide(
+  axis: Axis,
+  rawCenter: number,
+  layer: Size,
+  { field, heldId }: { field: SnapField; heldId: string | null },
+) {
   const layerSize = lengthOn(axis, layer);
   const ofCanvas = getCanvasSnapGuides(axis, layerSize, field);
   const center = clamp(rawCenter, ofCanvas[0]!.center, ofCanvas.at(-1)!.center);
@@ -97,8 +102,8 @@ export function resolveOverlaySnap(
   field: SnapField,
   snapState: SnapState,
 ): { center: Point; snapState: SnapState; guides: ActiveSnapGuides } {
-  const x = resolveSnapGuide('x', rawCenter.x, layer, field, snapState.x);
-  const y = resolveSnapGuide('y', rawCenter.y, layer, field, snapState.y);
+  const x = resolveSnapGuide('x', rawCenter.x, layer, { field, heldId: snapState.x });
+  const y = resolveSnapGuide('y', rawCenter.y, layer, { field, heldId: snapState.y });
   return {
     center: { x: x.center, y: y.center },
     snapState: { x: x.guide?.id ?? null, y: y.guide?.id ?? null },
