@@ -15,11 +15,6 @@ export interface MotionBlurSnapshot {
   zoomCenterX: number;
   zoomCenterY: number;
   zoomLevel: number;
-  cameraCenterX?: number | null;
-  cameraCenterY?: number | null;
-  cameraSize?: number | null;
-  cursorX?: number | null;
-  cursorY?: number | null;
 }
 
 export interface MotionBlurComponents {
