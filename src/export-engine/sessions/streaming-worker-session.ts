@@ -1,11 +1,5 @@
 import { createAbortError } from '../abort';
-import {
-  closeBitmaps,
-  type FinishedVideo,
-  listFrameBitmaps,
-  type StreamedFrame,
-  type WorkerInMessage,
-} from '../worker/worker-protocol';
+import { closeBitmaps, type FinishedVideo, type StreamedFrame, type WorkerInMessage } from '../worker/worker-protocol';
 import { listenToWorker, postToWorker, toWorkerFailure } from './worker-link';
 
 /** What a call waits for: the acknowledgement of the frame with this index, or a message of this type. */
@@ -75,7 +69,7 @@ export function createStreamingWorkerSession(worker: Worker, abortSignal?: Abort
           [waiters.has('init_ack'), 'Worker segment initialization is still in progress.'],
           [!frame.bitmap && !frame.reusePreviousBitmap, 'Worker frame post requires a bitmap or reusePreviousBitmap.'],
         ],
-        listFrameBitmaps(frame),
+        frame.bitmap ? [frame.bitmap] : [],
       ),
 
     finalize: () =>

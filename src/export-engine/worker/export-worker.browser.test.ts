@@ -66,23 +66,21 @@ function startWorker() {
 
 const refusal = (message: string) => ({ type: 'error', message });
 
-test('a warmed-up worker streams two files: new, kept and finished pictures, and a bubble', async () => {
+test('a warmed-up worker streams two files: new, kept and finished pictures', async () => {
   const { worker, messages, init } = startWorker();
   await init(2, 2);
   await init(128, 72, { frameAckBatchSize: 2 });
   const session = createStreamingWorkerSession(worker);
-  const bubble = { x: 96, y: 40, w: 32, h: 32, radius: 0, aspect: 1, opacity: 1, drawFullscreen: false };
   const frames = [
     { bitmap: gray(3) },
-    { reusePreviousBitmap: true, cameraOverlay: { ...bubble, bitmap: gray(20) } },
+    { reusePreviousBitmap: true },
     { bitmap: gray(9), precomposited: true },
     { reusePreviousBitmap: true },
-    { bitmap: gray(5), cameraOverlay: { ...bubble, reusePreviousBitmap: true } },
+    { bitmap: gray(5) },
   ];
   await Promise.all(frames.map((fields, index) => session.postFrame(frameOf(index, fields))));
   const { bytes, stats } = await session.finalize();
   expect(await readGrayVideo(bytes, 0.2, 0.2)).toEqual([3, 3, 9, 3, 5]);
-  expect(await readGrayVideo(bytes, 0.9, 0.8)).toEqual([3, 20, 9, 3, 20]);
   expect(stats.framesProcessed).toBe(5);
   const batches = messages.flatMap((message) => (message.type === 'frame_ack_batch' ? [message.frameIndices] : []));
   expect(batches.flat()).toEqual(countTo(5));

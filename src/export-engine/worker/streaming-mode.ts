@@ -1,14 +1,11 @@
 import { FrameAcknowledgements } from './frame-acknowledgements';
-import { toFrameBubble } from './streamed-bubble';
 import { StreamedVideo } from './streamed-video';
 import { loadWorkerFontAssets } from './worker-fonts';
 import {
   closeBitmaps,
   type InitMessage,
-  listFrameBitmaps,
   listSetupBitmaps,
   type PostToPage,
-  type ReusableBitmap,
   type StreamedFrame,
 } from './worker-protocol';
 import { resolveWorkerTuning } from './worker-tuning';
@@ -23,7 +20,7 @@ class KeptBitmap {
   private bitmap: ImageBitmap | null = null;
 
   /** Null when the frame neither brings a picture nor finds one. */
-  resolve({ bitmap, reusePreviousBitmap }: ReusableBitmap): ImageBitmap | null {
+  resolve({ bitmap, reusePreviousBitmap }: StreamedFrame): ImageBitmap | null {
     if (reusePreviousBitmap) {
       bitmap?.close();
       return this.bitmap;
@@ -46,7 +43,6 @@ export class StreamingMode {
   private setup: InitMessage | null = null;
   private video: StreamedVideo | null = null;
   private readonly source = new KeptBitmap();
-  private readonly camera = new KeptBitmap();
   private lastProgressAtMs = 0;
 
   constructor(private readonly post: PostToPage) {
@@ -71,27 +67,21 @@ export class StreamingMode {
 
   async addFrame(frame: StreamedFrame): Promise<void> {
     const { setup, video } = this;
-    if (!setup || !video) return this.refuse(NOT_INITIALIZED, listFrameBitmaps(frame));
-    const { cameraOverlay, precomposited } = frame;
-
+    if (!setup || !video) {
+      frame.bitmap?.close();
+      return this.refuse(NOT_INITIALIZED);
+    }
+    const { precomposited } = frame;
     const source = precomposited ? frame.bitmap : this.source.resolve(frame);
     if (!source) {
       const missing = frame.reusePreviousBitmap ? 'Missing cached source bitmap for reuse' : 'Missing frame bitmap';
-      return this.refuse(precomposited ? 'Missing precomposited frame bitmap' : missing, listFrameBitmaps(frame));
-    }
-    const cameraPicture = cameraOverlay && this.camera.resolve(cameraOverlay);
-    if (cameraOverlay && !cameraPicture) {
-      const missing = cameraOverlay.reusePreviousBitmap
-        ? 'Missing cached camera overlay bitmap for reuse'
-        : 'Missing camera overlay bitmap';
-      return this.refuse(missing, precomposited ? [source] : []);
+      return this.refuse(precomposited ? 'Missing precomposited frame bitmap' : missing);
     }
 
     if (precomposited) await video.addFinishedFrame(frame, source);
     else {
       const sourceRect = { x: 0, y: 0, width: frame.videoWidth, height: frame.videoHeight };
-      const bubble = cameraPicture && toFrameBubble(cameraOverlay, cameraPicture, setup.layoutScale);
-      await video.addFrame(frame, { source, sourceRect, sourceKey: source, bubble });
+      await video.addFrame(frame, { source, sourceRect, sourceKey: source });
     }
     this.acknowledgements.add(frame.frameIndex, resolveWorkerTuning(setup.performanceTuning).frameAckBatchSize);
     if (performance.now() - this.lastProgressAtMs < WORKER_PROGRESS_MIN_INTERVAL_MS) return;
@@ -100,7 +90,7 @@ export class StreamingMode {
   }
 
   async finalize(): Promise<void> {
-    if (!this.video) return this.refuse('Nothing to finalize', []);
+    if (!this.video) return this.refuse('Nothing to finalize');
     this.acknowledgements.flush();
     const finished = await this.video.finish();
     this.post({ type: 'done', ...finished }, [finished.bytes]);
@@ -112,7 +102,6 @@ export class StreamingMode {
     this.video?.close();
     this.video = null;
     this.source.clear();
-    this.camera.clear();
   }
 
   private async openFile(): Promise<void> {
@@ -125,8 +114,7 @@ export class StreamingMode {
   }
 
   /** Unlike a failure, a refusal leaves the file open. */
-  private refuse(message: string, bitmaps: ImageBitmap[]): void {
-    closeBitmaps(bitmaps);
+  private refuse(message: string): void {
     this.post({ type: 'error', message });
   }
 }

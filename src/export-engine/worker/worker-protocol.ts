@@ -1,7 +1,6 @@
 /** The messages between a page and its export worker. A bitmap that is sent belongs to the receiver, who closes it. */
 import type { ExportCompression, ExportScene } from '#contracts/export/export-scene';
 import type { FrameMoment, FrameScene } from '#render-model/compose/frame-scene';
-import type { CameraOverlayRect } from '#render-model/frame/camera-bubble-layout';
 import type { DecoderSnapshot } from '../decode/video-decoder-source';
 import type { Mp4VideoEncoder } from '../encode/mp4-video-encoder';
 import type { RenderPlan } from '../plan/render-plan';
@@ -37,28 +36,14 @@ export interface WorkerSetup extends Omit<FrameScene, 'images' | 'wallpaper' | '
   fontAssets?: WorkerFontAsset[];
 }
 
-/** A picture, or the order to draw the one that an earlier frame has brought. */
-export interface ReusableBitmap {
-  bitmap?: ImageBitmap | null;
-  reusePreviousBitmap?: boolean;
-}
-
-/** In pixels of the export's canvas. */
-type BubbleRect = Omit<CameraOverlayRect, 'isScreen'>;
-export type WorkerCameraGhostRect = BubbleRect & { alpha: number };
-
-export interface WorkerCameraOverlayFramePayload extends BubbleRect, ReusableBitmap {
-  opacity: number;
-  drawFullscreen: boolean;
-  mirrored?: boolean;
-  ghostRects?: WorkerCameraGhostRect[];
-}
-
-export interface StreamedFrame extends FrameMoment, ReusableBitmap {
+/** Only scenes without a camera are streamed. */
+export interface StreamedFrame extends FrameMoment {
   frameIndex: number;
+  bitmap?: ImageBitmap | null;
+  /** Draw the picture that an earlier frame has brought. */
+  reusePreviousBitmap?: boolean;
   videoWidth: number;
   videoHeight: number;
-  cameraOverlay?: WorkerCameraOverlayFramePayload | null;
   /** The bitmap is a finished frame, such as one of a title card. */
   precomposited?: boolean;
 }
@@ -107,9 +92,6 @@ export const listSetupBitmaps = ({ wallpaperBitmap, imageOverlayBitmaps }: Worke
   ...(wallpaperBitmap ? [wallpaperBitmap] : []),
   ...imageOverlayBitmaps.map(({ bitmap }) => bitmap),
 ];
-
-export const listFrameBitmaps = ({ bitmap, cameraOverlay }: StreamedFrame): ImageBitmap[] =>
-  [bitmap, cameraOverlay?.bitmap].filter((each) => each != null);
 
 export function closeBitmaps(bitmaps: readonly ImageBitmap[]): void {
   for (const bitmap of bitmaps) bitmap.close();
