@@ -22,7 +22,6 @@ export class PageComposer {
     this.composition = createComposition(this.context, {
       ...scene,
       layoutScale: plan.layoutScale,
-      cursorLoopTargetMs: 1000 * (plan.projection[0]?.effectSourceStartTime ?? 0),
       images: media.overlayImages,
       wallpaper: media.wallpaper,
     });

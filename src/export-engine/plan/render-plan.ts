@@ -2,6 +2,7 @@ import type { Rectangle, Size } from '#contracts/base/geometry';
 import type { ExportScene } from '#contracts/export/export-scene';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
+import type { MomentScene } from '#render-model/compose/describe-moment';
 import { resolveCanvasCropRect } from '#render-model/frame/canvas-crop';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
@@ -15,21 +16,8 @@ import { type FrameAlignment, isPlayable, planFrameAlignedSegments } from './fra
 import { computeLayoutScaleFactor, resolveExportFrameRate, resolveExportOutputSize } from './output-size';
 
 /** What the plan reads of a scene. */
-export type PlannedScene = Pick<
-  ExportScene,
-  | 'settings'
-  | 'exportSettings'
-  | 'canvasReferenceDimensions'
-  | 'cropRegion'
-  | 'canvasCropRegion'
-  | 'videoSegments'
-  | 'fillerBlocks'
-  | 'segmentPaddingById'
-  | 'zoomPoints'
-  | 'cursorData'
-  | 'cursorSettings'
-  | 'hiddenCursorSegmentIds'
->;
+export type PlannedScene = MomentScene &
+  Pick<ExportScene, 'exportSettings' | 'canvasReferenceDimensions' | 'canvasCropRegion'>;
 
 /** The geometry and timing of a whole export, fixed before its first frame. */
 export interface RenderPlan extends FrameAlignment {

@@ -143,6 +143,26 @@ test.each<[string, ExportEngineOptions, number]>([
   expect(progress.slice(-5)).toEqual([0.7, 0.85, 0.88, 0.95, 1]);
 });
 
+test.each([{}, STREAMING])(
+  'with %j, the cursor loops back to where the video begins behind a title card',
+  async (options) => {
+    const video = await encodeVideoWithZooms(
+      {
+        ...scene,
+        videoSegments: [{ id: 'later', startTime: 0.4, endTime: 0.8 }],
+        fillerBlocks: [{ id: 'card', sequenceIndex: 0, duration: 0.1, layers: [] }],
+        cursorData: { positions: [0, 400, 800].map((timestamp) => ({ x: timestamp / 800, y: 0.1, timestamp })) },
+        cursorSettings: { ...scene.cursorSettings, smoothing: 0, loopCursorPosition: true, loopSeconds: 0.4 },
+      },
+      () => {},
+      options,
+    );
+    const frames = await readGrayVideo(video, 0.51, 0.4);
+    // The cursor is black, and the pictures are not.
+    expect(Math.max(...frames.slice(3))).toBeLessThan(FRAMES);
+  },
+);
+
 test('a video of a still picture has a key frame at least every two seconds', async () => {
   const videoSegments = [{ id: 'long', startTime: 0, endTime: 5 }];
   const video = await encodeVideoWithZooms({ ...scene, videoSegments, includeAudioTrack: true }, () => {});

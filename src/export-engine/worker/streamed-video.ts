@@ -34,7 +34,6 @@ export class StreamedVideo {
 
   addFrame(frame: IndexedMoment, pictures: FramePictures): Promise<void> {
     const startedAtMs = performance.now();
-    this.composition.scene.cursorLoopTargetMs ??= frame.effectTimeMs;
     const isDrawn = this.composer.compose(this.composition, frame, pictures, { motionBlur: 'smear' });
     return this.video.addFrame(frame.frameIndex, isDrawn, startedAtMs);
   }
@@ -43,7 +42,6 @@ export class StreamedVideo {
   addFinishedFrame(frame: IndexedMoment, bitmap: ImageBitmap): Promise<void> {
     const { context, composition } = this;
     const startedAtMs = performance.now();
-    composition.scene.cursorLoopTargetMs ??= frame.effectTimeMs;
     try {
       this.composer.draw(() => context.drawImage(bitmap, 0, 0, context.canvas.width, context.canvas.height));
     } finally {

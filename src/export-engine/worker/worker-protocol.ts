@@ -27,7 +27,7 @@ export interface WorkerFontAsset {
 }
 
 /** What both modes need before their first frame. */
-export interface WorkerSetup extends Omit<FrameScene, 'images' | 'wallpaper' | 'cursorLoopTargetMs'> {
+export interface WorkerSetup extends Omit<FrameScene, 'images' | 'wallpaper'> {
   fps: number;
   compression: ExportCompression;
   imageOverlayBitmaps: WorkerImageOverlayBitmapPayload[];

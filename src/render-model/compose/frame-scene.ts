@@ -9,7 +9,7 @@ import type { SubtitleCaption, SubtitlePreset } from '#contracts/project/subtitl
 import type { CursorEndEffectTiming } from '../cursor/cursor-end-effects';
 import type { CursorVisibilityTransition } from '../cursor/cursor-segment-visibility';
 import type { CameraOverlayPlacement } from '../frame/camera-bubble-layout';
-import type { ZoomStatePayload } from '../zoom/zoom-state';
+import type { ZoomState } from '../zoom/zoom-state';
 
 /** What stays the same in all frames of an export. */
 export interface FrameScene {
@@ -20,8 +20,6 @@ export interface FrameScene {
   cropRegion: CropRegion | null;
   cursorData: CursorData | null;
   cursorSettings: CursorSettings;
-  /** The moment that the cursor returns to at the end of a loop. */
-  cursorLoopTargetMs?: RecordingTimeMs | undefined;
   annotationData?: AnnotationDocument | null | undefined;
   blurOverlays: readonly BlurOverlay[];
   imageOverlays: readonly ImageOverlay[];
@@ -33,14 +31,20 @@ export interface FrameScene {
   wallpaper: CanvasImageSource | null;
 }
 
+/** Which cursor a frame shows. */
+export interface CursorMoment extends CursorVisibilityTransition {
+  /** Also that of the strokes and of the zoom's spring. */
+  effectTimeMs: RecordingTimeMs;
+  /** The moment that the cursor returns to at the end of a loop. */
+  cursorLoopTargetMs?: RecordingTimeMs | undefined;
+  cursorEndEffectTiming: CursorEndEffectTiming | null;
+}
+
 /** What changes from frame to frame. Lengths are output pixels. */
-export interface FrameMoment extends CursorVisibilityTransition {
+export interface FrameMoment extends CursorMoment {
   /** Video time: overlays and captions. */
   timeMs: number;
-  /** Cursor, strokes and the zoom's spring. */
-  effectTimeMs: RecordingTimeMs;
-  zoomState: ZoomStatePayload;
-  cursorEndEffectTiming: CursorEndEffectTiming | null;
+  zoomState: ZoomState;
   /** After a cut the camera jumps to its target, and nothing is blurred. */
   snapCamera?: boolean;
   padding: number;

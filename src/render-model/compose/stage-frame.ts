@@ -1,8 +1,6 @@
 import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
 import type { DrawingContext } from '../base/canvas';
 import type { CursorFrameState } from '../cursor/cursor-frame-state';
-import { getCursorAtTime } from '../cursor/cursor-interpolation';
-import { applyCursorSegmentVisibilityTransition } from '../cursor/cursor-segment-visibility';
 import { computeCursorSwayRotation } from '../cursor/cursor-sway';
 import { FrameBackdrop } from '../frame/frame-backdrop';
 import type { MotionBlurSnapshot } from '../motion/motion-blur';
@@ -12,6 +10,7 @@ import {
   stepCameraController,
 } from '../zoom/camera-controller';
 import type { CameraProjection } from '../zoom/camera-projection';
+import { getCursorAtMoment } from './describe-moment';
 import type { FrameMoment, FrameScene } from './frame-scene';
 import { aimZoomCamera, computeExportVideoLayout } from './video-layout';
 
@@ -66,18 +65,13 @@ const toCropped = ({ x, y }: Point, crop: CropRegion | null): Point | null => {
 };
 
 const stageCursor = ({ context, scene }: Composition, moment: FrameMoment, video: Rectangle): StagedFrame['cursor'] => {
-  const { cursorData, cursorSettings, cursorLoopTargetMs, cropRegion } = scene;
+  const { cursorData, cursorSettings, cropRegion } = scene;
   if (!cursorData || !cursorSettings.enabled) return null;
-  const { effectTimeMs, cursorEndEffectTiming } = moment;
-  const state = applyCursorSegmentVisibilityTransition(
-    getCursorAtTime(cursorData, effectTimeMs, cursorSettings, cursorLoopTargetMs, cursorEndEffectTiming ?? undefined),
-    effectTimeMs,
-    moment,
-  );
+  const state = getCursorAtMoment(cursorData, cursorSettings, moment);
   const point = state.visible ? toCropped(state, cropRegion) : null;
   if (!point) return null;
   const [x, y] = [video.x + point.x * video.width, video.y + point.y * video.height];
-  return { ...state, x, y, rotation: computeCursorSwayRotation(context, x, y, effectTimeMs, cursorSettings) };
+  return { ...state, x, y, rotation: computeCursorSwayRotation(context, x, y, moment.effectTimeMs, cursorSettings) };
 };
 
 /**

@@ -5,129 +5,81 @@ import type {
   ResolvedVideoStyleFrame,
   ResolvedZoomFrame,
 } from '#contracts/export/native-export-manifest';
-import { createCutFreeTest, getSegmentStartMs, getSegmentStyleAtTime } from '#export-engine/plan/frame-at';
 import { computeLayoutScaleFactor, resolveExportOutputSize } from '#export-engine/plan/output-size';
+import { describeCursor, describeMargin, describeZoom, getCursorAtMoment } from '#render-model/compose/describe-moment';
 import { aimZoomCamera, computeExportVideoLayout } from '#render-model/compose/video-layout';
-import { getCursorAtTime } from '#render-model/cursor/cursor-interpolation';
-import {
-  applyCursorSegmentVisibilityTransition,
-  getCursorSegmentVisibilityTransition,
-} from '#render-model/cursor/cursor-segment-visibility';
 import {
   type ExportFrameTiming,
   type ExportTimelineProjectionEntry,
-  getCursorEndEffectTiming,
   getExportFrameTiming,
 } from '#render-model/timeline/timeline-projection';
 import { createCameraControllerState, stepCameraController } from '#render-model/zoom/camera-controller';
-import { getZoomStateAtTime } from '#render-model/zoom/zoom-state';
 import { getCroppedReferenceSize } from '../start/export-scene';
 
 type Projection = readonly ExportTimelineProjectionEntry[];
 
 const CURSOR_FPS = 60;
-const SAME_TIME_MS = 0.001;
-const CUT_TOLERANCE_SECONDS = 0.000001;
+const SAME_TIME_SECONDS = 0.000001;
 const ROUNDING_ERROR = 1e-9;
 
-/** Visits every segment at a frame rate, at both of its ends too. */
-function sampleSegments(
-  projection: Projection,
-  fps: number,
-  visit: (timing: ExportFrameTiming, timestamp: number) => void,
-): void {
+/** Moments of every segment at a frame rate, with both of its ends. */
+function sampleSegments(projection: Projection, fps: number): ExportFrameTiming[] {
   const rate = Math.max(1, fps);
-  for (const entry of projection) {
+  return projection.flatMap((entry) => {
     const length = Math.max(0, entry.outputEndTime - entry.outputStartTime);
     const steps = Math.max(1, Math.ceil(length * rate - ROUNDING_ERROR));
-    for (let step = 0; step <= steps; step++) {
-      const timing = getExportFrameTiming(entry, Math.min(length, step / rate));
-      visit(timing, 1000 * timing.outputTime);
-    }
-  }
+    return Array.from({ length: steps + 1 }, (_, step) => getExportFrameTiming(entry, Math.min(length, step / rate)));
+  });
 }
 
-/** Where two segments meet, the later one's frame counts. */
-function addOrReplace<Frame extends { timestamp: number }>(frames: Frame[], frame: Frame): void {
-  if (Math.abs((frames.at(-1)?.timestamp ?? Number.NaN) - frame.timestamp) <= SAME_TIME_MS) frames.pop();
-  frames.push(frame);
-}
+/** Where two segments meet, the later one's moment counts. */
+const sampleTimeline = (projection: Projection, fps: number): ExportFrameTiming[] =>
+  sampleSegments(projection, fps).filter(
+    ({ outputTime }, index, all) => (all[index + 1]?.outputTime ?? Infinity) - outputTime > SAME_TIME_SECONDS,
+  );
 
 export function resolveZoomFrames(scene: ExportScene, projection: Projection): ResolvedZoomFrame[] | null {
-  const { zoomPoints, cursorData, cursorSettings, cropRegion, exportSettings, settings } = scene;
+  const { zoomPoints, exportSettings, settings } = scene;
   if (zoomPoints.length === 0 || projection.length === 0) return null;
   const source = getCroppedReferenceSize(scene);
   const canvas = resolveExportOutputSize(settings.video, exportSettings.resolution, source);
   const scale = computeLayoutScaleFactor(canvas, settings.video, source);
-  const segments = projection.map(({ segment }) => segment);
-  const isCutFree = createCutFreeTest(segments, CUT_TOLERANCE_SECONDS);
   const camera = createCameraControllerState();
-  const frames: ResolvedZoomFrame[] = [];
-  sampleSegments(projection, exportSettings.frameRate, ({ sequenceTime, effectSourceTime }, timestamp) => {
-    const { padding, borderRadius } = getSegmentStyleAtTime(scene, segments, sequenceTime);
+  return sampleSegments(projection, exportSettings.frameRate).flatMap((timing) => {
+    const { padding, borderRadius } = describeMargin(scene, timing.sequenceTime);
     const video = computeExportVideoLayout(source, canvas, settings.video, padding * scale);
-    if (!video) return;
-    const state = getZoomStateAtTime(
-      zoomPoints,
-      effectSourceTime,
-      cursorData,
-      undefined,
-      false,
-      isCutFree,
-      cursorSettings,
-      cropRegion,
-    );
-    const target = { ...aimZoomCamera(state, canvas, video, borderRadius, scale), sourceTime: effectSourceTime };
+    if (!video) return [];
+    const sourceTime = timing.effectSourceTime;
+    const zoomState = describeZoom(scene, sourceTime);
+    const target = { sourceTime, ...aimZoomCamera(zoomState, canvas, video, borderRadius, scale) };
     const { centerX, centerY, zoom } = stepCameraController(camera, target);
-    const { cameraOverlayBlend, snapToVideoEdge, snapToVideoEdgePadding } = state;
-    const isAutoZoom = state.zoomMode === 'auto';
-    frames.push({
-      timestamp,
+    return {
+      timestamp: 1000 * timing.outputTime,
       centerX,
       centerY,
       zoom,
-      cameraOverlayBlend,
-      isAutoZoom,
-      snapToVideoEdge,
-      snapToVideoEdgePadding,
-    });
+      cameraOverlayBlend: zoomState.cameraOverlayBlend,
+      isAutoZoom: zoomState.zoomMode === 'auto',
+      snapToVideoEdge: zoomState.snapToVideoEdge,
+      snapToVideoEdgePadding: zoomState.snapToVideoEdgePadding,
+    };
   });
-  return frames;
 }
 
 export function resolveStyleFrames(scene: ExportScene, projection: Projection): ResolvedVideoStyleFrame[] | null {
   if (!Object.values(scene.segmentPaddingById).some(Number.isFinite) || projection.length === 0) return null;
-  const segments = projection.map(({ segment }) => segment);
-  const frames: ResolvedVideoStyleFrame[] = [];
-  sampleSegments(projection, scene.exportSettings.frameRate, ({ sequenceTime }, timestamp) =>
-    addOrReplace(frames, { timestamp, ...getSegmentStyleAtTime(scene, segments, sequenceTime) }),
-  );
-  return frames;
+  return sampleTimeline(projection, scene.exportSettings.frameRate).map(({ outputTime, sequenceTime }) => ({
+    timestamp: 1000 * outputTime,
+    ...describeMargin(scene, sequenceTime),
+  }));
 }
 
 export function resolveCursorFrames(scene: ExportScene, projection: Projection): ResolvedCursorFrame[] | null {
   const { cursorData, cursorSettings } = scene;
-  const [first] = projection;
-  const endEffects = getCursorEndEffectTiming(projection, 0, cursorSettings);
-  if (!first || !endEffects || !cursorData?.positions.length) return null;
+  if (!cursorData?.positions.length || projection.length === 0) return null;
   if (!cursorSettings.enabled || cursorSettings.mode !== 'smooth') return null;
-  const segments = projection.map(({ segment }) => segment);
-  const hiddenIds = new Set(scene.hiddenCursorSegmentIds);
-  const loopTargetMs = 1000 * first.effectSourceStartTime;
-  const frames: ResolvedCursorFrame[] = [];
-  sampleSegments(projection, CURSOR_FPS, ({ sequenceTime, effectSourceTime }, timestamp) => {
-    const timeMs = 1000 * effectSourceTime;
-    const cursor = getCursorAtTime(cursorData, timeMs, cursorSettings, loopTargetMs, {
-      ...endEffects,
-      currentTimeMs: timestamp,
-    });
-    const visibility = getCursorSegmentVisibilityTransition(
-      segments,
-      hiddenIds,
-      1000 * sequenceTime,
-      getSegmentStartMs,
-    );
-    addOrReplace(frames, { timestamp, ...applyCursorSegmentVisibilityTransition(cursor, timeMs, visibility) });
-  });
-  return frames;
+  return sampleTimeline(projection, CURSOR_FPS).map((timing) => ({
+    timestamp: 1000 * timing.outputTime,
+    ...getCursorAtMoment(cursorData, cursorSettings, describeCursor(scene, timing)),
+  }));
 }

@@ -28,7 +28,7 @@ import { BubbleMotion } from './bubble-motion';
 import { HeldPicture } from './held-picture';
 import { findPictureFit, type PictureFit } from './picture-fit';
 import { createBackgroundSource } from './preview-background';
-import { describeMoment, describeScene } from './preview-moment';
+import { describePreviewMoment, describeScene } from './preview-moment';
 import { drawCursorWithTrail, drawMotionBlur } from './preview-motion-blur';
 import { drawTitleCard, getCursorOpacityOnCard, getFillerTransitionState } from './preview-title-card';
 
@@ -103,7 +103,7 @@ export class PreviewCompositor {
     const { isPending, ...background } = this.#getBackground(document.settings, size);
     const scene = describeScene(inputs, position, isPlaying, background, this.redraw);
     this.isWhole = !isPending;
-    const moment = describeMoment(inputs, position, isPlaying);
+    const moment = describePreviewMoment(inputs, position, isPlaying);
     const composition = { context, scene, backdrop: this.#backdrop, camera: this.#zoomCamera };
     const staged = stageFrame({ ...composition, lastView: null, shown: null }, moment, sourceRect, size);
     if (!staged) {
@@ -191,7 +191,7 @@ export class PreviewCompositor {
   /** How a picture of the video will be drawn at a place where the playhead rests. */
   findFit(inputs: PreviewInputs, position: PreviewPosition): PictureFit | null {
     const { size, sourceRect } = this.#measure(inputs);
-    const { padding, borderRadius, zoomState } = describeMoment(inputs, position, false);
+    const { padding, borderRadius, zoomState } = describePreviewMoment(inputs, position, false);
     const video = computeExportVideoLayout(sourceRect, size, inputs.document.settings.video, padding);
     if (!video) return null;
     const camera = aimZoomCamera(zoomState, size, video, Math.max(0, borderRadius));

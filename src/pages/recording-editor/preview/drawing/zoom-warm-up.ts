@@ -1,6 +1,7 @@
+import { describeZoom } from '#render-model/compose/describe-moment';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import type { PreviewInputs } from '../preview-inputs';
-import { getPreviewZoomState } from './preview-moment';
+import { toMomentScene } from './preview-moment';
 
 const DELAY_MS = 300;
 const IDLE_TIMEOUT_MS = 2000;
@@ -20,11 +21,12 @@ export function warmUpZooms(inputs: PreviewInputs): () => void {
   const zooms = inputs.cursorData
     ? sortByStartTime(inputs.document.zoomPoints.filter(({ mode }) => mode === 'auto'))
     : [];
+  const scene = toMomentScene(inputs);
   let idleRequest = 0;
   const next = () => {
     const zoom = zooms.shift();
     if (!zoom) return;
-    getPreviewZoomState(inputs, (zoom.startTime + zoom.endTime) / 2);
+    describeZoom(scene, (zoom.startTime + zoom.endTime) / 2);
     idleRequest = requestIdleCallback(next, { timeout: IDLE_TIMEOUT_MS });
   };
   const timer = setTimeout(next, DELAY_MS);
