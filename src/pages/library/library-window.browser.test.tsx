@@ -147,6 +147,18 @@ test('what could not be deleted of several items is told once, and stays selecte
     ]);
 });
 
+test('Escape closes the question about the selected items first, then ends their selection', async () => {
+  await open({ dashboardReceiptsList: () => [sampleReceipt('Shot')] });
+  await choose('Shot', 'Select');
+  await button('Delete').click();
+  await expect.element(page.getByRole('alertdialog')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
+  await expect.element(page.getByText('1 selected')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByText('1 selected')).not.toBeInTheDocument();
+});
+
 test('an item that leaves the list does not come back selected, to be deleted unseen', async () => {
   const list = (...titles: string[]) =>
     succeeded({ shares: titles.map((title) => sampleShare(title)), nextCursor: null });

@@ -6,7 +6,8 @@ const FONT = '1em "Inter Variable"';
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const nextFrame = () => new Promise(requestAnimationFrame);
 
-const isUnfinished = (page: Element) => !page.hasChildNodes() || page.querySelector('[aria-busy=true]') !== null;
+const UNFINISHED = '[aria-busy=true]:not([data-comes-later])';
+const isUnfinished = (page: Element) => !page.hasChildNodes() || page.querySelector(UNFINISHED) !== null;
 
 /** One that loads only when it is scrolled to would never end the wait. A broken one counts as decoded. */
 function decodePictures(page: Element): Promise<unknown> {
@@ -16,7 +17,8 @@ function decodePictures(page: Element): Promise<unknown> {
 
 /**
  * Without this, a window shows its texts, its pictures and what a worker draws one after the other. Meanwhile the page is
- * laid out and has the focus. What isn't complete yet says so with `aria-busy`. The limit counts from the moment that
+ * laid out and has the focus. What isn't complete yet says so with `aria-busy`. What may take as long as the network, and
+ * fades in by itself, is marked with `data-comes-later` and holds nothing up. The limit counts from the moment that
  * `opened` settles.
  */
 export async function keepBlankUntilComplete(page: HTMLElement, opened?: Promise<unknown>): Promise<void> {

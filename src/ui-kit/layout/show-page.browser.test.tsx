@@ -75,3 +75,13 @@ test('a page that stays busy comes into view as far as it is', async () => {
   await showPage(<div aria-busy>Loading</div>);
   await expect.element(page.getByText('Loading')).toBeVisible();
 });
+
+test('a list that comes over the network does not hold up its page', async () => {
+  const library = (
+    <>
+      Sections
+      <div aria-busy data-comes-later />
+    </>
+  );
+  await showPage(library, new Promise(() => {}));
+});

@@ -10,7 +10,10 @@ const SCROLLING_MARK_MS = 800;
 /** How many rows or cards each step of a list adds. */
 export const ITEMS_PER_STEP = 50;
 
-export const LoadingPlaceholder = () => <div className={styles.fill} aria-busy />;
+/** The window opens without waiting for what comes over the network. */
+export const LoadingPlaceholder = ({ comesLater = false }) => (
+  <div className={styles.fill} aria-busy data-comes-later={comesLater ? '' : undefined} />
+);
 
 /** Fades in what has just loaded. */
 const ContentReveal = ({ className, children }: { className?: string | undefined; children: ReactNode }) => (

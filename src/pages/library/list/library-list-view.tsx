@@ -44,13 +44,14 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
   );
   // The arrow keys may lead below the rows that scrolling has brought.
   const shownEntries = entries.slice(0, Math.max(rowCount, selectedIndex + 1));
-  useListKeys(entries, selectedIndex, ({ key }) => store.update({ selectedKey: key }));
+  const uncheckAll = () => setCheckedKeys(NO_KEYS);
+  useListKeys(entries, selectedIndex, ({ key }) => store.update({ selectedKey: key }), uncheckAll);
 
   function changeTypeFilter(typeFilter: LibraryTypeFilter): void {
     if (typeFilter === state.typeFilter) return;
     store.update({ typeFilter });
     setRowCount(ITEMS_PER_STEP);
-    setCheckedKeys(NO_KEYS);
+    uncheckAll();
   }
 
   const check = useCallback((key: string, change: 'only' | 'toggle') => {
@@ -83,11 +84,12 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
 
   // What lies on this machine doesn't wait for the network.
   const awaitsShares = state.shares === null && canHoldShares && entries.length === 0;
-  const isLoading = awaitsShares || state.receipts === null || state.pinnedIds === null;
+  const awaitsOwnItems = state.receipts === null || state.pinnedIds === null;
+  const isLoading = awaitsShares || awaitsOwnItems;
   const errorCode = tab === 'shared' ? state.listErrorCode : null;
 
   function renderList() {
-    if (isLoading) return <LoadingPlaceholder />;
+    if (isLoading) return <LoadingPlaceholder comesLater={!awaitsOwnItems} />;
     if (errorCode) return <ShareListError code={errorCode} />;
     if (entries.length === 0) return <EmptyTab tab={tab} />;
     return (
@@ -108,7 +110,7 @@ export function LibraryListView({ tab, state, pinnedIds, entriesInTab }: Library
   return (
     <>
       <LibrarySectionTabs options={TYPE_FILTER_OPTIONS} active={state.typeFilter} onSelect={changeTypeFilter}>
-        <SelectionActions entries={checkedEntries} onCancel={() => setCheckedKeys(NO_KEYS)} />
+        <SelectionActions entries={checkedEntries} onCancel={uncheckAll} />
       </LibrarySectionTabs>
       <div className={styles.columns}>
         {renderList()}

@@ -15,14 +15,16 @@ function copyEntry(entry: LibraryEntry | undefined): Promise<unknown> | null {
   return isScreenshot ? getPageBridge().dashboardCopyScreenshotToClipboard(entry.receipt.filePath) : null;
 }
 
-/** The arrow keys and Copy, wherever in the window the focus is. */
+/** The arrow keys, Copy and Escape, wherever in the window the focus is. */
 export function useListKeys(
   entries: readonly LibraryEntry[],
   selectedIndex: number,
   onSelect: (entry: LibraryEntry) => void,
+  onEscape: () => void,
 ) {
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.defaultPrevented || (event.target instanceof Element && event.target.closest(HAS_OWN_KEYS))) return;
+    if (event.key === 'Escape') onEscape();
     const isCopy =
       (event.metaKey || event.ctrlKey) && !event.altKey && !event.shiftKey && event.key.toLowerCase() === 'c';
     const step = ARROW_STEPS[event.key];
