@@ -27,5 +27,7 @@ export type PageRectangle = RectangleIn<'page'>;
 /** A part of a picture or canvas, in fractions of its width and height from the top-left corner. */
 export interface CropRegion extends Rectangle {}
 
-export type HorizontalAlignment = 'left' | 'center' | 'right';
-export type VerticalAlignment = 'top' | 'middle' | 'bottom';
+export const HORIZONTAL_ALIGNMENTS = ['left', 'center', 'right'] as const;
+export type HorizontalAlignment = (typeof HORIZONTAL_ALIGNMENTS)[number];
+export const VERTICAL_ALIGNMENTS = ['top', 'middle', 'bottom'] as const;
+export type VerticalAlignment = (typeof VERTICAL_ALIGNMENTS)[number];

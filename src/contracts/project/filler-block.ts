@@ -46,6 +46,8 @@ export interface FillerImageLayer {
 
 export type FillerLayer = FillerTextLayer | FillerImageLayer;
 
+export const FILLER_ANIMATION_STYLES = ['fade', 'slide', 'none'] as const;
+
 /** A title card between segments. It has no times of its own, only a slot and a length. */
 export interface FillerBlock {
   id: string;
@@ -63,7 +65,7 @@ export interface FillerBlock {
   backgroundGradientAngle?: number;
   backgroundUploadUrl?: string;
   padding?: number;
-  animationStyle?: 'fade' | 'slide' | 'none';
+  animationStyle?: (typeof FILLER_ANIMATION_STYLES)[number];
   /** Seconds. */
   animationDuration?: number;
   /** The card's own text stands in for its layers while it has none. */

@@ -5,7 +5,7 @@ export type ShareVisibility = (typeof SHARE_VISIBILITIES)[number];
 export const SHARE_EXPIRY_DAYS = [30, 90] as const;
 export type ShareExpiryDays = (typeof SHARE_EXPIRY_DAYS)[number];
 export const SHARE_COMMENTS_MODES = ['enabled', 'disabled'] as const;
-type ShareCommentsMode = (typeof SHARE_COMMENTS_MODES)[number];
+export type ShareCommentsMode = (typeof SHARE_COMMENTS_MODES)[number];
 
 export type ShareJobStage =
   'preparing' | 'exporting' | 'awaiting_auth' | 'uploading' | 'validating' | 'ready' | 'failed' | 'cancelled';

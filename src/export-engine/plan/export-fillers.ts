@@ -1,4 +1,5 @@
-import type { FillerBlock } from '#contracts/project/filler-block';
+import { isOneOf } from '#contracts/base/is-one-of';
+import { FILLER_ANIMATION_STYLES, type FillerBlock } from '#contracts/project/filler-block';
 import { normalizeHexColor } from '#render-model/base/colors';
 import { clamp, isFiniteNumber } from '#render-model/base/numbers';
 import {
@@ -29,7 +30,7 @@ const normalizeExportFillerBlock = ({
   return {
     ...card,
     sequenceIndex: Math.trunc(card.sequenceIndex),
-    animationStyle: card.animationStyle === 'slide' || card.animationStyle === 'none' ? card.animationStyle : 'fade',
+    animationStyle: isOneOf(FILLER_ANIMATION_STYLES, card.animationStyle) ? card.animationStyle : 'fade',
     animationDuration: isFiniteNumber(card.animationDuration) ? Math.max(0, card.animationDuration) : 1,
     backgroundMode: card.backgroundMode === 'upload' ? 'upload' : 'fill',
     backgroundColor,

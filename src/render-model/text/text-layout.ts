@@ -1,4 +1,10 @@
-import type { HorizontalAlignment, VerticalAlignment } from '#contracts/base/geometry';
+import {
+  HORIZONTAL_ALIGNMENTS,
+  type HorizontalAlignment,
+  VERTICAL_ALIGNMENTS,
+  type VerticalAlignment,
+} from '#contracts/base/geometry';
+import { isOneOf } from '#contracts/base/is-one-of';
 import { createScratchCanvas, type DrawingContext, getDrawingContext } from '../base/canvas';
 import { clamp, isFiniteNumber } from '../base/numbers';
 import { DEFAULT_TEXT_FONT_FAMILY } from './text-fonts';
@@ -32,10 +38,10 @@ export interface TextBlockLayout {
 }
 
 export const normalizeTextAlign = (value: unknown): HorizontalAlignment =>
-  value === 'left' || value === 'right' ? value : 'center';
+  isOneOf(HORIZONTAL_ALIGNMENTS, value) ? value : 'center';
 
 export const normalizeTextVerticalAlignment = (value: unknown): VerticalAlignment =>
-  value === 'top' || value === 'bottom' ? value : 'middle';
+  isOneOf(VERTICAL_ALIGNMENTS, value) ? value : 'middle';
 
 /** The family's name without quotes. Families that the editors don't offer are kept. */
 export const normalizeTextFontFamilyName = (value: string | null | undefined): string =>

@@ -1,7 +1,7 @@
 import { Popover } from '@base-ui/react/popover';
 import { SlidersHorizontal, X } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { CAPTURE_EXPORT_SCALES } from '#contracts/project/capture-manifest';
+import { CAPTURE_EXPORT_SCALES, type CaptureExportSettings } from '#contracts/project/capture-manifest';
 import { useStore } from '#page-services/store';
 import { ExportEstimateInfo } from '#shared/export/export-estimate-info.tsx';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
@@ -9,6 +9,7 @@ import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { ModalShell } from '#ui-kit/dialogs/modal-shell.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { CaptureCopyIcon, CaptureCopySuccessIcon } from '#ui-kit/icons/copy-icons.tsx';
 import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
@@ -26,10 +27,7 @@ export interface OutputProps {
 const COPY_TOOLTIPS = { idle: 'Copy', copying: 'Copying...', copied: 'Copied!', error: 'Copy' };
 const COPY_ANNOUNCEMENTS = { idle: '', copying: '', copied: 'Copied!', error: "Couldn't copy the screenshot." };
 
-const FORMATS = [
-  { value: 'png', label: 'PNG' },
-  { value: 'jpg', label: 'JPG' },
-] as const;
+const FORMATS = listOptions<CaptureExportSettings['format']>({ png: 'PNG', jpg: 'JPG' });
 const SCALES = CAPTURE_EXPORT_SCALES.map((value) => ({ value, label: `${value}x` }));
 
 export function CopyButton({ editor, output }: OutputProps) {

@@ -1,5 +1,6 @@
 import { clsx } from 'clsx';
 import type { ReactNode } from 'react';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import type { LibraryTypeFilter } from '../data/library-items';
 import styles from './library-section-tabs.module.css';
 
@@ -8,11 +9,11 @@ interface TabOption<Value> {
   label: string;
 }
 
-export const TYPE_FILTER_OPTIONS: TabOption<LibraryTypeFilter>[] = [
-  { value: 'all', label: 'All' },
-  { value: 'recording', label: 'Recordings' },
-  { value: 'capture', label: 'Captures' },
-];
+export const TYPE_FILTER_OPTIONS = listOptions<LibraryTypeFilter>({
+  all: 'All',
+  recording: 'Recordings',
+  capture: 'Captures',
+});
 
 interface LibrarySectionTabsProps<Value> {
   options: readonly TabOption<Value>[];

@@ -3,6 +3,7 @@ import type { FrameInset, FrameSettings, FrameShadow, FrameStroke } from '#contr
 import { DEFAULT_SHADOW_SIZE, SHADOW_SIZE_MAX, SHADOW_SIZE_MIN } from '#render-model/frame/shadow-geometry';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
 import { ColorField } from '../color/color-field';
 import { ColorOpacityRow } from '../color/color-opacity-row';
@@ -15,10 +16,7 @@ interface FrameRowProps {
   showEyedropper: boolean;
 }
 
-const STROKE_POSITIONS = [
-  { value: 'outside', label: 'Outside' },
-  { value: 'inside', label: 'Inside' },
-] as const;
+const STROKE_POSITIONS = listOptions<NonNullable<FrameStroke['position']>>({ outside: 'Outside', inside: 'Inside' });
 
 const DEFAULT_INSET = { enabled: false, width: 12, opacity: 100 };
 

@@ -1,10 +1,15 @@
 import type { ReactNode } from 'react';
-import type { StoredImageAnimationSettings, StoredTextAnimationSettings } from '#contracts/project/animation-settings';
+import type {
+  StoredImageAnimationSettings,
+  StoredTextAnimationSettings,
+  TextAnimationUnit,
+} from '#contracts/project/animation-settings';
 import type { EntranceSettings, EntranceType } from '#render-model/overlays/entrance-animation';
 import { resolveImageAnimationSettings } from '#render-model/overlays/image-animation';
 import { resolveTextAnimationSettings } from '#render-model/text/text-animation';
 import type { AnchorRect } from '#ui-kit/dialogs/side-modal.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { SelectField } from '#ui-kit/fields/select-field.tsx';
 import { NumberInput } from '#ui-kit/number-fields/number-input.tsx';
 import { withDecimals } from '#ui-kit/number-fields/number-steps.ts';
@@ -62,10 +67,7 @@ const NUMBER_FIELDS: readonly NumberField[] = [
   { field: 'shakeFrequency', label: 'Frequency', unit: 'x', min: 1, max: 12, step: 0.5, decimals: 1, types: ['shake'] },
 ];
 
-const STAGGER_UNITS = [
-  { value: 'word', label: 'Word' },
-  { value: 'character', label: 'Character' },
-] as const;
+const STAGGER_UNITS = listOptions<TextAnimationUnit>({ word: 'Word', character: 'Character' });
 
 interface AnimationSheetProps {
   resolved: EntranceSettings & { type: EntranceType };

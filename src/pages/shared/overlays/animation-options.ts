@@ -2,29 +2,26 @@ import type { StoredImageAnimationSettings, StoredTextAnimationSettings } from '
 import type { OverlayAnimationStyle } from '#contracts/project/overlays';
 import type { ImageAnimationSettings, ImageAnimationType } from '#render-model/overlays/image-animation';
 import type { TextAnimationSettings, TextAnimationType } from '#render-model/text/text-animation';
-import type { FieldOption } from '#ui-kit/menus/option-list.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 
-export const TEXT_ANIMATION_OPTIONS: readonly FieldOption<TextAnimationType>[] = [
-  { value: 'none', label: 'None' },
-  { value: 'blur', label: 'Blur' },
-  { value: 'fade', label: 'Fade' },
-  { value: 'shake', label: 'Shake' },
-  { value: 'scale', label: 'Scale' },
-  { value: 'stagger', label: 'Stagger' },
-];
+export const TEXT_ANIMATION_OPTIONS = listOptions<TextAnimationType>({
+  none: 'None',
+  blur: 'Blur',
+  fade: 'Fade',
+  shake: 'Shake',
+  scale: 'Scale',
+  stagger: 'Stagger',
+});
 
-export const IMAGE_ANIMATION_OPTIONS: readonly FieldOption<ImageAnimationType>[] = [
-  { value: 'none', label: 'None' },
-  { value: 'fade', label: 'Fade' },
-  { value: 'blur', label: 'Blur' },
-  { value: 'shake', label: 'Shake' },
-  { value: 'scale', label: 'Scale' },
-];
+export const IMAGE_ANIMATION_OPTIONS = listOptions<ImageAnimationType>({
+  none: 'None',
+  fade: 'Fade',
+  blur: 'Blur',
+  shake: 'Shake',
+  scale: 'Scale',
+});
 
-export const BLUR_OVERLAY_ANIMATION_OPTIONS: readonly FieldOption<OverlayAnimationStyle>[] = [
-  { value: 'fade', label: 'Fade' },
-  { value: 'none', label: 'None' },
-];
+export const BLUR_OVERLAY_ANIMATION_OPTIONS = listOptions<OverlayAnimationStyle>({ fade: 'Fade', none: 'None' });
 
 const SLOW_EXPORT = 'This setting can slow down export speed.';
 

@@ -6,6 +6,7 @@ import { DEFAULT_TEXT_FONT_FAMILY, TEXT_FONT_FAMILIES } from '#render-model/text
 import {
   MAX_TEXT_FONT_SIZE,
   MIN_TEXT_FONT_SIZE,
+  normalizeTextAlign,
   normalizeTextFontSize,
   normalizeTextFontWeight,
   TEXT_FONT_SIZE_OPTIONS,
@@ -202,7 +203,7 @@ export function TextStyleFields({
       />
       <AlignmentButtons
         options={TEXT_ALIGNMENTS}
-        value={style.textAlign === 'left' || style.textAlign === 'right' ? style.textAlign : 'center'}
+        value={normalizeTextAlign(style.textAlign)}
         onChange={(textAlign) => onChange({ textAlign })}
       />
     </FieldGroup>

@@ -1,10 +1,9 @@
+import type { AppPreferences } from '#contracts/application/preferences';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { FolderRow, SelectRow, type SettingsPageProps, SettingsSection, SwitchRow } from './settings-rows';
 import { canProbeWallpaperAccess, WallpaperAccessRow } from './wallpaper-access-row';
 
-const PREVIEW_POSITIONS = [
-  { value: 'right', label: 'Right' },
-  { value: 'left', label: 'Left' },
-] as const;
+const PREVIEW_POSITIONS = listOptions<AppPreferences['capturePreviewPosition']>({ right: 'Right', left: 'Left' });
 
 export function CaptureSettingsPage(page: SettingsPageProps) {
   return (

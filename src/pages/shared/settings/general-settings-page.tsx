@@ -1,3 +1,4 @@
+import type { AppPreferences } from '#contracts/application/preferences';
 import { offeredBridge } from '#page-services/page-bridge';
 import {
   LUMAREK_WEBSITE_URL,
@@ -5,6 +6,7 @@ import {
   PRIVACY_POLICY_URL,
   TERMS_OF_SERVICE_URL,
 } from '#page-services/window/external-links';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import {
   SelectRow,
   SettingsLinkButton,
@@ -18,11 +20,11 @@ import { useAnswer } from './use-answer';
 
 const BUILT_VERSION: string = import.meta.env.VITE_APP_VERSION ?? '';
 
-const LAUNCH_VIEWS = [
-  { value: 'mode-picker', label: 'Mode Picker' },
-  { value: 'recorder', label: 'Recorder' },
-  { value: 'capture', label: 'Capture' },
-] as const;
+const LAUNCH_VIEWS = listOptions<AppPreferences['defaultLaunchView']>({
+  'mode-picker': 'Mode Picker',
+  recorder: 'Recorder',
+  capture: 'Capture',
+});
 
 export function GeneralSettingsPage(page: SettingsPageProps) {
   const [version] = useAnswer(offeredBridge().getAppVersion);

@@ -4,13 +4,11 @@ import { isValidEmail } from '#contracts/account/email-address';
 import type { ShareVisibility } from '#contracts/sharing/share-job';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
 import { SegmentedControl } from '#ui-kit/buttons/segmented-control.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { TextField } from '#ui-kit/fields/text-field.tsx';
 import styles from './access-fields.module.css';
 
-const VISIBILITY_OPTIONS = [
-  { value: 'public', label: 'Public' },
-  { value: 'private', label: 'Private' },
-] as const;
+const VISIBILITY_OPTIONS = listOptions<ShareVisibility>({ public: 'Public', private: 'Private' });
 
 interface VisibilitySwitchProps {
   value: ShareVisibility;

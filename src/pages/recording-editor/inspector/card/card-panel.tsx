@@ -1,8 +1,9 @@
-import type { FillerLayer } from '#contracts/project/filler-block';
+import type { FillerBlock, FillerLayer } from '#contracts/project/filler-block';
 import { clamp } from '#render-model/base/numbers';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { ImageLayerIcon, TextLayerIcon } from '#ui-kit/icons/layer-icons.tsx';
 import { NumberInput } from '#ui-kit/number-fields/number-input.tsx';
 import { getActions } from '../../actions/editor-actions';
@@ -13,11 +14,11 @@ import { AddLayerMenu } from './add-layer-menu';
 import { CardBackgroundField } from './card-background-field';
 import { CardLayerPanel } from './card-layer-panel';
 
-const ANIMATION_STYLES = [
-  { value: 'fade', label: 'Fade' },
-  { value: 'slide', label: 'Slide' },
-  { value: 'none', label: 'None' },
-] as const;
+const ANIMATION_STYLES = listOptions<NonNullable<FillerBlock['animationStyle']>>({
+  fade: 'Fade',
+  slide: 'Slide',
+  none: 'None',
+});
 const ANIMATION_SECONDS = { min: 0.1, max: 5, step: 0.1 };
 
 function describeLayer(layer: FillerLayer) {

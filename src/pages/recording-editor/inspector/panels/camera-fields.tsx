@@ -1,6 +1,8 @@
 /** The fields that a camera segment and a preset both have. */
-import type { CameraSettings } from '#contracts/capture/camera-bubble';
+
+import type { CameraPositionMode, CameraSettings } from '#contracts/capture/camera-bubble';
 import { AlignmentButtons } from '#ui-kit/buttons/alignment-buttons.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import {
   AlignBottomIcon,
   AlignLeftIcon,
@@ -18,11 +20,7 @@ export interface CameraFieldProps {
 }
 
 const SHAPES = ['1:1', '9:16', '16:9'] as const;
-const POSITION_MODES = [
-  { value: 'canvas', label: 'Canvas' },
-  { value: 'video', label: 'Video' },
-  { value: 'screen', label: 'Screen' },
-] as const;
+const POSITION_MODES = listOptions<CameraPositionMode>({ canvas: 'Canvas', video: 'Video', screen: 'Screen' });
 const VERTICAL_ALIGNMENTS = [
   { value: 'top', icon: () => <AlignTopIcon size={20} /> },
   { value: 'middle', icon: () => <AlignMiddleVIcon size={20} /> },

@@ -1,9 +1,10 @@
-import type { CameraSettings } from '#contracts/capture/camera-bubble';
+import type { CameraSettings, CameraTransitionStyle } from '#contracts/capture/camera-bubble';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import {
   getCameraTransitionDefaultDuration,
   normalizeCameraTransitionStyle,
 } from '#render-model/frame/camera-bubble-transitions';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { FieldRow } from '#ui-kit/layout/stacks.tsx';
 import { NumberInput } from '#ui-kit/number-fields/number-input.tsx';
 import { getActions } from '../../actions/editor-actions';
@@ -17,10 +18,7 @@ const YES_OR_NO = [
   { value: true, label: 'Yes' },
   { value: false, label: 'No' },
 ];
-const TRANSITION_STYLES = [
-  { value: 'ease', label: 'Fade' },
-  { value: 'slide', label: 'Slide' },
-] as const;
+const TRANSITION_STYLES = listOptions<CameraTransitionStyle>({ ease: 'Fade', slide: 'Slide' });
 const ORIENTATIONS = [
   { value: false, label: 'Standard' },
   { value: true, label: 'Mirrored' },

@@ -1,27 +1,24 @@
 import { Fragment } from 'react';
-import type { CursorSettings } from '#contracts/project/cursor-settings';
+import type { CursorSettings, CursorStyle } from '#contracts/project/cursor-settings';
 import { getCursorPreviewDataUrl } from '#render-model/cursor/cursor-drawing';
 import { CURSOR_MAX_SIZE, CURSOR_MIN_SIZE, normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { FieldRow, PanelColumn } from '#ui-kit/layout/stacks.tsx';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
 import { SoftDivider } from '../inspector-panel';
 import styles from './cursor-settings-panel.module.css';
 
-const CURSOR_MODE_OPTIONS = [
-  { value: 'smooth', label: 'Smooth' },
-  { value: 'disable', label: 'Disable' },
-] as const;
+const CURSOR_MODE_OPTIONS = listOptions<CursorSettings['mode']>({ smooth: 'Smooth', disable: 'Disable' });
 
-const CURSOR_STYLES = ['default', 'shadow', 'soft', 'contrast'] as const;
-
-const CURSOR_STYLE_VIEW_BOXES = {
+const CURSOR_STYLE_VIEW_BOXES: Record<CursorStyle, string> = {
   default: '9 11 22 22',
   shadow: '10 11 22 22',
   soft: '11 10 23 23',
   contrast: '11 10.5 22 22',
 };
+const CURSOR_STYLES = Object.keys(CURSOR_STYLE_VIEW_BOXES) as CursorStyle[];
 
 const TIMED_ROWS = [
   { label: 'Hide Cursor When Typing', flag: 'hideWhenTyping', field: 'hideWhenTypingSeconds', min: 0, max: 3 },
@@ -37,7 +34,7 @@ const TIMED_ROWS = [
   { label: 'Freeze Cursor At End', flag: 'freezeAtEnd', field: 'freezeSeconds', min: 1, max: 8, maxDecimalPlaces: 2 },
 ] as const;
 
-const CursorStylePreview = ({ style }: { style: (typeof CURSOR_STYLES)[number] }) => (
+const CursorStylePreview = ({ style }: { style: CursorStyle }) => (
   <svg aria-hidden className={styles.preview} width={28} height={28} viewBox={CURSOR_STYLE_VIEW_BOXES[style]}>
     <image href={getCursorPreviewDataUrl(style)} width={32} height={32} />
   </svg>

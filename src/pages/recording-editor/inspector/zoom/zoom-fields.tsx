@@ -1,4 +1,5 @@
 /** The fields that a zoom and a preset both have. */
+
 import { useState } from 'react';
 import type { ZoomEdgeSettings, ZoomMode, ZoomPresetSettings } from '#contracts/project/zoom-point';
 import {
@@ -11,6 +12,7 @@ import {
   resolveAutoZoomSnapToVideoEdge,
 } from '#render-model/zoom/zoom-settings';
 import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
 import { NumberInput } from '#ui-kit/number-fields/number-input.tsx';
 import { ChoiceField, SoftDivider } from '../inspector-panel';
@@ -22,10 +24,7 @@ export interface ZoomFieldProps {
   onChange: (patch: Partial<ZoomPresetSettings>) => void;
 }
 
-const MODES = [
-  { value: 'auto', label: 'Auto' },
-  { value: 'manual', label: 'Manual' },
-] as const;
+const MODES = listOptions<ZoomMode>({ auto: 'Auto', manual: 'Manual' });
 
 export function ZoomModeField({ zoom, borderRadius, onChange }: ZoomFieldProps) {
   const edge = {

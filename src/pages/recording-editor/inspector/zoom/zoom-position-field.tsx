@@ -7,6 +7,7 @@ import { getSegmentSourceIndex, getSegmentSourceStartTime } from '#render-model/
 import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
 import { getCanvasDimensions, getReferenceVideoDimensions } from '../../document/derived';
 import type { RecordingProjectState } from '../../document/recording-project';
@@ -16,10 +17,7 @@ import { ZoomFramePicker } from './zoom-frame-picker';
 import { findNearestGridPoint, listGridPoints } from './zoom-grid';
 
 /** Stored projects call the grid "precise". */
-const POSITION_MODES = [
-  { value: 'video-based', label: 'Precise' },
-  { value: 'precise', label: 'Grid' },
-] as const;
+const POSITION_MODES = listOptions<ZoomPositionMode>({ 'video-based': 'Precise', precise: 'Grid' });
 
 const UNKNOWN_SIZE = { width: 1920, height: 1080 };
 

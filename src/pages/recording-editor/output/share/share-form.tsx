@@ -1,20 +1,18 @@
 import { useState } from 'react';
-import type { ShareVisibility } from '#contracts/sharing/share-job';
+import type { ShareCommentsMode, ShareVisibility } from '#contracts/sharing/share-job';
 import type { AppUiError } from '#page-services/app-ui-error';
 import { ErrorLine, ViewerList, VisibilitySwitch } from '#shared/sharing/access-fields.tsx';
 import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { TextField } from '#ui-kit/fields/text-field.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import type { ShareFormValues } from './share-controller';
 
 const MAX_TITLE_LENGTH = 120;
-const COMMENTS_OPTIONS = [
-  { value: 'enabled', label: 'Enable' },
-  { value: 'disabled', label: 'Disable' },
-] as const;
+const COMMENTS_OPTIONS = listOptions<ShareCommentsMode>({ enabled: 'Enable', disabled: 'Disable' });
 
 interface ShareFormProps {
   defaultTitle: string;

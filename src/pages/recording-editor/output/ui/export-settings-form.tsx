@@ -1,23 +1,21 @@
 import type { RecordingResolution } from '#contracts/application/preferences';
-import type { ExportSettings } from '#contracts/export/export-scene';
+import type { ExportCompression, ExportSettings } from '#contracts/export/export-scene';
 import { formatResolutionLabel } from '#render-model/frame/export-resolutions';
 import { ExportEstimateInfo } from '#shared/export/export-estimate-info.tsx';
 import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
 import { type SegmentOption, Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { type ExportEstimate, formatEstimatedSize, formatEstimatedTime } from '../export-estimate';
 import { GIF_SETTINGS, GIF_WIDTH_LABEL } from '../export-settings';
 
-const FORMATS = [
-  { value: 'mp4', label: 'MP4' },
-  { value: 'gif', label: 'GIF' },
-] as const;
-const COMPRESSIONS = [
-  { value: 'minimal', label: 'Quality' },
-  { value: 'socials', label: 'Socials' },
-  { value: 'web', label: 'Web' },
-] as const;
+const FORMATS = listOptions<ExportSettings['format']>({ mp4: 'MP4', gif: 'GIF' });
+const COMPRESSIONS = listOptions<Exclude<ExportCompression, 'share'>>({
+  minimal: 'Quality',
+  socials: 'Socials',
+  web: 'Web',
+});
 const VIDEO_FRAME_RATES = [30, 60];
 const GIF_RESOLUTIONS = [{ value: GIF_SETTINGS.resolution, label: GIF_WIDTH_LABEL }];
 

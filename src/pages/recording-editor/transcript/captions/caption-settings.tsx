@@ -4,6 +4,7 @@ import { FontFields } from '#shared/overlays/text-style-fields.tsx';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { ToggleRow } from '#ui-kit/buttons/toggle-row.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { PanelHeader } from '#ui-kit/layout/panel-header.tsx';
 import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
@@ -19,10 +20,10 @@ const CASES = [
   { value: false, label: 'As Typed' },
   { value: true, label: 'Uppercase' },
 ];
-const HIGHLIGHT_MODES = [
-  { value: 'progressive', label: 'Progressive' },
-  { value: 'single', label: 'Single' },
-] as const;
+const HIGHLIGHT_MODES = listOptions<NonNullable<SubtitlePreset['highlightMode']>>({
+  progressive: 'Progressive',
+  single: 'Single',
+});
 
 interface StyleFieldsProps {
   preset: SubtitlePreset;

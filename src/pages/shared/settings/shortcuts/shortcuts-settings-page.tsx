@@ -3,6 +3,7 @@ import type { GlobalShortcutStyle } from '#contracts/application/preferences';
 import { offeredBridge } from '#page-services/page-bridge';
 import { useBlockedGlobalShortcuts } from '#page-services/preferences/use-global-shortcut-conflict';
 import { Button } from '#ui-kit/buttons/button.tsx';
+import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { SelectRow, SettingsLinkButton, type SettingsPageProps, SettingsRow, SettingsSection } from '../settings-rows';
 import { acceleratorToKeyGlyphs } from './key-glyphs';
@@ -14,10 +15,10 @@ import {
 } from './shortcut-reference';
 import styles from './shortcuts-settings-page.module.css';
 
-const GLOBAL_SHORTCUT_STYLE_OPTIONS = [
-  { value: 'option', label: '⌥ ⇧  Option' },
-  { value: 'command', label: '⌘ ⇧  Command' },
-] as const;
+const GLOBAL_SHORTCUT_STYLE_OPTIONS = listOptions<GlobalShortcutStyle>({
+  option: '⌥ ⇧  Option',
+  command: '⌘ ⇧  Command',
+});
 
 const ShortcutKeys = ({ keys }: { keys: string[] }) => (
   <span className={styles.keys}>
