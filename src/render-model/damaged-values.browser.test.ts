@@ -49,7 +49,7 @@ const drawing = <Values>(name: string, values: Values, draw: (context: Context, 
 
 test.each([
   drawing('cropped picture', { crop: { x: 0.2, y: 0.2, width: 0.5, height: 0.5 }, box }, (context, { crop, box }) =>
-    drawCroppedImage(context, picture, crop, box.x, box.y, box.width, box.height),
+    drawCroppedImage(context, picture, crop, box),
   ),
   drawing(
     'shadow',
@@ -175,7 +175,12 @@ test.each([
     'wallpaper',
     { size: [40, 20, 200, 100] as const, transform: { scale: 1.5, focalX: 0.2, focalY: 0.2 } },
     (context, { size: [width = 0, height = 0, targetWidth = 0, targetHeight = 0], transform }) =>
-      drawWallpaperCover(context, picture, width, height, targetWidth, targetHeight, transform),
+      drawWallpaperCover(
+        context,
+        { picture, size: { width, height } },
+        { width: targetWidth, height: targetHeight },
+        transform,
+      ),
   ),
   drawing(
     'wallpaper effects',
@@ -198,7 +203,7 @@ test.each([
       backgroundGradientAngle: 45,
       backgroundGradientStops: [0, 100].map((position) => ({ color: '#0F0', position })),
     },
-    (context, card) => drawFillerBackground(context, card as never, 200, 100, '#FFF'),
+    (context, card) => drawFillerBackground(context, card as never, { width: 200, height: 100 }, '#FFF'),
   ),
   drawing(
     'cursor',

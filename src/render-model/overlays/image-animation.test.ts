@@ -12,7 +12,7 @@ test.each([
   ['the middle of it', 'fade', 0.1, 0.1, true, { opacity: 0.875 }],
   ['an unknown animation', 'wobble', 0, 0, false, { opacity: 1, scale: 1 }],
 ])('%s', (_, type, elapsed, remaining, skipEntrance, expected) => {
-  const state = getBidirectionalImageAnimationRenderState(type, {}, elapsed, remaining, null, skipEntrance);
+  const state = getBidirectionalImageAnimationRenderState({ animation: type }, elapsed, remaining, skipEntrance);
   expect(state).toMatchObject(
     Object.fromEntries(Object.entries(expected).map(([field, value]) => [field, expect.closeTo(value, 2)])),
   );
@@ -20,7 +20,11 @@ test.each([
 
 test('a delay holds back the entrance but not the exit', () => {
   const opacityAt = (elapsed: number, remaining: number) =>
-    getBidirectionalImageAnimationRenderState('fade', { delay: 1 }, elapsed, remaining).opacity;
+    getBidirectionalImageAnimationRenderState(
+      { animation: 'fade', animationSettings: { delay: 1 } },
+      elapsed,
+      remaining,
+    ).opacity;
   expect([opacityAt(0.9, 4.1), opacityAt(1.4, 3.6), opacityAt(4.6, 0.4), opacityAt(4.8, 0.2)]).toEqual([
     0, 1, 1, 0.875,
   ]);

@@ -1,4 +1,5 @@
 import type { StoredImageAnimationSettings } from '#contracts/project/animation-settings';
+import type { ImageOverlay } from '#contracts/project/overlays';
 import { isFiniteNumber } from '../base/numbers';
 import {
   type AnimationRenderState,
@@ -36,6 +37,7 @@ const presets: Readonly<Record<ImageAnimationType, EntranceSettings>> = {
 export const normalizeImageAnimationType = (name: string | null | undefined): ImageAnimationType =>
   name && Object.hasOwn(presets, name) ? (name as ImageAnimationType) : 'none';
 
+type AnimatedImage = Pick<ImageOverlay, 'animation' | 'animationSettings' | 'animationDuration'>;
 type StoredSettings = StoredImageAnimationSettings | null | undefined;
 
 export const resolveImageAnimationSettings = (
@@ -49,14 +51,12 @@ export const resolveImageAnimationSettings = (
 
 /** The state of a picture some seconds after its start and before its end. An endless one has no exit. */
 export const getBidirectionalImageAnimationRenderState = (
-  name: string | null | undefined,
-  stored: StoredSettings,
+  { animation, animationSettings, animationDuration }: AnimatedImage,
   elapsed: number,
   remaining: number,
-  legacyDuration?: number | null,
   skipEntrance = false,
 ): AnimationRenderState => {
-  const settings = resolveImageAnimationSettings(name, stored, legacyDuration);
+  const settings = resolveImageAnimationSettings(animation, animationSettings, animationDuration);
   const entrance = getEntranceState(skipEntrance ? { ...settings, type: 'none' } : settings, elapsed);
   if (!isFiniteNumber(remaining) || remaining >= settings.duration) return entrance;
   const length = elapsed + remaining;
@@ -65,12 +65,3 @@ export const getBidirectionalImageAnimationRenderState = (
   const exitTime = isStretched ? (remaining / length) * settings.duration : remaining;
   return chooseFainter(entrance, getEntranceState({ ...settings, delay: 0 }, exitTime));
 };
-
-/** The state of a picture on a title card, whose entrance is always played. */
-export const getFillerImageAnimationRenderState = (
-  name: string | null | undefined,
-  stored: StoredSettings,
-  elapsed: number,
-  remaining: number,
-  legacyDuration?: number | null,
-): AnimationRenderState => getBidirectionalImageAnimationRenderState(name, stored, elapsed, remaining, legacyDuration);

@@ -1,4 +1,4 @@
-import type { CropRegion, Size } from '#contracts/base/geometry';
+import type { CropRegion, Rectangle, Size } from '#contracts/base/geometry';
 import type { DrawingContext } from '../base/canvas';
 import { clamp, isFiniteNumber } from '../base/numbers';
 import { hasArea } from '../base/rounded-rectangle';
@@ -34,10 +34,7 @@ export const drawCroppedImage = (
   context: DrawingContext,
   source: CanvasImageSource,
   crop: StoredCrop | null | undefined,
-  x: number,
-  y: number,
-  width: number,
-  height: number,
+  { x, y, width, height }: Rectangle,
 ): void => {
   if (!hasArea({ width, height })) return;
   const { x: left, y: top, width: wide, height: high } = normalizeImageCrop(crop);

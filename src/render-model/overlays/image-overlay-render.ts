@@ -14,11 +14,9 @@ const getActiveImageOverlaysAtTime = (overlays: readonly ImageOverlay[], time: V
 
 export const getImageOverlayState = (overlay: ImageOverlay, time: VideoTime): AnimationRenderState =>
   getBidirectionalImageAnimationRenderState(
-    overlay.animation,
-    overlay.animationSettings,
+    overlay,
     Math.max(0, time - overlay.startTime),
     Math.max(0, overlay.endTime - time),
-    overlay.animationDuration,
     overlay.startTime <= OVERLAY_FIRST_FRAME_EPSILON_SECONDS,
   );
 
@@ -30,16 +28,16 @@ interface ImageOverlayDrawing {
   destY: number;
   destWidth: number;
   destHeight: number;
+  /** The pictures by their `src`. */
+  sources: ReadonlyMap<string, CanvasImageSource>;
 }
 
-const drawOverlays = (
-  { ctx: context, overlays, time, destX, destY, destWidth, destHeight }: ImageOverlayDrawing,
-  getPicture: (src: string) => CanvasImageSource | null | undefined,
-): void => {
+export const applyImageOverlaysToCanvasWithSources = (drawing: ImageOverlayDrawing): void => {
+  const { ctx: context, overlays, time, destX, destY, destWidth, destHeight, sources } = drawing;
   const destination = { x: destX, y: destY, width: destWidth, height: destHeight };
   if (!hasArea(destination)) return;
   for (const overlay of getActiveImageOverlaysAtTime(overlays, time)) {
-    const picture = overlay.src ? getPicture(overlay.src) : null;
+    const picture = sources.get(overlay.src);
     const box = placeInside(destination, overlay);
     if (!picture || !hasArea(box)) continue;
     const { opacity, translateX, translateY, scale, blur } = getImageOverlayState(overlay, time);
@@ -50,19 +48,7 @@ const drawOverlays = (
     if (blur > LEAST_BLUR_PX) context.filter = `blur(${blur * getTransformScale(context)}px)`;
     context.translate(box.x + box.width / 2 + translateX, box.y + box.height / 2 + translateY);
     context.scale(scale, scale);
-    drawCroppedImage(context, picture, overlay.crop, -box.width / 2, -box.height / 2, box.width, box.height);
+    drawCroppedImage(context, picture, overlay.crop, { ...box, x: -box.width / 2, y: -box.height / 2 });
     context.restore();
   }
 };
-
-export const applyImageOverlaysToCanvasWithSources = ({
-  sources,
-  ...drawing
-}: ImageOverlayDrawing & { sources: ReadonlyMap<string, CanvasImageSource> }): void =>
-  drawOverlays(drawing, (src) => sources.get(src));
-
-export const applyImageOverlaysToCanvasWithBitmaps = ({
-  bitmaps,
-  ...drawing
-}: ImageOverlayDrawing & { bitmaps: ReadonlyMap<string, ImageBitmap> }): void =>
-  drawOverlays(drawing, (src) => bitmaps.get(src));

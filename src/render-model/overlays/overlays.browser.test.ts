@@ -24,11 +24,12 @@ const createTwoColors = (): OffscreenCanvas => {
 describe('pictures', () => {
   test('are drawn through their crop, and a closed bitmap is skipped', () => {
     const { context, pixel } = createTestCanvas(400, 200);
-    drawCroppedImage(context, createTwoColors(), { x: 0.5, y: 0, width: 2, height: 1 }, 0, 0, 100, 100);
+    const square = { x: 0, y: 0, width: 100, height: 100 };
+    drawCroppedImage(context, createTwoColors(), { x: 0.5, y: 0, width: 2, height: 1 }, square);
     expect([pixel(1, 50), pixel(99, 50), pixel(101, 50)]).toEqual([green, green, white]);
     const closed = createTwoColors().transferToImageBitmap();
     closed.close();
-    drawCroppedImage(context, closed, null, 0, 0, 100, 100);
+    drawCroppedImage(context, closed, null, square);
   });
 
   test('lie in their box, grow into it and pass away at their end', () => {

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import {
-  getFillerTextAnimationRenderState,
   getFillerTextAnimationStateForSegment,
   resolveTextAnimationSettings,
   splitTextForAnimation,
@@ -17,7 +16,8 @@ test.each([
 });
 
 const wordOpacity = (index: number, elapsed: number, remaining: number) =>
-  getFillerTextAnimationStateForSegment('stagger', {}, elapsed, remaining, index, 5).opacity;
+  getFillerTextAnimationStateForSegment({ animation: 'stagger' }, elapsed, remaining, { index, segmentCount: 5 })
+    .opacity;
 
 test('staggered words come in one after the other and leave in reverse', () => {
   expect([0, 1, 2].map((index) => wordOpacity(index, 0.1, 2.9))).toEqual([
@@ -33,7 +33,7 @@ test('staggered words come in one after the other and leave in reverse', () => {
 });
 
 test('a text without a known animation stands still', () => {
-  expect(getFillerTextAnimationRenderState('wobble', {}, 0, 0, 1)).toEqual({
+  expect(getFillerTextAnimationStateForSegment({ animation: 'wobble' }, 0, 0, { index: 0, segmentCount: 1 })).toEqual({
     opacity: 1,
     translateX: 0,
     translateY: 0,

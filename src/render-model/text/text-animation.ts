@@ -1,4 +1,5 @@
 import type { StoredTextAnimationSettings, TextAnimationUnit } from '#contracts/project/animation-settings';
+import type { FillerTextLayer } from '#contracts/project/filler-block';
 import { clamp, isFiniteNumber } from '../base/numbers';
 import {
   type AnimationRenderState,
@@ -50,6 +51,7 @@ export const normalizeTextAnimationType = (name: string | null | undefined): Tex
   return Object.hasOwn(presets, name) ? (name as TextAnimationType) : 'none';
 };
 
+type AnimatedText = Pick<FillerTextLayer, 'animation' | 'animationSettings' | 'animationDuration'>;
 type StoredSettings = StoredTextAnimationSettings | null | undefined;
 
 export const resolveTextAnimationSettings = (
@@ -87,29 +89,15 @@ export const splitTextForAnimation = (text: string, unit: TextAnimationUnit): Te
 
 /** The state of one word or character; any type but "stagger" moves them all together. */
 export const getFillerTextAnimationStateForSegment = (
-  name: string | null | undefined,
-  stored: StoredSettings,
+  { animation, animationSettings, animationDuration }: AnimatedText,
   elapsed: number,
   remaining: number,
-  index: number,
-  segmentCount: number,
-  legacyDuration?: number | null,
+  { index, segmentCount }: { index: number; segmentCount: number },
 ): AnimationRenderState => {
-  const settings = resolveTextAnimationSettings(name, stored, legacyDuration);
+  const settings = resolveTextAnimationSettings(animation, animationSettings, animationDuration);
   const stagger = settings.type === 'stagger' ? settings.stagger : 0;
   const entrance = getEntranceState(settings, elapsed - index * stagger);
   const length = settings.duration + Math.max(0, segmentCount - 1) * stagger;
   if (!isFiniteNumber(remaining) || remaining >= length) return entrance;
   return chooseFainter(entrance, getEntranceState({ ...settings, delay: 0 }, remaining - index * stagger));
 };
-
-/** The state of a title card's whole text, some seconds after the card's start and before its end. */
-export const getFillerTextAnimationRenderState = (
-  name: string | null | undefined,
-  stored: StoredSettings,
-  elapsed: number,
-  remaining: number,
-  segmentCount: number,
-  legacyDuration?: number | null,
-): AnimationRenderState =>
-  getFillerTextAnimationStateForSegment(name, stored, elapsed, remaining, 0, segmentCount, legacyDuration);

@@ -1,3 +1,4 @@
+import type { Size } from '#contracts/base/geometry';
 import type { GradientStop } from '#contracts/project/background-settings';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { DrawingContext } from '../base/canvas';
@@ -53,8 +54,7 @@ export const buildFillerGradientCss = (filler: FillerBlock): string | undefined 
 export const drawFillerBackground = (
   context: DrawingContext,
   filler: FillerBlock | null | undefined,
-  width: number,
-  height: number,
+  { width, height }: Size,
   fallbackFill: string | CanvasGradient | CanvasPattern,
 ): void => {
   if (!(width > 0 && height > 0)) return;

@@ -3,7 +3,7 @@ import type { FillerBlock, FillerImageLayer, FillerLayer, FillerTextLayer } from
 import { type DrawingContext, getTransformScale } from '../base/canvas';
 import { normalizeHexColor } from '../base/colors';
 import type { AnimationRenderState } from '../overlays/entrance-animation';
-import { getFillerImageAnimationRenderState } from '../overlays/image-animation';
+import { getBidirectionalImageAnimationRenderState } from '../overlays/image-animation';
 import { drawCroppedImage, getPictureSize } from '../overlays/image-crop';
 import { getFillerTextAnimationStateForSegment, normalizeTextAnimationType } from '../text/text-animation';
 import { drawFillerBackground } from '../timeline/filler-blocks';
@@ -23,12 +23,12 @@ type LayerPainter = (elapsed: number, remaining: number) => void;
 export const drawTitleCardBackground = (
   context: DrawingContext,
   card: FillerBlock,
-  { width, height }: Size,
+  area: Size,
   picture?: CanvasImageSource | null,
 ): void => {
   const size = picture && getPictureSize(picture);
-  if (picture && size) drawWallpaperCover(context, picture, size.width, size.height, width, height);
-  else drawFillerBackground(context, card, width, height, normalizeHexColor(card.backgroundColor));
+  if (picture && size) drawWallpaperCover(context, { picture, size }, area);
+  else drawFillerBackground(context, card, area, normalizeHexColor(card.backgroundColor));
 };
 
 const drawAnimated = (context: DrawingContext, center: Point, state: AnimationRenderState, draw: () => void): void => {
@@ -46,21 +46,12 @@ const drawAnimated = (context: DrawingContext, center: Point, state: AnimationRe
 
 const createTextPainter = (context: DrawingContext, layer: FillerTextLayer, area: TitleCardArea): LayerPainter => {
   const { center, lines, lineHeight, textX, startY, tokens, ...layout } = layoutFillerText(context, layer, area);
-  const { animation, animationSettings, animationDuration } = layer;
   // In the middle of its line, as a text field has it: the text would otherwise jump when the editor types into it.
   const leading = (lineHeight - layout.fontSize) / 2;
-  const isStaggered = normalizeTextAnimationType(animation) === 'stagger';
+  const isStaggered = normalizeTextAnimationType(layer.animation) === 'stagger';
   return (elapsed, remaining) => {
     const stateOf = (index: number) =>
-      getFillerTextAnimationStateForSegment(
-        animation,
-        animationSettings,
-        elapsed,
-        remaining,
-        index,
-        tokens.length,
-        animationDuration,
-      );
+      getFillerTextAnimationStateForSegment(layer, elapsed, remaining, { index, segmentCount: tokens.length });
     context.font = layout.font;
     context.fillStyle = layout.textColor;
     context.textBaseline = 'top';
@@ -94,14 +85,13 @@ const createImagePainter = (
   area: TitleCardArea,
   picture: CanvasImageSource,
 ): LayerPainter => {
-  const { x, y, width, height } = layoutFillerImage(layer, area);
-  const { animation, animationSettings, animationDuration, crop } = layer;
+  const box = layoutFillerImage(layer, area);
   return (elapsed, remaining) =>
     drawAnimated(
       context,
-      { x: x + width / 2, y: y + height / 2 },
-      getFillerImageAnimationRenderState(animation, animationSettings, elapsed, remaining, animationDuration),
-      () => drawCroppedImage(context, picture, crop, x, y, width, height),
+      { x: box.x + box.width / 2, y: box.y + box.height / 2 },
+      getBidirectionalImageAnimationRenderState(layer, elapsed, remaining),
+      () => drawCroppedImage(context, picture, layer.crop, box),
     );
 };
 

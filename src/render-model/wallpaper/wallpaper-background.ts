@@ -53,7 +53,7 @@ export const drawWallpaperBackground = (
   if (picture && size) {
     const isUserPicture = background.wallpaperUploadUrl && !isDesktopWallpaperBackground(background);
     const transform = isUserPicture ? background.wallpaperTransform : null;
-    drawWallpaperCover(context, picture, size.width, size.height, width, height, transform);
+    drawWallpaperCover(context, { picture, size }, { width, height }, transform);
     return;
   }
   context.save();

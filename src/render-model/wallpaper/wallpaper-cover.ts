@@ -1,3 +1,4 @@
+import type { Size } from '#contracts/base/geometry';
 import type { WallpaperCropTransform } from '#contracts/project/background-settings';
 import type { DrawingContext } from '../base/canvas';
 import { clamp, isFiniteNumber } from '../base/numbers';
@@ -17,31 +18,25 @@ export const normalizeWallpaperCropTransform = (transform?: StoredTransform | nu
 
 /** The part of a picture that covers a target without distortion. */
 export const getCoverSourceRect = (
-  imageWidth: number,
-  imageHeight: number,
-  targetWidth: number,
-  targetHeight: number,
+  image: Size,
+  target: Size,
   transform?: StoredTransform | null,
 ): { sx: number; sy: number; sw: number; sh: number } => {
   const { scale, focalX, focalY } = normalizeWallpaperCropTransform(transform);
-  const aspect = targetWidth / targetHeight;
-  const isWider = imageWidth / imageHeight > aspect;
-  const sw = (isWider ? imageHeight * aspect : imageWidth) / scale;
-  const sh = (isWider ? imageHeight : imageWidth / aspect) / scale;
-  return { sx: (imageWidth - sw) * focalX, sy: (imageHeight - sh) * focalY, sw, sh };
+  const aspect = target.width / target.height;
+  const isWider = image.width / image.height > aspect;
+  const sw = (isWider ? image.height * aspect : image.width) / scale;
+  const sh = (isWider ? image.height : image.width / aspect) / scale;
+  return { sx: (image.width - sw) * focalX, sy: (image.height - sh) * focalY, sw, sh };
 };
 
 export const drawWallpaperCover = (
   context: DrawingContext,
-  image: CanvasImageSource,
-  imageWidth: number,
-  imageHeight: number,
-  targetWidth: number,
-  targetHeight: number,
+  { picture, size }: { picture: CanvasImageSource; size: Size },
+  target: Size,
   transform?: StoredTransform | null,
 ): void => {
-  if (!hasArea({ width: imageWidth, height: imageHeight })) return;
-  if (!hasArea({ width: targetWidth, height: targetHeight })) return;
-  const { sx, sy, sw, sh } = getCoverSourceRect(imageWidth, imageHeight, targetWidth, targetHeight, transform);
-  context.drawImage(image, sx, sy, sw, sh, 0, 0, targetWidth, targetHeight);
+  if (!hasArea(size) || !hasArea(target)) return;
+  const { sx, sy, sw, sh } = getCoverSourceRect(size, target, transform);
+  context.drawImage(picture, sx, sy, sw, sh, 0, 0, target.width, target.height);
 };

@@ -28,7 +28,11 @@ test.each([
   ],
   ['values out of range are brought back', [1000, 1000, 10, 10], { scale: 3, focalX: -1 }, [0, 250, 500, 500]],
 ] as const)('%s', (_, [imageWidth, imageHeight, width, height], transform, expected) => {
-  const { sx, sy, sw, sh } = getCoverSourceRect(imageWidth, imageHeight, width, height, transform);
+  const { sx, sy, sw, sh } = getCoverSourceRect(
+    { width: imageWidth, height: imageHeight },
+    { width, height },
+    transform,
+  );
   expect([sx, sy, sw, sh]).toEqual(expected);
 });
 

@@ -7,7 +7,7 @@ import { clamp } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { resolvePixelCropRect } from '#render-model/frame/canvas-crop';
 import { applyBlurOverlaysToCanvas } from '#render-model/overlays/blur-overlay-render';
-import { applyImageOverlaysToCanvasWithBitmaps } from '#render-model/overlays/image-overlay-render';
+import { applyImageOverlaysToCanvasWithSources } from '#render-model/overlays/image-overlay-render';
 import { layoutCaptureFrame } from '#render-model/screenshot/capture-frame-layout';
 import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
 import { renderWallpaperBackgroundRaster, trimWallpaperRasters } from '#render-model/wallpaper/wallpaper-rasters';
@@ -144,11 +144,11 @@ function drawLayers(
   drawBlurs(context, document, natural, releases);
   context.imageSmoothingQuality = 'high';
   const destination = { destX: 0, destY: 0, destWidth: natural.width, destHeight: natural.height };
-  applyImageOverlaysToCanvasWithBitmaps({
+  applyImageOverlaysToCanvasWithSources({
     ctx: context,
     overlays: document.imageOverlays,
     time: 0,
-    bitmaps,
+    sources: bitmaps,
     ...destination,
   });
   for (const shape of document.shapeOverlays) drawShape(context, shape, natural);

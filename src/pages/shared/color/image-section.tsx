@@ -32,7 +32,7 @@ function useNaturalSize(url: string): Size | null {
 
 /** Where the whole picture lies when the box shows its crop. */
 function placePicture(picture: Size, box: Size, transform: WallpaperCropTransform) {
-  const { sx, sy, sw } = getCoverSourceRect(picture.width, picture.height, box.width, box.height, transform);
+  const { sx, sy, sw } = getCoverSourceRect(picture, box, transform);
   const scale = box.width / sw;
   return { left: -sx * scale, top: -sy * scale, width: picture.width * scale, height: picture.height * scale };
 }

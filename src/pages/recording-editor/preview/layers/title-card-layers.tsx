@@ -2,8 +2,8 @@ import { type PointerEvent, useEffect, useMemo } from 'react';
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import type { FillerBlock, FillerLayer } from '#contracts/project/filler-block';
 import { useStore } from '#page-services/store';
-import { getFillerImageAnimationRenderState } from '#render-model/overlays/image-animation';
-import { getFillerTextAnimationRenderState } from '#render-model/text/text-animation';
+import { getBidirectionalImageAnimationRenderState } from '#render-model/overlays/image-animation';
+import { getFillerTextAnimationStateForSegment } from '#render-model/text/text-animation';
 import { getFillerLayers, TITLE_CARD_DEFAULTS } from '#render-model/title-cards/title-card-layers';
 import {
   getTitleCardArea,
@@ -48,18 +48,13 @@ function layOut(layer: FillerLayer, area: TitleCardArea, scale: number) {
 /** How the canvas has moved a layer from its place at rest. A text that comes piece by piece goes by its first one. */
 function getTransform({ layer, text }: ReturnType<typeof layOut>, elapsed: number, duration: number, scale: number) {
   const remaining = Math.max(0, duration - elapsed);
-  const { animation, animationDuration } = layer;
   const state =
     layer.type === 'image'
-      ? getFillerImageAnimationRenderState(animation, layer.animationSettings, elapsed, remaining, animationDuration)
-      : getFillerTextAnimationRenderState(
-          animation,
-          layer.animationSettings,
-          elapsed,
-          remaining,
-          text?.tokens.length ?? 1,
-          animationDuration,
-        );
+      ? getBidirectionalImageAnimationRenderState(layer, elapsed, remaining)
+      : getFillerTextAnimationStateForSegment(layer, elapsed, remaining, {
+          index: 0,
+          segmentCount: text?.tokens.length ?? 1,
+        });
   return `translate(${state.translateX * scale}px, ${state.translateY * scale}px) scale(${state.scale})`;
 }
 
