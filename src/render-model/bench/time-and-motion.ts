@@ -57,7 +57,7 @@ const benchTracks = (plainMs: number): BenchRow[] => {
 const benchZooms = (plainMs: number): BenchRow[] => {
   const hour = recordAnHour();
   const zooms = Array.from({ length: 100 }, (_, index) => createZoom(index, index * 36, index * 36 + 20));
-  const stateAt = (time: number) => getZoomStateAtTime(zooms, time, hour, undefined, false, undefined, settings);
+  const stateAt = (time: number) => getZoomStateAtTime(zooms, time, { cursorData: hour, cursorSettings: settings });
   // As an editor does in idle time.
   for (const { startTime, endTime } of zooms.slice(-10)) stateAt((startTime + endTime) / 2);
   const lookUp = () => {
@@ -78,7 +78,7 @@ const benchZooms = (plainMs: number): BenchRow[] => {
   let level = 1.5;
   const plan = () => {
     level += 0.01;
-    getZoomStateAtTime([{ ...createZoom(0, 0, 600), zoomLevel: level }], 300, hour);
+    getZoomStateAtTime([{ ...createZoom(0, 0, 600), zoomLevel: level }], 300, { cursorData: hour });
   };
   return [
     { name: 'the zoom among 100', ratio: measureMs(lookUp, 9) / 1000 / plainMs, limit: 0.05 },

@@ -15,7 +15,11 @@ const track = (place: (time: number) => Partial<CursorPoint>, discontinuityTimes
 type Track = ReturnType<typeof track>;
 
 const centerXAt = (data: Track, time: number, level = 2, bridging = true) =>
-  resolveAutoZoomCenter(data, time, level, 1000, 7000, data, data, bridging).x;
+  resolveAutoZoomCenter(
+    { pathData: data, rawData: data, zoomLevel: level, window: { start: 1000, end: 7000 }, crop: null },
+    time,
+    bridging,
+  ).x;
 const move = (from: number, to: number, start: number, length: number) => (time: number) =>
   from + (to - from) * Math.min(1, Math.max(0, (time - start) / length));
 
@@ -75,9 +79,9 @@ test.each([500, 14_000, 19_900, 22_000, 24_200, 39_000])(
     }));
     const wayOf = (data: Track) => {
       const smoothed = buildSpringSmoothedCursorData(data, { mode: 'smooth', smoothing: 1, springPreset: 'smooth' });
-      return [20_050, 22_100, 23_900].map(
-        (time) => resolveAutoZoomCenter(smoothed, time, 2, 20_000, 24_000, data, data, false).x,
-      );
+      const window = { start: 20_000, end: 24_000 };
+      const request = { pathData: smoothed, rawData: data, zoomLevel: 2, window, crop: null };
+      return [20_050, 22_100, 23_900].map((time) => resolveAutoZoomCenter(request, time, false).x);
     };
     wayOf({ positions, discontinuityTimestamps: [] });
     expect(wayOf({ positions, discontinuityTimestamps: [cut] })).toEqual(

@@ -1,6 +1,5 @@
-import type { CropRegion, Point } from '#contracts/base/geometry';
+import type { Point } from '#contracts/base/geometry';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
-import type { CursorData } from '#contracts/capture/cursor-data';
 import { easeZoomConnectedMotion } from '../base/easing';
 import { clamp } from '../base/numbers';
 import { rememberFor } from '../base/remember';
@@ -21,15 +20,15 @@ const BEFORE_JUMP_MS = 8;
 const followPaths = rememberFor((_: CursorPath['times']) => ({ byKey: new Map<string, FollowPath>(), stepCount: 0 }));
 
 /** Tells tracks apart as far as a path depends on them. */
-const signatureOf = (cursorData: CursorData, pathData: CursorData): string => {
-  if (cursorData === pathData) return '';
-  const positions = getCursorPositions(cursorData);
+const signatureOf = ({ rawData, pathData }: FollowRequest): string => {
+  if (rawData === pathData) return '';
+  const positions = getCursorPositions(rawData);
   return `${positions.length}:${positions[0]?.timestamp ?? 0}:${positions.at(-1)?.timestamp ?? 0}`;
 };
 
 /** A cut acts on all that lies between the samples around it, however far apart those are. */
-const findCutsInReach = ({ pathData, intentData, window }: FollowRequest): Float64Array => {
-  const { times } = getCursorPath(intentData);
+const findCutsInReach = ({ pathData, rawData, window }: FollowRequest): Float64Array => {
+  const { times } = getCursorPath(rawData);
   const { cuts } = getCursorPath(pathData);
   const from = times[findLastAtOrBefore(times, window.start - CUT_REACH_MS) - 1] ?? Number.NEGATIVE_INFINITY;
   const to = times[findLastAtOrBefore(times, window.end + CUT_REACH_MS) + 2] ?? Number.POSITIVE_INFINITY;
@@ -37,10 +36,9 @@ const findCutsInReach = ({ pathData, intentData, window }: FollowRequest): Float
 };
 
 const getFollowPath = (request: FollowRequest): FollowPath => {
-  const { pathData, clickData, intentData, zoomLevel, window, crop } = request;
-  const signatures = [signatureOf(clickData, pathData), signatureOf(intentData, pathData)];
+  const { pathData, zoomLevel, window, crop } = request;
   const view = [zoomLevel, crop?.x, crop?.y, crop?.width, crop?.height];
-  const key = [...view, window.start, window.end, ...signatures, ...findCutsInReach(request)].join(' ');
+  const key = [...view, window.start, window.end, signatureOf(request), ...findCutsInReach(request)].join(' ');
   const remembered = followPaths(getCursorPath(pathData).times);
   const { byKey } = remembered;
   const path = byKey.get(key) ?? new FollowPath(request);
@@ -77,22 +75,11 @@ const bridgeJump = (
  * planned when it is first asked for, which takes longer than a frame for long zooms: ask in idle time for each zoom
  * before it plays.
  */
-export const resolveAutoZoomCenter = (
-  pathData: CursorData,
-  timeMs: RecordingTimeMs,
-  zoomLevel: number,
-  windowStartMs: RecordingTimeMs,
-  windowEndMs: RecordingTimeMs,
-  clickData: CursorData,
-  intentData: CursorData,
-  bridging: boolean,
-  crop: CropRegion | null = null,
-): Point => {
-  const path = getCursorPath(pathData);
+export const resolveAutoZoomCenter = (request: FollowRequest, timeMs: RecordingTimeMs, bridging: boolean): Point => {
+  const path = getCursorPath(request.pathData);
   if (path.times.length === 0) return { x: 0.5, y: 0.5 };
   const time = clamp(timeMs, path.times[0]!, path.times.at(-1)!);
-  const window = { start: windowStartMs, end: windowEndMs };
-  const follow = getFollowPath({ pathData, clickData, intentData, zoomLevel, window, crop });
-  const center = (bridging && bridgeJump(path, follow, time, window)) || follow.at(time);
+  const follow = getFollowPath(request);
+  const center = (bridging && bridgeJump(path, follow, time, request.window)) || follow.at(time);
   return { x: clamp(center.x, 0, 1), y: clamp(center.y, 0, 1) };
 };

@@ -13,7 +13,7 @@ import {
 } from '../cursor/cursor-track';
 import { aimCamera, type CameraAim } from './auto-zoom-aim';
 import { ClickSchedule, type Span } from './auto-zoom-clicks';
-import { type CursorIntent, IntentReader } from './auto-zoom-intent';
+import { IntentReader } from './auto-zoom-intent';
 import { ZoomedView } from './auto-zoom-view';
 
 const STEP_MS = 8;
@@ -29,9 +29,8 @@ const LEASH_RATE = 1 - Math.exp(-0.025);
 export interface FollowRequest {
   /** The track that the camera follows, as the viewer sees it. */
   pathData: CursorData;
-  clickData: CursorData;
-  /** The track before smoothing, where the start of a long move shows best. */
-  intentData: CursorData;
+  /** The track before smoothing, where clicks and the start of a long move show best. */
+  rawData: CursorData;
   zoomLevel: number;
   window: Span;
   /** What shows of the recording. The camera moves in fractions of that. */
@@ -76,6 +75,12 @@ class Anchor {
   }
 }
 
+/** How much the cursor is in a hurry, and how surely it sets off on a long move. Both are 0 to 1. */
+interface MoveStrength {
+  burst: number;
+  launch: number;
+}
+
 /** The camera itself: on a spring towards the anchor, and never far from the cursor. */
 class FollowCamera {
   private velocity: Point = { x: 0, y: 0 };
@@ -96,7 +101,7 @@ class FollowCamera {
     this.velocity = { x: 0, y: 0 };
   }
 
-  move(anchor: Point, cursor: Point, { pull, isLocked }: CameraAim, burst: number, launch: number): void {
+  move(anchor: Point, cursor: Point, { pull, isLocked }: CameraAim, { burst, launch }: MoveStrength): void {
     const freeLaunch = launch * (1 - pull);
     const calmSeconds = lerp(0.1 - 0.045 * burst, isLocked ? 0.022 : 0.038, pull);
     const goalRate = 1 - Math.exp(-STEP_MS / 1000 / lerp(calmSeconds, 0.03, freeLaunch));
@@ -147,13 +152,13 @@ class FollowSimulation {
   private previousTime: RecordingTimeMs;
 
   constructor(
-    { pathData, clickData, intentData, zoomLevel, crop }: FollowRequest,
+    { pathData, rawData, zoomLevel, crop }: FollowRequest,
     private readonly window: Span,
   ) {
     this.path = getCursorPath(pathData);
     this.cursor = new CursorPathReader(this.path, crop);
-    this.intent = new IntentReader(this.path, getCursorPath(intentData), crop);
-    this.clicks = new ClickSchedule(clickData, window, crop);
+    this.intent = new IntentReader(this.path, getCursorPath(rawData), crop);
+    this.clicks = new ClickSchedule(rawData, window, crop);
     this.view = new ZoomedView(zoomLevel);
     const start = this.view.bound(this.cursor.read(window.start));
     this.anchor = new Anchor(start, window.start);
@@ -172,7 +177,11 @@ class FollowSimulation {
     const { span, reach } = this.getSurroundings(moment);
     const launch = this.holdLaunch(this.intent.readLaunch(moment, reach), time);
     const sinceClickMs = clicks.elapsedSinceClick(moment, span);
-    const intent = this.readIntent(cursor, moment, reach, launch, sinceClickMs);
+    const intent = this.intent.read(cursor, moment, reach);
+    // After a click, a resting user is waiting to see what it did.
+    const isWaiting = intent.isResting && sinceClickMs <= FRESH_CLICK_MS;
+    intent.activity = isWaiting ? 0 : Math.max(intent.activity, launch);
+    intent.burst = isWaiting ? 0 : Math.max(intent.burst, launch);
     const aim = aimCamera({ view, clicks, span, time: moment, cursor, intent, launch, anchor: anchor.position });
 
     const isQuiet =
@@ -181,7 +190,7 @@ class FollowSimulation {
       aim.edge <= 0 &&
       view.contains(cursor, anchor.position);
     anchor.consider(aim, time, view.targetTolerance, (way) => isQuiet && way <= 0.07);
-    camera.move(anchor.position, cursor, aim, intent.burst, launch);
+    camera.move(anchor.position, cursor, aim, { burst: intent.burst, launch });
     return camera.position;
   }
 
@@ -216,21 +225,6 @@ class FollowSimulation {
     }
     if (time > this.launchUntil) this.heldLaunch = 0;
     return this.heldLaunch;
-  }
-
-  private readIntent(
-    cursor: Point,
-    moment: RecordingTimeMs,
-    reach: Span,
-    launch: number,
-    sinceClickMs: number,
-  ): CursorIntent {
-    const intent = this.intent.read(cursor, moment, reach);
-    // After a click, a resting user is waiting to see what it did.
-    const isWaiting = intent.isResting && sinceClickMs <= FRESH_CLICK_MS;
-    intent.activity = isWaiting ? 0 : Math.max(intent.activity, launch);
-    intent.burst = isWaiting ? 0 : Math.max(intent.burst, launch);
-    return intent;
   }
 }
 

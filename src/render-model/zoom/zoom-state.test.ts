@@ -58,8 +58,8 @@ test('where zooms overlap, the one that starts first answers', () => {
 describe('a held zoom', () => {
   const held: ZoomPoint = { ...manual, endTime: 5, holdZoom: true };
   const next: ZoomPoint = { ...manual, startTime: 5.5, endTime: 9, zoomLevel: 1.5, centerX: 0.9, animationDuration: 1 };
-  const at = (time: number, following = next, reducedMotion = false, canConnect?: CanConnectZooms) =>
-    getZoomStateAtTime([held, following], time, null, undefined, reducedMotion, canConnect);
+  const at = (time: number, following = next, prefersReducedMotion = false, canConnect?: CanConnectZooms) =>
+    getZoomStateAtTime([held, following], time, { prefersReducedMotion, ...(canConnect && { canConnect }) });
 
   test('moves straight into a zoom that follows soon', () => {
     const travel = [5.001, 5.4, 5.6, 6.4].map((time) => at(time));
@@ -100,7 +100,7 @@ test('an auto zoom follows the cursor in, and stops following when it leaves', (
   const zoom: ZoomPoint[] = [
     { ...manual, mode: 'auto', animationDuration: 1, snapToVideoEdge: true, snapToVideoEdgePadding: 4 },
   ];
-  const at = (time: number) => getZoomStateAtTime(zoom, time, cursor);
+  const at = (time: number) => getZoomStateAtTime(zoom, time, { cursorData: cursor });
   expect(at(4)).toMatchObject({ zoomMode: 'auto', zoomPositionMode: null, snapToVideoEdge: true });
   expect(at(4).snapToVideoEdgePadding).toBe(4);
   expect(at(4.9).centerX).toBeGreaterThan(at(3.1).centerX + 0.1);
@@ -126,8 +126,7 @@ test('in a cropped recording an auto zoom follows the cursor through what the cr
   const zooms: ZoomPoint[] = [{ ...manual, mode: 'auto' }];
   const read = (track: typeof positions, cropRegion: typeof crop | null) =>
     [3, 4, 4.3, 4.6, 5.5].map((time) => {
-      const cursor = { positions: track };
-      const state = getZoomStateAtTime(zooms, time, cursor, undefined, false, undefined, undefined, cropRegion);
+      const state = getZoomStateAtTime(zooms, time, { cursorData: { positions: track }, cropRegion });
       return [state.centerX, state.centerY].map((value) => Math.round(1e6 * value) / 1e6);
     });
   const centers = read(wholePositions, crop);

@@ -35,6 +35,15 @@ export interface ZoomState extends ZoomStatePayload {
 /** Whether the camera may travel straight from the end of one zoom to the start of the next. */
 export type CanConnectZooms = (previousEndTime: RecordingTime, nextStartTime: RecordingTime) => boolean;
 
+export interface ZoomOptions {
+  /** Automatic zooms follow the cursor, smoothed by these settings. Without a track, they look at their own centre. */
+  cursorData?: CursorData | null | undefined;
+  cursorSettings?: CursorSettings | undefined;
+  cropRegion?: CropRegion | null | undefined;
+  prefersReducedMotion?: boolean;
+  canConnect?: CanConnectZooms;
+}
+
 interface View {
   center: Point;
   level: number;
@@ -71,30 +80,20 @@ const move = (from: View, to: View, share: number): View => {
 
 /** What the zooms of one call have in common. */
 class ZoomLookup {
-  constructor(
-    private readonly cursorData: CursorData | null | undefined,
-    private readonly toTrackTime: (time: RecordingTime) => RecordingTime,
-    private readonly prefersReducedMotion: boolean,
-    private readonly canConnect: CanConnectZooms | undefined,
-    private readonly cursorSettings: CursorSettings | undefined,
-    private readonly crop: CropRegion | null,
-  ) {}
+  constructor(private readonly options: ZoomOptions) {}
 
   /** What a zoom shows at a moment: an auto zoom follows the cursor. */
   private viewAt({ point, level }: PlannedZoom, time: RecordingTime): View {
-    if (point.mode !== 'auto' || !this.cursorData) return { center: { x: point.centerX, y: point.centerY }, level };
-    const center = resolveAutoZoomCenter(
-      this.cursorSettings ? buildSpringSmoothedCursorData(this.cursorData, this.cursorSettings) : this.cursorData,
-      1000 * this.toTrackTime(time),
-      level,
-      1000 * this.toTrackTime(point.startTime),
-      1000 * this.toTrackTime(point.endTime),
-      this.cursorData,
-      this.cursorData,
-      !this.prefersReducedMotion,
-      this.crop,
-    );
-    return { center, level };
+    const { cursorData, cursorSettings, cropRegion, prefersReducedMotion } = this.options;
+    if (point.mode !== 'auto' || !cursorData) return { center: { x: point.centerX, y: point.centerY }, level };
+    const request = {
+      pathData: cursorSettings ? buildSpringSmoothedCursorData(cursorData, cursorSettings) : cursorData,
+      rawData: cursorData,
+      zoomLevel: level,
+      window: { start: 1000 * point.startTime, end: 1000 * point.endTime },
+      crop: isValidCrop(cropRegion) ? cropRegion : null,
+    };
+    return { center: resolveAutoZoomCenter(request, 1000 * time, !prefersReducedMotion), level };
   }
 
   private steady(zoom: PlannedZoom, time: RecordingTime): ZoomState {
@@ -123,9 +122,10 @@ class ZoomLookup {
     const start = from.point.endTime;
     const end = to.inEnd;
     const gap = to.point.startTime - start;
-    if (this.prefersReducedMotion || gap < 0 || gap > CONNECTED_ZOOM_MAX_GAP_SECONDS) return null;
+    const { prefersReducedMotion, canConnect } = this.options;
+    if (prefersReducedMotion || gap < 0 || gap > CONNECTED_ZOOM_MAX_GAP_SECONDS) return null;
     if (end - start < CONNECTED_ZOOM_MIN_DURATION_SECONDS || time < start || time > end) return null;
-    if (this.canConnect && !this.canConnect(start, to.point.startTime)) return null;
+    if (canConnect && !canConnect(start, to.point.startTime)) return null;
     const share = easeZoomConnectedMotion((time - start) / (end - start));
     const view = move(this.viewAt(from, start), this.viewAt(to, end), share);
     return describe(view, view.level > 1 ? 1 : 0, to.point, true);
@@ -137,7 +137,7 @@ class ZoomLookup {
       const { point, easeIn, easeOut, inEnd, outStart } = zoom;
       if (time < point.startTime) break;
       if (time <= point.endTime) {
-        if (this.prefersReducedMotion) return this.steady(zoom, time);
+        if (this.options.prefersReducedMotion) return this.steady(zoom, time);
         if (time < inEnd && easeIn > INSTANT_SECONDS) return this.zoomIn(zoom, zooms[index - 1], time);
         if (time >= inEnd && time <= outStart) return this.steady(zoom, time);
         if (time > outStart && easeOut > INSTANT_SECONDS) return this.zoomOut(zoom, time);
@@ -158,14 +158,5 @@ class ZoomLookup {
 export const getZoomStateAtTime = (
   zoomPoints: readonly ZoomPoint[],
   time: RecordingTime,
-  cursorData?: CursorData | null,
-  timeMapper: (time: RecordingTime) => RecordingTime = (same) => same,
-  prefersReducedMotion = false,
-  canConnect?: CanConnectZooms,
-  cursorSettings?: CursorSettings,
-  cropRegion?: CropRegion | null,
-): ZoomState => {
-  const crop = isValidCrop(cropRegion) ? cropRegion : null;
-  const lookup = new ZoomLookup(cursorData, timeMapper, prefersReducedMotion, canConnect, cursorSettings, crop);
-  return lookup.find(planZooms(zoomPoints), time);
-};
+  options: ZoomOptions = {},
+): ZoomState => new ZoomLookup(options).find(planZooms(zoomPoints), time);
