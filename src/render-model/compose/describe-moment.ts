@@ -61,17 +61,7 @@ const getEndEffects = rememberRecent(({ sortedSegments, validFillerBlocks }: Tim
 const getSegmentStartMs = (segment: VideoSegment): number => 1000 * getSegmentSourceTimelineStartTime(segment);
 
 export const describeZoom = (scene: MomentScene, time: RecordingTime): ZoomState =>
-  getZoomStateAtTime(
-    scene.zoomPoints,
-    time,
-    scene.cursorData,
-    // Zooms and the cursor track are both in recording time.
-    undefined,
-    scene.prefersReducedMotion,
-    getCutFreeTest(scene.videoSegments),
-    scene.cursorSettings,
-    scene.cropRegion,
-  );
+  getZoomStateAtTime(scene.zoomPoints, time, { ...scene, canConnect: getCutFreeTest(scene.videoSegments) });
 
 export const describeMargin = (
   { videoSegments: segments, segmentPaddingById, settings }: MomentScene,
