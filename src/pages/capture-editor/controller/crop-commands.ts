@@ -44,7 +44,7 @@ export function createCropCommands({ store, view }: EditorContext) {
 
   /** It belongs to the step that has turned balance on, and ends it. */
   function addBalancedCrop(crop: Rectangle): void {
-    if (store.complete((document) => takeBalancedCrop(document, crop))) store.endStep();
+    if (store.edit((document) => takeBalancedCrop(document, crop), null)) store.endStep();
   }
 
   async function setBalance(enabled: boolean): Promise<void> {

@@ -31,7 +31,7 @@ export function createFramingCommands({ store }: EditorContext) {
 
     /** For what the editor fills in by itself, which is nothing to undo. */
     completeSettings: (patch: Partial<ProjectSettings>, globalColor?: string) =>
-      store.complete(changeLook(patch, globalColor)),
+      store.edit(changeLook(patch, globalColor), null),
 
     changeExportSettings: (patch: Partial<CaptureExportSettings>) =>
       store.edit(

@@ -60,7 +60,7 @@ export function createToolCommands({ store, view }: EditorContext) {
 
     reportMetrics(metrics: CaptureCanvasMetrics) {
       view.update({ metrics });
-      store.complete((document) => hydrateOverlayRenderScale(document, renderScaleOf(metrics)));
+      store.edit((document) => hydrateOverlayRenderScale(document, renderScaleOf(metrics)), null);
     },
 
     reportOcrAvailability(hasOcrText: boolean) {

@@ -65,20 +65,16 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
     undo,
     redo,
 
-    /** An edit is an undo step of its own, unless it goes on with the group of the edit before it. */
-    edit(change: CaptureEdit, group: string | symbol = Symbol()): void {
+    /**
+     * An edit is an undo step of its own, unless it goes on with the group of the edit before it. Null is for what the
+     * editor fills in by itself, which belongs to the step before it. Tells whether the document changed.
+     */
+    edit(change: CaptureEdit, group: string | symbol | null = Symbol()): boolean {
       const data = change(getDocument());
-      if (data === getDocument()) return;
-      addEdit(group);
+      if (data === getDocument()) return false;
+      if (group !== null) addEdit(group);
       update({ data, selectedLayers: selectAfter(data, getState()) });
-    },
-
-    /** For what the editor fills in by itself, which belongs to the step before it. Tells whether anything changed. */
-    complete(change: CaptureEdit): boolean {
-      const data = change(getDocument());
-      const isChanged = data !== getDocument();
-      update({ data });
-      return isChanged;
+      return true;
     },
 
     /** The function that it gives takes back every edit since, and leaves no undo step. */

@@ -1,3 +1,4 @@
+import { createSerialQueue } from '#contracts/base/serial-queue';
 import { fingerprintPng } from '#contracts/editing/png-fingerprint';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { measureEditorPerformanceAsync } from '#page-services/diagnostics/editor-performance';
@@ -24,8 +25,8 @@ async function saveManifest(document: CaptureManifest): Promise<void> {
 /** Keeps the manifest and the recovery checkpoint up to date, one save at a time, so that the newest is the last. */
 export function createCaptureAutosave({ getDocument, recoverySessionId, onTimedSave }: CaptureAutosaveOptions) {
   const sidecars: RecoverySidecarCache = new Map();
+  const enqueue = createSerialQueue();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let lastSave: Promise<unknown> = Promise.resolve();
   let savedDocument: CaptureManifest | null = null;
 
   async function writeCheckpoint(document: CaptureManifest): Promise<void> {
@@ -47,11 +48,9 @@ export function createCaptureAutosave({ getDocument, recoverySessionId, onTimedS
 
   function save(getStored: () => CaptureManifest): Promise<void> {
     clearTimeout(timer);
-    const saving = lastSave.then(() =>
+    return enqueue(() =>
       measureEditorPerformanceAsync('capture-manifest-save', () => saveManifestAndCheckpoint(getStored())),
     );
-    lastSave = saving.catch(() => {});
-    return saving;
   }
 
   const saveNow = () => save(getDocument);
