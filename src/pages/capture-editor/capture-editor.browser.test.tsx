@@ -184,6 +184,21 @@ test('a text takes a typed width within bounds, and loses it by "Fit"', async ()
   expect([text().width, text().positionX]).toEqual([undefined, undefined]);
 });
 
+test('the panel shows a size while it is dragged', async () => {
+  const { store } = await openEditor();
+  store.edit(addText);
+  const findHandle = () => document.querySelector('[data-overlay-handle="e"]');
+  await expect.poll(findHandle).not.toBeNull();
+  const { x, y } = centreOf(findHandle()!);
+  const pointer = createPointer();
+  await pointer.moveTo({ x, y });
+  await pointer.press();
+  await pointer.moveTo({ x: x + 60, y });
+  await expect.element(page.getByRole('textbox', { name: 'Width' })).toBeVisible();
+  expect(store.getDocument().textOverlays[0]).not.toHaveProperty('width');
+  await pointer.release();
+});
+
 test('a new text takes what is typed, and undo takes back the run', async () => {
   const { store } = await openEditor();
   const { historyPast } = store.getState();

@@ -197,3 +197,24 @@ test('copying selected words by key comes before copying layers, and a failed co
   await nextFrame();
   expect(button('Copied').query()).toBeNull();
 });
+
+test('a wallpaper stays until the next one can be shown', async () => {
+  const { editor } = await openStage();
+  const pictureOf = (color: string) =>
+    `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9' fill='${color}' />`;
+  const choose = (wallpaperUploadUrl: string) =>
+    editor.changeSettings({ background: { ...editor.store.getDocument().settings.background, wallpaperUploadUrl } });
+  const listShown = () =>
+    [...document.querySelectorAll<HTMLImageElement>('[data-capture-frame] img:not([alt=Screenshot])')]
+      .filter((image) => image.naturalWidth > 0 && image.checkVisibility({ visibilityProperty: true }))
+      .map(({ src }) => src);
+  const [first, next] = [pictureOf('red'), pictureOf('blue')];
+  choose(first);
+  await expect.poll(listShown).toEqual([first]);
+
+  choose(next);
+  while (listShown()[0] !== next) {
+    expect(listShown()).toEqual([first]);
+    await nextFrame();
+  }
+});

@@ -16,25 +16,50 @@ import styles from './frame.module.css';
 const isUserPicture = (background: BackgroundSettings) =>
   Boolean(background.wallpaperUploadUrl) && !isDesktopWallpaperBackground(background);
 
-/** Covers the frame; the user's own picture with its zoom and focal point. One that doesn't load leaves the colour. */
-function Wallpaper({ url, background }: { url: string; background: BackgroundSettings }) {
-  const [failedUrl, setFailedUrl] = useState<string | null>(null);
-  if (url === failedUrl) return null;
+interface Picture {
+  url: string;
+  background: BackgroundSettings;
+}
+
+function placePicture(background: BackgroundSettings) {
   const { scale, focalX, focalY } = normalizeWallpaperCropTransform(
     isUserPicture(background) ? background.wallpaperTransform : null,
   );
   const focalPoint = `${focalX * 100}% ${focalY * 100}%`;
-  return (
+  return { objectPosition: focalPoint, transformOrigin: focalPoint, scale };
+}
+
+/**
+ * Covers the frame; the user's own picture with its zoom and focal point. The last picture stays until the next one is
+ * decoded, or the colour would flash between them. One that doesn't load leaves the colour.
+ */
+function Wallpaper(picture: Picture) {
+  const { url, background } = picture;
+  const [failedUrl, setFailedUrl] = useState<string | null>(null);
+  const [decoded, setDecoded] = useState<Picture | null>(null);
+  const isDecoded = decoded?.url === url;
+  if (isDecoded && decoded.background !== background) setDecoded({ url, background });
+  if (url === failedUrl) return null;
+
+  async function show(image: HTMLImageElement): Promise<void> {
+    await image.decode().catch(() => {});
+    // By now another one may have been chosen.
+    if (image.isConnected) setDecoded({ url, background });
+  }
+  return (decoded && !isDecoded ? [decoded, picture] : [picture]).map((each) => (
     <img
+      key={each.url}
       className={styles.wallpaper}
-      src={url}
+      src={each.url}
       alt=""
       crossOrigin="anonymous"
-      decoding="async"
-      style={{ objectPosition: focalPoint, transformOrigin: focalPoint, scale }}
-      onError={() => setFailedUrl(url)}
+      decoding="sync"
+      style={{ ...placePicture(each.background), visibility: each === picture && !isDecoded ? 'hidden' : undefined }}
+      aria-busy={each === picture && !isDecoded}
+      onLoad={({ currentTarget }) => each === picture && void show(currentTarget)}
+      onError={() => setFailedUrl(each.url)}
     />
-  );
+  ));
 }
 
 /** The background with its effects, rendered in a worker. The last picture stays until the next one is ready. */

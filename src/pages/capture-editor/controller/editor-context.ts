@@ -1,6 +1,7 @@
 import type { CropRegion } from '#contracts/base/geometry';
 import type { Store } from '#page-services/store';
 import type { CaptureStore } from '../document/capture-store';
+import type { CaptureLayerSnapshot } from '../document/layers';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 
 export type CropTarget = 'screenshot' | 'canvas';
@@ -10,6 +11,8 @@ export interface CaptureViewState {
   cropMode: CropTarget | null;
   /** The open crop as it is being dragged. The document gets it at the release. */
   draggedCrop: CropRegion | null;
+  /** The layer whose handle is being dragged, as it is by now. The document gets it at the release. */
+  draggedLayer: CaptureLayerSnapshot['data'] | null;
   /** The panel shows only while nothing is selected. */
   isColorPanelOpen: boolean;
   /** Save is rewriting the PNG, and the editor takes no input. */
@@ -26,6 +29,7 @@ export interface CaptureViewState {
 export const INITIAL_VIEW_STATE: CaptureViewState = {
   cropMode: null,
   draggedCrop: null,
+  draggedLayer: null,
   isColorPanelOpen: false,
   isSaving: false,
   editingTextLayerId: null,

@@ -110,10 +110,12 @@ function SidebarContent({ editor }: EditorProps) {
   const selection = useStore(editor.store, (state) => state.selectedLayers);
   const cropMode = useStore(editor.view, (view) => view.cropMode);
   const isColorPanelOpen = useStore(editor.view, (view) => view.isColorPanelOpen);
+  const dragged = useStore(editor.view, (view) => view.draggedLayer);
   if (isColorPanelOpen && selection.length === 0) return <CaptureGlobalColorPanel editor={editor} />;
   if (cropMode) return <CaptureCropPanel editor={editor} target={cropMode} />;
-  const layer = findUniformLayer(data, selection);
-  if (!layer) return <CaptureLayersList editor={editor} />;
+  const stored = findUniformLayer(data, selection);
+  if (!stored) return <CaptureLayersList editor={editor} />;
+  const layer = dragged?.id === stored.data.id ? ({ ...stored, data: dragged } as CaptureLayerSnapshot) : stored;
   // The key keeps a half-typed number from reaching the layer that is selected next.
   return <SelectionPanel key={layer.data.id} editor={editor} layer={layer} selectionCount={selection.length} />;
 }

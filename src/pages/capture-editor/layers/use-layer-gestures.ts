@@ -1,5 +1,6 @@
-import { type PointerEvent, useState } from 'react';
+import type { PointerEvent } from 'react';
 import type { Point, Rectangle } from '#contracts/base/geometry';
+import { useStore } from '#page-services/store';
 import { difference } from '#render-model/base/vectors';
 import { boxOf, isUnitPoint, moveRectWithin, toPixels } from '#shared/boxes/unit-geometry.ts';
 import { lockToAxis } from '#ui-kit/pointer/pointer-drag.ts';
@@ -133,7 +134,7 @@ export function useLayerGestures<Kind extends CaptureLayerKind>(
   type Layer = CaptureLayerRecords[Kind];
   const { editor, preview } = scope;
   const layer = { kind, data } as CaptureLayerSnapshot;
-  const [draft, setDraft] = useState<Layer | null>(null);
+  const draft = useStore(editor.view, ({ draggedLayer }) => (draggedLayer?.id === data.id ? draggedLayer : null));
   const startGesture = useCanvasGesture();
 
   function startMove(press: PointerEvent): void {
@@ -161,11 +162,11 @@ export function useLayerGestures<Kind extends CaptureLayerKind>(
       onStep(step) {
         if (!isDrag(step)) return;
         const edited = patchLayer(data, resolve(step));
-        setDraft(edited);
+        editor.view.update({ draggedLayer: edited });
         if (kind === 'blur') preview.update({ blurDrafts: new Map([[data.id, edited as Rectangle]]) });
       },
       onEnd(last, isCancelled) {
-        setDraft(null);
+        editor.view.update({ draggedLayer: null });
         const partial = last && isDrag(last) ? resolve(last) : isCancelled ? undefined : resolveClick?.();
         if (partial && changesLayer(data, partial))
           editor.updateLayer({ kind, id: data.id, partial } as CaptureLayerUpdate);
@@ -174,5 +175,5 @@ export function useLayerGestures<Kind extends CaptureLayerKind>(
     });
   }
 
-  return { shown: draft ?? data, startMove, startEdit };
+  return { shown: (draft as Layer | null) ?? data, startMove, startEdit };
 }
