@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { ShareSummary } from '#contracts/sharing/share-library';
 import type { BridgeAnswers } from '#page-services/testing/fake-page-bridge';
@@ -131,13 +131,16 @@ test('an editor that opened offline shares once the network is back, and says wh
 
 test('a running job of the project is followed to its link, which a failed Disable leaves in place', async () => {
   const { bridge } = await open({
-    shareList: () => [sampleShareJob('other', { sourceProjectId: 'other' }), sampleShareJob('job')],
+    shareList: () => [
+      sampleShareJob('other', { sourceProjectId: 'other' }),
+      sampleShareJob('job', { exportProgress: 0.5 }),
+    ],
     libraryRevoke: () => failed('NETWORK_ERROR'),
   });
   await trigger.click();
   await expect.element(sheet).toHaveTextContent('Sharing...');
-  // Nothing tells yet how long it takes.
-  await expect.element(sheet).toHaveTextContent(/0%$/);
+  // Half of the export was done before: nothing tells yet how long the rest takes.
+  await expect.element(sheet).toHaveTextContent(/35%$/);
   const link = { shareId: 'link', publicUrl: 'https://share.example/v/abc' };
   bridge.push('share:job-update', sampleShareJob('job', { stage: 'ready', ...link }));
   await expect.element(sheet).toHaveTextContent('share.example/v/abc');
@@ -145,6 +148,8 @@ test('a running job of the project is followed to its link, which a failed Disab
   await page.getByRole('menuitem', { name: 'Disable' }).click();
   await page.getByRole('button', { name: 'Disable' }).click();
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent("Couldn't reach the network.");
-  await page.getByRole('button', { name: 'Cancel' }).click();
+  // The button that was pressed had to give up the focus.
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
   await expect.element(button('Open shared video')).toBeVisible();
 });

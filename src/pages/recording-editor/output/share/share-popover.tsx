@@ -66,7 +66,11 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
   );
 
   return (
-    <Popover.Root open={isOpen} onOpenChange={(open) => linkAction === null && setOpen(open)}>
+    <Popover.Root
+      open={isOpen}
+      // The question over the sheet hears Escape only if the sheet has not taken it.
+      onOpenChange={(open, { cancel }) => (linkAction === null ? setOpen(open) : cancel())}
+    >
       <Tooltip text={isUnavailable && 'New publishing is temporarily unavailable'}>
         <Popover.Trigger className={styles.button} disabled={disabled || isUnavailable}>
           Share

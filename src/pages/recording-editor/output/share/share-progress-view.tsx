@@ -26,6 +26,8 @@ function approach(shown: number, target: number, seconds: number): number {
 
 /** Glides towards the job's progress, which comes in steps, and never backwards. */
 export function ShareProgressView({ job, onComplete }: { job: ShareJobSnapshot; onComplete: () => void }) {
+  // What was done before this view opened says nothing about the speed.
+  const [donePercent] = useState(() => targetPercentOf(job));
   const [{ shown, elapsedSeconds }, setDisplay] = useState({ shown: 0, target: 0, elapsedSeconds: 0 });
   const tick = useEffectEvent((seconds: number) =>
     setDisplay((display) => {
@@ -54,6 +56,7 @@ export function ShareProgressView({ job, onComplete }: { job: ShareJobSnapshot; 
     return () => clearTimeout(timer);
   }, [isAtEnd]);
 
-  const estimatedSeconds = shown > 2 ? ((100 - shown) / shown) * elapsedSeconds : null;
+  const watchedPercent = shown - donePercent;
+  const estimatedSeconds = watchedPercent > 2 ? ((100 - shown) / watchedPercent) * elapsedSeconds : null;
   return <ExportProgressBar label="Share" progress={shown} estimatedSeconds={estimatedSeconds} />;
 }
