@@ -63,6 +63,9 @@ test('a selection takes no word of which it touches only the space, and a click 
   await show();
   const textOf = (text: string) => word(text).element().firstChild!;
   getSelection()!.setBaseAndExtent(textOf('say'), 4, textOf('all'), 1);
+  // The end of a drag.
+  document.dispatchEvent(new MouseEvent('mouseup'));
+  expect(String(getSelection())).toBe('hello to');
   await button('Mute').click();
   await expect.poll(() => readWords('[data-muted]')).toBe(' hello to');
   await word('to').click();

@@ -30,6 +30,15 @@ function findSelectedSpans(root: Element): Element[] {
 
 export const readSelectedWordIds = (root: Element): string[] => findSelectedSpans(root).map(idOf);
 
+const selectSpans = (start: Element, end: Element): void =>
+  getSelection()?.setBaseAndExtent(textOf(start), firstLetterOf(start), textOf(end), textOf(end).length);
+
+/** Extends a selection that begins or ends inside a word: only whole words can be muted or cut. */
+export function selectWholeWords(root: Element): void {
+  const [start, ...others] = findSelectedSpans(root);
+  if (start) selectSpans(start, others.at(-1) ?? start);
+}
+
 /** Selects the paragraph's next or previous word, or moves the selection's end by one word. */
 export function stepSelection(paragraph: Element, direction: -1 | 1, isExtending: boolean): void {
   const spans = [...queryWordSpans(paragraph)];
@@ -37,6 +46,5 @@ export function stepSelection(paragraph: Element, direction: -1 | 1, isExtending
   const [from, to] = [selected[0], selected.at(-1)];
   const end = spans[to ? spans.indexOf(to) + direction : direction > 0 ? 0 : spans.length - 1];
   if (!end) return;
-  const start = isExtending && from && spans.indexOf(from) <= spans.indexOf(end) ? from : end;
-  getSelection()?.setBaseAndExtent(textOf(start), firstLetterOf(start), textOf(end), textOf(end).length);
+  selectSpans(isExtending && from && spans.indexOf(from) <= spans.indexOf(end) ? from : end, end);
 }

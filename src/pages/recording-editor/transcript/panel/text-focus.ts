@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { isSameList } from '../../document/pieces';
-import { clearPageSelection, readSelectedWordIds } from './page-selection';
+import { clearPageSelection, readSelectedWordIds, selectWholeWords } from './page-selection';
 
 /** What the user is working on in the text: one thing at a time. */
 export type TextFocus =
@@ -37,6 +37,7 @@ export function useTextFocus(bodyRef: RefObject<HTMLElement | null>) {
       setFocus(null);
     };
     document.addEventListener('selectionchange', followPage, { signal });
+    document.addEventListener('mouseup', () => selectWholeWords(body), { signal });
     addEventListener('keydown', followKeys, { signal });
     addEventListener('keyup', followKeys, { signal });
     addEventListener('blur', () => body.removeAttribute('data-correcting'), { signal });
