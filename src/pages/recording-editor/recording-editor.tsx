@@ -68,7 +68,7 @@ export function RecordingEditor({ editor, session, startupPreset }: RecordingEdi
               onFirstFramePainted={session.reportFirstFrame}
               onSeekLatencySample={session.reportSeekLatency}
             />
-            <VoiceoverOverlays editor={editor} onStop={voiceover.stop} />
+            <VoiceoverOverlays editor={editor} onStop={voiceover.stop} onCancel={voiceover.abandon} />
             <VideoDropLayer onFiles={session.importVideoFiles} />
           </>
         }

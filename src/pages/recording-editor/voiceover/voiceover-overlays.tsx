@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { listenForCancel } from '#ui-kit/pointer/pointer-drag.ts';
 import type { Editor } from '../editor/editor';
 import { isVoiceoverRecording } from '../editor/editor-state';
 import { useEditorState, useView } from '../editor/use-editor-state';
@@ -6,11 +7,26 @@ import styles from './voiceover-overlays.module.css';
 
 const NOTICE_MS = 8000;
 
+interface VoiceoverOverlaysProps {
+  editor: Editor;
+  onStop(): void;
+  /** Escape has been pressed before the microphone began to record. */
+  onCancel(): void;
+}
+
 /** What lies over the preview while a voiceover is recorded, and why one was not. */
-export function VoiceoverOverlays({ editor, onStop }: { editor: Editor; onStop(): void }) {
+export function VoiceoverOverlays({ editor, onStop, onCancel }: VoiceoverOverlaysProps) {
   const count = useView(editor, ({ voiceover }) => (voiceover.phase === 'countdown' ? voiceover.count : null));
   const isRecording = useEditorState(editor, isVoiceoverRecording);
   const notice = useView(editor, (view) => view.voiceoverNotice);
+
+  const isCountingDown = count !== null;
+  useEffect(() => {
+    if (!isCountingDown) return;
+    const listening = new AbortController();
+    listenForCancel(onCancel, listening.signal);
+    return () => listening.abort();
+  }, [isCountingDown, onCancel]);
 
   useEffect(() => {
     if (!notice) return;
@@ -20,7 +36,7 @@ export function VoiceoverOverlays({ editor, onStop }: { editor: Editor; onStop()
 
   return (
     <div className={styles.layer}>
-      {count !== null && (
+      {isCountingDown && (
         <span className={styles.countdown} role="timer" aria-live="assertive" aria-label="Voiceover countdown">
           {count}
         </span>

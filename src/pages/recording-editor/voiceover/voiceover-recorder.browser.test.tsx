@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { getActions } from '../actions/editor-actions';
+import { listenForEditorKeys } from '../actions/editor-keys';
+import { editorWith } from '../transcript/testing/transcripts';
+import { VoiceoverOverlays } from './voiceover-overlays';
+import { createVoiceoverRecorder } from './voiceover-recorder';
+
+test('Escape ends the countdown to a take, and nothing else', async () => {
+  const editor = editorWith(null, { hasRecordedAudio: false });
+  const stopListening = listenForEditorKeys(editor, { undo() {}, redo() {} });
+  const { start, stop, abandon } = createVoiceoverRecorder(editor, async () => {});
+  await render(<VoiceoverOverlays editor={editor} onStop={stop} onCancel={abandon} />);
+  editor.selection.selectSegment('whole');
+  start(2);
+  const countdown = page.getByRole('timer');
+  await expect.element(countdown).toBeVisible();
+
+  await userEvent.keyboard('{Escape}');
+  await expect.element(countdown).not.toBeInTheDocument();
+  expect(editor.getView().voiceover.phase).toBe('idle');
+  expect(editor.getSelection().selectedSegmentId).toBe('whole');
+  expect(getActions(editor).transport.getPlayheadOutputTime()).toBe(2);
+  stopListening();
+});
