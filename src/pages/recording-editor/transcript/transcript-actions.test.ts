@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { getActions } from '../actions/editor-actions';
 import { addCard } from '../document/card-edits';
 import type { RecordingProjectState as Project } from '../document/recording-project';
 import { moveSegment, setSegmentPadding, splitSegment, updateSegment } from '../document/segment-edits';
@@ -73,6 +74,21 @@ const splitAt = (time: number) => (document: Project) => splitSegment(document, 
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
+
+test.each([
+  ['moves on to the next caption', 0, 1.25, 3],
+  ['leaves a caption that is still transparent', 3, 3.25, 4.5],
+  ['stays where one shows', 3.2, 3.2, 3.2],
+  ['goes back to the last', 12.9, 11, 12.5],
+])('when the caption settings open, the playhead %s', (_fact, from, earliest, latest) => {
+  const { editor, actions } = setUp();
+  const { transport } = getActions(editor);
+  transport.seekOverlay(from);
+  actions.openCaptionSettings();
+  const time = transport.getPlayheadVideoTime();
+  expect(time).toBeGreaterThanOrEqual(earliest);
+  expect(time).toBeLessThanOrEqual(latest);
+});
 
 describe('an edit by words', () => {
   test('deletes a word without touching the next, and is one undo step', () => {

@@ -4,6 +4,7 @@ import type { TranscriptResult } from '#contracts/project/transcript';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { rememberFor } from '#render-model/base/remember';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
+import { getActions } from '../actions/editor-actions';
 import { merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
@@ -12,7 +13,7 @@ import { deleteRanges, setRangesMuted } from './edits/range-edits';
 import { recoverDeletedTranscriptParagraph } from './edits/recover-paragraph';
 import { createTranscriptGenerator } from './generate-transcript';
 import type { CleanupKind } from './text/cleanup-targets';
-import { getCleanupTargets, getTranscriptView } from './text/derived-text';
+import { getCleanupTargets, getSubtitleCaptions, getTranscriptView } from './text/derived-text';
 import type { VideoRange } from './text/source-to-timeline';
 import { getTextRows } from './text/transcript-view';
 import { getWordRanges, type TranscriptSelection } from './text/word-index';
@@ -42,6 +43,17 @@ function createTranscriptActions(editor: Editor) {
       paragraph:
         view && selectionType === 'paragraph' ? getTextRows(view).find(({ id }) => id === paragraphId) : undefined,
     };
+  }
+
+  /** Moves a resting playhead to the next caption, unless one shows where it is. */
+  function showCaption(): void {
+    const { transport } = getActions(editor);
+    const time = transport.getPlayheadVideoTime();
+    const captions = getSubtitleCaptions(editor.getDocument());
+    // At its very beginning a caption is still transparent.
+    const isShown = captions.some(({ startTime, endTime }) => startTime < time && time < endTime);
+    const next = captions.find(({ endTime }) => endTime > time) ?? captions.at(-1);
+    if (next && !isShown && !editor.store.getSnapshot().isPlaying) transport.showNewOverlay(next);
   }
 
   return {
@@ -125,6 +137,7 @@ function createTranscriptActions(editor: Editor) {
     /** Switches the captions on, if they are off. */
     openCaptionSettings(): void {
       change({ showSubtitles: true });
+      showCaption();
       editor.setView({ captionSettingsOpen: true });
     },
 
