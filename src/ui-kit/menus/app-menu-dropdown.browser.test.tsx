@@ -48,6 +48,21 @@ test('a submenu stays open on a slanting way into it, and closes when the pointe
   await expect.element(entry('Save')).toBeVisible();
 });
 
+test('the way into a submenu may lead over another entry, which opens only when the pointer rests there', async () => {
+  await openMenu();
+  const pointer = createPointer();
+  const file = entry('File').element().getBoundingClientRect();
+  await pointer.moveTo({ x: file.left + 40, y: file.top + 18 }, { steps: 1 });
+  const save = entry('Save');
+  await expect.element(save).toBeVisible();
+  await pointer.moveTo(save.element(), { durationMs: 100, steps: 5 });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect([save.query() !== null, entry('Undo').query()]).toEqual([true, null]);
+
+  await pointer.moveTo(entry('Edit').element(), { steps: 1 });
+  await expect.element(entry('Undo')).toBeVisible();
+});
+
 test('a submenu closes when the keyboard goes on from under a resting pointer', async () => {
   await openMenu();
   await entry('Edit').hover();

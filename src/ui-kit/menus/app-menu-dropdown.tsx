@@ -1,6 +1,6 @@
 import { Menu } from '@base-ui/react/menu';
 import { Check, ChevronRight } from 'lucide-react';
-import { Fragment, type ReactNode, useEffect, useRef, useState } from 'react';
+import { Fragment, type PointerEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { CONTACT_URL, FEEDBACK_URL, openExternalLink } from '#page-services/window/external-links';
 import { AlertDot } from '../icons/alert-dot';
 import { PanelSurface } from '../layout/panel-surface';
@@ -33,23 +33,44 @@ export interface AppMenuDropdownProps {
 
 type SubmenuName = 'File' | 'Edit' | 'Preferences';
 
-const SUBMENU_CLOSE_DELAY_MS = 200;
+const SUBMENU_DELAY_MS = 200;
 
 /** Which submenu is open. It outlives the pointer by a moment, so that the way into it needn't be exact. */
 function useOpenSubmenu() {
   const [openSubmenu, setOpenSubmenu] = useState<SubmenuName | null>(null);
-  const closeTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(closeTimer.current), []);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const pointer = useRef<{ x: number; y: number; wayX: number; wayY: number } | null>(null);
 
   const show = (name: SubmenuName | null) => {
-    clearTimeout(closeTimer.current);
+    clearTimeout(timer.current);
     setOpenSubmenu(name);
   };
-  const closeSoon = () => {
-    clearTimeout(closeTimer.current);
-    closeTimer.current = setTimeout(setOpenSubmenu, SUBMENU_CLOSE_DELAY_MS, null);
+  const showSoon = (name: SubmenuName | null) => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(setOpenSubmenu, SUBMENU_DELAY_MS, name);
   };
-  return { openSubmenu, show, closeSoon };
+  /** The latest steps of the way count most. */
+  const followPointer = ({ clientX: x, clientY: y }: PointerEvent) => {
+    const last = pointer.current ?? { x, y, wayX: 0, wayY: 0 };
+    pointer.current = { x, y, wayX: last.wayX / 2 + x - last.x, wayY: last.wayY / 2 + y - last.y };
+  };
+  return {
+    openSubmenu,
+    show,
+    closeSoon: () => showSoon(null),
+    followPointer,
+    forgetPointer: () => {
+      pointer.current = null;
+    },
+    /** On its way into the open submenu the pointer crosses other entries, which must not take that one's place. */
+    reach(name: SubmenuName, event?: PointerEvent): void {
+      if (event) followPointer(event);
+      const { wayX, wayY } = pointer.current ?? { wayX: 0, wayY: 0 };
+      const isPassing = openSubmenu !== null && openSubmenu !== name && wayX > Math.abs(wayY) / 2;
+      (isPassing ? showSoon : show)(name);
+    },
+  };
 }
 
 /** The menu behind the product button of an editor. */
@@ -63,11 +84,12 @@ export function AppMenuDropdown({
   onOpenLibrary,
   showSettingsAlert = false,
 }: AppMenuDropdownProps) {
-  const { openSubmenu, show, closeSoon } = useOpenSubmenu();
+  const { openSubmenu, show, reach, closeSoon, followPointer, forgetPointer } = useOpenSubmenu();
   const submenu = (name: SubmenuName) => ({
     name,
     isOpen: openSubmenu === name,
     onShow: () => show(name),
+    onReach: (event?: PointerEvent) => reach(name, event),
     onLeave: closeSoon,
   });
 
@@ -76,7 +98,12 @@ export function AppMenuDropdown({
       <Menu.Trigger render={<AppMenuButton app={subApp} showAlert={showSettingsAlert} />} />
       <Menu.Portal>
         <Menu.Positioner align="end" sideOffset={10} style={{ zIndex: stacking.appMenu }}>
-          <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.menu}>
+          <Menu.Popup
+            render={<PanelSurface tone="floating" />}
+            className={styles.menu}
+            onPointerMove={followPointer}
+            onKeyDown={forgetPointer}
+          >
             <Submenu {...submenu('File')}>
               <Groups groups={fileGroups} render={(item) => <ActionItem key={item.id} item={item} />} />
             </Submenu>
@@ -115,19 +142,21 @@ interface SubmenuProps {
   name: SubmenuName;
   isOpen: boolean;
   onShow: () => void;
+  /** By the pointer or, without its event, by the focus, which follows the pointer too. */
+  onReach: (event?: PointerEvent) => void;
   onLeave: () => void;
   children: ReactNode;
 }
 
-function Submenu({ name, isOpen, onShow, onLeave, children }: SubmenuProps) {
+function Submenu({ name, isOpen, onShow, onReach, onLeave, children }: SubmenuProps) {
   return (
     // The submenu counts as inside: React passes its events on to here.
     <div
       role="none"
       className={styles.entry}
-      onPointerEnter={onShow}
+      onPointerEnter={onReach}
       onPointerLeave={onLeave}
-      onFocus={onShow}
+      onFocus={() => onReach()}
       // While the pointer is between two items, the menu itself has the focus: that is no way out.
       onBlur={({ relatedTarget }) => relatedTarget?.role !== 'menu' && onLeave()}
     >
