@@ -2,12 +2,18 @@ import type { AppPreferences } from '#contracts/application/preferences';
 import { services } from '../../services';
 import { captureAnalyticsEvent, setAnalyticsEnabled } from '../analytics/analytics';
 
-/** Only whether a folder is set is reported, never which. */
-const ANALYTICS_REDACTED_PATH_FIELDS: ReadonlySet<string> = new Set<keyof AppPreferences>([
-  'recordingProjectFolder',
-  'captureFolder',
-  'captureEditorExportFolder',
-]);
+type TextPreference = {
+  [Key in keyof AppPreferences]: string extends AppPreferences[Key] ? Key : never;
+}[keyof AppPreferences];
+
+/** Any text may stand in these, so only whether one does is reported, never which. */
+const ANALYTICS_REDACTED_FIELDS: Record<TextPreference, true> = {
+  recordingProjectFolder: true,
+  captureFolder: true,
+  captureEditorExportFolder: true,
+  lastMicrophoneDeviceId: true,
+  lastCameraDeviceId: true,
+};
 
 /** Internal and development state, which is no choice of the user. */
 const ANALYTICS_EXCLUDED_SETTINGS_FIELDS: ReadonlySet<string> = new Set<keyof AppPreferences>([
@@ -51,7 +57,7 @@ export function trackChangedSettingsFields(previous: AppPreferences, next: AppPr
     captureAnalyticsEvent(
       userId,
       SETTINGS_CHANGED,
-      { field, value: ANALYTICS_REDACTED_PATH_FIELDS.has(field) ? value !== null : value },
+      { field, value: Object.hasOwn(ANALYTICS_REDACTED_FIELDS, field) ? value !== null : value },
       field === 'globalShortcutStyle' ? { shortcut_style: value } : undefined,
     );
   }
