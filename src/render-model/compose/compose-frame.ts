@@ -51,7 +51,7 @@ const drawCursor = ({ context, scene }: Composition, { cursor, camera }: StagedF
 
 /**
  * Draws the next frame of an export: background, shadow, the video with what lies on it, the cursor and the motion blur
- * as the zoom camera shows them, then the camera bubble and the captions. Every export path draws with it.
+ * as the zoom camera shows them, then the camera bubble and the captions. All paths of the web engine draw with it.
  */
 export const composeFrame = (
   composition: Composition,
