@@ -29,4 +29,5 @@ export default {
   'open-settings': screen(<OpenKeyboardSettingsStep {...actions} onOpenSettings={nothing} />),
   waiting: screen(<FreeShortcutsStep {...actions} blocked={['Command+Shift+3']} />),
   summary: screen(<ShortcutSummaryStep style="command" busy={false} onFinish={nothing} />),
+  'summary-with-option': screen(<ShortcutSummaryStep style="option" busy={false} onFinish={nothing} />),
 } satisfies Pictures;
