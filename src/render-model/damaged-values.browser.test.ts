@@ -126,20 +126,19 @@ test.each([
   drawing(
     'captions',
     {
-      ...destination,
+      canvas: { width: 200, height: 100 },
       time: 1,
       captions: [{ id: 'c', startTime: 0.95, endTime: 5, lines: [words] }],
       preset: { ...getDefaultPreset(), backgroundEnabled: true, positionX: 0.5, positionY: 0.5 },
     },
-    (context, { destX, destY, destWidth, destHeight, time, captions, preset }) =>
-      drawSubtitlesAtTime(context, captions, time, destX, destY, destWidth, destHeight, preset),
+    (context, { canvas, time, captions, preset }) => drawSubtitlesAtTime(context, captions, time, { canvas, preset }),
   ),
   drawing(
     'pen strokes',
     {
       time: 3,
       frame: box,
-      crop: { x: 0, y: 0, width: 0.9, height: 1 },
+      cropRegion: { x: 0, y: 0, width: 0.9, height: 1 },
       document: {
         version: 1 as const,
         coordinateSpace: 'video-normalized' as const,
@@ -152,7 +151,8 @@ test.each([
         ],
       },
     },
-    (context, { document, time, frame, crop }) => renderAnnotations(context, document, time, frame, crop),
+    (context, { document, time, frame, cropRegion }) =>
+      renderAnnotations(context, document, time, frame, { cropRegion }),
   ),
   drawing(
     'background',
@@ -169,7 +169,7 @@ test.each([
         patternOpacity: 0,
       },
     },
-    (context, { background, width, height }) => drawWallpaperBackground(context, background, width, height),
+    (context, { background, width, height }) => drawWallpaperBackground(context, background, { width, height }),
   ),
   drawing(
     'wallpaper',
@@ -210,10 +210,10 @@ test.each([
     {
       point: { x: 50, y: 50 },
       camera: { canvasWidth: 200, canvasHeight: 100, centerX: 100, centerY: 50, zoom: 1.5 },
-      options: { pressed: false, cursorType: 'pointer', opacity: 0.5, scale: 1, timeMs: 5 },
+      options: { cursorType: 'pointer', opacity: 0.5, scale: 1, rotation: 0.1 },
     },
     (context, { point, camera, options }) =>
-      drawProjectedCursorOverlay(context, point.x, point.y, camera, {
+      drawProjectedCursorOverlay(context, point, camera, {
         ...options,
         cursorSettings: normalizeCursorSettings(),
       }),

@@ -2,6 +2,7 @@ import type { Overlay } from '#contracts/project/overlays';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { drawProjectedCursorOverlay } from '../cursor/cursor-drawing';
 import { normalizeCursorSettings } from '../cursor/cursor-settings';
+import { computeCursorSwayRotation } from '../cursor/cursor-sway';
 import { FrameBackdrop } from '../frame/frame-backdrop';
 import { drawFramedVideo, type FramedVideo } from '../frame/framed-video';
 import { renderAnnotations } from '../overlays/annotation-render';
@@ -92,15 +93,9 @@ export const benchFrames = (): BenchRow[] => {
         ...getFrame(index),
       };
       drawFramedVideo(context, backdrop, video);
-      const cursor = {
-        cursorSettings,
-        pressed: false,
-        cursorType: 'default',
-        opacity: 1,
-        scale: 1,
-        timeMs: index * 16,
-      };
-      drawProjectedCursorOverlay(context, 700 + index, 500, video.camera, cursor);
+      const point = { x: 700 + index, y: 500 };
+      const rotation = computeCursorSwayRotation(context, point.x, point.y, index * 16, cursorSettings);
+      drawProjectedCursorOverlay(context, point, video.camera, { cursorSettings, rotation });
       index++;
     };
     draw();

@@ -95,11 +95,14 @@ const benchDrawing = (plainMs: number): BenchRow[] => {
   const blurFrom = (previous: Partial<MotionBlurSnapshot>) => {
     const from = { ...current, time: 0.97, ...previous };
     const components = computeMotionBlurComponents(from, current, FRAME_WIDTH, FRAME_HEIGHT);
-    const draw = () => applyCurrentFrameMotionBlur(context, picture, components, 0, 0, FRAME_WIDTH, FRAME_HEIGHT);
+    const draw = () =>
+      applyCurrentFrameMotionBlur(context, picture, components, { x: 0, y: 0, w: FRAME_WIDTH, h: FRAME_HEIGHT });
     return measureMs(draw, 7, finish) / plainMs;
   };
   const drawTenCursors = () => {
-    for (let index = 0; index < 10; index++) drawCursor(context, 300 + index * 100.3, 500, settings, false, 'default');
+    for (let index = 0; index < 10; index++) {
+      drawCursor(context, { x: 300 + index * 100.3, y: 500 }, { cursorSettings: settings });
+    }
   };
   return [
     { name: 'a cursor', ratio: measureMs(drawTenCursors, 15, finish) / 10 / plainMs, limit: 1.5 },

@@ -40,13 +40,13 @@ const frameVideo = (
   source,
   sourceRect,
   time: timeMs / 1000,
-  drawOnVideo: (context) => renderAnnotations(context, scene.annotationData, effectTimeMs, video, scene.cropRegion),
+  drawOnVideo: (context) =>
+    renderAnnotations(context, scene.annotationData, effectTimeMs, video, { cropRegion: scene.cropRegion }),
 });
 
 const drawCursor = ({ context, scene }: Composition, { cursor, camera }: StagedFrame): void => {
   if (!cursor) return;
-  const options = { ...cursor, cursorSettings: scene.cursorSettings, precomputedRotation: cursor.rotation };
-  drawProjectedCursorOverlay(context, cursor.x, cursor.y, camera, options);
+  drawProjectedCursorOverlay(context, cursor, camera, { ...cursor, cursorSettings: scene.cursorSettings });
 };
 
 /**
@@ -88,16 +88,7 @@ export const composeFrame = (
 
   if (bubble) drawCameraBubble(context, bubble.picture, bubble.place(canvas, video), bubble.mirrored);
   if (!isEdge && scene.subtitleCaptions) {
-    drawSubtitlesAtTime(
-      context,
-      scene.subtitleCaptions,
-      framed.time,
-      0,
-      0,
-      canvas.width,
-      canvas.height,
-      scene.subtitlePreset,
-    );
+    drawSubtitlesAtTime(context, scene.subtitleCaptions, framed.time, { canvas, preset: scene.subtitlePreset });
   }
   context.restore();
   return { isDrawn: true, motionBlurMs };

@@ -1,4 +1,3 @@
-import type { Rectangle } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { DrawingContext } from '../base/canvas';
 import { clamp, lerp } from '../base/numbers';
@@ -44,12 +43,12 @@ export const findOverlayRects = (
     canvasHeight: canvas.height,
   });
 
-const findVideoOnScreen = ({ video, camera, canvas }: StagedFrame): Rectangle => {
+const findVideoOnScreen = ({ video, camera, canvas }: StagedFrame): MotionBlurRect => {
   const corner = projectCanvasPointThroughCamera(video.x, video.y, camera);
   const [x, y] = [clamp(corner.x, 0, canvas.width), clamp(corner.y, 0, canvas.height)];
   const right = clamp(corner.x + video.width * camera.zoom, 0, canvas.width);
   const bottom = clamp(corner.y + video.height * camera.zoom, 0, canvas.height);
-  return { x, y, width: right - x, height: bottom - y };
+  return { x, y, w: right - x, h: bottom - y };
 };
 
 /** Smears the drawn video along the camera's motion. */
@@ -62,13 +61,8 @@ export const smearFrame = (
 ): void => {
   // The smear reads the canvas, so it works in the canvas's own pixels.
   const scale = scene.layoutScale;
-  const { x, y, width, height } = findVideoOnScreen(staged);
-  const holes = findOverlayRects(scene, staged, time).map((hole) => ({
-    x: hole.x * scale,
-    y: hole.y * scale,
-    w: hole.w * scale,
-    h: hole.h * scale,
-  }));
+  const toPixels = ({ x, y, w, h }: MotionBlurRect) => ({ x: x * scale, y: y * scale, w: w * scale, h: h * scale });
+  const protectionRects = findOverlayRects(scene, staged, time).map(toPixels);
   const inPixels = {
     ...motion,
     panX: motion.panX * scale,
@@ -79,16 +73,9 @@ export const smearFrame = (
   context.save();
   context.setTransform(1, 0, 0, 1, 0, 0);
   context.imageSmoothingQuality = 'low';
-  applyCurrentFrameMotionBlur(
-    context,
-    context.canvas,
-    inPixels,
-    x * scale,
-    y * scale,
-    width * scale,
-    height * scale,
-    holes,
-  );
+  applyCurrentFrameMotionBlur(context, context.canvas, inPixels, toPixels(findVideoOnScreen(staged)), {
+    protectionRects,
+  });
   context.restore();
 };
 

@@ -35,7 +35,7 @@ const findDrawn = (context: Context) => {
 
 const draw = (settings: StoredCursorSettings, cursorType = 'default', opacity = 1) => {
   const context = createContext();
-  drawCursor(context, 200, 200, normalizeCursorSettings(settings), false, cursorType, opacity);
+  drawCursor(context, { x: 200, y: 200 }, { cursorSettings: normalizeCursorSettings(settings), cursorType, opacity });
   return context;
 };
 
@@ -76,9 +76,8 @@ test('the camera shows the cursor at its place and as large as the rest', () => 
   const at = (zoom: number) => {
     const context = createContext();
     const camera = { canvasWidth: 400, canvasHeight: 400, centerX: 100, centerY: 100, zoom };
-    const point = drawProjectedCursorOverlay(context, 110, 90, camera, {
+    const point = drawProjectedCursorOverlay(context, { x: 110, y: 90 }, camera, {
       cursorSettings: normalizeCursorSettings({ size: 1 }),
-      pressed: false,
     });
     return { point, drawn: findDrawn(context) };
   };
@@ -97,7 +96,7 @@ test.each([
   ['no place', 1, 1, Number.NaN],
 ])('a cursor of %s draws nothing', (_, opacity, scale, x) => {
   const context = createContext();
-  drawCursor(context, x, 200, normalizeCursorSettings(), false, 'default', opacity, scale);
+  drawCursor(context, { x, y: 200 }, { cursorSettings: normalizeCursorSettings(), opacity, scale });
   expect(findDrawn(context).right).toBe(-1);
 });
 

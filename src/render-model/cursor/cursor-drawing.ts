@@ -12,7 +12,6 @@ import {
 } from './cursor-glyphs';
 import { CURSOR_BASE_SIZE_PX } from './cursor-settings';
 import { GLYPH_BOX } from './cursor-shapes';
-import { computeCursorSwayRotation } from './cursor-sway';
 import { drawVectorCursor } from './cursor-vector-glyphs';
 
 /** A glyph unit is this share of the cursor's size. */
@@ -59,83 +58,53 @@ const drawFadedGlyph = (context: DrawingContext, glyph: CursorGlyph): void => {
   context.drawImage(surface.canvas, 0, 0, sidePx, sidePx, -left, -top, sidePx / scale, sidePx / scale);
 };
 
-/** Draws the glyph of a cursor type with its hotspot on a point. */
-const drawSmoothCursorAsset = (
-  context: DrawingContext,
-  x: number,
-  y: number,
-  size: number,
-  style: string,
-  cursorType = 'default',
-): true => {
+/** Draws the glyph of a cursor type with its hotspot on the origin. */
+const drawSmoothCursorAsset = (context: DrawingContext, size: number, style: string, cursorType = 'default'): void => {
   const glyph = getCursorGlyph(style, cursorType);
   const scale = size / UNITS_PER_SIZE;
-  context.save();
-  context.translate(x, y);
   context.scale(scale, scale);
   if (context.globalAlpha > 0.999) drawCursorGlyph(context, glyph);
   else drawFadedGlyph(context, glyph);
-  context.restore();
-  return true;
-};
-
-/**
- * Draws one cursor with its hotspot on a point. `swayPoint` is where the cursor's own motion is read, when that isn't
- * the point itself.
- */
-export const drawCursor = (
-  context: DrawingContext,
-  x: number,
-  y: number,
-  settings: CursorSettings,
-  _pressed: boolean,
-  cursorType: string | undefined,
-  opacity = 1,
-  scale = 1,
-  timeMs = Number.NaN,
-  swayPoint: Point = { x, y },
-  precomputedRotation?: number,
-): void => {
-  if (!(opacity > 0 && scale > 0 && Number.isFinite(x) && Number.isFinite(y))) return;
-  const size = CURSOR_BASE_SIZE_PX * settings.size * scale;
-  const rotation =
-    precomputedRotation ?? computeCursorSwayRotation(context, swayPoint.x, swayPoint.y, timeMs, settings);
-  context.save();
-  context.globalAlpha *= opacity;
-  context.translate(x, y);
-  if (Math.abs(rotation) > 1e-4) context.rotate(rotation);
-  if (settings.mode === 'smooth') drawSmoothCursorAsset(context, 0, 0, size, settings.style, cursorType);
-  else drawVectorCursor(context, size, cursorType);
-  context.restore();
 };
 
 interface CursorDrawOptions {
   cursorSettings: CursorSettings;
-  pressed: boolean;
   cursorType?: string;
   opacity?: number;
   scale?: number;
-  /** Drives the sway. */
-  timeMs?: number;
-  /** For a cursor that is drawn several times in one frame: `computeCursorSwayRotation`, asked once. */
-  precomputedRotation?: number;
+  /** In radians: `computeCursorSwayRotation`, asked once for each frame. */
+  rotation?: number;
 }
+
+/** Draws one cursor with its hotspot on a point. */
+export const drawCursor = (
+  context: DrawingContext,
+  { x, y }: Point,
+  { cursorSettings, cursorType, opacity = 1, scale = 1, rotation = 0 }: CursorDrawOptions,
+): void => {
+  if (!(opacity > 0 && scale > 0 && Number.isFinite(x) && Number.isFinite(y))) return;
+  const size = CURSOR_BASE_SIZE_PX * cursorSettings.size * scale;
+  context.save();
+  context.globalAlpha *= opacity;
+  context.translate(x, y);
+  if (Math.abs(rotation) > 1e-4) context.rotate(rotation);
+  if (cursorSettings.mode === 'smooth') drawSmoothCursorAsset(context, size, cursorSettings.style, cursorType);
+  else drawVectorCursor(context, size, cursorType);
+  context.restore();
+};
 
 /** Draws the cursor where the camera shows its point of the canvas, grown like everything around it. */
 export const drawProjectedCursorOverlay = (
   context: DrawingContext,
-  x: number,
-  y: number,
+  point: Point,
   camera: CameraProjection,
   options: CursorDrawOptions,
 ): Point => {
-  const { cursorSettings, pressed, cursorType, opacity, scale, timeMs, precomputedRotation } = options;
-  const projected = projectCanvasPointThroughCamera(x, y, camera);
+  const projected = projectCanvasPointThroughCamera(point.x, point.y, camera);
   context.save();
   context.translate(projected.x, projected.y);
   context.scale(camera.zoom, camera.zoom);
-  const sway = { x, y };
-  drawCursor(context, 0, 0, cursorSettings, pressed, cursorType, opacity, scale, timeMs, sway, precomputedRotation);
+  drawCursor(context, { x: 0, y: 0 }, options);
   context.restore();
   return projected;
 };

@@ -149,8 +149,7 @@ export class FrameBackdrop {
     const { canvas, camera, settings, wallpaper, hasBackground = true } = view;
     // Before the camera's zoom, so that the kept shadow serves a whole zoom.
     const deviceScale = getTransformScale(context);
-    const drawBackground = () =>
-      drawWallpaperBackground(context, settings.background, canvas.width, canvas.height, wallpaper);
+    const drawBackground = () => drawWallpaperBackground(context, settings.background, canvas, wallpaper);
     // Where the camera looks beyond the canvas, the frame before would stay.
     if (hasBackground && !looksOnlyAt(growRectangle({ x: 0, y: 0, ...canvas }, NONE), view)) drawBackground();
     context.save();

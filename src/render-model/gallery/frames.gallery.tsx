@@ -178,8 +178,8 @@ const drawCursorSheet = (): OffscreenCanvas => {
       context.fillRect(x, y, 240, 135);
       const { hotspot } = cursorShapes[type as CursorGlyphKey];
       const toPixels = (units: number) => (units - GLYPH_BOX / 2) * glyphUnitPx;
-      const [left, top] = [x + 120 + toPixels(hotspot.x), y + 67 + toPixels(hotspot.y)];
-      drawCursor(context, left, top, normalizeCursorSettings({ style, size: 2.5 }), false, type);
+      const point = { x: x + 120 + toPixels(hotspot.x), y: y + 67 + toPixels(hotspot.y) };
+      drawCursor(context, point, { cursorSettings: normalizeCursorSettings({ style, size: 2.5 }), cursorType: type });
     }
   }
   return context.canvas;

@@ -6,12 +6,12 @@ const SIDE = 1000;
 const camera = { time: 0.03, zoomCenterX: 500, zoomCenterY: 500, zoomLevel: 1.5 };
 
 /** A white upright bar on black, smeared in an area by the way of the camera since the last frame. */
-const smearBar = (before: Partial<typeof camera>, width = SIDE, holes: readonly MotionBlurRect[] = []) => {
+const smearBar = (before: Partial<typeof camera>, width = SIDE, protectionRects: readonly MotionBlurRect[] = []) => {
   const { canvas, context, pixel } = createTestCanvas(SIDE, SIDE, '#000000');
   context.fillStyle = 'white';
   context.fillRect(800, 0, 6, SIDE);
   const components = computeMotionBlurComponents({ ...camera, time: 0, ...before }, camera, SIDE, SIDE);
-  applyCurrentFrameMotionBlur(context, canvas, components, 0, 0, width, SIDE, holes);
+  applyCurrentFrameMotionBlur(context, canvas, components, { x: 0, y: 0, w: width, h: SIDE }, { protectionRects });
   return (x: number, y = 500): number => pixel(x, y)[0]!;
 };
 

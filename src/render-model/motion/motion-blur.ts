@@ -105,11 +105,8 @@ export const applyCurrentFrameMotionBlur = (
   context: DrawingContext,
   frame: DrawingCanvas | ImageBitmap,
   components: MotionBlurComponents,
-  x: number,
-  y: number,
-  w: number,
-  h: number,
-  protectionRects: readonly MotionBlurRect[] = [],
+  { x, y, w, h }: MotionBlurRect,
+  { protectionRects = [] }: { protectionRects?: readonly MotionBlurRect[] } = {},
 ): void => {
   const opacity = 1 - getSharpShare(components);
   if (!(w > 0 && h > 0 && opacity > 0)) return;

@@ -135,8 +135,7 @@ export const renderAnnotations = (
   document: AnnotationDocument | null | undefined,
   timeMs: RecordingTimeMs,
   destRect: Rectangle,
-  cropRegion?: CropRegion | null,
-  options: AnnotationOptions = {},
+  { cropRegion, staticRender = false }: AnnotationOptions & { cropRegion?: CropRegion | null | undefined } = {},
 ): void => {
   if (!document?.strokes.length || !hasArea(destRect)) return;
   const brush = document.brush ?? DEFAULT_ANNOTATION_BRUSH;
@@ -157,7 +156,7 @@ export const renderAnnotations = (
   context.lineCap = 'round';
   context.lineJoin = 'round';
   for (const stroke of document.strokes) {
-    const opacity = getAnnotationStrokeOpacity(stroke, timeMs, brush, options);
+    const opacity = getAnnotationStrokeOpacity(stroke, timeMs, brush, { staticRender });
     if (!(opacity > 0 && radius > 0)) continue;
     const points = smooth(stroke.points.filter(({ timestamp }) => timestamp <= timeMs)).map(place);
     const color = normalizeHexColor(stroke.color, DEFAULT_COLOR);

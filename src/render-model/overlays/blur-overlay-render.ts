@@ -102,15 +102,19 @@ const findOverlap = (a: Rectangle, b: Rectangle): Rectangle => {
   };
 };
 
+interface Mosaic extends ReturnType<typeof layoutMosaic> {
+  source: CanvasImageSource;
+  from: Rectangle;
+  /** What is left of `from` inside the source, when it reaches out of it. */
+  cut: Rectangle | null;
+  to: Rectangle;
+  opacity: number;
+}
+
 const drawMosaic = (
   context: DrawingContext,
   scratches: MosaicScratches,
-  source: CanvasImageSource,
-  from: Rectangle,
-  cut: Rectangle | null,
-  to: Rectangle,
-  { columns, rows, radius }: ReturnType<typeof layoutMosaic>,
-  opacity: number,
+  { source, from, cut, to, columns, rows, radius, opacity }: Mosaic,
 ): void => {
   const scratch = scratches.take(columns, rows);
   if (!scratch) return;
@@ -166,7 +170,7 @@ export const applyBlurOverlaysToCanvas = ({
     const opacity = getBlurOverlayOpacity(overlay, time);
     if (!(opacity > INVISIBLE) || !hasArea(overlay)) continue;
     const box = placeInside(destination, overlay);
-    const mosaic = layoutMosaic(overlay, box, useOverlayRenderScale);
+    const cells = layoutMosaic(overlay, box, useOverlayRenderScale);
     const from = placeInside(sourceArea, overlay);
     const cut = reachesOut(overlay) ? findOverlap(from, sourceArea) : null;
     if (cut && !hasArea(cut)) continue;
@@ -176,7 +180,7 @@ export const applyBlurOverlaysToCanvas = ({
       context.rect(destX, destY, destWidth, destHeight);
       context.clip();
     }
-    drawMosaic(context, scratches, source, from, cut, box, mosaic, opacity);
+    drawMosaic(context, scratches, { source, from, cut, to: box, ...cells, opacity });
     context.restore();
   }
 };

@@ -14,12 +14,13 @@ describe('captions', () => {
     timelineStart,
     timelineEnd: timelineStart + 0.8,
   });
+  const canvas = { width: 960, height: 540 };
   const caption = { id: 'caption', startTime: 1, endTime: 5, lines: [[word('IIII', 1)], [word('HHHH', 3)]] };
   const yellow = [255, 214, 10];
   const draw = (time: number, preset = {}, captions = [caption]) => {
     const surface = createTestCanvas(960, 540, '#336699');
     const style = { ...getDefaultPreset(), strokeEnabled: false, ...preset };
-    drawSubtitlesAtTime(surface.context, captions, time, 0, 0, 960, 540, style);
+    drawSubtitlesAtTime(surface.context, captions, time, { canvas, preset: style });
     const colors = () => {
       const found = new Set<string>();
       for (let x = 300; x < 660; x++) for (let y = 490; y < 510; y += 4) found.add(surface.pixel(x, y).join());
@@ -65,7 +66,7 @@ describe('captions', () => {
     context.fillStyle = '#FFFFFF';
     context.fillRect(0, 0, 960, 498);
     const style = { ...getDefaultPreset(), strokeEnabled: false, backgroundEnabled: true, backgroundOpacity: 0 };
-    drawSubtitlesAtTime(context, [caption], 2, 0, 0, 960, 540, style);
+    drawSubtitlesAtTime(context, [caption], 2, { canvas, preset: style });
     const insideBox = pixel(420, 500)[0]!;
     expect(insideBox).toBeGreaterThan(60);
     expect(insideBox).toBeLessThan(200);
@@ -76,10 +77,10 @@ describe('captions', () => {
 describe('strokes', () => {
   const points = [0.2, 0.4, 0.6, 0.8].map((x, index) => ({ x, y: 0.5, timestamp: 100 * index }));
   const stroke = { id: 'a', color: '#00F', points, startedAt: 0, completedAt: 300 };
-  const draw = (timeMs: number, change = {}, crop: Parameters<typeof renderAnnotations>[4] = null, options = {}) => {
+  const draw = (timeMs: number, change = {}, options: Parameters<typeof renderAnnotations>[4] = {}) => {
     const surface = createTestCanvas(400, 200);
     const document = { version: 1, coordinateSpace: 'video-normalized', strokes: [{ ...stroke, ...change }] } as const;
-    renderAnnotations(surface.context, document, timeMs, { x: 0, y: 0, width: 400, height: 200 }, crop, options);
+    renderAnnotations(surface.context, document, timeMs, { x: 0, y: 0, width: 400, height: 200 }, options);
     return surface;
   };
 
@@ -88,11 +89,11 @@ describe('strokes', () => {
     expect([redAt(100, 120), redAt(100, 230), redAt(350, 230), redAt(1399, 230)]).toEqual([0, 255, 0, 0]);
     expect(redAt(1775, 230)).toBeGreaterThan(40);
     expect(draw(2150).drawnBox()).toBeNull();
-    expect(draw(2150, {}, null, { staticRender: true }).pixel(230, 100)).toEqual([0, 0, 255]);
+    expect(draw(2150, {}, { staticRender: true }).pixel(230, 100)).toEqual([0, 0, 255]);
   });
 
   test('move and grow with the crop of the picture', () => {
-    const { left, top, bottom } = draw(350, {}, { x: 0, y: 0.25, width: 0.5, height: 0.5 }).drawnBox()!;
+    const { left, top, bottom } = draw(350, {}, { cropRegion: { x: 0, y: 0.25, width: 0.5, height: 0.5 } }).drawnBox()!;
     expect(left).toBeCloseTo(160 - 6, -1);
     expect((top + bottom) / 2).toBeCloseTo(100, -0.5);
   });

@@ -3,5 +3,5 @@ import { normalizeCursorSettings } from '../cursor/cursor-settings';
 
 /** Draws a cursor where there is no page, and answers with a pixel from its inside. */
 const context = new OffscreenCanvas(100, 100).getContext('2d')!;
-drawCursor(context, 20, 20, normalizeCursorSettings(), false, 'default');
+drawCursor(context, { x: 20, y: 20 }, { cursorSettings: normalizeCursorSettings() });
 postMessage([...context.getImageData(26, 45, 1, 1).data]);

@@ -1,4 +1,4 @@
-import type { Rectangle } from '#contracts/base/geometry';
+import type { Point, Rectangle, Size } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { SubtitleCaption, SubtitlePreset, SubtitleWord } from '#contracts/project/subtitles';
 import { type DrawingContext, getTransformScale } from '../base/canvas';
@@ -69,8 +69,7 @@ const drawBox = (
   { lines, ascent, descent }: SubtitleLayout,
   { scale, lineDistance }: SubtitleMetrics,
   preset: SubtitlePreset,
-  centerX: number,
-  top: number,
+  { x: centerX, y: top }: Point,
 ): void => {
   const width = Math.max(...lines.map((line) => line.width)) + 2 * BOX_PADDING_X * scale;
   const y = top + lineDistance - ascent - BOX_PADDING_Y * scale;
@@ -106,13 +105,9 @@ export const drawSubtitlesAtTime = (
   context: DrawingContext,
   captions: readonly SubtitleCaption[],
   time: VideoTime,
-  destX: number,
-  destY: number,
-  destWidth: number,
-  destHeight: number,
-  preset: SubtitlePreset = getDefaultPreset(),
+  { canvas, preset = getDefaultPreset() }: { canvas: Size; preset?: SubtitlePreset | undefined },
 ): void => {
-  if (!hasArea({ width: destWidth, height: destHeight })) return;
+  if (!hasArea(canvas)) return;
   const caption = captions.find(({ startTime, endTime }) => startTime <= time && time <= endTime);
   const words = caption?.lines.flat().filter(({ text }) => text) ?? [];
   if (!caption || words.length === 0) return;
@@ -120,23 +115,23 @@ export const drawSubtitlesAtTime = (
   if (opacity === 0) return;
 
   context.save();
-  const metrics = getSubtitleMetrics(preset, destHeight);
+  const metrics = getSubtitleMetrics(preset, canvas.height);
   const { lineDistance, letterSpacing, outlineWidth } = metrics;
   context.font = metrics.font;
   context.textAlign = 'left';
   context.textBaseline = 'alphabetic';
   const layout = getSubtitleLayout(context, words, metrics, preset.uppercase);
   const blockHeight = layout.lines.length * lineDistance;
-  const centerX = destX + (preset.positionX ?? 0.5) * destWidth;
+  const centerX = (preset.positionX ?? 0.5) * canvas.width;
   const top = isFiniteNumber(preset.positionY)
-    ? destY + preset.positionY * destHeight - blockHeight / 2
-    : destY + destHeight * (1 - preset.bottomMargin) - blockHeight;
+    ? preset.positionY * canvas.height - blockHeight / 2
+    : canvas.height * (1 - preset.bottomMargin) - blockHeight;
 
   context.globalAlpha *= opacity;
   context.translate(centerX, top + blockHeight / 2);
   context.scale(popScale, popScale);
   context.translate(-centerX, -(top + blockHeight / 2));
-  if (preset.backgroundEnabled) drawBox(context, layout, metrics, preset, centerX, top);
+  if (preset.backgroundEnabled) drawBox(context, layout, metrics, preset, { x: centerX, y: top });
 
   context.lineJoin = 'round';
   context.lineWidth = 2 * outlineWidth;

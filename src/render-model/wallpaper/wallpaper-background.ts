@@ -1,3 +1,4 @@
+import type { Size } from '#contracts/base/geometry';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import type { DrawingContext } from '../base/canvas';
 import { clamp } from '../base/numbers';
@@ -25,8 +26,7 @@ const addColorStop = (gradient: CanvasGradient, share: number, color: string): v
 const createBackgroundGradient = (
   context: DrawingContext,
   { color, secondaryColor, gradientAngle, gradientStops }: BackgroundSettings,
-  width: number,
-  height: number,
+  { width, height }: Size,
 ): CanvasGradient => {
   const angle = ((Number.isFinite(gradientAngle) ? gradientAngle : 0) * Math.PI) / 180;
   const [x, y] = [Math.cos(angle) * width, Math.sin(angle) * height];
@@ -44,22 +44,21 @@ const createBackgroundGradient = (
 export const drawWallpaperBackground = (
   context: DrawingContext,
   background: BackgroundSettings,
-  width: number,
-  height: number,
+  canvas: Size,
   picture?: CanvasImageSource | null,
 ): void => {
-  if (!hasArea({ width, height })) return;
+  if (!hasArea(canvas)) return;
   const size = picture && getPictureSize(picture);
   if (picture && size) {
     const isUserPicture = background.wallpaperUploadUrl && !isDesktopWallpaperBackground(background);
     const transform = isUserPicture ? background.wallpaperTransform : null;
-    drawWallpaperCover(context, { picture, size }, { width, height }, transform);
+    drawWallpaperCover(context, { picture, size }, canvas, transform);
     return;
   }
   context.save();
   context.fillStyle = DEFAULT_COLOR;
   context.fillStyle =
-    background.type === 'gradient' ? createBackgroundGradient(context, background, width, height) : background.color;
-  context.fillRect(0, 0, width, height);
+    background.type === 'gradient' ? createBackgroundGradient(context, background, canvas) : background.color;
+  context.fillRect(0, 0, canvas.width, canvas.height);
   context.restore();
 };

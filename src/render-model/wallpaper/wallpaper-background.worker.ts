@@ -22,7 +22,7 @@ const render = async ({ width, height, background, wallpaper: file }: RenderRequ
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d', { alpha: false });
   if (!context) throw new Error('Wallpaper effects canvas is unavailable.');
-  drawWallpaperBackground(context, background, width, height, wallpaper);
+  drawWallpaperBackground(context, background, canvas, wallpaper);
   applyWallpaperEffects(context, width, height, background.effects);
   return canvas.transferToImageBitmap();
 };

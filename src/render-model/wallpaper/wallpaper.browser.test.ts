@@ -24,7 +24,7 @@ const solid: BackgroundSettings = {
 describe('the background', () => {
   const draw = (background: Partial<BackgroundSettings>, picture?: CanvasImageSource) => {
     const surface = createTestCanvas(400, 200);
-    drawWallpaperBackground(surface.context, { ...solid, ...background }, 400, 200, picture);
+    drawWallpaperBackground(surface.context, { ...solid, ...background }, { width: 400, height: 200 }, picture);
     return surface.pixel;
   };
 

@@ -10,6 +10,5 @@ export const drawAnnotation = (context: DrawingContext, annotation: AnnotationDo
     annotation,
     Number.MAX_SAFE_INTEGER,
     { x: 0, y: 0, width: canvas.width, height: canvas.height },
-    null,
     { staticRender: true },
   );

@@ -48,5 +48,5 @@ export function paintCaptureBackground(
     background.type === 'gradient' ? createGradient(context, background, size) : readColor(background.color);
   context.fillRect(0, 0, size.width, size.height);
   context.restore();
-  if (wallpaper) drawWallpaperBackground(context, background, size.width, size.height, wallpaper);
+  if (wallpaper) drawWallpaperBackground(context, background, size, wallpaper);
 }

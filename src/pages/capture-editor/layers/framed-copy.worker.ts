@@ -44,7 +44,7 @@ async function render({ settings, metrics, screenshot, wallpaper: wallpaperFile 
   const { width, height } = metrics;
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
   if (hasActiveWallpaperEffects(background.effects)) {
-    drawWallpaperBackground(context, background, width, height, wallpaper);
+    drawWallpaperBackground(context, background, metrics, wallpaper);
     applyWallpaperEffects(context, width, height, background.effects);
   } else {
     paintCaptureBackground(context, background, metrics, wallpaper);

@@ -107,7 +107,7 @@ export class PreviewCompositor {
     const composition = { context, scene, backdrop: this.#backdrop, camera: this.#zoomCamera };
     const staged = stageFrame({ ...composition, lastView: null, shown: null }, moment, sourceRect, size);
     if (!staged) {
-      drawWallpaperBackground(context, scene.settings.background, size.width, size.height, scene.wallpaper);
+      drawWallpaperBackground(context, scene.settings.background, size, scene.wallpaper);
       this.#last = null;
       return true;
     }
@@ -174,16 +174,8 @@ export class PreviewCompositor {
       });
       drawCameraBubble(context, this.camera.source, placement, settings.mirrored);
     }
-    drawSubtitlesAtTime(
-      context,
-      scene.subtitleCaptions ?? [],
-      time,
-      0,
-      0,
-      size.width,
-      size.height,
-      scene.subtitlePreset,
-    );
+    const { subtitleCaptions = [], subtitlePreset: preset } = scene;
+    drawSubtitlesAtTime(context, subtitleCaptions, time, { canvas: size, preset });
     this.#last = { view: staged.view, cursor, print };
     return true;
   }
@@ -223,7 +215,8 @@ export class PreviewCompositor {
       sourceRect,
       scaled: scaled && { picture: scaled, ...fit.pixels },
       time: moment.timeMs / 1000,
-      drawOnVideo: (on) => renderAnnotations(on, scene.annotationData, moment.effectTimeMs, video, scene.cropRegion),
+      drawOnVideo: (on) =>
+        renderAnnotations(on, scene.annotationData, moment.effectTimeMs, video, { cropRegion: scene.cropRegion }),
     });
   }
 

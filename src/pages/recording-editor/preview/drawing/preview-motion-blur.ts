@@ -75,12 +75,11 @@ export function drawCursorWithTrail(
   opacity: number,
 ): Point | null {
   if (!cursor || !(opacity > 0)) return null;
-  const draw = (x: number, y: number, alpha: number) =>
-    drawProjectedCursorOverlay(context, x, y, camera, {
+  const draw = (at: Point, alpha: number) =>
+    drawProjectedCursorOverlay(context, at, camera, {
       ...cursor,
       cursorSettings,
       opacity: cursor.opacity * opacity * alpha,
-      precomputedRotation: cursor.rotation,
     });
   const point = projectCanvasPointThroughCamera(cursor.x, cursor.y, camera);
   const distance = previous ? Math.hypot(point.x - previous.x, point.y - previous.y) : 0;
@@ -90,8 +89,9 @@ export function drawCursorWithTrail(
     for (const share of [1, 0.5]) {
       const back = (share * Math.min(distance, longest)) / distance / camera.zoom;
       const alpha = 0.1 * strength * (1 - 0.45 * share) * (1 - 0.25 * strength);
-      draw(cursor.x - (point.x - previous.x) * back, cursor.y - (point.y - previous.y) * back, alpha);
+      const [x, y] = [cursor.x - (point.x - previous.x) * back, cursor.y - (point.y - previous.y) * back];
+      draw({ x, y }, alpha);
     }
   }
-  return draw(cursor.x, cursor.y, 1);
+  return draw(cursor, 1);
 }
