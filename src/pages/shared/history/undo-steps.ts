@@ -6,8 +6,8 @@ interface UndoStepsOptions<State> {
   restore: (state: State) => void;
   /** A step from one state to the same one is forgotten. */
   isSame?: (one: State, other: State) => boolean;
-  /** Hears what Undo and Redo would now bring back. */
-  onChange: (past: readonly State[], future: readonly State[]) => void;
+  /** Hears what Undo and Redo would now bring back, and whether the last step may still grow. */
+  onChange: (past: readonly State[], future: readonly State[], isOpen: boolean) => void;
 }
 
 /** The undo steps of an editor. What its edits leave alone is shared between them. */
@@ -21,7 +21,7 @@ export function createUndoSteps<State>(options: UndoStepsOptions<State>) {
 
   function setSteps(newPast: readonly State[], newFuture: readonly State[]): void {
     [past, future] = [newPast, newFuture];
-    onChange(past, open ? [] : future);
+    onChange(past, open ? [] : future, open !== null);
   }
 
   /** Drops the step that is under way, and puts these in the place of the others. */

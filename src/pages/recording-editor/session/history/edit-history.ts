@@ -31,15 +31,16 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
       editor.setView({ backgroundStateRevision: editor.getView().backgroundStateRevision + 1 });
     },
     isSame: (one, other) => haveSamePieces(one, other, HISTORY_PIECES),
-    onChange(past, future) {
-      recorded = takeSnapshot();
+    onChange(past, future, isOpen) {
+      if (!isOpen) recorded = takeSnapshot();
       editor.setView({ canUndo: past.length > 0, canRedo: future.length > 0 });
       onStepsChanged?.();
     },
   });
   function getEntries(): readonly EditorHistorySnapshot[] {
     const { past, future } = steps.getSteps();
-    return [...past, recorded, ...future];
+    // While a step is open, the last one has left what it leads back to.
+    return [...new Set([...past, recorded, ...future])];
   }
   const isIntercepted = () => [...interceptors].some((intercept) => intercept());
 
