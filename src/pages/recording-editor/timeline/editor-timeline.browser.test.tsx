@@ -429,6 +429,22 @@ describe('the playhead', () => {
     await expect.poll(() => part('content').getBoundingClientRect().left).toEqual(near(0.12 * 1040 - 1560));
   });
 
+  test('the ruler hides a label that its time would cover half', async () => {
+    const { transport } = await show(createSampleEditor());
+    const readHidden = () =>
+      [...part('ruler').children].flatMap((element) =>
+        getComputedStyle(element).opacity === '0' ? element.textContent : [],
+      );
+    for (const [time, labels] of [
+      [9.4, ['10s']],
+      [8.4, []],
+      [20, ['20s']],
+    ] as const) {
+      transport.seek(time);
+      await expect.poll(readHidden).toEqual(labels);
+    }
+  });
+
   test('it goes back with a title card that plays from its start', async () => {
     const { editor, cards, transport } = await show(createSampleEditor([[0, 15]]));
     cards.addAtPlayhead();

@@ -85,7 +85,7 @@ export function EditorTimeline({ editor, ...adding }: AddAssetMenuProps) {
             style={{ width: contentWidth, transform: `translateX(${offsetPx}px)` }}
             data-part="content"
           >
-            <TimelineRuler duration={effectiveDuration} zoom={zoom} />
+            <TimelineRuler editor={editor} duration={effectiveDuration} zoom={zoom} contentWidth={contentWidth} />
             <TimelineRows
               editor={editor}
               scale={scale}
