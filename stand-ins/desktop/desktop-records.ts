@@ -25,6 +25,8 @@ export interface DesktopWindow {
   isShown: boolean;
   isMinimized: boolean;
   opacity: number;
+  /** The CSS colour that it has until its page is painted. */
+  color: string;
   hasShadow: boolean;
   /** False for a click-through window: the pointer reaches what lies under it. */
   takesMouse: boolean;

@@ -119,7 +119,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     return new PageView(browser, {
       bounds,
       scaleFactor: displayOf(bounds).scaleFactor,
-      background: this.options.transparent ? TRANSPARENT : parseWindowColor(this.options.backgroundColor ?? WHITE),
+      background: this.backgroundColor,
       documentScript: documentScript(socketUrl, this.options.webPreferences?.preload),
       workerScript: workerScript(),
       identity: pageIdentity(),
@@ -128,7 +128,12 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     });
   }
 
+  private get backgroundColor() {
+    return this.options.transparent ? TRANSPARENT : parseWindowColor(this.options.backgroundColor ?? WHITE);
+  }
+
   private describe(bounds: Rectangle): DesktopWindow {
+    const { r, g, b, a } = this.backgroundColor;
     const { title, frame = true, transparent, hasShadow, alwaysOnTop, focusable, resizable } = this.options;
     const hasButtons = frame && !transparent;
     return {
@@ -139,6 +144,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
       isShown: false,
       isMinimized: false,
       opacity: this.options.opacity ?? 1,
+      color: `rgb(${r} ${g} ${b} / ${a})`,
       hasShadow: hasShadow ?? true,
       takesMouse: true,
       forwardsMoves: false,

@@ -53,7 +53,7 @@ export function DesktopWindowView(props: DesktopWindowProps) {
       <canvas
         ref={(canvas) => pictures.attach(id, canvas)}
         {...(window.takesMouse && { 'data-surface': true })}
-        style={{ cursor: window.cursor }}
+        style={{ cursor: window.cursor, background: window.color }}
       />
       {buttonsAt && (
         <div className="window-buttons" style={{ left: buttonsAt.x, top: buttonsAt.y }}>
