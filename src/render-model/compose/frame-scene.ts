@@ -16,7 +16,9 @@ export interface FrameScene {
   settings: ProjectSettings;
   /** Output pixels for each pixel of the project's reference canvas. */
   layoutScale: number;
-  /** The crop of the recording. It places the cursor and the strokes; the picture says itself what it shows. */
+  /**
+   * The crop of the recording, by which the cursor and the strokes are placed. The picture has its own `sourceRect`.
+   */
   cropRegion: CropRegion | null;
   cursorData: CursorData | null;
   cursorSettings: CursorSettings;
@@ -33,7 +35,7 @@ export interface FrameScene {
 
 /** Which cursor a frame shows. */
 export interface CursorMoment extends CursorVisibilityTransition {
-  /** Also that of the strokes and of the zoom's spring. */
+  /** The moment of the recording that shows. The strokes and the zoom's spring go by it too. */
   effectTimeMs: RecordingTimeMs;
   /** The moment that the cursor returns to at the end of a loop. */
   cursorLoopTargetMs?: RecordingTimeMs | undefined;

@@ -117,7 +117,7 @@ function buildTimeMaps(segments: readonly VideoSegment[], cards: readonly Filler
       ) {
         return { timelineStart: whole.timelineStart, timelineEnd: whole.timelineEnd };
       }
-      // What ends at a title card ends before the card. The moment itself is the first one behind it.
+      // A range that ends at a title card ends before it, but the time itself would map to the moment after the card.
       const last = placed.find(
         ({ segment }) => end > start && Math.abs(segment.endTime - end) <= TIME_TOLERANCE_SECONDS,
       );

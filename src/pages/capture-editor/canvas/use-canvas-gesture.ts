@@ -13,7 +13,7 @@ import { startPointerDrag } from '#ui-kit/pointer/pointer-drag.ts';
 /** Where the pointer of a gesture is. Points are fractions of the frame and may lie outside it. */
 export interface GestureStep {
   point: Point;
-  /** The way from the press. */
+  /** How far the pointer has moved since the press. */
   by: Point;
   travelPx: number;
   /** In pixels of the window. */

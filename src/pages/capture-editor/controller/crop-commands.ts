@@ -42,7 +42,7 @@ export function createCropCommands({ store, view }: EditorContext) {
     balanceRequests.cancel();
   }
 
-  /** It belongs to the step that has turned balance on, and ends it. */
+  /** Joins the undo step that turned balance on, and closes that step. */
   function addBalancedCrop(crop: Rectangle): void {
     if (store.edit((document) => takeBalancedCrop(document, crop), null)) store.endStep();
   }

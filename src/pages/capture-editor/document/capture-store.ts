@@ -77,7 +77,7 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
       return true;
     },
 
-    /** The function that it gives takes back every edit since, and leaves no undo step. */
+    /** Gives a function that takes back every edit made since, without an undo step. */
     markEdits() {
       const { data, historyPast, historyFuture } = getState();
       return () => {
@@ -86,7 +86,7 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
       };
     },
 
-    /** Goes on with a document that Undo can't go back beyond. */
+    /** Replaces the document and clears the undo steps. */
     restart(data: CaptureManifest): void {
       replaceSteps([], []);
       update({ data, selectedLayers: [] });

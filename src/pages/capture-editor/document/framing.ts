@@ -40,7 +40,10 @@ export const cropScreenshot = (
 ): CaptureManifest =>
   moveLayersWithScreenshot(document, { ...document, cropRegion, cropRegionSource: cropRegion ? source : null });
 
-/** A text is always laid out within the canvas, where one that stood on a part cut away has nothing to tell. */
+/**
+ * Leaves out texts on a part of the screenshot that is cropped away. The other layers are clipped there, but a text is
+ * always laid out within the canvas and would reappear at its edge.
+ */
 export function listShownTexts(document: CaptureManifest): CaptureTextLayer[] {
   const png = placePng(document);
   return document.textOverlays.filter(({ positionX: x, positionY: y }) => {
@@ -58,7 +61,7 @@ export function listShownLayers(document: CaptureManifest): CaptureLayerSnapshot
 export const isBalanced = ({ settings }: Pick<CaptureManifest, 'settings'>): boolean =>
   settings.video.balance?.enabled === true;
 
-/** The crop that balance has made goes with it. */
+/** Turning balance off also removes the crop that it made. */
 export function changeSettings(document: CaptureManifest, patch: Partial<ProjectSettings>): CaptureManifest {
   const settings = { ...document.settings, ...patch };
   const losesCrop = document.cropRegionSource === 'balance' && isBalanced(document) && !isBalanced({ settings });

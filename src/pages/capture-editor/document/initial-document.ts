@@ -45,7 +45,10 @@ const createNewDocument = (launch: CaptureEditorLaunchData, captureTimestamp: nu
 
 const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
 
-/** For a document that couldn't be stored with its picture's fingerprint: the PNG has taken the size of its output. */
+/**
+ * Whether the PNG has the size of the document's output, and so shows the edits already. It stands in for the
+ * fingerprint of the composed picture, which some stored documents lack.
+ */
 function hasSizeOfOutput(stored: CaptureManifest, pngSize: Size): boolean {
   if (!stored.pngDimensions || isSameSize(stored.pngDimensions, pngSize)) return false;
   return [1, stored.exportSettings.scale].some((scale) => {

@@ -131,7 +131,9 @@ export interface CaptureFrameTransform {
   to: Rectangle;
 }
 
-/** The pen is measured by the canvas on which the stroke was drawn, which is grown or shrunk like this one. */
+/**
+ * Keeps a stroke as thick as it was beside the screenshot. Its thickness is relative to the canvas size stored with it.
+ */
 function keepPenSize({ data, ...layer }: AnnotationLayer, { from, to }: CaptureFrameTransform): AnnotationLayer {
   const { sourceWidth, sourceHeight } = data;
   if (!sourceWidth || !sourceHeight) return { ...layer, data };

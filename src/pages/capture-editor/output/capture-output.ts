@@ -83,7 +83,7 @@ export function createCaptureOutput(
       const answer = await getPageBridge().captureEditorCopyToClipboard({ pngData: bytes });
       if (!answer.ok) throw new Error(answer.error);
       trackEvent('capture_copied', { source: 'editor' });
-      // A Save that has ended meanwhile has written newer pixels.
+      // If a Save has ended in the meantime, the PNG is newer than this copy, which must not replace it.
       if (store.getDocument().sourceRevision === document.sourceRevision) events.onCopied(bytes);
       if (isCurrent(document)) events.onProjectSafe();
       state.update({ copy: 'copied' });

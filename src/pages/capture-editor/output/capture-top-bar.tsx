@@ -41,7 +41,7 @@ export interface CaptureTopBarProps extends Omit<CaptureAppMenuProps, 'output'> 
   events: CaptureOutputEvents;
 }
 
-/** The menu over the left sidebar, Copy and Export over the right one, and what they have to tell. */
+/** The menu over the left sidebar, Copy and Export over the right one, and the dialogs of all three. */
 export function CaptureTopBar({ editor, events, onKeepDrawingToolActiveChange }: CaptureTopBarProps) {
   const { resolveAutoSaveAfterExport, autoSaveProjectPrompt } = useAutoSaveProjectPrompt();
   const [output] = useState(() => createCaptureOutput(editor, events, resolveAutoSaveAfterExport));

@@ -34,7 +34,7 @@ export function useCapturePresets(editor: CaptureEditorHandle) {
       write(settings, globalColor);
       return;
     }
-    // In one step with its picture, or Undo would lead to the frame without it.
+    // Waits for the desktop's wallpaper, so that one Undo takes back the whole preset.
     const wasEdited = hasUserEditedSettingsRef.current;
     const background = await completeDesktopPicture(settings.background);
     const isWanted = newestShown.current === look && hasUserEditedSettingsRef.current === wasEdited;

@@ -34,10 +34,10 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   const preferences = createCapturePreferences((keepDrawingToolActive) =>
     editor.view.update({ keepDrawingToolActive }),
   );
-  /** The last one that was opened, saved or handed out. Closing asks about what is newer. */
+  /** The document as it was last opened, saved, copied or exported. Closing asks about edits made since. */
   let safeDocument: CaptureManifest | null = null;
   const firstDocument = store.getDocument();
-  /** What the user has gone back to by closing without the changes. */
+  /** Set when the user closes without saving: autosave then stores this document, without the unsaved edits. */
   let keptDocument: CaptureManifest | null = null;
   let deferredCopyBytes: Uint8Array | null = null;
   let hasFailedToReplace = false;
@@ -88,24 +88,27 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       tellWhileClosing({ kind: 'replace-failed' });
       return false;
     }
-    // As after Save: a manifest that outlives this window must not frame the framed picture again.
+    // As after Save: the PNG now shows the frame and the layers, so the stored manifest must not draw them again.
     deferredCopyBytes = null;
     store.restart(flattenCaptureManifest(store.getDocument(), readPngSize(pngData)));
     markSafe();
     return true;
   }
 
-  /** The flush gets a second and can't call the closing off, so what is slow or refused has to be written before. */
+  /**
+   * Writes everything while the closing can still be called off. The flush that follows can't do that, and gets one
+   * second.
+   */
   async function confirmClose(): Promise<boolean> {
     const areWritten = await Promise.all(outputsUnderWay);
     if (areWritten.includes(false)) {
-      // The editor tells why, and still has what was to be written.
+      // The output failed. The editor stays open to show why, and so that the user can try again.
       void getPageBridge().showEditorWindow();
       return false;
     }
     const isAsked = preferences.get().askBeforeClosingUnsavedCaptures && store.getDocument() !== safeDocument;
     if (isAsked && !(await ask('unsaved-changes'))) return false;
-    // What is kept for the next time has taken every edit so far, and is about to take the last ones.
+    // Autosave has stored the unsaved edits already. The save below replaces them.
     if (isAsked) keptDocument = safeDocument ?? firstDocument;
     if (!(await commitDeferredCopyReplace())) return false;
     try {

@@ -5,11 +5,11 @@ import { FreehandInput } from './freehand-input';
 import { Glyph, INK, Outline, Tile } from './tool-glyph';
 
 interface ToolDescription<Tool> {
-  /** Names its button in the dock. */
+  /** The name of its button in the dock. */
   label: string;
-  /** When the tooltip doesn't say the label. */
+  /** The tooltip's text, where it differs from the label. */
   tooltip?: string;
-  /** When the menu, and the panel of what it draws, don't say the label. */
+  /** The name in the menu and in the panel of what it draws, where it differs from the label. */
   title?: string;
   /** As it is shown: a capital letter, after "⇧" when it takes Shift. */
   shortcut?: string;

@@ -84,7 +84,7 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
     canSplitAt: (time: VideoTime) => findSplitIndex(editor.getDocument(), time) >= 0,
     update(id: string, patch: Patch<VideoSegment>): boolean {
       const isChanged = editor.edit((document) => updateSegment(document, id, patch));
-      // A dragged edge is released. Should an undo put it back, the playhead must not stay in what is hidden again.
+      // The drag of an edge is over. After an undo, the playhead must not stay in the part that is trimmed away again.
       editor.setView({ allowedTrimRange: null });
       return isChanged;
     },

@@ -77,7 +77,7 @@ export function createTransport(editor: Editor) {
     if (!options.preserveFillerState) store.clearFillerPlaybackState();
     if (!options.preservePlayback) store.setIsPlaying(false);
     store.seekCurrentTime(target);
-    // The new place is to be seen, as by a key or a dragged edge, and not what the pointer was over before.
+    // The preview shows the new place, and no longer the moment under the pointer.
     editor.setView({ hoverPreview: null });
     return target;
   }
@@ -137,7 +137,8 @@ export function createTransport(editor: Editor) {
     if (isLocked()) return;
     const { autoplay = false, preservePlayback = false, allowSegmentTrimRange } = options;
     const position = options.timelineTime ?? editor.getTimeMaps().videoToTimelineTime(time);
-    // A pause reports where playback stood, which must not land on top of the new place.
+    // Pausing also reports where playback stopped. That has to come before the new place is set, or it would replace
+    // it.
     if (!autoplay && !preservePlayback) store.setIsPlaying(false);
     // The end of the last segment, and what was trimmed from it, map into a closing card but are still video.
     setTimelinePosition(position, options.timelineTime !== undefined);

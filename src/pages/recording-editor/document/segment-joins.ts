@@ -1,4 +1,6 @@
-/* A cut can be joined again for as long as nothing tells its two sides apart. */
+/*
+ * A cut can be joined again for as long as its two sides have the same settings and no footage is missing between them.
+ */
 import { getOwn } from '#contracts/base/get-own';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { VideoSegment } from '#contracts/project/video-segment';

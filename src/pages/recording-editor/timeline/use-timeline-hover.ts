@@ -25,7 +25,7 @@ export function useTimelineHover(editor: Editor, getScene: () => TimelineScene) 
     };
     return {
       cancel,
-      /** Scrubbing may have ended outside, and its last seek holds the hovering off until the pointer has left. */
+      /** After a scrub that ended outside the timeline, hovering is still switched off. */
       enter: transport.endHover,
       move(event: MouseEvent) {
         const scene = getScene();

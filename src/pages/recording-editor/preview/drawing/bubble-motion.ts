@@ -25,7 +25,7 @@ interface Move extends Omit<CameraTransition, 'progress'> {
 interface BubbleState {
   transition: CameraTransition | null;
   opacity: number;
-  /** It changes with the clock, so it needs more frames even while paused. */
+  /** Needs further frames, even while the video is paused. */
   isAnimating: boolean;
 }
 
@@ -44,8 +44,8 @@ function planMove(from: CameraSettings, to: CameraSettings, startMs: number): Mo
 }
 
 /**
- * How the camera bubble moves and fades. From one clip to the next it moves by the video's time, as in an export. It
- * also moves when its layout is edited, and fades for title cards; those go by the clock.
+ * How the camera bubble moves and fades. Between two clips it moves in video time, as in an export. When its layout is
+ * edited it moves in real time, and so it fades for title cards.
  */
 export class BubbleMotion {
   #last: ActiveCameraSegment<unknown> | null = null;

@@ -54,7 +54,7 @@ export function createTimelineScale(
 const getVisualDuration = ({ layout, reveal }: TimelineScale) =>
   layout.effectiveDuration + (reveal?.revealDuration ?? 0);
 
-/** Of a length, or of a time that is already shifted by the reveal. */
+/** For a length, or for a time that already counts the revealed part. */
 export function toPercent(scale: TimelineScale, seconds: number): number {
   const visualDuration = getVisualDuration(scale);
   return visualDuration > 0 ? (seconds / visualDuration) * 100 : 0;
@@ -71,7 +71,7 @@ export function positionToBox(scale: TimelineScale, { start, end }: Position, is
 export const pixelsToSeconds = ({ layout, contentWidth }: TimelineScale, pixels: number): number =>
   contentWidth > 0 ? (pixels / contentWidth) * layout.effectiveDuration : 0;
 
-/** Of the way that a pointer goes over the rows as they show, with a revealed part. */
+/** For a distance on the rows as they are drawn now, with a revealed part. */
 export const pixelsToShownSeconds = (scale: TimelineScale, pixels: number): number =>
   scale.contentWidth > 0 ? (pixels / scale.contentWidth) * getVisualDuration(scale) : 0;
 

@@ -40,7 +40,7 @@ export function createGestureController(editor: Editor, getScene: () => Timeline
   let swallowsNextClick = false;
   let suppressedUntilMs = 0;
   let passThroughTimer: number | undefined;
-  /** Where the press found it, before it moved it. */
+  /** Where the playhead was before the press moved it. */
   let playheadAtPress = readPlayhead();
   let endEdits: EndDrag | null = null;
 

@@ -86,7 +86,7 @@ export const VideoRow = memo(function VideoRow(props: VideoRowProps) {
 
   const lastSlot = layout.segments.length;
   const segments = useMemo(() => joinEdges(layout, joinableCuts), [layout, joinableCuts]);
-  // What else has a place in the row, or is compared with places, moves otherwise than the blocks.
+  // `isSame` below can't tell what these change about a block, so with them every change of the layout counts.
   const isMixed = layout.cards.length > 0 || overlayBlocks.length > 0 || isSplitHovered;
   const cardBlocks = useMemo(
     () =>
