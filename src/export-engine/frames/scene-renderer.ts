@@ -15,7 +15,7 @@ import { createOpaqueContext, EncodedCanvas } from './encoded-canvas';
 import { TimedComposer } from './timed-composer';
 
 /** What a renderer draws of a scene. The camera clips are those that show, sorted. */
-export type RenderedScene = Omit<FrameScene, 'layoutScale' | 'images' | 'wallpaper'> &
+type RenderedScene = Omit<FrameScene, 'layoutScale' | 'images' | 'wallpaper'> &
   Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById'>;
 
 /** The media of a scene, without those that may be missing. */

@@ -69,7 +69,7 @@ export type WorkerInMessage =
   | { type: 'cancel_job' };
 
 /** What one file has cost, in milliseconds of wall time. */
-export type WorkerRuntimeStats = Mp4VideoEncoder['statistics'] &
+type WorkerRuntimeStats = Mp4VideoEncoder['statistics'] &
   Record<'workerUptimeMs' | 'framesProcessed' | 'frameTotalMs' | 'drawMs' | 'motionBlurMs', number>;
 
 export interface FinishedVideo {

@@ -11,7 +11,7 @@ import { CaptureTopBar } from './output/capture-top-bar';
 import { CaptureSettingsSidebar } from './presets/capture-settings-sidebar';
 import type { CaptureOutputEvents } from './session/capture-output-events';
 
-export interface CaptureEditorProps {
+interface CaptureEditorProps {
   editor: CaptureEditorHandle;
   output: CaptureOutputEvents;
   onKeepDrawingToolActiveChange: (isKept: boolean) => void;

@@ -35,7 +35,7 @@ export interface ZoomState extends ZoomStatePayload {
 /** Whether the camera may travel straight from the end of one zoom to the start of the next. */
 export type CanConnectZooms = (previousEndTime: RecordingTime, nextStartTime: RecordingTime) => boolean;
 
-export interface ZoomOptions {
+interface ZoomOptions {
   /** Automatic zooms follow the cursor, smoothed by these settings. Without a track, they look at their own centre. */
   cursorData?: CursorData | null | undefined;
   cursorSettings?: CursorSettings | undefined;

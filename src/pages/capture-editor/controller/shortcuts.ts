@@ -3,7 +3,7 @@ import { readArrowStep } from '#ui-kit/arrow-keys.ts';
 import { CAPTURE_TOOL_IDS, captureTools } from '../tools/capture-tools';
 import type { CaptureEditorHandle } from './capture-editor-handle';
 
-export type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>;
+type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>;
 
 const findTool = (shortcut: string) => CAPTURE_TOOL_IDS.find((tool) => captureTools[tool].shortcut === shortcut);
 

@@ -13,7 +13,7 @@ interface CaptureHistoryEntry {
   selectedLayers: readonly CaptureLayerRef[];
 }
 
-export interface CaptureEditorState extends CaptureHistoryEntry {
+interface CaptureEditorState extends CaptureHistoryEntry {
   activeTool: CaptureTool;
   activeCategory: CaptureCategory;
   /** Oldest first. */

@@ -126,7 +126,7 @@ export function applyGlobalColorToAll(document: CaptureManifest): CaptureManifes
 }
 
 /** Where the screenshot lay in the canvas before a change of its frame and where it lies after it, in fractions. */
-export interface CaptureFrameTransform {
+interface CaptureFrameTransform {
   from: Rectangle;
   to: Rectangle;
 }

@@ -100,7 +100,7 @@ function drawShadow(
   context.restore();
 }
 
-export interface FramedScreenshot {
+interface FramedScreenshot {
   settings: ProjectSettings;
   /** Pixels of this canvas for each pixel at export scale 1. */
   scale: number;

@@ -25,7 +25,7 @@ export interface Line {
 }
 
 /** The fields of a shape that say where its line runs. As a patch, an undefined curve point removes the old one. */
-export interface LineShapeRecord
+interface LineShapeRecord
   extends Rectangle,
     Required<Pick<ShapeOverlay, 'direction' | 'startX' | 'startY' | 'endX' | 'endY' | 'curveMode'>> {
   curveX: number | undefined;

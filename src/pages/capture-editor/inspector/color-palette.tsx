@@ -18,7 +18,7 @@ import { applyGlobalColorToAll } from '../document/layer-edits';
 import { addSavedColor } from '../document/saved-colors';
 import styles from './inspector.module.css';
 
-export interface ColorPaletteProps {
+interface ColorPaletteProps {
   editor: CaptureEditorHandle;
   color: string;
   onColorChange: (color: string) => void;

@@ -5,7 +5,7 @@ import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
 import { NO_GUIDES, type SnapGuides } from '../geometry/snapping';
 
 /** What a running gesture shows outside its own layer. */
-export interface GesturePreview {
+interface GesturePreview {
   guides: SnapGuides;
   /** Where the blur layers that are being moved or resized lie now, by id. */
   blurDrafts: ReadonlyMap<string, Rectangle>;

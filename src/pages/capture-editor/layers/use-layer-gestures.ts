@@ -106,7 +106,7 @@ function createGroupDrag(scope: LayerScope, frame: Element, layerType: CaptureLa
   };
 }
 
-export interface HandleEdit<Layer> {
+interface HandleEdit<Layer> {
   anchor: string;
   /** The fields as they are at this point of the drag. */
   resolve: (step: GestureStep) => LayerPatch<Layer>;

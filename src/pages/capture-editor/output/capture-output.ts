@@ -16,7 +16,7 @@ import { OUTPUT_FAILURES } from './output-failures';
 type Format = CaptureExportSettings['format'];
 type ProjectAction = 'save' | 'save_as' | 'auto_save_after_export' | 'save_from_export_dialog' | 'open';
 
-export interface CaptureOutputState {
+interface CaptureOutputState {
   copy: 'idle' | 'copying' | 'copied' | 'error';
   isExporting: boolean;
   error: AppUiError | null;

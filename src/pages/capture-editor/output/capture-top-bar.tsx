@@ -37,7 +37,7 @@ function OutputDialog({ output }: { output: CaptureOutput }) {
   );
 }
 
-export interface CaptureTopBarProps extends Omit<CaptureAppMenuProps, 'output'> {
+interface CaptureTopBarProps extends Omit<CaptureAppMenuProps, 'output'> {
   events: CaptureOutputEvents;
 }
 

@@ -15,7 +15,7 @@ import type { CaptureLook, CapturePreset } from './capture-presets';
 
 export const FIT_SUBTITLE = 'Fit Screenshot';
 
-export interface CapturePresetSettingsModalProps {
+interface CapturePresetSettingsModalProps {
   editor: CaptureEditorHandle;
   preset: CapturePreset;
   /** What the background panel needs to know of the open screenshot. */

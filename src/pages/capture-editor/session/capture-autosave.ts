@@ -8,7 +8,7 @@ import { inlineBlobAssets } from '../source/embed-images';
 
 const CAPTURE_MANIFEST_SAVE_DELAY_MS = 2000;
 
-export interface CaptureAutosaveOptions {
+interface CaptureAutosaveOptions {
   getDocument: () => CaptureManifest;
   /** Null when there is no recovery session: only the manifest is written. */
   recoverySessionId: Promise<string | null>;

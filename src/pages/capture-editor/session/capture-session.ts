@@ -12,7 +12,7 @@ import type { CaptureOutputEvents } from './capture-output-events';
 import { createCapturePreferences } from './capture-preferences';
 
 /** The one dialog that the page has open. A question is answered with whether the window may close. */
-export type SessionDialog =
+type SessionDialog =
   | { kind: 'unsaved-changes' | 'close-unsaved'; answer: (mayClose: boolean) => void }
   | { kind: 'save-failed' | 'replace-failed' };
 

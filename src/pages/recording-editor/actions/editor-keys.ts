@@ -8,7 +8,7 @@ import type { Editor } from '../editor/editor';
 import { getSelectedOverlayId, hasSelection, WHOLE_CARD } from '../editor/selection';
 import { type EditorActions, getActions } from './editor-actions';
 
-export interface HistoryCommands {
+interface HistoryCommands {
   undo(): void;
   redo(): void;
 }

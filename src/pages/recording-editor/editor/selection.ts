@@ -27,9 +27,9 @@ export const INITIAL_EDITOR_SELECTION: EditorSelectionState = {
   selectedCameraSegmentId: null,
 };
 
-export type SelectedIdField = Exclude<keyof EditorSelectionState, 'selectedFillerLayer'>;
+type SelectedIdField = Exclude<keyof EditorSelectionState, 'selectedFillerLayer'>;
 
-export type EditorSelectionAction =
+type EditorSelectionAction =
   /** Changes these fields alone, as when a selection follows an item that was replaced. */
   | { type: 'set_fields'; fields: Partial<EditorSelectionState> }
   | { type: 'reset_all' }

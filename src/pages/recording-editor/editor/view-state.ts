@@ -35,13 +35,13 @@ export interface HoverPreview {
   timelinePos: OutputTime;
 }
 
-export type VoiceoverActivity =
+type VoiceoverActivity =
   | { phase: 'idle' }
   | { phase: 'countdown'; count: number }
   /** While "saving", the recording has stopped and its clip is not yet in the project. */
   | { phase: 'recording' | 'saving'; clip: Span<OutputTime> & { id: string } };
 
-export interface SegmentProperties {
+interface SegmentProperties {
   speed: number | undefined;
   padding: number | undefined;
   cursorHidden: boolean;

@@ -3,7 +3,7 @@ import { EPSILON } from './timeline-layout';
 
 export type OverlayLane = 'full' | 'top' | 'bottom';
 
-export interface LaneItem extends Span {
+interface LaneItem extends Span {
   id: string;
   /** Without other reasons, the lowest goes on top. */
   priority: number;

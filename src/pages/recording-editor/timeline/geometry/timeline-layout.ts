@@ -37,7 +37,7 @@ export interface PlacedSegment extends Position {
   baseline: Span<VideoTime>;
 }
 
-export interface PlacedCard extends Position {
+interface PlacedCard extends Position {
   card: FillerBlock;
 }
 

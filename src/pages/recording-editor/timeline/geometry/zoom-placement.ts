@@ -10,7 +10,7 @@ const MIN_CANDIDATE_WIDTH_PX = 16;
 
 type RecordingSpan = Span<RecordingTime>;
 
-export interface ZoomTrack {
+interface ZoomTrack {
   zoomDuration: number;
   zoomPoints: readonly RecordingSpan[];
 }

@@ -214,7 +214,7 @@ export function createTimelineInteractions(
   };
 }
 
-export type TimelineInteractions = ReturnType<typeof createTimelineInteractions>;
+type TimelineInteractions = ReturnType<typeof createTimelineInteractions>;
 
 /** Its value never changes, so a block that uses it renders only when its own inputs do. */
 export const TimelineInteractionsContext = createContext<TimelineInteractions | null>(null);

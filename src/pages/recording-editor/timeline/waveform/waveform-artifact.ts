@@ -2,7 +2,7 @@ import { isJsonObject } from '#contracts/base/json';
 import { isFiniteNumber } from '#render-model/base/numbers';
 
 /** The loudness of one media file as the media helper writes it. */
-export interface WaveformArtifact {
+interface WaveformArtifact {
   version: 1;
   bucketsPerSecond: 32;
   sourceFingerprint: string;
