@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { CONTACT_URL } from '#page-services/window/external-links';
-import { createPointer } from '../testing/pointer';
+import { centreOf, createPointer } from '../testing/pointer';
 import { AppMenuDropdown, type AppMenuDropdownProps } from './app-menu-dropdown';
 
 const item = (label: string, onSelect = () => {}) => ({ id: label, label, onSelect });
@@ -48,18 +48,21 @@ test('a submenu stays open on a slanting way into it, and closes when the pointe
   await expect.element(entry('Save')).toBeVisible();
 });
 
-test('the way into a submenu may lead over another entry, which opens only when the pointer rests there', async () => {
+test('an entry that the pointer crosses on its way into a submenu opens its own only when the pointer rests', async () => {
   await openMenu();
-  const pointer = createPointer();
-  const file = entry('File').element().getBoundingClientRect();
-  await pointer.moveTo({ x: file.left + 40, y: file.top + 18 }, { steps: 1 });
-  const save = entry('Save');
-  await expect.element(save).toBeVisible();
-  await pointer.moveTo(save.element(), { durationMs: 100, steps: 5 });
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  expect([save.query() !== null, entry('Undo').query()]).toEqual([true, null]);
+  await entry('File').hover();
+  await expect.element(entry('Save')).toBeVisible();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const [file, edit] = [entry('File').element(), entry('Edit').element()];
+  const { x, y } = centreOf(file);
+  const at = { bubbles: true, clientX: x + 60, clientY: y + 36 };
+  file.dispatchEvent(new PointerEvent('pointerout', { ...at, relatedTarget: edit }));
+  (edit as HTMLElement).focus();
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  expect([entry('Save').query() !== null, entry('Undo').query()]).toEqual([true, null]);
 
-  await pointer.moveTo(entry('Edit').element(), { steps: 1 });
+  vi.runAllTimers();
+  vi.useRealTimers();
   await expect.element(entry('Undo')).toBeVisible();
 });
 

@@ -59,11 +59,10 @@ function useOpenSubmenu() {
     openSubmenu,
     show,
     closeSoon: () => showSoon(null),
-    followPointer,
     forgetPointer: () => {
       pointer.current = null;
     },
-    /** On its way into the open submenu the pointer crosses other entries, which must not take that one's place. */
+    /** The pointer crosses other entries on its way into the open submenu, whose place they take only when it rests. */
     reach(name: SubmenuName, event?: PointerEvent): void {
       if (event) followPointer(event);
       const { wayX, wayY } = pointer.current ?? { wayX: 0, wayY: 0 };
@@ -84,7 +83,7 @@ export function AppMenuDropdown({
   onOpenLibrary,
   showSettingsAlert = false,
 }: AppMenuDropdownProps) {
-  const { openSubmenu, show, reach, closeSoon, followPointer, forgetPointer } = useOpenSubmenu();
+  const { openSubmenu, show, reach, closeSoon, forgetPointer } = useOpenSubmenu();
   const submenu = (name: SubmenuName) => ({
     name,
     isOpen: openSubmenu === name,
@@ -98,12 +97,7 @@ export function AppMenuDropdown({
       <Menu.Trigger render={<AppMenuButton app={subApp} showAlert={showSettingsAlert} />} />
       <Menu.Portal>
         <Menu.Positioner align="end" sideOffset={10} style={{ zIndex: stacking.appMenu }}>
-          <Menu.Popup
-            render={<PanelSurface tone="floating" />}
-            className={styles.menu}
-            onPointerMove={followPointer}
-            onKeyDown={forgetPointer}
-          >
+          <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.menu} onKeyDown={forgetPointer}>
             <Submenu {...submenu('File')}>
               <Groups groups={fileGroups} render={(item) => <ActionItem key={item.id} item={item} />} />
             </Submenu>
@@ -155,6 +149,7 @@ function Submenu({ name, isOpen, onShow, onReach, onLeave, children }: SubmenuPr
       role="none"
       className={styles.entry}
       onPointerEnter={onReach}
+      onPointerMove={onReach}
       onPointerLeave={onLeave}
       onFocus={() => onReach()}
       // While the pointer is between two items, the menu itself has the focus: that is no way out.
