@@ -90,6 +90,17 @@ test('a share beyond the first page is made private and given a viewer in one di
   await expect.element(button('Old')).toHaveTextContent('Private');
 });
 
+test('viewers that could not be loaded are not said to be none', async () => {
+  const shares = [sampleShare('Demo', { visibility: 'private' })];
+  await open({
+    libraryList: () => succeeded({ shares, nextCursor: null }),
+    libraryListViewers: () => failed('NETWORK_ERROR'),
+  });
+  await choose('Demo', 'Manage access');
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  expect(page.getByText('No viewer emails yet.').query()).toBeNull();
+});
+
 test('shares that were missing without a network join the local items once it is back', async () => {
   const { bridge } = await open({
     libraryList: () => failed('NETWORK_ERROR'),

@@ -16,7 +16,8 @@ interface ManageAccessDialogProps {
 export function ManageAccessDialog({ shareId, initialVisibility, onClose }: ManageAccessDialogProps) {
   const { shares } = useLibrary();
   const [visibility, setVisibility] = useState(initialVisibility);
-  const [emails, setEmails] = useState<string[]>([]);
+  /** Null while they are not known. */
+  const [emails, setEmails] = useState<string[] | null>(null);
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
 
@@ -50,7 +51,9 @@ export function ManageAccessDialog({ shareId, initialVisibility, onClose }: Mana
   }
 
   const remove = (email: string) =>
-    change(shares.removeViewer(shareId, email), () => setEmails((listed) => listed.filter((each) => each !== email)));
+    change(shares.removeViewer(shareId, email), () =>
+      setEmails((listed) => (listed ?? []).filter((each) => each !== email)),
+    );
 
   const changeVisibility = (chosen: ShareVisibility) =>
     chosen !== visibility && change(shares.setVisibility(shareId, chosen), () => setVisibility(chosen));
@@ -73,8 +76,8 @@ export function ManageAccessDialog({ shareId, initialVisibility, onClose }: Mana
         </FieldGroup>
         {visibility === 'private' && (
           <FieldGroup label="People with access">
-            <ViewerList emails={emails} disabled={isBusy} onAdd={add} onRemove={remove} />
-            {emails.length === 0 && <FieldLabel tone="subtle">No viewer emails yet.</FieldLabel>}
+            <ViewerList emails={emails ?? []} disabled={isBusy} onAdd={add} onRemove={remove} />
+            {emails?.length === 0 && <FieldLabel tone="subtle">No viewer emails yet.</FieldLabel>}
           </FieldGroup>
         )}
         <ErrorLine>{error}</ErrorLine>
