@@ -1,5 +1,5 @@
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
-import type { ShapeOverlay } from '#contracts/project/capture-manifest';
+import type { ShapeKind, ShapeOverlay } from '#contracts/project/capture-manifest';
 import type { DrawingContext } from '#render-model/base/canvas';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { centerOf, rectToPixels, toPixels } from '#shared/boxes/unit-geometry.ts';
@@ -74,6 +74,11 @@ function describeMarker(shape: ShapeOverlay, box: Rectangle): ShapePicture {
   };
 }
 
+const boxOutlines: Record<Exclude<ShapeKind, 'numbered' | 'line' | 'arrow'>, (box: Rectangle) => string> = {
+  rectangle: rectanglePath,
+  circle: (box) => ellipsePath(centerOf(box), box.width / 2, box.height / 2),
+};
+
 /** Null for a shape without width or height. */
 export function describeShape(shape: ShapeOverlay, canvas: Size): ShapePicture | null {
   const box = rectToPixels(shape, canvas);
@@ -81,8 +86,7 @@ export function describeShape(shape: ShapeOverlay, canvas: Size): ShapePicture |
   if (shape.kind === 'numbered') return describeMarker(shape, box);
   const lineWidth = Math.max(1, shape.strokeWidth * normalizeRenderScale(shape.renderScale));
   if (shape.kind === 'line' || shape.kind === 'arrow') return describeLine(shape, canvas, lineWidth);
-  const outline =
-    shape.kind === 'circle' ? ellipsePath(centerOf(box), box.width / 2, box.height / 2) : rectanglePath(box);
+  const outline = boxOutlines[shape.kind](box);
   const stroke = shape.strokeWidth > 0 ? ({ color: shape.color, width: lineWidth, cap: 'round' } as const) : null;
   return { outline, lineWidth, paths: [{ path: outline, fill: shape.fillColor, stroke }] };
 }

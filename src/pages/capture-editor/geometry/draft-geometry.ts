@@ -1,5 +1,6 @@
 /** What a drag with a drawing tool becomes. Points are fractions of the canvas; `frame` is its size on the screen. */
 import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import type { ShapeKind } from '#contracts/project/capture-manifest';
 import { difference, distanceBetween, mix } from '#render-model/base/vectors';
 import {
   addPoints,
@@ -20,7 +21,7 @@ const SHORTEST_LINE = 0.02;
 const SMALLEST_RECTANGLE_PX = 1;
 const SMALLEST_BOX_PX = 10;
 
-export type DraftTool = 'rectangle' | 'circle' | 'line' | 'arrow' | 'blur' | 'image';
+export type DraftTool = Exclude<ShapeKind, 'numbered'> | 'blur' | 'image';
 
 export interface CanvasDrawDraft {
   start: Point;
