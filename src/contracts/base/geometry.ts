@@ -27,6 +27,9 @@ export type PageRectangle = RectangleIn<'page'>;
 /** A part of a picture or canvas, in fractions of its width and height from the top-left corner. */
 export interface CropRegion extends Rectangle {}
 
+/** What a crop cuts: the screenshot, which is the video in a recording, or the finished canvas. */
+export type CropTarget = 'screenshot' | 'canvas';
+
 export const HORIZONTAL_ALIGNMENTS = ['left', 'center', 'right'] as const;
 export type HorizontalAlignment = (typeof HORIZONTAL_ALIGNMENTS)[number];
 export const VERTICAL_ALIGNMENTS = ['top', 'middle', 'bottom'] as const;

@@ -6,6 +6,9 @@ export interface PixelBounds {
   bottom: number;
 }
 
+/** A rectangle of whole pixels whose right and bottom are exclusive, as a canvas measures. */
+export type PixelBox = PixelBounds;
+
 export const getBoundsWidth = ({ left, right }: PixelBounds): number => right - left + 1;
 export const getBoundsHeight = ({ top, bottom }: PixelBounds): number => bottom - top + 1;
 

@@ -1,15 +1,8 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import { type DrawingContext, getTransformScale } from './canvas';
+import type { PixelBox } from './pixel-bounds';
 import { addRoundedRectangle, hasArea } from './rounded-rectangle';
 import { createReusableSurface, type ReusableSurface, type ScratchSurface } from './scratch-canvas';
-
-/** Whole pixels of a canvas. */
-export interface PixelBox {
-  left: number;
-  top: number;
-  right: number;
-  bottom: number;
-}
 
 /** A square around one corner, and where it lies among the kept ones. */
 interface Corner extends PixelBox {

@@ -1,6 +1,13 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import type { OcrTextRegion } from '#contracts/capture/screenshot';
-import { boundsOverlap, containsBounds, type PixelBounds, shrinkBounds, uniteBounds } from '../base/pixel-bounds';
+import {
+  boundsOverlap,
+  containsBounds,
+  type PixelBounds,
+  type PixelBox,
+  shrinkBounds,
+  uniteBounds,
+} from '../base/pixel-bounds';
 import { type BackgroundModel, modelBackground } from './screenshot-background';
 import { findScreenshotContent, getTextBounds } from './screenshot-content';
 import { colorsMatch, getDominantBorderColor, readScreenshotPixels, type ScreenshotPixels } from './screenshot-pixels';
@@ -39,16 +46,13 @@ const isFramedCard = (
   return matching >= 0.25 * all && matchingBorder >= 0.8 * border && holdsSomething;
 };
 
-/** Bounds in pixels of the bitmap. Right and bottom are exclusive. */
-interface Box {
-  left: number;
-  top: number;
-  right: number;
-  bottom: number;
-}
-
+/** Turns bounds in the pixels that were searched into boxes on the bitmap, which may be larger. */
 const createScaler = (pixels: ScreenshotPixels, bitmap: ImageBitmap) => {
-  const scale = ({ left, top, right, bottom }: PixelBounds, start: typeof Math.floor, end: typeof Math.floor): Box => ({
+  const scale = (
+    { left, top, right, bottom }: PixelBounds,
+    start: typeof Math.floor,
+    end: typeof Math.floor,
+  ): PixelBox => ({
     left: start((left * bitmap.width) / pixels.width),
     top: start((top * bitmap.height) / pixels.height),
     right: end(((right + 1) * bitmap.width) / pixels.width),
@@ -60,7 +64,7 @@ const createScaler = (pixels: ScreenshotPixels, bitmap: ImageBitmap) => {
   };
 };
 
-const getSeparation = (box: Box, edge: Box): number =>
+const getSeparation = (box: PixelBox, edge: PixelBox): number =>
   Math.max(0, box.left - edge.right, edge.left - box.right, box.top - edge.bottom, edge.top - box.bottom);
 
 /** The content box and the blocks set aside from it; blocks that reach into the content belong to it. */

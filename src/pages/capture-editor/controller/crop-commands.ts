@@ -1,4 +1,4 @@
-import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
+import type { CropRegion, CropTarget, Point, Rectangle } from '#contracts/base/geometry';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { createLatestWins } from '#page-services/latest-wins';
@@ -10,7 +10,7 @@ import { awaitsBalancedCrop, changeSettings, cropScreenshot, isBalanced, takeBal
 import { naturalSizeOf } from '../geometry/canvas-metrics';
 import { captureUrlOf } from '../source/capture-bitmap';
 import { computeBalancedCrop } from '../source/source-analysis';
-import type { CropTarget, EditorContext } from './editor-context';
+import type { EditorContext } from './editor-context';
 
 const CAPTURE_BALANCE_OFF_DELAY_MS = 360;
 

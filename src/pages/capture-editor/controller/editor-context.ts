@@ -1,10 +1,8 @@
-import type { CropRegion } from '#contracts/base/geometry';
+import type { CropRegion, CropTarget } from '#contracts/base/geometry';
 import type { Store } from '#page-services/store';
 import type { CaptureStore } from '../document/capture-store';
 import type { CaptureLayerSnapshot } from '../document/layers';
 import type { CaptureCanvasMetrics } from '../geometry/canvas-metrics';
-
-export type CropTarget = 'screenshot' | 'canvas';
 
 /** What the editor shows besides the document. None of it is saved or undone. */
 export interface CaptureViewState {

@@ -1,5 +1,5 @@
 import { type PointerEvent, useState } from 'react';
-import type { CropRegion, Point, Rectangle, Size } from '#contracts/base/geometry';
+import type { CropRegion, CropTarget, Point, Rectangle, Size } from '#contracts/base/geometry';
 import { useStore } from '#page-services/store';
 import { FULL_CROP_REGION, snapCropRegionToPixels } from '#render-model/frame/canvas-crop';
 import { type CropHandle, resizeCropRegion } from '#shared/boxes/crop-geometry.ts';
@@ -21,7 +21,7 @@ interface CropOverlayProps {
 }
 
 interface CropEditorProps extends CropOverlayProps {
-  target: 'screenshot' | 'canvas';
+  target: CropTarget;
   /** What is cropped: its place in fractions of the frame, and its size in the pixels that the crop snaps to. */
   area: Rectangle;
   pixels: Size;

@@ -1,11 +1,11 @@
 import { useEffect } from 'react';
+import type { CropTarget } from '#contracts/base/geometry';
 import { useStore } from '#page-services/store';
 import { CropPanel } from '#shared/frame/crop-panel.tsx';
 import { BlurOverlayPanel } from '#shared/overlays/blur-overlay-panel.tsx';
 import { ImageOverlayPanel } from '#shared/overlays/image-overlay-panel.tsx';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { canCropCanvas } from '../controller/crop-commands';
-import type { CropTarget } from '../controller/editor-context';
 import { type CaptureLayerSnapshot, findUniformLayer } from '../document/layers';
 import { naturalSizeOf } from '../geometry/canvas-metrics';
 import { CaptureLayersList } from './capture-layers-list';

@@ -113,12 +113,12 @@ function isWiggle(points: readonly Point[]): boolean {
 function findMovementZooms(positions: readonly CursorPoint[], regions: readonly Span[]): SuggestedZoom[] {
   const getRegion = createRegionLookup(regions);
   const zooms: SuggestedZoom[] = [];
-  const startAt = (anchor: Point | null) => ({
-    anchor,
+  const startRun = () => ({
+    anchor: null as Point | null,
     recent: [] as CursorPoint[],
     steps: [] as { timestamp: number; length: number }[],
   });
-  let run = startAt(null);
+  let run = startRun();
   let region = getRegion(positions[0]!);
 
   for (let index = 1; index < positions.length; index += 1) {
@@ -126,7 +126,7 @@ function findMovementZooms(positions: readonly CursorPoint[], regions: readonly 
     const { timestamp } = point;
     region = getRegion(point);
     if (timestamp <= previous.timestamp || region < 0 || region !== previousRegion) {
-      run = startAt(null);
+      run = startRun();
       continue;
     }
     run.anchor ??= previous;

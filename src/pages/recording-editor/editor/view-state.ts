@@ -1,4 +1,5 @@
 import type { AppPreferences } from '#contracts/application/preferences';
+import type { CropTarget } from '#contracts/base/geometry';
 import type { Patch } from '#contracts/base/patch';
 import type { OutputTime, RecordingTime, VideoTime } from '#contracts/base/time-axes';
 import type { CameraSettings } from '#contracts/capture/camera-bubble';
@@ -59,8 +60,7 @@ export interface EditorViewState extends SessionViewState {
   readonly savedBackground: BackgroundSettings | null;
 
   readonly isCropMode: boolean;
-  /** "screenshot" is the crop of the video, "canvas" that of the composition. */
-  readonly cropTarget: 'screenshot' | 'canvas';
+  readonly cropTarget: CropTarget;
   readonly pendingSegmentTrim: PendingSegmentTrim | null;
   /** Where the playhead may rest outside every segment while one is being trimmed. */
   readonly allowedTrimRange: Span<VideoTime> | null;

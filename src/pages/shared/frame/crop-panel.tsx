@@ -1,4 +1,4 @@
-import type { CropRegion, Size } from '#contracts/base/geometry';
+import type { CropRegion, CropTarget, Size } from '#contracts/base/geometry';
 import { clamp } from '#render-model/base/numbers';
 import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
 import { SecondaryButton } from '#ui-kit/buttons/secondary-button.tsx';
@@ -8,9 +8,6 @@ import { Divider } from '#ui-kit/layout/divider.tsx';
 import { PanelHeader } from '#ui-kit/layout/panel-header.tsx';
 import { FieldRow, PanelColumn } from '#ui-kit/layout/stacks.tsx';
 import { DimensionInput } from '#ui-kit/number-fields/dimension-input.tsx';
-
-/** "screenshot" is the source, whether a picture or a video. */
-type CropTarget = 'screenshot' | 'canvas';
 
 interface CropPanelProps {
   /** Pixels of what is cropped. */
