@@ -51,7 +51,7 @@ const completed = <Fields extends object>(
     missing,
   );
 
-/** For what every version has written and no reader depends on. */
+/** For what every version has written. Whoever reads it copes with anything. */
 const unchecked = v.optional(v.any());
 const text = v.string();
 const optionalText = v.exactOptional(text);
