@@ -108,13 +108,6 @@ export const getCursorAtMoment = (
   settings: CursorSettings,
   moment: CursorMoment,
 ): CursorFrameState => {
-  const { effectTimeMs, cursorLoopTargetMs, cursorEndEffectTiming } = moment;
-  const state = getCursorAtTime(
-    cursorData,
-    effectTimeMs,
-    settings,
-    cursorLoopTargetMs,
-    cursorEndEffectTiming ?? undefined,
-  );
-  return applyCursorSegmentVisibilityTransition(state, effectTimeMs, moment);
+  const state = getCursorAtTime(cursorData, moment.effectTimeMs, settings, moment);
+  return applyCursorSegmentVisibilityTransition(state, moment.effectTimeMs, moment);
 };

@@ -6,7 +6,7 @@ import type { CursorSettings } from '#contracts/project/cursor-settings';
 import type { BlurOverlay, ImageOverlay, TextOverlay } from '#contracts/project/overlays';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import type { SubtitleCaption, SubtitlePreset } from '#contracts/project/subtitles';
-import type { CursorEndEffectTiming } from '../cursor/cursor-end-effects';
+import type { CursorEndEffects } from '../cursor/cursor-end-effects';
 import type { CursorVisibilityTransition } from '../cursor/cursor-segment-visibility';
 import type { CameraOverlayPlacement } from '../frame/camera-bubble-layout';
 import type { ZoomState } from '../zoom/zoom-state';
@@ -34,12 +34,9 @@ export interface FrameScene {
 }
 
 /** Which cursor a frame shows. */
-export interface CursorMoment extends CursorVisibilityTransition {
+export interface CursorMoment extends CursorVisibilityTransition, CursorEndEffects {
   /** The moment of the recording that shows. The strokes and the zoom's spring go by it too. */
   effectTimeMs: RecordingTimeMs;
-  /** The moment that the cursor returns to at the end of a loop. */
-  cursorLoopTargetMs?: RecordingTimeMs | undefined;
-  cursorEndEffectTiming: CursorEndEffectTiming | null;
 }
 
 /** What changes from frame to frame. Lengths are output pixels. */

@@ -94,7 +94,7 @@ export const stageFrame = (
   if (!video) return null;
 
   const time = moment.effectTimeMs / 1000;
-  const target = { ...aimZoomCamera(moment.zoomState, canvas, video, borderRadius), sourceTime: time };
+  const target = { ...aimZoomCamera(moment.zoomState, canvas, video, { borderRadius }), sourceTime: time };
   const { centerX, centerY, zoom } = stepCameraController(composition.camera, target, {
     snap: moment.snapCamera ?? false,
   });

@@ -46,8 +46,7 @@ export const aimZoomCamera = (
   zoomState: ZoomStatePayload,
   canvas: Size,
   video: Rectangle,
-  borderRadius: number,
-  layoutScale = 1,
+  { borderRadius, layoutScale = 1 }: { borderRadius: number; layoutScale?: number },
 ): { centerX: number; centerY: number; zoom: number } => {
   const zoom = Math.max(1, zoomState.zoomLevel);
   const { snapToVideoEdge } = zoomState;

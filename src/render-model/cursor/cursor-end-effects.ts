@@ -25,6 +25,14 @@ export interface CursorEndEffectTiming {
   freezeStartCursorTimeMs: RecordingTimeMs;
 }
 
+/** What a frame knows about the cursor's loop and freeze. */
+export interface CursorEndEffects {
+  /** The moment that the cursor returns to at the end of a loop; without one, the start of its track. */
+  cursorLoopTargetMs?: RecordingTimeMs | undefined;
+  /** Without one, both count back from the end of the cursor track. */
+  cursorEndEffectTiming?: CursorEndEffectTiming | null;
+}
+
 const timingKeys = [
   'currentTimeMs',
   'endTimeMs',
@@ -39,7 +47,7 @@ interface EndEffectInput {
   firstTimeMs: RecordingTimeMs;
   lastTimeMs: RecordingTimeMs;
   loopTargetTimeMs: RecordingTimeMs | undefined;
-  timing: CursorEndEffectTiming | undefined;
+  timing: CursorEndEffectTiming | null | undefined;
   settings: CursorSettings;
   readTrack: (timeMs: RecordingTimeMs) => CursorFrameState;
 }

@@ -36,9 +36,8 @@ const getLastActivity = rememberForSamples((positions): Uint32Array => {
 
 /** Fades out a cursor that has rested since a sample, as far as the settings ask for it. */
 export const fadeRestingCursor = (
-  state: CursorFrameState,
+  { state, sampleIndex }: { state: CursorFrameState; sampleIndex: number },
   cursorData: CursorData,
-  sampleIndex: number,
   timeMs: RecordingTimeMs,
   settings: CursorSettings,
 ): CursorFrameState => {

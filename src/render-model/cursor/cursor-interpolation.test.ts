@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
+import type { CursorEndEffects } from './cursor-end-effects';
 import { getCursorAtTime } from './cursor-interpolation';
 import { normalizeCursorSettings, type StoredCursorSettings } from './cursor-settings';
 
@@ -103,11 +104,8 @@ test('a cursor that leaves the captured area fades there, and comes back', () =>
 
 describe('at the end of the video', () => {
   const positions = Array.from({ length: 101 }, (_, index) => ({ x: index / 100, y: 0.5, timestamp: index * 100 }));
-  const at = (
-    time: number,
-    settings: StoredCursorSettings,
-    ...more: [number?, Parameters<typeof getCursorAtTime>[4]?]
-  ) => getCursorAtTime({ positions }, time, settingsOf(settings), ...more);
+  const at = (time: number, settings: StoredCursorSettings, endEffects?: CursorEndEffects) =>
+    getCursorAtTime({ positions }, time, settingsOf(settings), endEffects);
 
   test('the cursor glides back to where it was at the start', () => {
     const loop = { loopCursorPosition: true, loopSeconds: 3 };
@@ -115,7 +113,7 @@ describe('at the end of the video', () => {
     expect(at(7350, loop).x).toBeGreaterThan(0.1);
     expect(at(7350, loop).x).toBeLessThan(0.6);
     expect([at(7700, loop).x, at(9900, loop).x]).toEqual([0, 0]);
-    expect(at(9900, loop, 2000).x).toBe(0.2);
+    expect(at(9900, loop, { cursorLoopTargetMs: 2000 }).x).toBe(0.2);
   });
 
   test('a frozen cursor stops, and a loop wins over it', () => {
@@ -125,7 +123,7 @@ describe('at the end of the video', () => {
     expect([at(7900, both).x, at(9900, both).x]).toEqual([0.6, 0]);
   });
 
-  test('both count on the clock of the finished video', () => {
+  test('both count in the time of the finished video', () => {
     const timing = {
       currentTimeMs: 4500,
       endTimeMs: 5000,
@@ -134,8 +132,10 @@ describe('at the end of the video', () => {
       freezeStartTimeMs: 4000,
       freezeStartCursorTimeMs: 3500,
     };
-    expect(at(9000, { freezeAtEnd: true }, undefined, timing).x).toBe(0.35);
-    expect(at(9000, { freezeAtEnd: true }, undefined, { ...timing, currentTimeMs: 3900 }).x).toBe(0.9);
-    expect(at(9000, { freezeAtEnd: true }, undefined, { ...timing, endTimeMs: Number.NaN }).x).toBe(0.7);
+    const frozenAt = (change = {}) =>
+      at(9000, { freezeAtEnd: true }, { cursorEndEffectTiming: { ...timing, ...change } }).x;
+    expect(frozenAt()).toBe(0.35);
+    expect(frozenAt({ currentTimeMs: 3900 })).toBe(0.9);
+    expect(frozenAt({ endTimeMs: Number.NaN })).toBe(0.7);
   });
 });

@@ -3,7 +3,7 @@ import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { CursorSettings } from '#contracts/project/cursor-settings';
 import { mix } from '../base/vectors';
-import { type CursorEndEffectTiming, getCursorEndEffect } from './cursor-end-effects';
+import { type CursorEndEffects, getCursorEndEffect } from './cursor-end-effects';
 import { fadeCursorAtBoundary, fadeRestingCursor } from './cursor-fades';
 import { type CursorFrameState, HIDDEN_CURSOR } from './cursor-frame-state';
 import { getClickScale } from './cursor-presses';
@@ -45,16 +45,12 @@ const readTrack = (
   return toMoment(found, mix(before, after, share));
 };
 
-/**
- * The cursor at a moment of its track. `loopTargetTimeMs` is where the loop at the end returns to; without a
- * `cursorEndEffectTiming` the end effects count from the end of the track.
- */
+/** The cursor at a moment of its track. */
 export const getCursorAtTime = (
   cursorData: CursorData,
   timeMs: RecordingTimeMs,
   settings: CursorSettings,
-  loopTargetTimeMs?: RecordingTimeMs,
-  cursorEndEffectTiming?: CursorEndEffectTiming,
+  { cursorLoopTargetMs, cursorEndEffectTiming }: CursorEndEffects = {},
 ): CursorFrameState => {
   const positions = getCursorPositions(cursorData);
   const first = positions[0];
@@ -65,14 +61,13 @@ export const getCursorAtTime = (
     timeMs,
     firstTimeMs: first.timestamp,
     lastTimeMs: last.timestamp,
-    loopTargetTimeMs,
+    loopTargetTimeMs: cursorLoopTargetMs,
     timing: cursorEndEffectTiming,
     settings,
     readTrack: (time) => readTrack(cursorData, time, settings).state,
   });
   if (endEffect) return endEffect;
 
-  const { state, sampleIndex } = readTrack(cursorData, timeMs, settings);
-  const resting = fadeRestingCursor(state, cursorData, sampleIndex, timeMs, settings);
+  const resting = fadeRestingCursor(readTrack(cursorData, timeMs, settings), cursorData, timeMs, settings);
   return fadeCursorAtBoundary(resting, cursorData, timeMs);
 };

@@ -51,7 +51,7 @@ export function resolveZoomFrames(scene: ExportScene, projection: Projection): R
     if (!video) return [];
     const sourceTime = timing.effectSourceTime;
     const zoomState = describeZoom(scene, sourceTime);
-    const target = { sourceTime, ...aimZoomCamera(zoomState, canvas, video, borderRadius, scale) };
+    const target = { sourceTime, ...aimZoomCamera(zoomState, canvas, video, { borderRadius, layoutScale: scale }) };
     const { centerX, centerY, zoom } = stepCameraController(camera, target);
     return {
       timestamp: 1000 * timing.outputTime,

@@ -7,7 +7,7 @@ import { readPreviewInputs } from '../preview-inputs';
 import { BubbleMotion } from './bubble-motion';
 
 const segment = { id: 'video', startTime: 0, endTime: 8 };
-const card = { filler: { id: 'card', sequenceIndex: 1, duration: 5 }, offsetSeconds: 1, timelineTime: 9 };
+const card = { filler: { id: 'card', sequenceIndex: 1, duration: 5 }, offsetSeconds: 1 };
 const clipAt = (start: number) => ({
   ...{ id: `from ${start}`, startTime: start, endTime: start + 4, videoUrl: 'camera' },
   ...{ recordingStartTime: start, originalStartTime: start, originalEndTime: start + 4 },

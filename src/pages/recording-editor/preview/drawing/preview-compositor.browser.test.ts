@@ -80,6 +80,6 @@ test('a blurred area stays hidden while a title card comes over it', async () =>
     compositor.drawPreviewFrame(inputs, { segment: inputs.maps.sortedSegments[0]!, time: 3, card }, false);
     return canvas.toDataURL();
   };
-  const covered = draw({ filler, offsetSeconds: 0, timelineTime: 4 });
+  const covered = draw({ filler, offsetSeconds: 0 });
   expect(covered === draw(null)).toBe(true);
 });

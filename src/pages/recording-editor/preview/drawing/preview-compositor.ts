@@ -186,7 +186,7 @@ export class PreviewCompositor {
     const { padding, borderRadius, zoomState } = describePreviewMoment(inputs, position, false);
     const video = computeExportVideoLayout(sourceRect, size, inputs.document.settings.video, padding);
     if (!video) return null;
-    const camera = aimZoomCamera(zoomState, size, video, Math.max(0, borderRadius));
+    const camera = aimZoomCamera(zoomState, size, video, { borderRadius: Math.max(0, borderRadius) });
     return findPictureFit(this.#context, { canvas: size, camera, video }, sourceRect);
   }
 

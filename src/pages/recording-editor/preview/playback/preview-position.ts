@@ -25,7 +25,6 @@ export const INTO_FRAME_SECONDS = 0.00015;
 export interface FillerTimelinePosition {
   filler: FillerBlock;
   offsetSeconds: number;
-  timelineTime: OutputTime;
 }
 
 /** A moment of the finished video, as the preview shows it. */
@@ -60,7 +59,6 @@ function findFillerAtTimelineTime(maps: TimeMaps, timelineTime: OutputTime): Fil
   if (!filler) return null;
   return {
     filler,
-    timelineTime,
     offsetSeconds: timelineTime - maps.fillerTimelineRangesById[filler.id]!.timelineStart,
   };
 }
