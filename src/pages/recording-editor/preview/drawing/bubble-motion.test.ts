@@ -27,7 +27,7 @@ function setUp(prefersReducedMotion = false) {
     });
     const inputs = { ...readPreviewInputs(editor.getState()), prefersReducedMotion };
     const position = { segment, time, card: isOnCard ? card : null };
-    return motion.step(inputs, position, findCameraClip(inputs.document, time), isPlaying, nowMs);
+    return motion.step(inputs, position, findCameraClip(inputs.document, time), { isPlaying, nowMs });
   };
 }
 

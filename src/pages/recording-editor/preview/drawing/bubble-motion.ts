@@ -56,8 +56,7 @@ export class BubbleMotion {
     { document, prefersReducedMotion }: PreviewInputs,
     { time, card }: PreviewPosition,
     clip: ActiveCameraSegment<unknown> | null,
-    isPlaying: boolean,
-    nowMs: number,
+    { isPlaying, nowMs }: { isPlaying: boolean; nowMs: number },
   ): BubbleState {
     const cardOpacity = this.#stepFade(card ? 0 : 1, nowMs, prefersReducedMotion);
     const last = this.#last;

@@ -101,7 +101,7 @@ export class PreviewCompositor {
     const toStage = this.#fitCanvas(inputs, size);
 
     const { isPending, ...background } = this.#getBackground(document.settings, size);
-    const scene = describeScene(inputs, position, isPlaying, background, this.redraw);
+    const scene = describeScene(inputs, position, { isPlaying, background, onImageLoaded: this.redraw });
     this.isWhole = !isPending;
     const moment = describePreviewMoment(inputs, position, isPlaying);
     const composition = { context, scene, backdrop: this.#backdrop, camera: this.#zoomCamera };
@@ -129,7 +129,7 @@ export class PreviewCompositor {
     });
 
     const clip = findCameraClip(document, time);
-    const bubble = this.#bubble.step(inputs, position, clip, isPlaying, performance.now());
+    const bubble = this.#bubble.step(inputs, position, clip, { isPlaying, nowMs: performance.now() });
     if (bubble.isAnimating) this.requestFrame();
 
     const last = this.#last;
@@ -157,11 +157,17 @@ export class PreviewCompositor {
     context.imageSmoothingQuality = 'high';
     if (card && transition) {
       const offsetSeconds = frozenOffsetSeconds ?? card.offsetSeconds;
-      drawTitleCard(context, { ...card, offsetSeconds }, transition, size, typedLayerId, this.redraw);
+      drawTitleCard(context, { ...card, offsetSeconds }, transition, {
+        canvas: size,
+        typedLayerId,
+        onPictureLoaded: this.redraw,
+      });
     }
     if (previous) drawMotionBlur(context, scene, { ...staged, previousView: previous.view }, time);
-    const cursorOpacity = card ? getCursorOpacityOnCard(card, segmentCount) : 1;
-    const cursor = drawCursorWithTrail(context, scene, staged, previous?.cursor ?? null, cursorOpacity);
+    const cursor = drawCursorWithTrail(context, scene, staged, {
+      previous: previous?.cursor ?? null,
+      opacity: card ? getCursorOpacityOnCard(card, segmentCount) : 1,
+    });
     if (clip && this.camera.url === clip.segment.videoUrl) {
       const { settings } = clip;
       const blend = moment.zoomState.cameraOverlayBlend;

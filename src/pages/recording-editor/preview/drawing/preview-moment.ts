@@ -58,11 +58,10 @@ export const loadPictures = (urls: readonly string[], onLoad: () => void): Map<s
 export function describeScene(
   inputs: PreviewInputs,
   { time, card }: PreviewPosition,
-  isPlaying: boolean,
-  background: PreviewBackground,
-  onImageLoaded: () => void,
+  frame: { isPlaying: boolean; background: PreviewBackground; onImageLoaded: () => void },
 ): FrameScene {
   const { document, cropTarget } = inputs;
+  const { isPlaying, background, onImageLoaded } = frame;
   // Playing passes on the document's own lists: mosaics keep their canvases with the list.
   const shown = <Item extends Overlay>(overlays: readonly Item[], unfade: (overlay: Item) => Item): readonly Item[] => {
     const { selectedOverlayId } = inputs;

@@ -71,8 +71,7 @@ export function drawCursorWithTrail(
   context: CanvasRenderingContext2D,
   { cursorSettings }: FrameScene,
   { cursor, camera, canvas }: StagedFrame,
-  previous: Point | null,
-  opacity: number,
+  { previous, opacity }: { previous: Point | null; opacity: number },
 ): Point | null {
   if (!cursor || !(opacity > 0)) return null;
   const draw = (at: Point, alpha: number) =>

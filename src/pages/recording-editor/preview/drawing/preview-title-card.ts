@@ -40,10 +40,9 @@ export function drawTitleCard(
   context: CanvasRenderingContext2D,
   { filler, offsetSeconds }: FillerTimelinePosition,
   { opacity, translateX }: TitleCardTransitionState,
-  canvas: Size,
-  typedLayerId: string | null,
-  onPictureLoaded: () => void,
+  frame: { canvas: Size; typedLayerId: string | null; onPictureLoaded: () => void },
 ): void {
+  const { canvas, typedLayerId, onPictureLoaded } = frame;
   const area = getTitleCardArea(filler, canvas);
   const pictures = loadPictures(listFillerPictureUrls(filler), onPictureLoaded);
   context.save();
