@@ -10,12 +10,12 @@ interface UndoStepsOptions<State> {
   onChange: (past: readonly State[], future: readonly State[], isOpen: boolean) => void;
 }
 
-/** The undo steps of an editor. What its edits leave alone is shared between them. */
+/** The undo steps of an editor. Each is a whole state, which shares with the others what no edit has changed. */
 export function createUndoSteps<State>(options: UndoStepsOptions<State>) {
   const { limit, pauseMs, read, restore, isSame, onChange } = options;
   /** What Undo brings back, oldest first. */
   let past: readonly State[] = [];
-  /** What Redo brings back, the next first. It is kept until the step under way has ended, which may come to nothing. */
+  /** What Redo brings back, the next first. Kept until the open step ends, since that may have changed nothing. */
   let future: readonly State[] = [];
   let open: { group: unknown; timer: ReturnType<typeof setTimeout> } | null = null;
 

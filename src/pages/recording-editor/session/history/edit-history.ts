@@ -14,7 +14,7 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
   const interceptors = new Set<() => boolean>();
 
   const takeSnapshot = () => pickPieces(editor.getDocument(), HISTORY_PIECES);
-  /** As the last step has left it. What changes without a step belongs to the next one. */
+  /** The document as the last step left it. What changes without a step becomes part of the next one. */
   let recorded = takeSnapshot();
   function restore(snapshot: EditorHistorySnapshot): void {
     isRestoring = true;
@@ -39,12 +39,12 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
   });
   function getEntries(): readonly EditorHistorySnapshot[] {
     const { past, future } = steps.getSteps();
-    // While a step is open, the last one has left what it leads back to.
+    // A set, because `past` ends with `recorded` while a step is open.
     return [...new Set([...past, recorded, ...future])];
   }
   const isIntercepted = () => [...interceptors].some((intercept) => intercept());
 
-  /** In place, because a mark knows them by identity. */
+  /** Changes the entries in place, because `markEdits` compares them by identity. */
   function rewriteEntries(rewrite: (entry: EditorHistorySnapshot) => EditorHistorySnapshot): void {
     for (const entry of getEntries()) Object.assign(entry, rewrite(entry));
   }
@@ -64,7 +64,7 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
     // Even an immediate step waits for the command to end, which may make several edits.
     if (history === 'immediate') setTimeout(steps.endStep);
   });
-  // Later, this step would hold a part of the drag.
+  // Ended any later, this step would include a part of the drag.
   editor.onDrag(steps.endStep);
 
   return {
@@ -72,7 +72,7 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
     redo: () => isIntercepted() || steps.redo(),
     /** Ends the step that is under way, so that the next edit begins one of its own. */
     recordPendingStep: steps.endStep,
-    /** The function that it gives takes back every edit since, and leaves no undo step. */
+    /** Gives a function that takes back every edit made since, without an undo step. */
     markEdits(): () => void {
       steps.endStep();
       const marked = new Set(steps.getSteps().past);
@@ -84,7 +84,7 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
         steps.replaceSteps(past.slice(0, past.indexOf(before)), future);
       };
     },
-    /** Makes the document as it is now the state that Undo can't go back beyond. */
+    /** Clears the undo steps: Undo can't go back beyond the document as it is now. */
     restart(): void {
       isStarted = true;
       steps.replaceSteps([], []);
