@@ -12,7 +12,10 @@ export async function withOwnBrowser(work: (browser: Browser) => Promise<void>):
 }
 
 export async function openDesktopPage(browser: Browser, address: string): Promise<Page> {
-  const page = await (await browser.newContext({ viewport: { width: 1600, height: 1000 } })).newPage();
+  const context = await browser.newContext({ viewport: { width: 1600, height: 1000 } });
+  // A tab that has signed somebody in closes itself, on a busy machine before the scenario has read it.
+  await context.addInitScript('window.close = () => {}');
+  const page = await context.newPage();
   await page.goto(address);
   await page.getByRole('link', { name: 'Mailbox' }).waitFor();
   return page;
