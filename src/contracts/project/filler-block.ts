@@ -48,7 +48,9 @@ export type FillerLayer = FillerTextLayer | FillerImageLayer;
 
 export const FILLER_ANIMATION_STYLES = ['fade', 'slide', 'none'] as const;
 
-/** A title card between segments. It has no times of its own, only a slot and a length. */
+/**
+ * A title card, which many names call a filler. It has no times of its own, only a slot between segments and a length.
+ */
 export interface FillerBlock {
   id: string;
   /** Slot n stands before the n-th segment; the last slot follows the last segment. */
