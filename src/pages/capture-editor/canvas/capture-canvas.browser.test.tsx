@@ -218,3 +218,12 @@ test('a wallpaper stays until the next one can be shown', async () => {
     await nextFrame();
   }
 });
+
+test('a missing wallpaper with effects holds nothing up', async () => {
+  const { editor } = await openStage();
+  const { background } = editor.store.getDocument().settings;
+  const effects = { blur: { enabled: true, amount: 50 } };
+  editor.changeSettings({ background: { ...background, wallpaperUploadUrl: '/gone.png', effects } });
+  await expect.poll(() => document.querySelector('[data-capture-frame] canvas')).not.toBeNull();
+  await expect.poll(() => document.querySelector('[aria-busy=true]')).toBeNull();
+});

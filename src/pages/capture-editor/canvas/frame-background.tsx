@@ -65,12 +65,13 @@ function Wallpaper(picture: Picture) {
 /** The background with its effects, rendered in a worker. The last picture stays until the next one is ready. */
 function LiveWallpaperCanvas({ background, width, height }: Size & { background: BackgroundSettings }) {
   const canvas = useRef<HTMLCanvasElement>(null);
-  const [isDrawn, setDrawn] = useState(false);
+  const [isPending, setPending] = useState(true);
   useEffect(() => {
     let isCurrent = true;
+    const stopWaiting = () => setPending(false);
     const url = getBackgroundPictureUrl(background);
     function draw(): void {
-      const wallpaper = url && isCurrent ? getWallpaperImage(url, draw) : null;
+      const wallpaper = url && isCurrent ? getWallpaperImage(url, draw, stopWaiting) : null;
       if (!isCurrent || (url && !wallpaper)) return;
       const raster = requestWallpaperBackgroundRaster({
         slot: 'capture-preview',
@@ -81,19 +82,22 @@ function LiveWallpaperCanvas({ background, width, height }: Size & { background:
         wallpaper,
         allowStaleFallback: false,
         onReady: draw,
-        onError: (message) => console.error('[wallpaper-effects]', message),
+        onError(message) {
+          console.error('[wallpaper-effects]', message);
+          stopWaiting();
+        },
       });
       if (!raster || !canvas.current) return;
       Object.assign(canvas.current, { width, height });
       canvas.current.getContext('2d')?.drawImage(raster, 0, 0, width, height);
-      setDrawn(true);
+      stopWaiting();
     }
     draw();
     return () => {
       isCurrent = false;
     };
   }, [background, width, height]);
-  return <canvas ref={canvas} className={styles.wallpaper} aria-busy={!isDrawn} />;
+  return <canvas ref={canvas} className={styles.wallpaper} aria-busy={isPending} />;
 }
 
 export const FrameBackground = memo(function FrameBackground(props: Size & { background: BackgroundSettings }) {
