@@ -1,5 +1,6 @@
 import type { ActionResult, DialogResult } from '../base/action-result';
 import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '../editing/editor-launch';
+import type { CaptureExportFormat } from '../project/capture-manifest';
 import { defineIncoming, definePushes, signature } from './define';
 
 export const editorsIncoming = defineIncoming({
@@ -43,7 +44,7 @@ export const editorsIncoming = defineIncoming({
     call: signature<
       (picture: {
         imageData: Uint8Array;
-        format: 'png' | 'jpg';
+        format: CaptureExportFormat;
         suggestedName?: string;
       }) => DialogResult<{ path: string }>
     >(1),

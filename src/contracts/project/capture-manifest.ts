@@ -58,10 +58,12 @@ export interface AnnotationLayer {
   data: AnnotationDocument;
 }
 
+export const CAPTURE_EXPORT_FORMATS = ['png', 'jpg'] as const;
+export type CaptureExportFormat = (typeof CAPTURE_EXPORT_FORMATS)[number];
 export const CAPTURE_EXPORT_SCALES = [1, 2, 3] as const;
 
 export interface CaptureExportSettings {
-  format: 'png' | 'jpg';
+  format: CaptureExportFormat;
   scale: (typeof CAPTURE_EXPORT_SCALES)[number];
   includeBackground: boolean;
   includeOverlays: boolean;

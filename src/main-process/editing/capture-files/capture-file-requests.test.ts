@@ -22,6 +22,7 @@ const touchThumbnail = vi.fn(() => null);
 registerCaptureFileRequests();
 providePartialServices({
   captureDock: { makeWayForEditor: () => {} },
+  desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery: { endSession: () => false, keepSession: () => {} },
   lifecycle: { cancelQuit: () => {} },
   shell: { ensureDockIcon: () => {} },

@@ -1,9 +1,11 @@
 /** What the screenshot editor has the main process write, copy and open. */
 import path from 'node:path';
 import { app, shell, type WebContents } from 'electron';
+import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
 import { messageOf } from '#contracts/base/message-of';
 import { createSerialQueue } from '#contracts/base/serial-queue';
+import { CAPTURE_EXPORT_FORMATS, type CaptureExportFormat } from '#contracts/project/capture-manifest';
 import { appState, appWindows } from '../../app-state';
 import { writePngToClipboard } from '../../copy-to-clipboard';
 import { buildDefaultProjectPath } from '../../library/default-paths';
@@ -31,7 +33,7 @@ type Payload = Record<string, unknown>;
 
 const CANCELLED = { ok: false, cancelled: true } as const;
 
-const EXPORT_FILTERS = {
+const EXPORT_FILTERS: Record<CaptureExportFormat, Electron.FileFilter> = {
   png: { name: 'PNG image', extensions: ['png'] },
   jpg: { name: 'JPEG image', extensions: ['jpg'] },
 };
@@ -137,7 +139,7 @@ async function openProject(sender: WebContents) {
 async function exportImage(capture: OpenCapture, payload: Payload, sender: WebContents) {
   const { pngPath } = capture.data;
   const imageData = assertUint8ArrayLike(payload.imageData, 'imageData');
-  const format = payload.format === 'jpg' ? 'jpg' : 'png';
+  const format = isOneOf(CAPTURE_EXPORT_FORMATS, payload.format) ? payload.format : 'png';
   const suggested = typeof payload.suggestedName === 'string' ? payload.suggestedName : '';
   const name = path.basename(suggested) || `${path.parse(pngPath).name || 'screenshot'}.${format}`;
   const folder = appState.preferences.captureEditorExportFolder;

@@ -1,5 +1,11 @@
+import { isOneOf } from '#contracts/base/is-one-of';
 import type { AnnotationBrush } from '#contracts/capture/annotation-document';
-import type { CaptureExportSettings, CaptureTextLayer } from '#contracts/project/capture-manifest';
+import {
+  CAPTURE_EXPORT_FORMATS,
+  type CaptureExportFormat,
+  type CaptureExportSettings,
+  type CaptureTextLayer,
+} from '#contracts/project/capture-manifest';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { DEFAULT_SHADOW_SIZE } from '#render-model/frame/shadow-geometry';
 import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/overlays/annotation-render';
@@ -79,5 +85,5 @@ export const CAPTURE_ANNOTATION_BRUSH: AnnotationBrush = { ...DEFAULT_ANNOTATION
 export const normalizeCaptureHexColor = (value: unknown, fallback: string): string =>
   typeof value === 'string' && /^#[\da-f]{6}$/i.test(value) ? value : fallback;
 
-export const normalizeCaptureExportFormat = (format: unknown): CaptureExportSettings['format'] =>
-  format === 'jpg' ? 'jpg' : 'png';
+export const normalizeCaptureExportFormat = (format: unknown): CaptureExportFormat =>
+  isOneOf(CAPTURE_EXPORT_FORMATS, format) ? format : 'png';

@@ -1,6 +1,6 @@
 import type { Size } from '#contracts/base/geometry';
 import { messageOf } from '#contracts/base/message-of';
-import type { CaptureExportSettings, CaptureManifest } from '#contracts/project/capture-manifest';
+import type { CaptureExportFormat, CaptureExportSettings, CaptureManifest } from '#contracts/project/capture-manifest';
 import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge } from '#page-services/page-bridge';
@@ -13,14 +13,13 @@ import { inlineBlobAssets } from '../source/embed-images';
 import { CanvasTooLargeError, type ComposedImage, composeCaptureExport } from './compose-capture-export';
 import { OUTPUT_FAILURES } from './output-failures';
 
-type Format = CaptureExportSettings['format'];
 type ProjectAction = 'save' | 'save_as' | 'auto_save_after_export' | 'save_from_export_dialog' | 'open';
 
 interface CaptureOutputState {
   copy: 'idle' | 'copying' | 'copied' | 'error';
   isExporting: boolean;
   error: AppUiError | null;
-  exported: { filePath: string; scale: number; format: Format; isProjectSaved: boolean } | null;
+  exported: { filePath: string; scale: number; format: CaptureExportFormat; isProjectSaved: boolean } | null;
 }
 
 export type CaptureOutput = ReturnType<typeof createCaptureOutput>;
@@ -30,7 +29,7 @@ const COPY_RESULT_SHOWN_MS = 1500;
 const composeWith = (document: CaptureManifest, settings: Partial<CaptureExportSettings>) =>
   composeCaptureExport({ ...document, exportSettings: { ...document.exportSettings, ...settings } });
 
-const suggestName = (pngPath: string, format: Format) =>
+const suggestName = (pngPath: string, format: CaptureExportFormat) =>
   `${pngPath.slice(pngPath.lastIndexOf('/') + 1).replace(/\.(png|jpe?g)$/i, '')}.${format}`;
 
 const trackProjectAction = (action: ProjectAction, success: boolean) =>
@@ -53,14 +52,14 @@ export function createCaptureOutput(
     error: hasDamagedManifest ? OUTPUT_FAILURES.damagedManifest : null,
     exported: null,
   });
-  let lastComposed: { document: CaptureManifest; format: Format; image: ComposedImage } | null = null;
+  let lastComposed: { document: CaptureManifest; format: CaptureExportFormat; image: ComposedImage } | null = null;
   let copyResetTimer: ReturnType<typeof setTimeout> | undefined;
 
   const isSaving = () => view.getState().isSaving;
   /** An edit that was made while a picture or a project was being written isn't in it. */
   const isCurrent = (document: CaptureManifest) => store.getDocument() === document;
 
-  async function composeOnce(document: CaptureManifest, format: Format): Promise<ComposedImage> {
+  async function composeOnce(document: CaptureManifest, format: CaptureExportFormat): Promise<ComposedImage> {
     if (lastComposed?.document === document && lastComposed.format === format) return lastComposed.image;
     const image = await composeWith(document, { format });
     lastComposed = { document, format, image };

@@ -1,7 +1,7 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import { messageOf } from '#contracts/base/message-of';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
-import type { CaptureExportSettings, CaptureManifest } from '#contracts/project/capture-manifest';
+import type { CaptureExportFormat, CaptureManifest } from '#contracts/project/capture-manifest';
 import { measureEditorPerformanceAsync } from '#page-services/diagnostics/editor-performance';
 import { clamp } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
@@ -28,7 +28,10 @@ export interface ComposedImage extends Size {
   bytes: Uint8Array;
 }
 
-const JPEG_QUALITY = 0.92;
+const ENCODINGS: Record<CaptureExportFormat, ImageEncodeOptions> = {
+  png: { type: 'image/png' },
+  jpg: { type: 'image/jpeg', quality: 0.92 },
+};
 /** The browser's limit. A larger canvas takes every drawing call, and fails only when it is read. */
 const MOST_CANVAS_PIXELS = 2 ** 28;
 
@@ -157,14 +160,9 @@ function drawLayers(
   context.restore();
 }
 
-async function encodeCaptureCanvas(
-  canvas: OffscreenCanvas,
-  format: CaptureExportSettings['format'],
-): Promise<ComposedImage> {
+async function encodeCaptureCanvas(canvas: OffscreenCanvas, format: CaptureExportFormat): Promise<ComposedImage> {
   try {
-    const blob = await canvas.convertToBlob(
-      format === 'jpg' ? { type: 'image/jpeg', quality: JPEG_QUALITY } : { type: 'image/png' },
-    );
+    const blob = await canvas.convertToBlob(ENCODINGS[format]);
     return { bytes: new Uint8Array(await blob.arrayBuffer()), width: canvas.width, height: canvas.height };
   } catch (error) {
     throw new Error('Failed to encode capture export.', { cause: error });

@@ -1,7 +1,8 @@
 import type { CropRegion } from '#contracts/base/geometry';
-import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import type { CaptureExportFormat, CaptureManifest } from '#contracts/project/capture-manifest';
+import { normalizeCaptureExportFormat } from '../document/capture-defaults';
 
-const BYTES_PER_PIXEL = { jpg: 0.32, png: 0.8 };
+const BYTES_PER_PIXEL: Record<CaptureExportFormat, number> = { jpg: 0.32, png: 0.8 };
 
 const shareOf = (region: CropRegion | null | undefined) => (region ? region.width * region.height : 1);
 
@@ -19,6 +20,6 @@ export function estimateExportSize({
     shareOf(cropRegion) *
     shareOf(canvasCropRegion) *
     exportSettings.scale ** 2;
-  const bytes = pixels * BYTES_PER_PIXEL[exportSettings.format === 'jpg' ? 'jpg' : 'png'];
+  const bytes = pixels * BYTES_PER_PIXEL[normalizeCaptureExportFormat(exportSettings.format)];
   return `${Math.max(1, Math.round(bytes / 2 ** 20))}MB`;
 }

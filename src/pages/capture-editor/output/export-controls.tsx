@@ -1,7 +1,7 @@
 import { Popover } from '@base-ui/react/popover';
 import { SlidersHorizontal, X } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { CAPTURE_EXPORT_SCALES, type CaptureExportSettings } from '#contracts/project/capture-manifest';
+import { CAPTURE_EXPORT_SCALES, type CaptureExportFormat } from '#contracts/project/capture-manifest';
 import { useStore } from '#page-services/store';
 import { ExportEstimateInfo } from '#shared/export/export-estimate-info.tsx';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
@@ -27,7 +27,7 @@ export interface OutputProps {
 const COPY_TOOLTIPS = { idle: 'Copy', copying: 'Copying...', copied: 'Copied!', error: 'Copy' };
 const COPY_ANNOUNCEMENTS = { idle: '', copying: '', copied: 'Copied!', error: "Couldn't copy the screenshot." };
 
-const FORMATS = listOptions<CaptureExportSettings['format']>({ png: 'PNG', jpg: 'JPG' });
+const FORMATS = listOptions<CaptureExportFormat>({ png: 'PNG', jpg: 'JPG' });
 const SCALES = CAPTURE_EXPORT_SCALES.map((value) => ({ value, label: `${value}x` }));
 
 export function CopyButton({ editor, output }: OutputProps) {
