@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../testing/electron-double';
@@ -122,10 +122,12 @@ test('a quit that is called off hides them again, unless nobody wants that any m
 });
 
 test('a hide that is under way at the quit leaves what shows the icons again', async () => {
+  provideFinder({ defaults: `until [ "$4" = true ] || [ -e '${at('released')}' ]; do sleep 0.01; done` });
   const hiding = desktopIcons.setDesktopIconsHidden(true);
   await vi.waitFor(() => expect(isNetInstalled()).toBe(true));
   desktopIcons.restoreBeforeQuit();
   expect(isNetInstalled()).toBe(true);
+  writeFileSync(at('released'), '');
   await hiding;
 });
 
