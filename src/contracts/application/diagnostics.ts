@@ -17,8 +17,8 @@ export interface DiagnosticEntry {
   details: Record<string, unknown>;
 }
 
-export const ANALYTICS_EXCEPTION_SOURCES = ['renderer_crash', 'js_error', 'unhandled_rejection'] as const;
-export type AnalyticsExceptionSource = (typeof ANALYTICS_EXCEPTION_SOURCES)[number];
+export const EXCEPTION_SOURCES = ['renderer_crash', 'js_error', 'unhandled_rejection'] as const;
+export type AnalyticsExceptionSource = (typeof EXCEPTION_SOURCES)[number];
 
 /** An error that a page reports to product analytics. */
 export interface AnalyticsExceptionPayload {

@@ -1,8 +1,8 @@
 import { isOneOf } from '../base/is-one-of';
 import { isJsonObject } from '../base/json';
 
-export const RECORDING_RESOLUTIONS = ['720p', '1080p', '1440p', '4k'] as const;
-export type RecordingResolution = (typeof RECORDING_RESOLUTIONS)[number];
+export const EXPORT_RESOLUTIONS = ['720p', '1080p', '1440p', '4k'] as const;
+export type RecordingResolution = (typeof EXPORT_RESOLUTIONS)[number];
 
 type FieldRule<Value> = (value: unknown) => Value;
 
@@ -81,7 +81,7 @@ const fieldRules = {
   loopPlayback: flag(false),
   keepCaptureDrawingToolActive: flag(false),
   dockDisplayId: finiteNumber,
-  recordingResolution: choice('1080p', ...RECORDING_RESOLUTIONS),
+  recordingResolution: choice('1080p', ...EXPORT_RESOLUTIONS),
   analyticsEnabled: flag(true),
 };
 

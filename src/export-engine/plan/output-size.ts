@@ -5,7 +5,7 @@ import type { FrameAspectRatio, FrameSettings } from '#contracts/project/project
 import { clamp, isFiniteNumber } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { ASPECT_RATIO_VALUES } from '#render-model/frame/canvas-crop';
-import { RESOLUTION_WIDTHS } from '#render-model/frame/export-resolutions';
+import { EXPORT_RESOLUTION_WIDTHS } from '#render-model/frame/export-resolutions';
 
 const REFERENCE = { width: 1920, height: 1080 };
 const DEFAULT_FRAME_RATE = 30;
@@ -43,7 +43,7 @@ export const resolveExportOutputSize = (
   source: Size | null,
 ): Size => {
   const { width, height } = resolveExportLayoutSize(settings, source);
-  const scale = (RESOLUTION_WIDTHS[resolution] ?? RESOLUTION_WIDTHS['720p']) / Math.max(width, height);
+  const scale = (EXPORT_RESOLUTION_WIDTHS[resolution] ?? EXPORT_RESOLUTION_WIDTHS['720p']) / Math.max(width, height);
   return { width: toEven(width * scale), height: toEven(height * scale) };
 };
 

@@ -1,9 +1,9 @@
-import { RECORDING_RESOLUTIONS, type RecordingResolution } from '#contracts/application/preferences';
+import { EXPORT_RESOLUTIONS, type RecordingResolution } from '#contracts/application/preferences';
 import type { Size } from '#contracts/base/geometry';
 import type { ExportCompression } from '#contracts/export/export-scene';
 
 /** The longer side of a video, in pixels. */
-export const RESOLUTION_WIDTHS: Record<RecordingResolution, number> = {
+export const EXPORT_RESOLUTION_WIDTHS: Record<RecordingResolution, number> = {
   '720p': 1280,
   '1080p': 1920,
   '1440p': 2560,
@@ -22,13 +22,13 @@ const bitrates: Record<RecordingResolution, Record<ExportCompression, number>> =
 };
 
 const upTo = (highest: RecordingResolution): RecordingResolution[] =>
-  RECORDING_RESOLUTIONS.slice(0, RECORDING_RESOLUTIONS.indexOf(highest) + 1);
+  EXPORT_RESOLUTIONS.slice(0, EXPORT_RESOLUTIONS.indexOf(highest) + 1);
 
 /** The nearest resolution; the smaller one when two are as near. */
 export const resolveExportResolutionForDimensions = (width: number, height: number): RecordingResolution => {
   const distanceTo = (resolution: RecordingResolution) =>
-    Math.abs(Math.max(width, height) - RESOLUTION_WIDTHS[resolution]);
-  return RECORDING_RESOLUTIONS.reduce((nearest, resolution) =>
+    Math.abs(Math.max(width, height) - EXPORT_RESOLUTION_WIDTHS[resolution]);
+  return EXPORT_RESOLUTIONS.reduce((nearest, resolution) =>
     distanceTo(resolution) < distanceTo(nearest) ? resolution : nearest,
   );
 };
@@ -39,7 +39,7 @@ export const getExportResolutionsForSourceDimensions = (
   { maximumResolution }: { maximumResolution?: RecordingResolution | null | undefined } = {},
 ): RecordingResolution[] => {
   if (maximumResolution) return upTo(maximumResolution);
-  if (!dimensions || !(dimensions.width > 0 && dimensions.height > 0)) return [...RECORDING_RESOLUTIONS];
+  if (!dimensions || !(dimensions.width > 0 && dimensions.height > 0)) return [...EXPORT_RESOLUTIONS];
   return upTo(resolveExportResolutionForDimensions(dimensions.width, dimensions.height));
 };
 

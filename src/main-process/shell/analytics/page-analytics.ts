@@ -1,5 +1,5 @@
 import { app } from 'electron';
-import { ANALYTICS_EXCEPTION_SOURCES, type AnalyticsExceptionPayload } from '#contracts/application/diagnostics';
+import { type AnalyticsExceptionPayload, EXCEPTION_SOURCES } from '#contracts/application/diagnostics';
 import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
 import type { AnalyticsProperties } from '#contracts/channels/analytics';
@@ -29,7 +29,7 @@ function sanitizeAnalyticsProperties(value: unknown): AnalyticsProperties {
 function sanitizeAnalyticsException(value: unknown): AnalyticsExceptionPayload | null {
   if (!isJsonObject(value)) return null;
   const { source } = value;
-  if (!isOneOf(ANALYTICS_EXCEPTION_SOURCES, source)) return null;
+  if (!isOneOf(EXCEPTION_SOURCES, source)) return null;
   const redacted = (text: unknown, maxLength: number) =>
     (typeof text === 'string' && redactExceptionText(text, maxLength)) || undefined;
   const stack = redacted(value.stack, MAX_EXCEPTION_STACK_LENGTH);

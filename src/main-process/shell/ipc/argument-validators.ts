@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { types } from 'node:util';
-import { RECORDING_RESOLUTIONS, type RecordingResolution } from '#contracts/application/preferences';
+import { EXPORT_RESOLUTIONS, type RecordingResolution } from '#contracts/application/preferences';
 import { PRESET_KINDS, type PresetKind } from '#contracts/application/presets';
 import { isOneOf } from '#contracts/base/is-one-of';
 
@@ -71,7 +71,7 @@ export function assertPresetKind(value: unknown): PresetKind {
 
 /** Nothing for a value that is no resolution; null is the user's "none". */
 export function normalizeRecordingResolution(value: unknown): RecordingResolution | null | undefined {
-  return value === null || isOneOf(RECORDING_RESOLUTIONS, value) ? value : undefined;
+  return value === null || isOneOf(EXPORT_RESOLUTIONS, value) ? value : undefined;
 }
 
 export function sanitizeOptionalAbsoluteDirectory(value: unknown): string | null {

@@ -1,22 +1,10 @@
 import type { AppPreferences } from '#contracts/application/preferences';
+import { isOneOf } from '#contracts/base/is-one-of';
 import { services } from '../../services';
 import { captureAnalyticsEvent, setAnalyticsEnabled } from '../analytics/analytics';
 
-type TextPreference = {
-  [Key in keyof AppPreferences]: string extends AppPreferences[Key] ? Key : never;
-}[keyof AppPreferences];
-
-/** Any text may stand in these, so only whether one does is reported, never which. */
-const ANALYTICS_REDACTED_FIELDS: Record<TextPreference, true> = {
-  recordingProjectFolder: true,
-  captureFolder: true,
-  captureEditorExportFolder: true,
-  lastMicrophoneDeviceId: true,
-  lastCameraDeviceId: true,
-};
-
 /** Internal and development state, which is no choice of the user. */
-const ANALYTICS_EXCLUDED_SETTINGS_FIELDS: ReadonlySet<string> = new Set<keyof AppPreferences>([
+const ANALYTICS_EXCLUDED_SETTINGS_FIELDS = [
   'analyticsEnabled',
   'alwaysOpenExportTelemetryDevTools',
   'exportShowDevSettings',
@@ -31,7 +19,19 @@ const ANALYTICS_EXCLUDED_SETTINGS_FIELDS: ReadonlySet<string> = new Set<keyof Ap
   'lastMicrophoneDeviceId',
   'lastCameraDeviceId',
   'dockDisplayId',
-]);
+] as const satisfies (keyof AppPreferences)[];
+
+type ReportedPreference = Exclude<keyof AppPreferences, (typeof ANALYTICS_EXCLUDED_SETTINGS_FIELDS)[number]>;
+type FreeTextPreference = {
+  [Key in ReportedPreference]: string extends AppPreferences[Key] ? Key : never;
+}[ReportedPreference];
+
+/** Any text may stand in these, so only whether one does is reported, never which. */
+const ANALYTICS_REDACTED_PATH_FIELDS: Record<FreeTextPreference, true> = {
+  recordingProjectFolder: true,
+  captureFolder: true,
+  captureEditorExportFolder: true,
+};
 
 const SETTINGS_CHANGED = 'settings_changed';
 
@@ -53,11 +53,12 @@ export function trackChangedSettingsFields(previous: AppPreferences, next: AppPr
   if (!account.hasVerifiedActiveSession()) return;
   const userId = account.getVerifiedUserId();
   for (const [field, value] of Object.entries(next)) {
-    if (ANALYTICS_EXCLUDED_SETTINGS_FIELDS.has(field) || value === previous[field as keyof AppPreferences]) continue;
+    if (isOneOf(ANALYTICS_EXCLUDED_SETTINGS_FIELDS, field) || value === previous[field as keyof AppPreferences])
+      continue;
     captureAnalyticsEvent(
       userId,
       SETTINGS_CHANGED,
-      { field, value: Object.hasOwn(ANALYTICS_REDACTED_FIELDS, field) ? value !== null : value },
+      { field, value: Object.hasOwn(ANALYTICS_REDACTED_PATH_FIELDS, field) ? value !== null : value },
       field === 'globalShortcutStyle' ? { shortcut_style: value } : undefined,
     );
   }

@@ -6,6 +6,9 @@ import { type CaptureEdit, type CaptureLayerRef, findLayers, listLayers, refOf }
 export type CaptureTool = ShapeKind | 'pointer' | 'text' | 'image' | 'annotation' | 'blur' | 'ocr';
 export type CaptureCategory = 'background' | 'layout' | 'presets';
 
+const CAPTURE_HISTORY_LIMIT = 50;
+const HISTORY_GROUP_COMMIT_MS = 350;
+
 /** What Undo and Redo bring back. */
 interface CaptureHistoryEntry {
   data: CaptureManifest;
@@ -45,8 +48,8 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
   });
   const getDocument = () => getState().data;
   const { endStep, addEdit, replaceSteps, undo, redo } = createUndoSteps<CaptureHistoryEntry>({
-    limit: 50,
-    pauseMs: 350,
+    limit: CAPTURE_HISTORY_LIMIT,
+    pauseMs: HISTORY_GROUP_COMMIT_MS,
     read: () => ({ data: getDocument(), selectedLayers: getState().selectedLayers }),
     restore: update,
     onChange: (historyPast, historyFuture) => update({ historyPast, historyFuture }),

@@ -1,7 +1,7 @@
 import type { Size } from '#contracts/base/geometry';
 import { stopTracks } from '#page-services/media/stop-tracks';
 import { getPageBridge } from '#page-services/page-bridge';
-import { RESOLUTION_WIDTHS } from '#render-model/frame/export-resolutions';
+import { EXPORT_RESOLUTION_WIDTHS } from '#render-model/frame/export-resolutions';
 import type { Dock } from '../dock-store';
 import type { RecordingStartRequest } from '../recording-start';
 import { cropDisplayStream, openDesktopCaptureStream } from './media/desktop-capture-stream';
@@ -30,7 +30,7 @@ async function openStream({ state, fields }: Dock, request: RecordingStartReques
   const { cropRect, fps: frameRate } = request;
   const sourceId = await findSource(request);
   if (!cropRect) {
-    const longEdge = RESOLUTION_WIDTHS[state.recordingResolution];
+    const longEdge = EXPORT_RESOLUTION_WIDTHS[state.recordingResolution];
     return openDesktopCaptureStream(sourceId, { frameRate, maxWidth: longEdge, maxHeight: longEdge });
   }
   const { stream, cleanUp } = cropDisplayStream(

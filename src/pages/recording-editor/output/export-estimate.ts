@@ -2,7 +2,7 @@
 import { getOwn } from '#contracts/base/get-own';
 import type { ExportCompression } from '#contracts/export/export-scene';
 import { hasPageBridge } from '#page-services/page-bridge';
-import { getExportVideoBitrateMbps, RESOLUTION_WIDTHS } from '#render-model/frame/export-resolutions';
+import { EXPORT_RESOLUTION_WIDTHS, getExportVideoBitrateMbps } from '#render-model/frame/export-resolutions';
 import type { ExportInput } from './start/export-scene';
 
 type ExportEngineTier = 'legacy' | 'partial' | 'accelerated';
@@ -68,7 +68,7 @@ const showsCamera = ({ cameraSegments, cameraSettingsById }: ExportInput): boole
 
 /** How many times the pixels of a video of this width at 30 frames a second. */
 const pixelRateTo = (width: number, { exportSettings: { resolution, frameRate } }: ExportInput): number =>
-  (RESOLUTION_WIDTHS[resolution] / width) ** 2 * (frameRate / 30);
+  (EXPORT_RESOLUTION_WIDTHS[resolution] / width) ** 2 * (frameRate / 30);
 
 function getExportEngineTier(input: ExportInput, fastPathSupported: boolean): ExportEngineTier {
   if (!fastPathSupported) return 'legacy';

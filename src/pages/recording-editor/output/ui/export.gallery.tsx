@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { RECORDING_RESOLUTIONS } from '#contracts/application/preferences';
+import { EXPORT_RESOLUTIONS } from '#contracts/application/preferences';
 import type { ExportSettings } from '#contracts/export/export-scene';
 import { ExportSuccessDialog } from '#shared/export/export-success-dialog.tsx';
 import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
@@ -30,7 +30,7 @@ const popover = (settings: ExportSettings, disabled = false): Picture => ({
         >
           <ExportSettingsForm
             settings={settings}
-            resolutions={RECORDING_RESOLUTIONS}
+            resolutions={EXPORT_RESOLUTIONS}
             estimate={{ seconds: 5528, megabytes: 151 }}
             isExporting={false}
             disabled={disabled}

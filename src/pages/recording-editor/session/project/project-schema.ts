@@ -3,7 +3,7 @@
  * or null, and fields that it doesn't know are kept: a check that is too strict would lock people out of their work.
  */
 import * as v from 'valibot';
-import { RECORDING_RESOLUTIONS } from '#contracts/application/preferences';
+import { EXPORT_RESOLUTIONS } from '#contracts/application/preferences';
 import type { CropRegion, Size } from '#contracts/base/geometry';
 import { isJsonObject } from '#contracts/base/json';
 import type { AnnotationDocument } from '#contracts/capture/annotation-document';
@@ -143,7 +143,7 @@ export const isAnnotationDocument = (value: unknown): value is AnnotationDocumen
 const projectFileSchema = v.looseObject({
   projectName: text,
   projectId: v.fallback(text, () => crypto.randomUUID()),
-  recordingResolution: v.fallback(v.nullable(v.picklist(RECORDING_RESOLUTIONS)), null),
+  recordingResolution: v.fallback(v.nullable(v.picklist(EXPORT_RESOLUTIONS)), null),
   displayDimensions: v.fallback(v.nullable(record<Size>(each(number, 'width height'))), null),
   ...each(ids, 'videoSourceFilenames voiceoverFilenames'),
   ...each(listOrEmpty(v.nullable(text)), 'audioWaveformFilenames voiceoverWaveformFilenames'),

@@ -1,6 +1,6 @@
-import { RECORDING_RESOLUTIONS, type RecordingResolution } from '#contracts/application/preferences';
+import { EXPORT_RESOLUTIONS, type RecordingResolution } from '#contracts/application/preferences';
 import type { DisplayInfo } from '#contracts/capture/screen-sources';
-import { formatResolutionLabel, RESOLUTION_WIDTHS } from '#render-model/frame/export-resolutions';
+import { EXPORT_RESOLUTION_WIDTHS, formatResolutionLabel } from '#render-model/frame/export-resolutions';
 import type { ActionRow, SettingRow, SettingsGroup } from './settings-menu';
 
 type FrameRate = 30 | 60;
@@ -69,9 +69,9 @@ const resolutionRow = (
 ): SettingRow =>
   choiceRow(
     'Resolution',
-    RECORDING_RESOLUTIONS.map((value, index) => {
-      const smaller = RECORDING_RESOLUTIONS[index - 1];
-      const isDisabled = displayWidth !== null && displayWidth <= (smaller ? RESOLUTION_WIDTHS[smaller] : 0);
+    EXPORT_RESOLUTIONS.map((value, index) => {
+      const smaller = EXPORT_RESOLUTIONS[index - 1];
+      const isDisabled = displayWidth !== null && displayWidth <= (smaller ? EXPORT_RESOLUTION_WIDTHS[smaller] : 0);
       return { value, label: formatResolutionLabel(value), isDisabled };
     }),
     recordingResolution,
