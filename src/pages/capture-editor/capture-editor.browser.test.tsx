@@ -7,7 +7,7 @@ import { centreOf, createPointer } from '#ui-kit/testing/pointer.ts';
 import { CaptureEditor } from './capture-editor';
 import { buildInitialDocument } from './document/initial-document';
 import { listLayers, refOf } from './document/layers';
-import { addBlur, addImage, addShape, addText } from './document/new-layers';
+import { addBlurOverlay, addImageOverlay, addShapeOverlay, addTextOverlay } from './document/new-layers';
 import { composeCaptureExport } from './output/compose-capture-export';
 import { openSample } from './testing/open-sample';
 import { sampleLaunch } from './testing/sample-launch';
@@ -66,7 +66,7 @@ test('Copy gives a PNG at the export scale, drawn once for each version of the d
 
 test('a refused Save keeps the layers; one that succeeds writes scale 1 and flattens', async () => {
   const { bridge, events, store, changeExportSettings } = await openEditor();
-  store.edit(addShape('circle', box));
+  store.edit(addShapeOverlay('circle', box));
   changeExportSettings({ format: 'jpg', scale: 3 });
   bridge.answers.saveCaptureImage = () => ({ ok: false, error: 'ENOSPC' });
   await chooseFromFileMenu('Save');
@@ -84,7 +84,7 @@ test('a refused Save keeps the layers; one that succeeds writes scale 1 and flat
 
 test('an export that is cancelled, refused or written, and the project after it', async () => {
   const { bridge, events, store } = await openEditor();
-  store.edit(addImage(store.getDocument().pngPath, box));
+  store.edit(addImageOverlay(store.getDocument().pngPath, box));
   const answers = [
     { ok: false, cancelled: true },
     { ok: false, error: 'EACCES' },
@@ -114,7 +114,7 @@ test('an export that is cancelled, refused or written, and the project after it'
 
 test('an export over the screenshot itself flattens like Save', async () => {
   const { bridge, events, store } = await openEditor();
-  store.edit(addShape('circle', box));
+  store.edit(addShapeOverlay('circle', box));
   bridge.answers.captureEditorExport = () => ({ ok: true, path: store.getDocument().pngPath });
   await button('Export 1x PNG').click();
   await expect.poll(() => events.onImageSaved).toHaveBeenCalledOnce();
@@ -132,7 +132,7 @@ test('an export that no canvas can hold asks for a smaller scale', async () => {
 test('an edit made while the project is written still counts as unsaved', async () => {
   const { bridge, events, store } = await openEditor();
   bridge.answers.saveCaptureProject = () => {
-    if (bridge.callsOf('saveCaptureProject').length === 1) store.edit(addShape('circle', box));
+    if (bridge.callsOf('saveCaptureProject').length === 1) store.edit(addShapeOverlay('circle', box));
     return { ok: true, projectDir: '/a.lumarek' };
   };
   await chooseFromFileMenu('Save Project');
@@ -143,7 +143,7 @@ test('an edit made while the project is written still counts as unsaved', async 
 
 test('shapes of one kind share a panel and an undo step; mixed ones show the list', async () => {
   const { store } = await openEditor();
-  for (const kind of ['rectangle', 'rectangle', 'numbered'] as const) store.edit(addShape(kind, box));
+  for (const kind of ['rectangle', 'rectangle', 'numbered'] as const) store.edit(addShapeOverlay(kind, box));
   const refs = listLayers(store.getDocument()).map(refOf);
   const strokes = () =>
     store
@@ -166,7 +166,7 @@ test('shapes of one kind share a panel and an undo step; mixed ones show the lis
 
 test('a text takes a typed width within bounds, and loses it by "Fit"', async () => {
   const { store, updateSelectedLayers } = await openEditor();
-  store.edit(addText);
+  store.edit(addTextOverlay);
   updateSelectedLayers('text', { width: 200, positionX: 0.3 });
   const text = () => store.getDocument().textOverlays[0]!;
   for (const [typed, width] of [
@@ -186,7 +186,7 @@ test('a text takes a typed width within bounds, and loses it by "Fit"', async ()
 
 test('the panel shows a size while it is dragged', async () => {
   const { store } = await openEditor();
-  store.edit(addText);
+  store.edit(addTextOverlay);
   const findHandle = () => document.querySelector('[data-overlay-handle="e"]');
   await expect.poll(findHandle).not.toBeNull();
   const { x, y } = centreOf(findHandle()!);
@@ -217,7 +217,7 @@ test('a new text takes what is typed, and undo takes back the run', async () => 
 
 test('Escape puts a dragged slider back, and leaves no undo step', async () => {
   const { store } = await openEditor();
-  store.edit(addBlur(box));
+  store.edit(addBlurOverlay(box));
   const { data, historyPast, selectedLayers } = store.getState();
   const pointer = createPointer();
   const slider = page.getByRole('group', { name: 'Pixel Size' });
@@ -236,7 +236,7 @@ test('Escape puts a dragged slider back, and leaves no undo step', async () => {
 
 test('undo works right after a slider was dragged', async () => {
   const { store } = await openEditor();
-  store.edit(addBlur(box));
+  store.edit(addBlurOverlay(box));
   const before = store.getDocument();
   const slider = page.getByRole('group', { name: 'Pixel Size' });
   await slider.click({ position: { x: 240, y: 40 } });
@@ -247,7 +247,7 @@ test('undo works right after a slider was dragged', async () => {
 
 test('Escape closes an open list, then the panel, and a choice can be undone at once', async () => {
   const { store } = await openEditor();
-  store.edit(addText);
+  store.edit(addTextOverlay);
   const text = () => store.getDocument().textOverlays[0]!;
   const weight = text().fontWeight;
   const list = page.getByRole('combobox', { name: 'Font weight' });
@@ -266,7 +266,7 @@ test('Escape closes an open list, then the panel, and a choice can be undone at 
 
 test('undo works in a sheet beside the panel, where the keys of tools and Delete do nothing', async () => {
   const { store } = await openEditor();
-  store.edit(addBlur(box));
+  store.edit(addBlurOverlay(box));
   await button('Wallpapers').click();
   await button('Add Effects').click();
   await button('Pixelate').click();

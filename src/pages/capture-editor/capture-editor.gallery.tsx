@@ -2,7 +2,7 @@ import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
 import { CaptureEditorPage } from './capture-editor-root';
 import type { CaptureEditorHandle } from './controller/capture-editor-handle';
 import { type CaptureLayerKind, listLayers, refOf } from './document/layers';
-import { addAnnotation, addBlur, addShape, addText } from './document/new-layers';
+import { addAnnotation, addBlurOverlay, addShapeOverlay, addTextOverlay } from './document/new-layers';
 import { buildLineShapeRecord } from './geometry/line-geometry';
 import type { CaptureSession } from './session/capture-session';
 import { openSample } from './testing/open-sample';
@@ -20,14 +20,14 @@ function frame({ store, changeSettings }: CaptureEditorHandle): void {
 }
 
 function annotate({ store, updateLayer }: CaptureEditorHandle): void {
-  store.edit(addBlur({ x: 0.355, y: 0.545, width: 0.2, height: 0.042 }));
-  store.edit(addShape('rectangle', { x: 0.705, y: 0.735, width: 0.2, height: 0.095 }));
-  store.edit(addShape('circle', { x: 0.075, y: 0.3, width: 0.13, height: 0.07 }));
+  store.edit(addBlurOverlay({ x: 0.355, y: 0.545, width: 0.2, height: 0.042 }));
+  store.edit(addShapeOverlay('rectangle', { x: 0.705, y: 0.735, width: 0.2, height: 0.095 }));
+  store.edit(addShapeOverlay('circle', { x: 0.075, y: 0.3, width: 0.13, height: 0.07 }));
   const curve = { start: { x: 0.52, y: 0.7 }, end: { x: 0.69, y: 0.79 }, control: { x: 0.56, y: 0.82 } };
   const { curveX, curveY, ...arrow } = buildLineShapeRecord({ ...curve, mode: 'smooth' }, SHOWN);
-  store.edit(addShape('arrow', arrow));
+  store.edit(addShapeOverlay('arrow', arrow));
   updateLayer({ kind: 'shape', id: store.getState().selectedLayers[0]!.id, partial: { curveX, curveY } });
-  for (const y of [0.383, 0.463]) store.edit(addShape('numbered', { x: 0.84, y, width: 0.029, height: 0.043 }));
+  for (const y of [0.383, 0.463]) store.edit(addShapeOverlay('numbered', { x: 0.84, y, width: 0.029, height: 0.043 }));
 
   const stroke = beginFreehandStroke({ x: 0.29, y: 0.305 }, '#0090FF', SHOWN);
   for (let step = 1; step <= 60; step++) {
@@ -36,7 +36,7 @@ function annotate({ store, updateLayer }: CaptureEditorHandle): void {
   }
   store.edit(addAnnotation(stroke.toDocument(1000)));
 
-  store.edit(addText);
+  store.edit(addTextOverlay);
   const text = { text: 'Then press this', positionX: 0.46, positionY: 0.66, color: '#FFFFFF', backgroundEnabled: true };
   updateLayer({ kind: 'text', id: store.getState().selectedLayers[0]!.id, partial: text });
   store.selectLayers([]);

@@ -6,7 +6,7 @@ import { createPointer, type Modifier } from '#ui-kit/testing/pointer.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { useCaptureKeyboard } from '../controller/use-capture-keyboard';
 import { listLayers, refOf } from '../document/layers';
-import { addBlur, addShape } from '../document/new-layers';
+import { addBlurOverlay, addShapeOverlay } from '../document/new-layers';
 import { openSample } from '../testing/open-sample';
 import { CaptureCanvas } from './capture-canvas';
 
@@ -57,7 +57,7 @@ async function openStage() {
 
 test('a drag snaps, shows its guide, and changes the document once, at the release', async () => {
   const { store, drag, click } = await openStage();
-  store.edit(addShape('rectangle', { ...box, x: 0.005 }, { renderScale: 1 }));
+  store.edit(addShapeOverlay('rectangle', { ...box, x: 0.005 }, { renderScale: 1 }));
   const before = store.getDocument();
   await click([0.1, 0.2]);
   expect(store.getDocument()).toBe(before);
@@ -74,9 +74,9 @@ test('a drag snaps, shows its guide, and changes the document once, at the relea
 
 test('a marquee from beside the frame selects, a press on one of the selected drags all, and Shift takes one out', async () => {
   const { store, drag, click } = await openStage();
-  store.edit(addBlur(box, 1));
-  store.edit(addShape('circle', { ...box, x: 0.4 }, { renderScale: 1 }));
-  store.edit(addShape('rectangle', { ...box, y: 0.7 }, { renderScale: 1 }));
+  store.edit(addBlurOverlay(box, 1));
+  store.edit(addShapeOverlay('circle', { ...box, x: 0.4 }, { renderScale: 1 }));
+  store.edit(addShapeOverlay('rectangle', { ...box, y: 0.7 }, { renderScale: 1 }));
   await drag([-0.03, 0.02], [0.45, 0.2]);
   await drag([0.2, 0.2], [0.3, 0.4]);
   expect(store.getDocument()).toMatchObject({
@@ -91,8 +91,8 @@ test('a marquee from beside the frame selects, a press on one of the selected dr
 
 test('a marquee from beside a cropped canvas selects no layer that the crop hides', async () => {
   const { editor, store, drag } = await openStage();
-  store.edit(addBlur(box, 1));
-  store.edit(addBlur({ ...box, x: 0.72, width: 0.06 }, 1));
+  store.edit(addBlurOverlay(box, 1));
+  store.edit(addBlurOverlay({ ...box, x: 0.72, width: 0.06 }, 1));
   editor.setCanvasCropRegion({ x: 0, y: 0, width: 0.7, height: 1 });
   await drag([0.8, 0.02], [0.05, 0.4]);
   expect(store.getState().selectedLayers.map(({ id }) => id)).toEqual([store.getDocument().blurOverlays[0]!.id]);
@@ -119,8 +119,8 @@ test('Escape drops a draft, and a kept tool draws over the layers that it has ma
 
 test('Escape takes a drag back and does nothing else', async () => {
   const { editor, store, drag } = await openStage();
-  store.edit(addBlur(box, 1));
-  store.edit(addShape('rectangle', { ...box, x: 0.5 }, { renderScale: 1 }));
+  store.edit(addBlurOverlay(box, 1));
+  store.edit(addShapeOverlay('rectangle', { ...box, x: 0.5 }, { renderScale: 1 }));
   const selectAll = () => store.selectLayers(listLayers(store.getDocument()).map(refOf));
   const expectNoTraceOf = async (from: Place, to: Place, prepare = () => {}) => {
     prepare();
@@ -170,7 +170,7 @@ test('a crop is stored in whole pixels of the PNG, and the stage shows only that
 
 test('beside the canvas, only a selected layer that a crop has cut can be grabbed', async () => {
   const { editor, store, drag } = await openStage();
-  store.edit(addBlur({ x: 0.2, y: 0.4, width: 0.6, height: 0.2 }, 1));
+  store.edit(addBlurOverlay({ x: 0.2, y: 0.4, width: 0.6, height: 0.2 }, 1));
   store.selectLayers([]);
   editor.setCropRegion({ x: 0, y: 0, width: 0.5, height: 1 });
   const cropped = store.getDocument();
@@ -183,7 +183,7 @@ test('beside the canvas, only a selected layer that a crop has cut can be grabbe
 
 test('copying selected words by key comes before copying layers, and a failed copy is not told as done', async () => {
   const { bridge, editor, store, click } = await openStage();
-  store.edit(addBlur(box, 1));
+  store.edit(addBlurOverlay(box, 1));
   await button('Select text').click();
   await click([0.3, 0.48]);
   await click([0.06, 0.228], ['Shift']);

@@ -4,7 +4,7 @@ import { layoutMosaic } from '#render-model/overlays/blur-overlay-render';
 import { layoutCaptureFrame, resolveVisibleSource } from '#render-model/screenshot/capture-frame-layout';
 import { listShownTexts } from '../document/framing';
 import { listLayers, refOf } from '../document/layers';
-import { addBlur } from '../document/new-layers';
+import { addBlurOverlay } from '../document/new-layers';
 import { computeBalancedCrop } from '../source/source-analysis';
 import { createMeasuredEditor, sampleLaunch } from '../testing/sample-launch';
 import { beginFreehandStroke } from '../tools/freehand-stroke';
@@ -54,7 +54,7 @@ test.each([
 
 test('Escape leaves the crop mode, then the tool, then the selection, and no key acts while saving', () => {
   editor.enterCropMode();
-  editor.store.edit(addBlur(box));
+  editor.store.edit(addBlurOverlay(box));
   press('r');
   editor.view.update({ isSaving: true });
   expect([press('Escape'), press('Delete'), press('Cmd+z')]).toEqual([false, false, false]);

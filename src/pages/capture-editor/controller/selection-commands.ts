@@ -2,7 +2,7 @@ import type { Point, Rectangle } from '#contracts/base/geometry';
 import { rectsTouch } from '#shared/boxes/unit-geometry.ts';
 import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
 import { listShownLayers } from '../document/framing';
-import { deleteLayers, pasteLayers, updateLayers } from '../document/layer-edits';
+import { deleteLayers, insertLayers, updateLayers } from '../document/layer-edits';
 import { alignLayer, moveLayer, resizeLayer, resolveLayerBox } from '../document/layer-moves';
 import {
   type AnnotationEdit,
@@ -97,7 +97,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     },
 
     canPaste: () => clipboard.length > 0,
-    pasteLayers: () => store.edit((document) => pasteLayers(document, clipboard)),
+    pasteLayers: () => store.edit((document) => insertLayers(document, clipboard)),
 
     updateLayer: (update: CaptureLayerUpdate) =>
       store.edit((document) => updateLayers(document, [update]), `${update.kind}:${update.id}`),

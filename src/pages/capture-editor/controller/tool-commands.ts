@@ -7,7 +7,14 @@ import { resizeAbout } from '#shared/boxes/box-resize.ts';
 import type { CaptureTool } from '../document/capture-store';
 import { hydrateOverlayRenderScale } from '../document/layer-edits';
 import type { CaptureEdit } from '../document/layers';
-import { addAnnotation, addBlur, addImage, addShape, addText, type NewShapeExtras } from '../document/new-layers';
+import {
+  addAnnotation,
+  addBlurOverlay,
+  addImageOverlay,
+  addShapeOverlay,
+  addTextOverlay,
+  type NewShapeExtras,
+} from '../document/new-layers';
 import { type CaptureCanvasMetrics, renderScaleOf } from '../geometry/canvas-metrics';
 import type { EditorContext } from './editor-context';
 
@@ -37,23 +44,23 @@ export function createToolCommands({ store, view }: EditorContext) {
       view.update({ isColorPanelOpen: false, editingTextLayerId: null });
       if (tool === 'text') {
         view.update({ hasNewText: true });
-        draw(tool, addText, false);
+        draw(tool, addTextOverlay, false);
       } else {
         store.setActiveTool(tool === 'ocr' && store.getState().activeTool === 'ocr' ? 'pointer' : tool);
       }
     },
 
     addShape: (kind: Exclude<ShapeKind, 'numbered'>, box: Rectangle, extras: NewShapeExtras) =>
-      draw(kind, addShape(kind, box, { ...extras, renderScale: getRenderScale() })),
+      draw(kind, addShapeOverlay(kind, box, { ...extras, renderScale: getRenderScale() })),
 
     addMarker: (box: Rectangle, keepsTool: boolean) =>
-      draw('numbered', addShape('numbered', box, { renderScale: getRenderScale() }), keepsTool || undefined),
+      draw('numbered', addShapeOverlay('numbered', box, { renderScale: getRenderScale() }), keepsTool || undefined),
 
-    addBlur: (box: Rectangle) => draw('blur', addBlur(box, getRenderScale())),
+    addBlur: (box: Rectangle) => draw('blur', addBlurOverlay(box, getRenderScale())),
 
     addPicture({ src, width, height }: Size & { src: string }, box: Rectangle) {
       const fitted = fitPictureInBox({ width, height }, box, view.getState().metrics);
-      draw('image', addImage(src, fitted, { width, height }));
+      draw('image', addImageOverlay(src, fitted, { width, height }));
     },
 
     addStroke: (stroke: AnnotationDocument) => draw('annotation', addAnnotation(stroke), true),

@@ -3,9 +3,9 @@ import { sampleLaunch } from '../testing/sample-launch';
 import { createCaptureStore } from './capture-store';
 import { flattenCaptureManifest } from './flatten';
 import { buildInitialDocument } from './initial-document';
-import { applyGlobalColorToAll, deleteLayers, pasteLayers, updateLayers } from './layer-edits';
+import { applyGlobalColorToAll, deleteLayers, insertLayers, updateLayers } from './layer-edits';
 import { listLayers } from './layers';
-import { addBlur, addImage, addShape, addText } from './new-layers';
+import { addBlurOverlay, addImageOverlay, addShapeOverlay, addTextOverlay } from './new-layers';
 import { addSavedColor } from './saved-colors';
 
 const box = { x: 0.1, y: 0.1, width: 0.2, height: 0.2 };
@@ -15,8 +15,8 @@ afterEach(() => void vi.useRealTimers());
 
 function openWithTwoBlurs() {
   const store = createCaptureStore(buildInitialDocument(sampleLaunch()));
-  store.edit(addBlur(box));
-  store.edit(addBlur(box));
+  store.edit(addBlurOverlay(box));
+  store.edit(addBlurOverlay(box));
   const edit = (index: number) => {
     const { id } = store.getDocument().blurOverlays[index]!;
     store.edit((document) => updateLayers(document, [{ kind: 'blur', id, partial: { pixelSize: 20 } }]), id);
@@ -43,9 +43,9 @@ test.each([
 
 test('history keeps 50 steps, which share their pictures, and an edit after an undo ends the redos', () => {
   const store = createCaptureStore(buildInitialDocument(sampleLaunch()));
-  store.edit(addImage('data:image/png;base64,AAAA', box));
+  store.edit(addImageOverlay('data:image/png;base64,AAAA', box));
   const { imageOverlays } = store.getDocument();
-  for (let count = 0; count < 60; count++) store.edit(addShape('rectangle', box));
+  for (let count = 0; count < 60; count++) store.edit(addShapeOverlay('rectangle', box));
   for (let count = 0; count < 60; count++) store.undo();
   const { data, selectedLayers } = store.getState();
   expect(data.shapeOverlays).toHaveLength(10);
@@ -54,16 +54,16 @@ test('history keeps 50 steps, which share their pictures, and an edit after an u
 
   store.redo();
   expect(store.getDocument().shapeOverlays).toHaveLength(11);
-  store.edit(addText);
+  store.edit(addTextOverlay);
   expect(store.getState().historyFuture).toEqual([]);
 });
 
 test('markers count on from the highest that is left, and a pasted one keeps its number', () => {
   const store = createCaptureStore(buildInitialDocument(sampleLaunch()));
-  for (let count = 0; count < 3; count++) store.edit(addShape('numbered', box));
+  for (let count = 0; count < 3; count++) store.edit(addShapeOverlay('numbered', box));
   store.edit((document) => deleteLayers(document, store.getState().selectedLayers));
-  store.edit((document) => pasteLayers(document, listLayers(document).slice(0, 1)));
-  store.edit(addShape('numbered', box));
+  store.edit((document) => insertLayers(document, listLayers(document).slice(0, 1)));
+  store.edit(addShapeOverlay('numbered', box));
   const { shapeOverlays, nextShapeNumber } = store.getDocument();
   expect([shapeOverlays.map(({ number }) => number), nextShapeNumber]).toEqual([[1, 2, 1, 3], 4]);
   expect(new Set(shapeOverlays.map(({ id }) => id)).size).toBe(4);
@@ -71,8 +71,8 @@ test('markers count on from the highest that is left, and a pasted one keeps its
 
 test('the global colour recolours fills only where there are any, and known colours are not saved', () => {
   const store = createCaptureStore(buildInitialDocument(sampleLaunch()));
-  store.edit(addShape('rectangle', box));
-  store.edit(addShape('numbered', box));
+  store.edit(addShapeOverlay('rectangle', box));
+  store.edit(addShapeOverlay('numbered', box));
   store.edit((document) => ({ ...document, globalColor: '#123456' }));
   store.edit(applyGlobalColorToAll);
   for (const color of ['#ff0000', '#ABCDEF', '#abcdef']) {

@@ -83,7 +83,7 @@ export const appendLayers = (document: CaptureManifest, added: readonly CaptureL
   added.reduce((edited, { kind, data }) => editList(edited, kind, (layers) => [...layers, data]), document);
 
 /** Adds copies, which get ids of their own. */
-export const pasteLayers = (document: CaptureManifest, copied: readonly CaptureLayerSnapshot[]): CaptureManifest =>
+export const insertLayers = (document: CaptureManifest, copied: readonly CaptureLayerSnapshot[]): CaptureManifest =>
   appendLayers(
     document,
     copied.map(

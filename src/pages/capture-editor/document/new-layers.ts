@@ -84,12 +84,12 @@ const addLayer =
   (document) =>
     appendLayers(document, [create(document)]);
 
-export const addImage = (...image: Parameters<typeof createImageLayer>) =>
+export const addImageOverlay = (...image: Parameters<typeof createImageLayer>) =>
   addLayer(() => ({ kind: 'image', data: createImageLayer(...image) }));
-export const addBlur = (...blur: Parameters<typeof createBlurLayer>) =>
+export const addBlurOverlay = (...blur: Parameters<typeof createBlurLayer>) =>
   addLayer(() => ({ kind: 'blur', data: createBlurLayer(...blur) }));
-export const addText = addLayer((document) => ({ kind: 'text', data: createTextLayer(document) }));
-export const addShape = (kind: ShapeKind, box: Rectangle, extras?: NewShapeExtras) =>
+export const addTextOverlay = addLayer((document) => ({ kind: 'text', data: createTextLayer(document) }));
+export const addShapeOverlay = (kind: ShapeKind, box: Rectangle, extras?: NewShapeExtras) =>
   addLayer((document) => ({ kind: 'shape', data: createShapeLayer(document, kind, box, extras) }));
 export const addAnnotation = (data: AnnotationDocument) =>
   addLayer(() => ({ kind: 'annotation', data: { id: createLayerId(LAYER_KINDS.annotation.idPrefix), data } }));

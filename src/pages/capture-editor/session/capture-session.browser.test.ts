@@ -5,7 +5,7 @@ import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import { buildInitialDocument } from '../document/initial-document';
-import { addBlur } from '../document/new-layers';
+import { addBlurOverlay } from '../document/new-layers';
 import { createCaptureOutput } from '../output/capture-output';
 import { sampleLaunch } from '../testing/sample-launch';
 import { createCaptureSession } from './capture-session';
@@ -39,7 +39,7 @@ async function open(preferences: Partial<AppPreferences> = {}, launch = sampleLa
     await vi.waitFor(() => expect(getDialog()?.kind).toBe(kind));
     (getDialog() as { answer(mayClose: boolean): void }).answer(mayClose);
   }
-  return { bridge, session, getSaved, getDialog, answer, edit: () => session.editor.store.edit(addBlur(box)) };
+  return { bridge, session, getSaved, getDialog, answer, edit: () => session.editor.store.edit(addBlurOverlay(box)) };
 }
 
 test('a burst of edits is one manifest and one checkpoint, two seconds after the last', async () => {
