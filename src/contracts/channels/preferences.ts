@@ -1,6 +1,15 @@
 import type { AppPreferences, GlobalShortcutStyle } from '../application/preferences';
 import { defineIncoming, definePushes, everyRole, signature } from './define';
 
+/** What older pages kept for themselves, and may hand over. */
+export const LEGACY_PREFERENCE_KEYS = [
+  'exportPerformanceMode',
+  'exportWorkerJobMode',
+  'exportDecoderMode',
+  'exportShowDevSettings',
+  'previewUncappedResolution',
+] as const satisfies (keyof AppPreferences)[];
+
 /** A choice that a page kept for itself before the main process owned the preferences. */
 export interface LegacyPreference {
   importId: string;

@@ -45,3 +45,13 @@ export interface BackgroundSettings {
   wallpaperTransform?: WallpaperCropTransform;
   effects?: WallpaperEffectsSettings;
 }
+
+/** Stands for "nothing chosen yet": the background panel puts the desktop's wallpaper in the place of these values. */
+export const UNTOUCHED_BACKGROUND: Readonly<BackgroundSettings> = {
+  type: 'solid',
+  color: '#222222',
+  secondaryColor: '#16213e',
+  gradientAngle: 135,
+  pattern: 'none',
+  patternOpacity: 0.1,
+};

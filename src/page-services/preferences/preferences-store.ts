@@ -1,5 +1,5 @@
 import { type AppPreferences, createDefaultAppPreferences } from '#contracts/application/preferences';
-import type { LegacyPreference } from '#contracts/channels/preferences';
+import type { LEGACY_PREFERENCE_KEYS, LegacyPreference } from '#contracts/channels/preferences';
 import { offeredBridge } from '../page-bridge';
 import {
   importIdOf,
@@ -32,7 +32,7 @@ const legacyPreferences = {
   exportDecoderMode: texts('auto', 'force-html-seek-capture'),
   exportShowDevSettings: flags,
   previewUncappedResolution: flags,
-} satisfies Partial<Record<keyof AppPreferences, Record<string, unknown>>>;
+} satisfies Record<(typeof LEGACY_PREFERENCE_KEYS)[number], Record<string, unknown>>;
 
 function collectLegacyEntries(): LegacyEntry[] {
   return Object.entries(legacyPreferences).flatMap(([key, meanings]) => {

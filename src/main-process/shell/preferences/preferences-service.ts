@@ -8,7 +8,7 @@ import {
 } from '#contracts/application/preferences';
 import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
-import type { LegacyPreferencesImport } from '#contracts/channels/preferences';
+import { LEGACY_PREFERENCE_KEYS, type LegacyPreferencesImport } from '#contracts/channels/preferences';
 import { appState } from '../../app-state';
 import { isMac } from '../../platform';
 import { services } from '../../services';
@@ -24,15 +24,6 @@ import {
 
 const LONGEST_SHORTCUT_TEXT = 100;
 const MOST_CUSTOM_SHORTCUTS = 100;
-
-/** What pages may hand over from their own storage. */
-const IMPORTABLE_KEYS = [
-  'exportPerformanceMode',
-  'exportWorkerJobMode',
-  'exportDecoderMode',
-  'exportShowDevSettings',
-  'previewUncappedResolution',
-] as const satisfies (keyof AppPreferences)[];
 
 let legacyImports: LegacyImports = {};
 
@@ -161,7 +152,7 @@ function importLegacyPreferences(entries: unknown): LegacyPreferencesImport {
     if (!isJsonObject(entry) || typeof entry.importId !== 'string' || !entry.importId.trim()) continue;
     const { importId, key, value } = entry;
     if (!Object.hasOwn(imports, importId)) {
-      if (!isOneOf(IMPORTABLE_KEYS, key) || !isPreferenceValue(key, value)) continue;
+      if (!isOneOf(LEGACY_PREFERENCE_KEYS, key) || !isPreferenceValue(key, value)) continue;
       preferences = normalizeAppPreferencePatch(preferences, { [key]: value }, appState.isDev);
       imports = { ...imports, [importId]: true };
     }

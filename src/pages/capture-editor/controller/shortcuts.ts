@@ -1,11 +1,11 @@
 import { toFractions } from '#shared/boxes/unit-geometry.ts';
 import { readArrowStep } from '#ui-kit/arrow-keys.ts';
-import { CAPTURE_TOOL_IDS, captureTools } from '../tools/capture-tools';
+import { CAPTURE_TOOL_IDS, shortcutOf } from '../tools/capture-tools';
 import type { CaptureEditorHandle } from './capture-editor-handle';
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>;
 
-const findTool = (shortcut: string) => CAPTURE_TOOL_IDS.find((tool) => captureTools[tool].shortcut === shortcut);
+const findTool = (shortcut: string) => CAPTURE_TOOL_IDS.find((tool) => shortcutOf(tool) === shortcut);
 
 type Command = () => void;
 

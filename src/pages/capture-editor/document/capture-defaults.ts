@@ -1,5 +1,6 @@
 import { isOneOf } from '#contracts/base/is-one-of';
 import type { AnnotationBrush } from '#contracts/capture/annotation-document';
+import { UNTOUCHED_BACKGROUND } from '#contracts/project/background-settings';
 import {
   CAPTURE_EXPORT_FORMATS,
   type CaptureExportFormat,
@@ -27,15 +28,7 @@ export const DEFAULT_CAPTURE_SETTINGS: ProjectSettings = {
     stroke: { enabled: false, width: 2, color: '#000000', opacity: 100, position: 'outside' },
     shadow: { enabled: false, color: '#000000', opacity: 32, size: DEFAULT_SHADOW_SIZE },
   },
-  // The background panel takes exactly these values for "untouched" and puts the desktop's wallpaper in their place.
-  background: {
-    type: 'solid',
-    color: '#222222',
-    secondaryColor: '#16213e',
-    gradientAngle: 135,
-    pattern: 'none',
-    patternOpacity: 0.1,
-  },
+  background: UNTOUCHED_BACKGROUND,
 };
 
 /** An area that is opened from its preview card starts without a frame. */

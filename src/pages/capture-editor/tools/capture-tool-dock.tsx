@@ -3,16 +3,16 @@ import { useStore } from '#page-services/store';
 import { DockCollapsible } from '#shared/dock-bar/dock-collapsible.tsx';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import type { CaptureTool } from '../document/capture-store';
-import { captureTools } from './capture-tools';
+import { captureTools, shortcutOf } from './capture-tools';
 import { DockSlot } from './dock-slot';
 import styles from './tool-dock.module.css';
 import { ToolGroupButton } from './tool-group-button';
 
 function ToolButton({ editor, tool }: { editor: CaptureEditorHandle; tool: CaptureTool }) {
   const isActive = useStore(editor.store, ({ activeTool }) => activeTool === tool);
-  const { label, tooltip = label, shortcut, icon } = captureTools[tool];
+  const { label, tooltip = label, icon } = captureTools[tool];
   return (
-    <DockSlot tooltip={tooltip} shortcut={shortcut} isActive={isActive}>
+    <DockSlot tooltip={tooltip} shortcut={shortcutOf(tool)} isActive={isActive}>
       <button
         type="button"
         className={styles.button}

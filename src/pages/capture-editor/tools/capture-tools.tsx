@@ -1,4 +1,6 @@
 import type { ComponentType, ReactElement } from 'react';
+import { acceleratorToKeyGlyphs } from '#shared/settings/shortcuts/key-glyphs.ts';
+import { CAPTURE_TOOL_SHORTCUTS, type ShortcutReferenceItem } from '#shared/settings/shortcuts/shortcut-reference.ts';
 import type { CaptureTool } from '../document/capture-store';
 import { DraftInput, MarkerInput, type ToolInputProps } from './draft-input';
 import { FreehandInput } from './freehand-input';
@@ -11,29 +13,25 @@ interface ToolDescription<Tool> {
   tooltip?: string;
   /** The name in the menu and in the panel of what it draws, where it differs from the label. */
   title?: string;
-  /** As it is shown: a capital letter, after "⇧" when it takes Shift. */
-  shortcut?: string;
   icon: ReactElement;
   /** Takes the presses on the frame while the tool is active. */
   Input?: ComponentType<ToolInputProps<Tool>>;
 }
 
-/** All that the dock, the menu, the keys and the canvas know of a tool. In the menu's order. */
+/** All that the dock, the menu and the canvas know of a tool. In the menu's order. */
 export const captureTools: { [Tool in CaptureTool]: ToolDescription<Tool> } = {
   pointer: {
     label: 'Cursor',
-    shortcut: 'V',
     icon: (
       <Glyph>
         <path d="m4 3.5 14.5 6-6.2 2.6L9.8 18.5Z" fill="currentColor" stroke="currentColor" strokeWidth="2" />
       </Glyph>
     ),
   },
-  rectangle: { label: 'Rectangle', shortcut: 'R', icon: <Outline radius={5} />, Input: DraftInput },
-  circle: { label: 'Circle', shortcut: 'O', icon: <Outline radius={9} />, Input: DraftInput },
+  rectangle: { label: 'Rectangle', icon: <Outline radius={5} />, Input: DraftInput },
+  circle: { label: 'Circle', icon: <Outline radius={9} />, Input: DraftInput },
   line: {
     label: 'Line',
-    shortcut: 'L',
     icon: (
       <Tile>
         <path d="m6.5 15.5 9-9" />
@@ -43,7 +41,6 @@ export const captureTools: { [Tool in CaptureTool]: ToolDescription<Tool> } = {
   },
   arrow: {
     label: 'Arrow',
-    shortcut: '⇧L',
     icon: (
       <Tile>
         <path d="m6.5 15.5 9-9M9.5 6.5h6v6" />
@@ -53,7 +50,6 @@ export const captureTools: { [Tool in CaptureTool]: ToolDescription<Tool> } = {
   },
   text: {
     label: 'Text',
-    shortcut: 'T',
     icon: (
       <Tile>
         <path d="M7 7h8m-4 0v8.5" />
@@ -64,7 +60,6 @@ export const captureTools: { [Tool in CaptureTool]: ToolDescription<Tool> } = {
     label: 'Number stamp',
     tooltip: 'Numbered marker',
     title: 'Numbered Marker',
-    shortcut: 'N',
     icon: (
       <Tile radius={10}>
         <path d="m8.8 8.6 2.7-1.9v8.6" />
@@ -76,7 +71,6 @@ export const captureTools: { [Tool in CaptureTool]: ToolDescription<Tool> } = {
     label: 'Image overlay',
     tooltip: 'Image',
     title: 'Image',
-    shortcut: 'I',
     icon: (
       <Tile>
         <path d="m5.5 15.5 3.3-4.5 2.8 3.4 1.9-1.9 3 3Z" fill={INK} strokeWidth="1.2" />
@@ -89,7 +83,6 @@ export const captureTools: { [Tool in CaptureTool]: ToolDescription<Tool> } = {
     label: 'Blur overlay',
     tooltip: 'Blur',
     title: 'Blur',
-    shortcut: 'B',
     icon: (
       <Tile>
         <path d="M7.5 5.5H11V11H5.5V7.5a2 2 0 0 1 2-2ZM11 11h5.5v3.5a2 2 0 0 1-2 2H11Z" fill={INK} stroke="none" />
@@ -111,7 +104,6 @@ export const captureTools: { [Tool in CaptureTool]: ToolDescription<Tool> } = {
     label: 'Free draw',
     tooltip: 'Annotation',
     title: 'Draw',
-    shortcut: 'D',
     icon: (
       <Tile>
         <path d="m6.2 15.8.7-3.2 6.2-6.2a1.77 1.77 0 0 1 2.5 2.5l-6.2 6.2Z" strokeWidth="1.5" />
@@ -122,3 +114,9 @@ export const captureTools: { [Tool in CaptureTool]: ToolDescription<Tool> } = {
 };
 
 export const CAPTURE_TOOL_IDS = Object.keys(captureTools) as CaptureTool[];
+
+/** The keys that choose a tool, as they are shown: "R" or "⇧L". Not every tool has some. */
+export function shortcutOf(tool: CaptureTool): string | undefined {
+  const shortcuts: { [Tool in CaptureTool]?: ShortcutReferenceItem } = CAPTURE_TOOL_SHORTCUTS;
+  return acceleratorToKeyGlyphs(shortcuts[tool]?.accelerator ?? '').join('') || undefined;
+}

@@ -4,7 +4,7 @@ import { useRef, useState } from 'react';
 import { PanelSurface } from '#ui-kit/layout/panel-surface.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
 import type { CaptureTool } from '../document/capture-store';
-import { captureTools } from './capture-tools';
+import { captureTools, shortcutOf } from './capture-tools';
 import { DockSlot } from './dock-slot';
 import styles from './tool-dock.module.css';
 
@@ -21,11 +21,11 @@ export function ToolGroupButton({ tools, activeTool, onSelect }: ToolGroupButton
   const [isOpen, setOpen] = useState(false);
   const shown = tools.includes(activeTool) ? activeTool : remembered;
   const isActive = shown === activeTool;
-  const { label, shortcut, icon } = captureTools[shown];
+  const { label, icon } = captureTools[shown];
 
   return (
     <Menu.Root modal={false} open={isOpen} onOpenChange={setOpen}>
-      <DockSlot ref={slot} tooltip={isOpen ? null : label} shortcut={shortcut} isActive={isActive}>
+      <DockSlot ref={slot} tooltip={isOpen ? null : label} shortcut={shortcutOf(shown)} isActive={isActive}>
         <button
           type="button"
           className={styles.groupButton}
@@ -55,7 +55,7 @@ export function ToolGroupButton({ tools, activeTool, onSelect }: ToolGroupButton
               >
                 {captureTools[tool].icon}
                 {captureTools[tool].label}
-                <kbd>{captureTools[tool].shortcut}</kbd>
+                <kbd>{shortcutOf(tool)}</kbd>
               </Menu.Item>
             ))}
           </Menu.Popup>

@@ -1,5 +1,6 @@
 import { type CameraSettings, DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { AudioSettings } from '#contracts/project/audio-settings';
+import { UNTOUCHED_BACKGROUND } from '#contracts/project/background-settings';
 import type { CursorSettings } from '#contracts/project/cursor-settings';
 import type { FillerBlock, FillerImageLayer, FillerTextLayer } from '#contracts/project/filler-block';
 import type { ProjectSettings } from '#contracts/project/project-settings';
@@ -26,14 +27,7 @@ export const DEFAULT_PROJECT_SETTINGS: ProjectSettings = {
     stroke: { enabled: false, width: 2, color: '#000000', opacity: 100, position: 'outside' },
     shadow: { enabled: false, color: '#000000', opacity: 32, size: DEFAULT_SHADOW_SIZE },
   },
-  background: {
-    type: 'solid',
-    color: '#222222',
-    secondaryColor: '#16213e',
-    gradientAngle: 135,
-    pattern: 'none',
-    patternOpacity: 0.1,
-  },
+  background: UNTOUCHED_BACKGROUND,
 };
 
 export const DEFAULT_AUDIO_SETTINGS: Readonly<AudioSettings> = {

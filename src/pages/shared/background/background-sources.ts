@@ -1,5 +1,9 @@
 import { applyPatch, type Patch } from '#contracts/base/patch';
-import type { BackgroundSettings, GradientStop } from '#contracts/project/background-settings';
+import {
+  type BackgroundSettings,
+  type GradientStop,
+  UNTOUCHED_BACKGROUND,
+} from '#contracts/project/background-settings';
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { nameOfPicture } from '#render-model/base/picture-files';
 import {
@@ -32,18 +36,10 @@ interface WallpaperLook {
   background: BackgroundSettings;
 }
 
-/** Its background stands for "nothing chosen yet", and is replaced by the desktop's wallpaper. */
 export const WALLPAPER_RESTORE_DEFAULTS: WallpaperLook = {
   padding: 64,
   borderRadius: 24,
-  background: {
-    type: 'solid',
-    color: '#222222',
-    secondaryColor: '#16213e',
-    gradientAngle: 135,
-    pattern: 'none',
-    patternOpacity: 0.1,
-  },
+  background: UNTOUCHED_BACKGROUND,
 };
 
 /** Takes the picture away, so that the colour or gradient shows. */
@@ -63,7 +59,7 @@ export const showsWallpaper = ({ video, background }: ProjectSettings): boolean 
 export const isPlaceholderBackground = (background: BackgroundSettings): boolean =>
   lacksDesktopPicture(background) ||
   (!hasPicture(background) &&
-    Object.entries(WALLPAPER_RESTORE_DEFAULTS.background).every(
+    Object.entries(UNTOUCHED_BACKGROUND).every(
       ([field, value]) => background[field as keyof BackgroundSettings] === value,
     ));
 

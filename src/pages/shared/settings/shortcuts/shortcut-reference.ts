@@ -22,6 +22,20 @@ export const AREA_SELECTION_SHORTCUTS: ShortcutReferenceItem[] = [
   { label: 'Resize area by 10px', accelerator: 'CommandOrControl+Shift+Up+Down+Left+Right' },
 ];
 
+/** The keys that choose a tool of the screenshot editor, which takes them from here. */
+export const CAPTURE_TOOL_SHORTCUTS = {
+  pointer: { label: 'Pointer tool', accelerator: 'V' },
+  rectangle: { label: 'Rectangle tool', accelerator: 'R' },
+  circle: { label: 'Circle tool', accelerator: 'O' },
+  line: { label: 'Line tool', accelerator: 'L' },
+  arrow: { label: 'Arrow tool', accelerator: 'Shift+L' },
+  text: { label: 'Text tool', accelerator: 'T' },
+  image: { label: 'Image tool', accelerator: 'I' },
+  annotation: { label: 'Draw tool', accelerator: 'D' },
+  numbered: { label: 'Number marker tool', accelerator: 'N' },
+  blur: { label: 'Blur tool', accelerator: 'B' },
+};
+
 export const EDITOR_SHORTCUTS: Record<string, ShortcutReferenceItem[]> = {
   'General editor': [
     { label: 'Undo', accelerator: 'CommandOrControl+Z' },
@@ -50,16 +64,7 @@ export const EDITOR_SHORTCUTS: Record<string, ShortcutReferenceItem[]> = {
     { label: 'Cut selected layer', accelerator: 'CommandOrControl+X' },
     { label: 'Copy selected layer', accelerator: 'CommandOrControl+C' },
     { label: 'Paste layer', accelerator: 'CommandOrControl+V' },
-    { label: 'Pointer tool', accelerator: 'V' },
-    { label: 'Rectangle tool', accelerator: 'R' },
-    { label: 'Circle tool', accelerator: 'O' },
-    { label: 'Line tool', accelerator: 'L' },
-    { label: 'Arrow tool', accelerator: 'Shift+L' },
-    { label: 'Text tool', accelerator: 'T' },
-    { label: 'Image tool', accelerator: 'I' },
-    { label: 'Draw tool', accelerator: 'D' },
-    { label: 'Number marker tool', accelerator: 'N' },
-    { label: 'Blur tool', accelerator: 'B' },
+    ...Object.values(CAPTURE_TOOL_SHORTCUTS),
     { label: 'Move selected layer', accelerator: 'Up+Down+Left+Right' },
     { label: 'Resize selected layer', accelerator: 'CommandOrControl+Up+Down+Left+Right' },
   ],
