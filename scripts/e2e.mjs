@@ -1,4 +1,5 @@
-// Drives the built application end to end: `npm run e2e [NAME or SUBJECT ...]`, all scenarios without one.
+// Drives the built application end to end: `npm run e2e [NAME or SUBJECT ...]`, all scenarios without one. What follows
+// with a dash, after `--`, goes to the scenarios.
 import { readdirSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { build } from './build.mjs';
@@ -7,7 +8,13 @@ import { setUp } from './set-up.mjs';
 
 /** For what hangs. The longest scenario takes four minutes on a machine of its own, and several times that on a busy one. */
 const LIMIT_MS = 900_000;
+/** With options, a scenario does as much as they ask for. */
+const CHOSEN_LIMIT_MS = 24 * 3_600_000;
 const AT_ONCE = Math.max(1, Math.floor(availableParallelism() / 2));
+
+const options = process.argv.slice(2).filter((word) => word.startsWith('-'));
+const names = process.argv.slice(2).filter((word) => !options.includes(word));
+const limitMs = options.length > 0 ? CHOSEN_LIMIT_MS : LIMIT_MS;
 
 setUp();
 await build();
@@ -17,7 +24,7 @@ const subjects = readdirSync('e2e', { withFileTypes: true })
   .map(({ name }) => `e2e/${name}`);
 // Begun last, one of these would keep the run going while the other processors are idle.
 const isLong = ({ name }) => /survives|^(whole-day|inspector|export-video|transcript|packaged)$/.test(name);
-const scenarios = programsIn(subjects, process.argv.slice(2)).sort((a, b) => isLong(b) - isLong(a));
+const scenarios = programsIn(subjects, names).sort((a, b) => isLong(b) - isLong(a));
 const namesOf = (list) => list.map(({ name }) => name).join(', ');
 
 /** Runs these scenarios, some at once, and returns those that failed. */
@@ -25,7 +32,7 @@ async function drive([...waiting], atOnce) {
   const failed = [];
   async function driveNext() {
     for (let scenario = waiting.shift(); scenario; scenario = waiting.shift()) {
-      const { result, errors } = await runFile(scenario.file, LIMIT_MS);
+      const { result, errors } = await runFile(scenario.file, limitMs, options);
       if (!result?.ok) {
         failed.push(scenario);
         console.error(errors);

@@ -27,9 +27,9 @@ export function programsIn(folders, wanted) {
 }
 
 /** Runs one program and gives what its last line says in JSON; its errors go to this terminal when it has failed. */
-export function runFile(file, limitMs) {
+export function runFile(file, limitMs, options = []) {
   return new Promise((resolve) => {
-    const program = spawn(process.execPath, ['--import', 'tsx', file], { cwd: root });
+    const program = spawn(process.execPath, ['--import', 'tsx', file, ...options], { cwd: root });
     let [output, errors] = ['', ''];
     program.stdout.setEncoding('utf8').on('data', (text) => {
       output += text;

@@ -16,16 +16,19 @@ interface ScenarioOptions extends MachineOptions {
   machineCount?: number;
 }
 
-/**
- * Drives one scenario on machines of its own and cleans up, whatever happens. Its last line of output is the result in
- * JSON.
- */
-export async function scenario(
+export interface ScenarioResult {
+  ok: boolean;
+  error?: unknown;
+  /** What the machines have left for inspection. */
+  files: string[];
+}
+
+/** Drives once on machines of its own and cleans up, whatever happens. */
+export async function driveOnce(
   name: string,
   drive: (...machines: Machine[]) => Promise<void>,
   { machineCount = 1, ...options }: ScenarioOptions = {},
-): Promise<void> {
-  const start = performance.now();
+): Promise<ScenarioResult> {
   const machines = await Promise.all(Array.from({ length: machineCount }, () => Machine.open(name, options)));
   const close = () => Promise.all(machines.map((machine) => machine.close()));
   let isInterrupted = false;
@@ -35,18 +38,29 @@ export async function scenario(
     void close().then(() => process.exit(1));
   };
   process.on('SIGINT', interrupt).on('SIGTERM', interrupt);
-  let ok = true;
+  const filesOf = () => machines.flatMap(({ files }) => files);
   try {
     if (options.withWindows) await Promise.all(machines.map(untilWindowsArePainted));
     await drive(...machines);
+    return { ok: true, files: filesOf() };
   } catch (error) {
-    ok = false;
     console.error(error);
     await keepEvidence(machines);
+    return { ok: false, error, files: filesOf() };
   } finally {
     await close();
+    process.off('SIGINT', interrupt).off('SIGTERM', interrupt);
   }
-  const ms = Math.round(performance.now() - start);
-  console.log(JSON.stringify({ scenario: name, ok, ms, files: machines.flatMap(({ files }) => files) }));
+}
+
+/** The last line of output is the result in JSON. */
+export function finish(name: string, start: number, { ok, files }: Omit<ScenarioResult, 'error'>): never {
+  console.log(JSON.stringify({ scenario: name, ok, ms: Math.round(performance.now() - start), files }));
   process.exit(ok ? 0 : 1);
+}
+
+/** The whole program of one scenario. */
+export async function scenario(...[name, drive, options]: Parameters<typeof driveOnce>): Promise<never> {
+  const start = performance.now();
+  return finish(name, start, await driveOnce(name, drive, options));
 }
