@@ -2,8 +2,9 @@ import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { CursorSettings } from '#contracts/project/cursor-settings';
 import { easeOutCubic } from '../base/easing';
+import { rememberFor } from '../base/remember';
 import { type CursorFrameState, GONE_SCALE } from './cursor-frame-state';
-import { getCursorPositions, rememberForSamples } from './cursor-track';
+import { findCutBetween, getCursorPath, getCursorPositions, rememberForSamples } from './cursor-track';
 
 const IDLE_FADE_MS = 220;
 const BOUNDARY_FADE_MS = 200;
@@ -56,15 +57,21 @@ export const fadeRestingCursor = (
 interface BoundaryCrossing {
   timestamp: RecordingTimeMs;
   entered: boolean;
+  /** Nobody has seen it cross: the track begins or jumps there. */
+  isJump: boolean;
 }
 
-const getBoundaryCrossings = rememberForSamples((positions): BoundaryCrossing[] => {
+const getBoundaryCrossings = rememberFor((cursorData: CursorData): BoundaryCrossing[] => {
+  const positions = getCursorPositions(cursorData);
+  const { cuts } = getCursorPath(cursorData);
   const crossings: BoundaryCrossing[] = [];
-  let inside = true;
-  for (const { timestamp, outsideBounds } of positions) {
+  for (let index = 0; index < positions.length; index++) {
+    const { timestamp, outsideBounds } = positions[index]!;
     const entered = outsideBounds !== true;
-    if (entered !== inside) crossings.push({ timestamp, entered });
-    inside = entered;
+    if (entered === crossings.at(-1)?.entered) continue;
+    const previous = positions[index - 1];
+    const jump = previous ? findCutBetween(cuts, previous.timestamp, timestamp) : Number.NEGATIVE_INFINITY;
+    crossings.push({ timestamp: jump ?? timestamp, entered, isJump: jump !== undefined });
   }
   return crossings;
 });
@@ -77,7 +84,7 @@ export const fadeCursorAtBoundary = (
 ): CursorFrameState => {
   const crossing = getBoundaryCrossings(cursorData).findLast(({ timestamp }) => timestamp <= timeMs);
   if (!crossing) return state;
-  const share = easeOutCubic((timeMs - crossing.timestamp) / BOUNDARY_FADE_MS);
+  const share = crossing.isJump ? 1 : easeOutCubic((timeMs - crossing.timestamp) / BOUNDARY_FADE_MS);
   const presence = crossing.entered ? share : 1 - share;
   if (presence >= 1) return state;
   return {

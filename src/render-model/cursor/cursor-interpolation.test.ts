@@ -102,6 +102,19 @@ test('a cursor that leaves the captured area fades there, and comes back', () =>
   expect(at(2200)).toMatchObject({ opacity: 1, scale: 1 });
 });
 
+test('a cursor that is outside from the start or from a resumed pause on never shows there', () => {
+  const outside = { outsideBounds: true };
+  const positions = [
+    ...rest(300, 1000, outside),
+    ...rest(1000, 2000),
+    ...rest(2100, 3000, outside),
+    ...rest(3000, 4000),
+  ];
+  const opacityAt = (time: number) =>
+    getCursorAtTime({ positions, discontinuityTimestamps: [2050] }, time, settingsOf({})).opacity;
+  expect([0, 300, 999, 1200, 2049, 2050, 2100, 2999, 3200].map(opacityAt)).toEqual([0, 0, 0, 1, 1, 0, 0, 0, 1]);
+});
+
 describe('at the end of the video', () => {
   const positions = Array.from({ length: 101 }, (_, index) => ({ x: index / 100, y: 0.5, timestamp: index * 100 }));
   const at = (time: number, settings: StoredCursorSettings, endEffects?: CursorEndEffects) =>
