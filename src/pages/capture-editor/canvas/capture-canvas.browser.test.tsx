@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { nextFrame } from '#page-services/testing/next-frame';
@@ -27,10 +27,11 @@ function Stage({ editor }: { editor: CaptureEditorHandle }) {
   );
 }
 
-async function openStage() {
+async function openStage(prepare?: (editor: CaptureEditorHandle) => void) {
   await page.viewport(900, 700);
   const { bridge, session } = await openSample();
   const { editor } = session;
+  prepare?.(editor);
   await render(<Stage editor={editor} />);
   const pointer = createPointer();
 
@@ -196,6 +197,36 @@ test('copying selected words by key comes before copying layers, and a failed co
   await vi.waitFor(() => expect(bridge.callsOf('copyTextToClipboard')).toHaveLength(2));
   await nextFrame();
   expect(button('Copied').query()).toBeNull();
+});
+
+test('what a blur hides is never seen, however long its first drawing takes', async () => {
+  const drawing = Promise.withResolvers<void>();
+  class BusyWorker extends Worker {
+    override postMessage(message: unknown) {
+      void drawing.promise.then(() => super.postMessage(message));
+    }
+  }
+  vi.stubGlobal('Worker', BusyWorker);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const cardNumber = { x: 0.28, y: 0.55, width: 0.3, height: 0.05 };
+  await openStage(({ store }) => store.edit(addBlurOverlay(cardNumber, 1)));
+  await expect.poll(() => document.querySelector<HTMLImageElement>('img[alt=Screenshot]')?.naturalWidth).toBe(1600);
+
+  async function countColors(): Promise<number> {
+    await nextFrame();
+    const base64 = await page.screenshot({
+      save: false,
+      element: page.elementLocator(document.querySelector('[data-layer-kind=blur]')!),
+    });
+    const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${base64}`)).blob());
+    const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!;
+    context.drawImage(picture, 0, 0);
+    const { data } = context.getImageData(4, 4, picture.width - 8, picture.height - 8);
+    return new Set(new Uint32Array(data.buffer)).size;
+  }
+  expect(await countColors()).toBe(1);
+  drawing.resolve();
+  await expect.poll(countColors).toBeGreaterThan(1);
 });
 
 test('a wallpaper stays until the next one can be shown', async () => {

@@ -70,13 +70,14 @@ export function CaptureBlurPreview({ scope: { editor, metrics, preview }, url, o
   const settings = useStore(editor.store, ({ data }) => data.settings);
   const drafts = useStore(preview, ({ blurDrafts }) => blurDrafts);
   const copy = useFramedCopy({ url, settings, metrics }, overlays.length > 0);
-  // The first picture must not show what the mosaics are to hide.
-  if (!copy) return overlays.length > 0 ? <div aria-busy /> : null;
   return (
     <div className={styles.canvasClip}>
-      {overlays.map((blur) => (
-        <Mosaic key={blur.id} blur={{ ...blur, ...drafts.get(blur.id) }} copy={copy} metrics={metrics} />
-      ))}
+      {overlays.map((overlay) => {
+        const blur = { ...overlay, ...drafts.get(overlay.id) };
+        // On a busy machine the first copy takes seconds, and the words under the mosaics could be read until then.
+        if (!copy) return <div key={blur.id} className={styles.cover} style={placeStyle(blur)} aria-busy />;
+        return <Mosaic key={blur.id} blur={blur} copy={copy} metrics={metrics} />;
+      })}
     </div>
   );
 }
