@@ -5,7 +5,7 @@ import type { RecordCaptureDockShellProps } from '#shared/dock-bar/record-captur
 import { dismissCrashReport } from './banners/dock-banners';
 import { loadCameraDevices, loadMicrophoneDevices, selectMicrophone } from './dock-devices';
 import { isDialogOpen, openAccount, openSettings } from './dock-modals';
-import type { DockState } from './dock-state';
+import { isCountingDown, showsRecording } from './dock-state';
 import type { Dock } from './dock-store';
 import { selectCaptureTarget, selectIntent, selectRecordTarget } from './dock-targets';
 import { openProject } from './open-project';
@@ -18,8 +18,6 @@ import { handleRecord } from './recording/record-action';
 import { discardRecording, pauseRecording, restartRecording, resumeRecording } from './recording/recording-controls';
 import { takeScreenshot } from './recording/screenshots';
 import { stopRecording } from './recording/stop-recording';
-
-const isCounting = ({ countdownActive, countdown }: Readonly<DockState>) => countdownActive || countdown !== null;
 
 /** What the bar's options change. */
 function settingsOf(dock: Dock) {
@@ -56,7 +54,7 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
     onSelectIntent: (intent) => selectIntent(dock, intent),
     onCaptureModeChange(mode) {
       // The countdown belongs to the target that it was started with.
-      if (isCounting(state)) return;
+      if (isCountingDown(state)) return;
       if (state.intent === 'capture') selectCaptureTarget(dock, mode);
       else selectRecordTarget(dock, mode);
     },
@@ -76,11 +74,10 @@ export function barPropertiesOf(dock: Dock): RecordCaptureDockShellProps {
     onPickerOpenChange: (devicePickerOpen) => dock.update({ devicePickerOpen }),
     microphoneMeterEnabled:
       state.dockOnScreen &&
-      state.dockState === 'idle' &&
       state.view === 'controls' &&
       state.intent === 'record' &&
-      !state.countdownActive &&
-      !state.pendingRecordingBar,
+      !isCountingDown(state) &&
+      !showsRecording(state),
 
     // A browser has nowhere to keep a recording.
     onStop: () => void (hasPageBridge() ? stopRecording(dock) : discardRecording(dock)),

@@ -4,6 +4,7 @@ import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { openAccount, openSettings } from './dock-modals';
 import { acknowledgeReveal, showDockAfterSurfaceReset } from './dock-reveal';
+import { isCountingDown, showsRecording } from './dock-state';
 import type { Dock } from './dock-store';
 import {
   hidePickers,
@@ -151,9 +152,8 @@ export async function handleDockShortcutCommand(
   options: DockShortcutOptions,
 ): Promise<void> {
   if (!hasPageBridge()) return;
-  const { countdownActive, countdown, dockState, pendingRecordingBar } = dock.state;
-  const isCounting = countdownActive || countdown !== null;
-  const isRecording = dockState !== 'idle' || pendingRecordingBar;
+  const isCounting = isCountingDown(dock.state);
+  const isRecording = showsRecording(dock.state);
   // The main process has hidden the dock or made it transparent before it sent the command, and without the dock a
   // running recording can't be stopped. Acknowledging the reveal brings back only a transparent dock; a hidden one is
   // shown by a request.

@@ -88,6 +88,13 @@ export interface DockState extends Settings {
   crashReportAvailable: boolean;
 }
 
+export const isCountingDown = ({ countdownActive, countdown }: Readonly<DockState>): boolean =>
+  countdownActive || countdown !== null;
+
+/** A recording runs, is paused, or waits for its recorder to start. */
+export const showsRecording = ({ dockState, pendingRecordingBar }: Readonly<DockState>): boolean =>
+  dockState !== 'idle' || pendingRecordingBar;
+
 export const initialDockState: DockState = {
   intent: 'record',
   view: 'picker',

@@ -11,7 +11,7 @@ import { endInstantAfterEntry, stopInstantTimer } from './dock-reveal';
 import type { Dock } from './dock-store';
 import { resetDockViewState, surfaceOf } from './dock-views';
 import { quietly } from './quietly';
-import { startDockRecording } from './recording/start-dock-recording';
+import { followRecording } from './recording/follow-recording';
 
 const launchSurfaces = { 'mode-picker': 'mode-picker', recorder: 'dock', capture: 'capture-dock' } as const;
 
@@ -86,7 +86,7 @@ export function startDock(dock: Dock): () => void {
     followAreaPresets(dock),
     followFocus(dock),
     reportControls(dock),
-    startDockRecording(dock),
+    followRecording(dock),
     offeredBridge().onDockShortcutCommand?.((command, options) => handleDockShortcutCommand(dock, command, options)),
   ];
   return () => {

@@ -1,6 +1,7 @@
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { modalsClosed } from '../dock-modals';
 import { stopInstantTimer } from '../dock-reveal';
+import { isCountingDown } from '../dock-state';
 import type { Dock } from '../dock-store';
 import { selectCaptureTarget, selectRecordTarget } from '../dock-targets';
 import { forgetCaptureSelection } from '../dock-views';
@@ -11,12 +12,10 @@ import { releaseWarmCamera } from './media/camera';
 /** The bar has faded away by then. */
 const DISSOLVE_MS = 200;
 
-const isCountingDown = ({ state }: Dock) => state.countdownActive || state.countdown !== null;
-
 /** Hides the dock. It comes back with the mode picker. */
 export async function closeDock(dock: Dock): Promise<void> {
   const { fields, state } = dock;
-  if (isCountingDown(dock)) {
+  if (isCountingDown(state)) {
     cancelCountdown(dock);
     return;
   }
@@ -47,7 +46,7 @@ async function handleEscape(dock: Dock): Promise<void> {
   // The key comes here only while no overlay shows. A selection that an editor has closed would hold it for good.
   dock.update({ areaCaptureShortcutPending: false, sourcePickerOpen: false });
   if (startErrorMessage !== null || recordingNotice) dock.update({ startErrorMessage: null, recordingNotice: null });
-  else if (isCountingDown(dock) || view !== 'controls' || captureMode === 'full-screen') await closeDock(dock);
+  else if (isCountingDown(dock.state) || view !== 'controls' || captureMode === 'full-screen') await closeDock(dock);
   else await (intent === 'capture' ? selectCaptureTarget : selectRecordTarget)(dock, 'full-screen');
 }
 

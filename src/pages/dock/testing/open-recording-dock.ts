@@ -2,7 +2,7 @@ import { onTestFinished, vi } from 'vitest';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
 import type { DockState } from '../dock-state';
 import { createDock } from '../dock-store';
-import { startDockRecording } from '../recording/start-dock-recording';
+import { followRecording } from '../recording/follow-recording';
 
 const nothing = () => {};
 
@@ -72,7 +72,7 @@ export function openRecordingDock(state: Partial<DockState> = {}, answers: Bridg
   const main = installFakePageBridge({ ...workingAnswers(), ...answers });
   const dock = createDock();
   dock.update({ view: 'controls', nativeRecorderEnabled: true, countInSeconds: null, ...state });
-  const stop = startDockRecording(dock);
+  const stop = followRecording(dock);
   for (const method of ['error', 'warn', 'log'] as const) vi.spyOn(console, method).mockImplementation(nothing);
   onTestFinished(() => {
     stop();

@@ -2,7 +2,7 @@ import { stopTracks } from '#page-services/media/stop-tracks';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { updateAppPreferences } from '#page-services/preferences/preferences-store';
 import type { WarmCamera } from '../../dock-fields';
-import type { DockState } from '../../dock-state';
+import { type DockState, showsRecording } from '../../dock-state';
 import type { Dock } from '../../dock-store';
 import { quietly } from '../../quietly';
 import { recordRecorderDuration } from '../performance-run';
@@ -158,8 +158,7 @@ export function selectCamera(dock: Dock, cameraId: string | null): void {
   void quietly(updateAppPreferences({ lastCameraDeviceId: cameraId }));
 }
 
-const isNearOrInRecording = (state: Readonly<DockState>) =>
-  isNearRecording(state) || state.pendingRecordingBar || state.dockState !== 'idle';
+const isNearOrInRecording = (state: Readonly<DockState>) => isNearRecording(state) || showsRecording(state);
 
 /**
  * Shows the chosen camera in its bubble for a person who wants that. It goes with the controls for recordings: nothing

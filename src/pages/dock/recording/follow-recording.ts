@@ -19,7 +19,7 @@ const showWithMessages = (dock: Dock) =>
   );
 
 /** Follows everything that a recording or a screenshot depends on. Gives the function that ends it. */
-export function startDockRecording(dock: Dock): () => void {
+export function followRecording(dock: Dock): () => void {
   const stops = [
     ...followRecorder(dock),
     ...followSelections(dock),
