@@ -200,6 +200,11 @@ export class Machine {
       this.screen.close(),
       this.loudspeaker.close(),
     ]);
-    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
+    await until('the folder to be deleted', () => {
+      // A program that was only just starting can escape the first look, and goes on writing.
+      killAll(this.processes());
+      rmSync(this.folder, { recursive: true, force: true });
+      return true;
+    });
   }
 }

@@ -16,7 +16,7 @@ const AIM = `async function () {
   if (this.disabled || this.getAttribute('aria-disabled') === 'true') throw 'It is disabled.';
   const [middleX, middleY] = [x + width / 2, y + height / 2];
   const top = document.elementFromPoint(middleX, middleY);
-  const isReached = top && (this.contains(top) || top.contains(this) || top.closest('label')?.control === this);
+  const isReached = top && (this.contains(top) || top.closest('label')?.control === this);
   if (!isReached) throw 'It is covered by ' + (top ? top.outerHTML.slice(0, 120) : 'nothing: it lies outside of the page') + '.';
   return { x: middleX / innerWidth, y: middleY / innerHeight };
 }`;
