@@ -56,9 +56,6 @@ export function createCaptureOutput(
   let copyResetTimer: ReturnType<typeof setTimeout> | undefined;
 
   const isSaving = () => view.getState().isSaving;
-  /** An edit that was made while a picture or a project was being written isn't in it. */
-  const isCurrent = (document: CaptureManifest) => store.getDocument() === document;
-
   async function composeOnce(document: CaptureManifest, format: CaptureExportFormat): Promise<ComposedImage> {
     if (lastComposed?.document === document && lastComposed.format === format) return lastComposed.image;
     const image = await composeWith(document, { format });
@@ -82,9 +79,8 @@ export function createCaptureOutput(
       const answer = await getPageBridge().captureEditorCopyToClipboard({ pngData: bytes });
       if (!answer.ok) throw new Error(answer.error);
       trackEvent('capture_copied', { source: 'editor' });
-      // If a Save has ended in the meantime, the PNG is newer than this copy, which must not replace it.
-      if (store.getDocument().sourceRevision === document.sourceRevision) events.onCopied(bytes);
-      if (isCurrent(document)) events.onProjectSafe();
+      events.onCopied(bytes, document);
+      events.onProjectSafe(document);
       state.update({ copy: 'copied' });
       return true;
     } catch (error) {
@@ -127,7 +123,7 @@ export function createCaptureOutput(
       if ('cancelled' in answer) return null;
       if (!answer.ok) throw new Error(answer.error);
       trackProjectAction(action, true);
-      if (isCurrent(document)) events.onProjectSafe();
+      events.onProjectSafe(document);
       return answer.projectDir;
     } catch (error) {
       console.error(`[capture-editor] save project ${isAfterExport ? 'after export ' : ''}failed:`, error);
@@ -141,16 +137,18 @@ export function createCaptureOutput(
     const document = store.getDocument();
     const format = normalizeCaptureExportFormat(document.exportSettings.format);
     const image = await composeOnce(document, format);
+    // The picture may replace the screenshot, and what was drawn since it was begun would be gone.
+    if (document !== store.getDocument()) return writeExport();
     const suggestedName = suggestName(document.pngPath, format);
     // Stored while the user chooses the place, which may be the screenshot's own.
-    if (format === 'png' && isCurrent(document)) void events.beforeWriting(image.bytes);
+    if (format === 'png') void events.beforeWriting(image.bytes);
     const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
     if ('cancelled' in answer) return;
     if (!answer.ok) return state.update({ error: OUTPUT_FAILURES.exportWrite });
     trackEvent('capture_exported', { format });
     // The suggested name is the screenshot's own, so an export into its folder replaces it.
     if (answer.path === document.pngPath) flatten(image);
-    else if (isCurrent(document)) events.onProjectSafe();
+    else events.onProjectSafe(document);
     const isProjectSaved =
       (await resolveAutoSaveAfterExport()) &&
       (await writeProject('auto_save_after_export', { autoSave: true, exportedFilePath: answer.path })) !== null;

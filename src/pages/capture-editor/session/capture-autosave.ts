@@ -3,6 +3,7 @@ import { fingerprintPng } from '#contracts/editing/png-fingerprint';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { measureEditorPerformanceAsync } from '#page-services/diagnostics/editor-performance';
 import { getPageBridge } from '#page-services/page-bridge';
+import { createEditPause } from '#shared/recovery/edit-pause.ts';
 import { persistRecoveryImageSidecars, type RecoverySidecarCache } from '#shared/recovery/recovery-image-sidecars.ts';
 import { inlineBlobAssets } from '../source/embed-images';
 
@@ -12,8 +13,8 @@ interface CaptureAutosaveOptions {
   getDocument: () => CaptureManifest;
   /** Null when there is no recovery session: only the manifest is written. */
   recoverySessionId: Promise<string | null>;
-  /** Hears how each save that the timer started has ended. */
-  onTimedSave: (failure: Error | null) => void;
+  /** Hears how each save has ended that nobody waits for. */
+  onUnawaitedSave: (failure: Error | null) => void;
 }
 
 async function saveManifest(document: CaptureManifest): Promise<void> {
@@ -23,10 +24,9 @@ async function saveManifest(document: CaptureManifest): Promise<void> {
 }
 
 /** Keeps the manifest and the recovery checkpoint up to date, one save at a time, so that the newest is the last. */
-export function createCaptureAutosave({ getDocument, recoverySessionId, onTimedSave }: CaptureAutosaveOptions) {
+export function createCaptureAutosave({ getDocument, recoverySessionId, onUnawaitedSave }: CaptureAutosaveOptions) {
   const sidecars: RecoverySidecarCache = new Map();
   const enqueue = createSerialQueue();
-  let timer: ReturnType<typeof setTimeout> | undefined;
   let savedDocument: CaptureManifest | null = null;
 
   async function writeCheckpoint(document: CaptureManifest): Promise<void> {
@@ -47,7 +47,7 @@ export function createCaptureAutosave({ getDocument, recoverySessionId, onTimedS
   }
 
   function save(getStored: () => CaptureManifest): Promise<void> {
-    clearTimeout(timer);
+    pause.cancel();
     return enqueue(() =>
       measureEditorPerformanceAsync('capture-manifest-save', () => saveManifestAndCheckpoint(getStored())),
     );
@@ -55,18 +55,16 @@ export function createCaptureAutosave({ getDocument, recoverySessionId, onTimedS
 
   const saveNow = () => save(getDocument);
 
-  function saveAfter(delayMs: number): void {
-    clearTimeout(timer);
-    timer = setTimeout(() => saveNow().then(() => onTimedSave(null), onTimedSave), delayMs);
-  }
+  const saveUnawaited = () => void saveNow().then(() => onUnawaitedSave(null), onUnawaitedSave);
+  const pause = createEditPause(CAPTURE_MANIFEST_SAVE_DELAY_MS, saveUnawaited);
 
   return {
     saveNow,
     /** Never fails: a picture must not be held back because its edits can't be stored. */
     saveBeforeWriting: (picture: Uint8Array): Promise<void> =>
       save(() => ({ ...getDocument(), composedFingerprint: fingerprintPng(picture) })).catch(() => {}),
-    saveSoon: () => saveAfter(0),
-    saveAfterPause: () => saveAfter(CAPTURE_MANIFEST_SAVE_DELAY_MS),
-    cancel: () => clearTimeout(timer),
+    saveUnawaited,
+    saveAfterPause: pause.awaitAfterEdit,
+    cancel: pause.cancel,
   };
 }

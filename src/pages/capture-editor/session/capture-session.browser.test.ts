@@ -16,8 +16,11 @@ const REFUSED = { ok: false, error: 'No space left on device' } as const;
 /** The header of a PNG of 300 × 200 pixels. */
 const COPIED_PNG = new Uint8Array([...Array(16).fill(0), 0, 0, 1, 44, 0, 0, 0, 200]);
 
-beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] }));
 afterEach(() => void vi.useRealTimers());
+
+const copyTo = ({ editor, output }: ReturnType<typeof createCaptureSession>) =>
+  output.onCopied(COPIED_PNG, editor.store.getDocument());
 
 async function open(preferences: Partial<AppPreferences> = {}, launch = sampleLaunch()) {
   const stored = { ...DEFAULT_APP_PREFERENCES, askBeforeClosingUnsavedCaptures: false, ...preferences };
@@ -42,16 +45,22 @@ async function open(preferences: Partial<AppPreferences> = {}, launch = sampleLa
   return { bridge, session, getSaved, getDialog, answer, edit: () => session.editor.store.edit(addBlurOverlay(box)) };
 }
 
-test('a burst of edits is one manifest and one checkpoint, two seconds after the last', async () => {
+test('edits are stored two seconds after the last one, and every ten seconds of steady work', async () => {
   const { bridge, edit, getSaved } = await open();
-  for (let count = 0; count < 5; count++) {
+  const countBlurs = () => getSaved().map(({ blurOverlays }) => blurOverlays.length);
+  for (let second = 0; second < 10; second++) {
+    expect(countBlurs()).toEqual([]);
     edit();
-    await vi.advanceTimersByTimeAsync(1900);
+    await vi.advanceTimersByTimeAsync(1000);
   }
-  expect(getSaved()).toEqual([]);
-  await vi.advanceTimersByTimeAsync(100);
-  expect(getSaved().map(({ blurOverlays }) => blurOverlays.length)).toEqual([5]);
-  expect(bridge.callsOf('writeEditorRecoveryCheckpoint')).toHaveLength(1);
+  expect(countBlurs()).toEqual([10]);
+  edit();
+  edit();
+  await vi.advanceTimersByTimeAsync(1999);
+  expect(countBlurs()).toEqual([10]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(countBlurs()).toEqual([10, 12]);
+  expect(bridge.callsOf('writeEditorRecoveryCheckpoint')).toHaveLength(2);
 });
 
 test('a save waits for the one before it, so the newest document is written last', async () => {
@@ -92,7 +101,7 @@ test('closing asks about edits only until they have left the editor', async () =
   const closing = bridge.requestClose();
   await answer('unsaved-changes', false);
   expect(await closing).toEqual([false]);
-  session.output.onProjectSafe();
+  session.output.onProjectSafe(session.editor.store.getDocument());
   expect(await bridge.requestClose()).toEqual([true]);
 });
 
@@ -110,7 +119,7 @@ test.each([
   const launch = sampleLaunch({ pngPath, manifest: buildInitialDocument(sampleLaunch()) });
   const { bridge, session, edit, getSaved, answer } = await open({ askBeforeClosingUnsavedCaptures: true }, launch);
   edit();
-  session.output.onProjectSafe();
+  session.output.onProjectSafe(session.editor.store.getDocument());
   edit();
   await vi.advanceTimersByTimeAsync(2000);
   const closing = bridge.requestClose();
@@ -123,7 +132,7 @@ test('a copy replaces the file on closing, is tried again after a failure, and l
   const { bridge, session, edit, getSaved, getDialog } = await open();
   const accept = bridge.answers.saveCaptureImage!;
   edit();
-  session.output.onCopied(COPIED_PNG);
+  copyTo(session);
   bridge.answers.saveCaptureImage = () => REFUSED;
   expect(await bridge.requestClose()).toEqual([false]);
   expect(getDialog()?.kind).toBe('replace-failed');
@@ -137,7 +146,7 @@ test('a copy replaces the file on closing, is tried again after a failure, and l
 
 test('a file that can never be replaced, as on a disk that was taken out, keeps the window open only once', async () => {
   const { bridge, session, answer } = await open();
-  session.output.onCopied(COPIED_PNG);
+  copyTo(session);
   bridge.answers.saveCaptureImage = () => REFUSED;
   expect(await bridge.requestClose()).toEqual([false]);
   session.dismissDialog();
@@ -155,7 +164,7 @@ test('what is stored when the PNG is replaced opens with its layers over the old
     return ACCEPTED;
   };
   edit();
-  session.output.onCopied(COPIED_PNG);
+  copyTo(session);
   await bridge.requestClose();
 
   const countLayersOver = (png: Uint8Array) =>
@@ -173,7 +182,7 @@ test.each([
   ['a Save has followed', {}, sampleLaunch(), true],
 ])('a copy leaves the file alone when %s', async (_, preferences, launch, isSaved) => {
   const { bridge, session } = await open(preferences, launch);
-  session.output.onCopied(COPIED_PNG);
+  copyTo(session);
   if (isSaved) session.output.onImageSaved();
   expect(await bridge.requestClose()).toEqual([true]);
   expect(bridge.callsOf('saveCaptureImage')).toEqual([]);
@@ -205,13 +214,42 @@ test('closing waits for a copy or Save that is under way, and the window stays o
   expect(bridge.callsOf('saveCaptureImage')).toHaveLength(2);
 });
 
-test('the file gets the picture that was copied last, also when an edit was made meanwhile', async () => {
-  const { bridge, session, edit, output } = await openWithOutput();
+test('the file gets the picture that was copied last', async () => {
+  const { bridge, session, output } = await openWithOutput();
   output.copy();
   await vi.waitFor(() => expect(output.state.getState().copy).toBe('copied'));
   session.editor.changeExportSettings({ scale: 2 });
   output.copy();
-  edit();
   await bridge.requestClose();
   expect(bridge.callsOf('saveCaptureImage')).toEqual(bridge.callsOf('captureEditorCopyToClipboard').slice(1));
+});
+
+test.each([
+  ['are kept as layers beside the older ones, over the file as it was', false, 2, 0],
+  ['go when the user discards them, and the file gets the picture', true, 0, 1],
+])('edits that are made while a copy is composed %s', async (_, isDiscarded, layerCount, pictureCount) => {
+  const { bridge, edit, getSaved, answer, output } = await openWithOutput({
+    askBeforeClosingUnsavedCaptures: isDiscarded,
+  });
+  edit();
+  output.copy();
+  edit();
+  const closing = bridge.requestClose();
+  if (isDiscarded) await answer('unsaved-changes', true);
+  expect(await closing).toEqual([true]);
+  expect(getSaved().at(-1)!.blurOverlays).toHaveLength(layerCount);
+  expect(bridge.callsOf('saveCaptureImage')).toHaveLength(pictureCount);
+});
+
+test('an export has the edits that are made while it is composed, since it may replace the screenshot', async () => {
+  const { bridge, session, output } = await openWithOutput();
+  bridge.answers.captureEditorExport = () => ({ ok: false, cancelled: true });
+  await output.exportImage();
+  const exporting = output.exportImage();
+  session.editor.changeExportSettings({ scale: 2 });
+  await exporting;
+  const [width, laterWidth] = bridge
+    .callsOf('captureEditorExport')
+    .map(([{ imageData }]) => new DataView(imageData.slice().buffer).getUint32(16));
+  expect(laterWidth).toBe(width! * 2);
 });

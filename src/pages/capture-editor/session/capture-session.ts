@@ -39,15 +39,18 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
   const firstDocument = store.getDocument();
   /** Set when the user closes without saving: autosave then stores this document, without the unsaved edits. */
   let keptDocument: CaptureManifest | null = null;
-  let deferredCopyBytes: Uint8Array | null = null;
+  /** The last copy, which replaces the file on closing if nothing has been edited since. */
+  let deferredCopy: { pngData: Uint8Array; document: CaptureManifest } | null = null;
   let hasFailedToReplace = false;
   const outputsUnderWay = new Set<Promise<boolean>>();
   let isAutosaveFailing = false;
 
+  const getKept = () => keptDocument ?? store.getDocument();
+
   const autosave = createCaptureAutosave({
-    getDocument: () => keptDocument ?? store.getDocument(),
+    getDocument: getKept,
     recoverySessionId,
-    onTimedSave(failure) {
+    onUnawaitedSave(failure) {
       // Told once: while the disk stays full, every edit would bring the dialog back.
       if (failure && !isAutosaveFailing) {
         logError('capture-editor', failure, 'autosave');
@@ -58,9 +61,10 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     },
   });
 
-  const markSafe = () => {
-    safeDocument = store.getDocument();
-  };
+  function markSafe(document = store.getDocument()): void {
+    // The layers of a document from before a Save are pixels by now.
+    if (document.sourceRevision === store.getDocument().sourceRevision) safeDocument = document;
+  }
 
   const dismissDialog = () => dialogs.update({ dialog: null });
 
@@ -74,12 +78,19 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     new Promise<boolean>((answer) => tellWhileClosing({ kind, answer })).finally(dismissDialog);
 
   async function commitDeferredCopyReplace(): Promise<boolean> {
-    const pngData = deferredCopyBytes;
-    if (!pngData) return true;
-    await autosave.saveBeforeWriting(pngData);
+    // The copied picture lacks what was edited since. All edits are there as layers, so the file stays as it is.
+    if (deferredCopy?.document !== getKept()) return true;
+    const { pngData, document } = deferredCopy;
+    editor.view.update({ isSaving: true });
     try {
+      await autosave.saveBeforeWriting(pngData);
       const answer = await getPageBridge().saveCaptureImage({ pngData });
       if (!answer.ok) throw new Error(answer.error);
+      // As after Save: the PNG now shows the frame and the layers, so the stored manifest must not draw them again.
+      deferredCopy = null;
+      store.restart(flattenCaptureManifest(document, readPngSize(pngData)));
+      markSafe();
+      return true;
     } catch (error) {
       console.error('[capture-editor] deferred copy-replace failed:', error);
       // The file's folder may be gone for good, and the window must not stay with it.
@@ -87,12 +98,9 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       hasFailedToReplace = true;
       tellWhileClosing({ kind: 'replace-failed' });
       return false;
+    } finally {
+      editor.view.update({ isSaving: false });
     }
-    // As after Save: the PNG now shows the frame and the layers, so the stored manifest must not draw them again.
-    deferredCopyBytes = null;
-    store.restart(flattenCaptureManifest(store.getDocument(), readPngSize(pngData)));
-    markSafe();
-    return true;
   }
 
   /**
@@ -122,9 +130,9 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
 
   const output: CaptureOutputEvents = {
     onProjectSafe: markSafe,
-    onCopied(pngData) {
+    onCopied(pngData, document) {
       const replaces = preferences.get().replaceOriginalOnCopy && !isInBundle(launch.pngPath);
-      deferredCopyBytes = replaces ? pngData.slice() : null;
+      deferredCopy = replaces ? { pngData: pngData.slice(), document } : null;
     },
     onOutputStarted(output) {
       outputsUnderWay.add(output);
@@ -133,8 +141,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     beforeWriting: autosave.saveBeforeWriting,
     onImageSaved() {
       markSafe();
-      deferredCopyBytes = null;
-      autosave.saveSoon();
+      deferredCopy = null;
+      autosave.saveUnawaited();
     },
   };
 

@@ -1,5 +1,6 @@
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import { getPageBridge } from '#page-services/page-bridge';
+import { createEditPause } from '#shared/recovery/edit-pause.ts';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { HISTORY_DELAY_MS } from '../history/edit-history';
 import { WORK_PIECES } from '../history/history-snapshot';
@@ -9,8 +10,6 @@ import { MEDIA_PIECES } from './checkpoint';
 import { type CheckpointBuilder, createCheckpointBuilder } from './checkpoint-builder';
 
 const CHECKPOINT_DELAY_MS = HISTORY_DELAY_MS + 2000;
-/** Someone who never pauses for that long still gets a checkpoint this often. */
-const LONGEST_WAIT_MS = 10_000;
 const FAILURES_BEFORE_WARNING = 3;
 const WATCHED_PIECES = [...WORK_PIECES, ...MEDIA_PIECES, 'projectId'] as const;
 
@@ -25,9 +24,8 @@ export function createCheckpointWriter({ editor, files, originalPaths }: Workspa
   const enqueue = createSerialQueue();
   let session: { sessionId: string; builder: CheckpointBuilder } | null = null;
   let base: string | null = null;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  /** When the oldest change was made that no checkpoint holds. */
-  let unwrittenSinceMs: number | null = null;
+  /** Whether there are changes that no checkpoint holds. */
+  let isUnwritten = false;
   let failureCount = 0;
 
   /** Without a session the editor works as usual, and writes no checkpoints. */
@@ -52,10 +50,10 @@ export function createCheckpointWriter({ editor, files, originalPaths }: Workspa
   }
 
   async function write(): Promise<void> {
-    if (!session || unwrittenSinceMs === null || editor.getDocument().videoSrc === null) return;
+    if (!session || !isUnwritten || editor.getDocument().videoSrc === null) return;
     const { sessionId, builder } = session;
-    clearTimeout(timer);
-    unwrittenSinceMs = null;
+    pause.cancel();
+    isUnwritten = false;
     try {
       const document = await files.readDocumentWithFiles();
       await followBase(sessionId, document);
@@ -64,7 +62,7 @@ export function createCheckpointWriter({ editor, files, originalPaths }: Workspa
       failureCount = 0;
     } catch (error) {
       console.warn('Failed to write editor recovery checkpoint:', error);
-      unwrittenSinceMs ??= performance.now();
+      isUnwritten = true;
       failureCount += 1;
       if (failureCount >= FAILURES_BEFORE_WARNING) editor.setView({ error: RECOVERY_ERROR });
     }
@@ -72,14 +70,12 @@ export function createCheckpointWriter({ editor, files, originalPaths }: Workspa
 
   /** Writes what is unwritten now. Never fails. */
   const flush = () => enqueue(write);
+  const pause = createEditPause(CHECKPOINT_DELAY_MS, flush);
 
   editor.onEdit(({ previous, next }) => {
     if (WATCHED_PIECES.every((key) => previous[key] === next[key])) return;
-    const nowMs = performance.now();
-    // After a failure the wait begins anew, or each move of a drag would fail once more.
-    if (unwrittenSinceMs === null || failureCount > 0) unwrittenSinceMs = nowMs;
-    clearTimeout(timer);
-    timer = setTimeout(flush, Math.min(CHECKPOINT_DELAY_MS, unwrittenSinceMs + LONGEST_WAIT_MS - nowMs));
+    isUnwritten = true;
+    pause.awaitAfterEdit();
   });
 
   return {
