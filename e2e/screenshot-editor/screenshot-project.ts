@@ -4,6 +4,7 @@ import path from 'node:path';
 import sharp from 'sharp';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
+import { updateSystemState } from '../../stand-ins/tools/system-state';
 import type { Lumarek, Machine } from '../support/machine';
 import { scenario } from '../support/scenario';
 import { ScreenshotEditor } from '../support/screenshot-editor';
@@ -55,7 +56,10 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
   await editor.menu('File', 'Save Project');
   await (await saving).choosePaths(bundle);
   await until('the project', () => readManifest(bundle));
-  assert.deepEqual(readdirSync(bundle).sort(), ['manifest.json', 'screenshot.png']);
+  assert.deepEqual(
+    readdirSync(bundle).map((name) => name.replace(/^[0-9a-f]{32}/, '')),
+    ['-desktop-wallpaper.png', 'manifest.json', 'screenshot.png'],
+  );
 
   // A second save asks nothing: a dialog that nobody expects fails the scenario.
   await editor.draw('r', [0.7, 0.7], [0.8, 0.8]);
@@ -68,8 +72,11 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
   assert.ok((await pixelsOf(readFileSync(file))).equals(await pixelsOf(edited)), 'Save writes what Copy gives');
   assert.ok((await pixelsOf(await copy(lumarek, editor))).equals(await pixelsOf(edited)), 'Nothing is framed twice');
 
-  // As a day later.
+  // As a day later, on a colleague's machine.
   rmSync(path.join(machine.temporaryFolder, 'lumarek-export-assets'), { recursive: true });
+  const otherWallpaper = path.join(machine.folder, 'other.png');
+  await sharp({ create: { width: 1600, height: 1000, channels: 3, background: 'tomato' } }).toFile(otherWallpaper);
+  updateSystemState(machine.system, { wallpaperPath: otherWallpaper });
   const opening = desktop.expectDialog();
   await editor.menu('File', 'Open Project');
   await (await opening).choosePaths(bundle);

@@ -11,6 +11,7 @@ import { getCaptureManifestStore } from '../shell/files/managed-folders';
 import { registerManagedRoot } from '../shell/files/managed-paths';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../shell/ipc/sender-windows';
+import { openStoredWallpaper } from './capture-files/stored-wallpaper';
 import { forgetStoredEdits, getBundleOfPng, loadCaptureManifest } from './capture-manifests';
 import { closeEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
 import { registerProjectRoots, resolvePlace } from './project-paths';
@@ -69,7 +70,9 @@ async function readCapture(
     pngPath,
     ...png,
     ...(timestamp !== null && { captureTimestamp: timestamp }),
-    manifest: (recovery?.checkpoint as CaptureManifest | null | undefined) ?? storedManifest,
+    manifest:
+      (recovery?.checkpoint as CaptureManifest | null | undefined) ??
+      (storedManifest && (await openStoredWallpaper(storedManifest, path.dirname(manifestPath)))),
     ...(isDamaged && { hasDamagedManifest: true }),
     ...(captureMode && { captureMode }),
     ...(displayDimensions && { displayDimensions }),

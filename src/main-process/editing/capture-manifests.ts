@@ -9,7 +9,9 @@ import { isJsonObject } from '#contracts/base/json';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { services } from '../services';
 import { getCaptureManifestStore } from '../shell/files/managed-folders';
+import { writeFileAtomic } from '../shell/files/write-file-atomic';
 import { deleteStaleEntries } from '../stale-files';
+import { deleteOtherWallpapers, getStoredWallpaper, storeWallpaper } from './capture-files/stored-wallpaper';
 import {
   BUNDLE_MANIFEST_NAME,
   BUNDLE_PNG_NAME,
@@ -75,6 +77,15 @@ export async function loadCaptureManifest(pngPath: string): Promise<StoredEdits>
   };
 }
 
+/** Writes under the name itself: a link in a bundle from someone else is replaced, not followed. */
+export async function writeStoredEdits(manifestPath: string, manifest: CaptureManifest): Promise<void> {
+  const folder = path.dirname(manifestPath);
+  // On a full disk there may still be room for the edits themselves.
+  const stored = await storeWallpaper(manifest, folder).catch(() => manifest);
+  await writeFileAtomic(manifestPath, JSON.stringify(stored));
+  if (folder !== getCaptureManifestStore()) await deleteOtherWallpapers(folder, stored);
+}
+
 /** Forgets the edits of a loose screenshot. Those of a project are never deleted. */
 export async function forgetStoredEdits(pngPath: string): Promise<void> {
   await rm(getSidecarPath(pngPath), { force: true }).catch(() => {});
@@ -87,6 +98,11 @@ export async function moveStoredEdits(oldPath: string, newPath: string): Promise
 
 /** Deletes old edits to which nothing leads any more: those of the listed screenshots are opened again from there. */
 export async function sweepCaptureManifestStore(): Promise<void> {
-  const listed = services.receipts.list().map(({ filePath }) => path.basename(getSidecarPath(filePath)));
-  await deleteStaleEntries(getCaptureManifestStore(), listed);
+  const kept: string[] = [];
+  for (const { filePath } of services.receipts.list()) {
+    const manifestPath = getSidecarPath(filePath);
+    const wallpaper = getStoredWallpaper(await readManifest(manifestPath));
+    kept.push(path.basename(manifestPath), ...(wallpaper ? [wallpaper] : []));
+  }
+  await deleteStaleEntries(getCaptureManifestStore(), kept);
 }

@@ -1,26 +1,14 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { isJsonObject } from '#contracts/base/json';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { assertManagedReadPath } from '../../shell/files/managed-paths';
 import { assertNoOtherBundleKind, BUNDLE_MANIFEST_NAME, BUNDLE_PNG_NAME } from '../project-paths';
 import { markDirectoryAsPackage } from '../projects/mark-package';
 import { trackProjectSaveStaging, untrackProjectSaveStaging } from '../projects/save-staging';
-
-/** The manifest as a bundle holds it. */
-export function compactManifest(manifestJson: string): string {
-  try {
-    const manifest: unknown = JSON.parse(manifestJson);
-    if (isJsonObject(manifest)) return JSON.stringify(manifest);
-  } catch {
-    // Refused like any other text that is no record.
-  }
-  throw new Error('Invalid capture manifest.');
-}
+import { deleteOtherWallpapers, storeWallpaper } from './stored-wallpaper';
 
 /** Both files are whole on the disk before either replaces the one that the bundle had. */
-export async function writeCaptureBundle(projectDir: string, pngPath: string, manifestJson: string): Promise<void> {
-  await assertNoOtherBundleKind(projectDir, 'capture');
-  const png = await readFile(await assertManagedReadPath(pngPath, 'capturePath'));
+async function replacePictureAndManifest(projectDir: string, png: Buffer, manifestJson: string): Promise<void> {
   const files = [
     { name: BUNDLE_PNG_NAME, stagedPath: path.join(projectDir, `.${BUNDLE_PNG_NAME}.tmp`), content: png },
     {
@@ -29,7 +17,6 @@ export async function writeCaptureBundle(projectDir: string, pngPath: string, ma
       content: manifestJson,
     },
   ];
-  const isNew = (await mkdir(projectDir, { recursive: true })) !== undefined;
   try {
     for (const { stagedPath, content } of files) {
       await trackProjectSaveStaging(stagedPath);
@@ -39,11 +26,28 @@ export async function writeCaptureBundle(projectDir: string, pngPath: string, ma
     }
     for (const { name, stagedPath } of files) await rename(stagedPath, path.join(projectDir, name));
   } catch (error) {
-    const leftovers = isNew ? [projectDir] : files.map(({ stagedPath }) => stagedPath);
-    await Promise.allSettled(leftovers.map((leftover) => rm(leftover, { recursive: isNew, force: true })));
+    await Promise.allSettled(files.map(({ stagedPath }) => rm(stagedPath, { force: true })));
     throw error;
   } finally {
     for (const { stagedPath } of files) await untrackProjectSaveStaging(stagedPath);
+  }
+}
+
+export async function writeCaptureBundle(
+  projectDir: string,
+  pngPath: string,
+  manifest: CaptureManifest,
+): Promise<void> {
+  await assertNoOtherBundleKind(projectDir, 'capture');
+  const png = await readFile(await assertManagedReadPath(pngPath, 'capturePath'));
+  const isNew = (await mkdir(projectDir, { recursive: true })) !== undefined;
+  try {
+    const stored = await storeWallpaper(manifest, projectDir);
+    await replacePictureAndManifest(projectDir, png, JSON.stringify(stored));
+    await deleteOtherWallpapers(projectDir, stored);
+  } catch (error) {
+    if (isNew) await rm(projectDir, { recursive: true, force: true }).catch(() => {});
+    throw error;
   }
   await markDirectoryAsPackage(projectDir);
 }

@@ -5,7 +5,11 @@ import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
 import { messageOf } from '#contracts/base/message-of';
 import { createSerialQueue } from '#contracts/base/serial-queue';
-import { CAPTURE_EXPORT_FORMATS, type CaptureExportFormat } from '#contracts/project/capture-manifest';
+import {
+  CAPTURE_EXPORT_FORMATS,
+  type CaptureExportFormat,
+  type CaptureManifest,
+} from '#contracts/project/capture-manifest';
 import { appState, appWindows } from '../../app-state';
 import { writePngToClipboard } from '../../copy-to-clipboard';
 import { buildDefaultProjectPath } from '../../library/default-paths';
@@ -17,7 +21,7 @@ import { assertAbsolutePath, assertUint8ArrayLike } from '../../shell/ipc/argume
 import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../../shell/ipc/sender-windows';
 import { createCaptureEditorWindow, getOpenCapture, type OpenCapture } from '../capture-editor';
-import { forgetStoredEdits } from '../capture-manifests';
+import { forgetStoredEdits, writeStoredEdits } from '../capture-manifests';
 import {
   BUNDLE_PNG_NAME,
   classifyBundle,
@@ -27,7 +31,7 @@ import {
 } from '../project-paths';
 import { showOpenProjectDialog, showSaveDialog, showSaveProjectDialog } from '../projects/project-dialogs';
 import { rebaseSessionOfPage } from '../recovery/page-sessions';
-import { compactManifest, writeCaptureBundle } from './capture-bundle';
+import { writeCaptureBundle } from './capture-bundle';
 
 type Payload = Record<string, unknown>;
 
@@ -41,9 +45,15 @@ const EXPORT_FILTERS: Record<CaptureExportFormat, Electron.FileFilter> = {
 /** An autosave and a project save may write the same manifest: the one that was asked for last must stay. */
 const enqueueWrite = createSerialQueue();
 
-function readManifestJson({ manifestJson }: Payload): string {
+function readManifest({ manifestJson }: Payload): CaptureManifest {
   if (typeof manifestJson !== 'string') throw new Error('Invalid payload.');
-  return manifestJson;
+  try {
+    const manifest: unknown = JSON.parse(manifestJson);
+    if (isJsonObject(manifest)) return manifest as unknown as CaptureManifest;
+  } catch {
+    // Refused like any other text that is no record.
+  }
+  throw new Error('Invalid capture manifest.');
 }
 
 /** For what follows a write that has succeeded, and must not make it look failed. */
@@ -61,11 +71,10 @@ const announceNewPixels = (pngPath: string) =>
     if (receipt) sendToAllWindows('dashboard:receipt-updated', receipt);
   });
 
-/** Writes under the name itself: a link in a bundle from someone else is replaced, not followed. */
-const replaceManagedFile = (filePath: string, label: string, content: string | Uint8Array) =>
+const writeManagedFile = (filePath: string, label: string, write: () => Promise<void>) =>
   enqueueWrite(async () => {
     await assertManagedWritePath(filePath, label);
-    await writeFileAtomic(filePath, content);
+    await write();
   });
 
 /** Names the picture over which recovery lays the page's edits after a crash. */
@@ -82,7 +91,8 @@ async function leaveProjectOutOfRecovery(capture: OpenCapture, sender: WebConten
 }
 
 async function saveManifest({ manifestPath }: OpenCapture, payload: Payload) {
-  await replaceManagedFile(manifestPath, 'manifestPath', readManifestJson(payload));
+  const manifest = readManifest(payload);
+  await writeManagedFile(manifestPath, 'manifestPath', () => writeStoredEdits(manifestPath, manifest));
   return { ok: true, path: manifestPath } as const;
 }
 
@@ -90,7 +100,7 @@ async function saveImage(capture: OpenCapture, payload: Payload, sender: WebCont
   const { pngPath } = capture.data;
   const pngData = assertUint8ArrayLike(payload.pngData, 'pngData');
   if (!hasPngSignature(pngData)) throw new Error('Save data is not a PNG image.');
-  await replaceManagedFile(pngPath, 'capturePath', pngData);
+  await writeManagedFile(pngPath, 'capturePath', () => writeFileAtomic(pngPath, pngData));
   await leaveProjectOutOfRecovery(capture, sender);
   await announceNewPixels(pngPath);
   return { ok: true } as const;
@@ -113,11 +123,11 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
 }
 
 async function saveProject(capture: OpenCapture, payload: Payload, sender: WebContents) {
-  const manifestJson = compactManifest(readManifestJson(payload));
+  const manifest = readManifest(payload);
   const projectDir = await chooseProjectDir(capture, payload);
   if (projectDir === null) return CANCELLED;
   await registerProjectRoots(projectDir);
-  await enqueueWrite(() => writeCaptureBundle(projectDir, capture.data.pngPath, manifestJson));
+  await enqueueWrite(() => writeCaptureBundle(projectDir, capture.data.pngPath, manifest));
   capture.projectDir = projectDir;
   await logFailure('Failed to list the saved project:', () => services.savedProjects.record(projectDir));
   await recoverFrom(path.join(projectDir, BUNDLE_PNG_NAME), capture, sender);
