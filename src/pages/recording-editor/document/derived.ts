@@ -8,12 +8,13 @@ import type { CursorData } from '#contracts/capture/cursor-data';
 import type { AudioSettings } from '#contracts/project/audio-settings';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
+import { firstIndexWhere } from '#render-model/base/search';
 import { getCanvasReferenceDimensions } from '#render-model/frame/canvas-crop';
 import {
   applyCropToCanvasReferenceDimensions,
   resolveCanvasReferenceDimensions,
 } from '#render-model/frame/canvas-reference';
-import { sortByStartTime } from '#render-model/timeline/segment-sources';
+import { getSegmentSourceIndex, sortByStartTime } from '#render-model/timeline/segment-sources';
 import { createTimeMaps, type TimeMaps } from '#render-model/timeline/time-maps';
 import { getSegmentSourceTimelineRange, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { isSameList } from './pieces';
@@ -74,6 +75,28 @@ export const getReferenceVideoDimensions = derive(
     resolveCanvasReferenceDimensions(sourceDimensions, videoSegments) ?? sourceVideoDimensions,
   isSameSize,
 );
+
+/** The size of the clip that shows at a moment; where that isn't measured, of the largest one. */
+function getClipDimensions(
+  document: Pick<
+    RecordingProjectState,
+    'videoSegments' | 'fillerBlocks' | 'sourceDimensions' | 'sourceVideoDimensions'
+  >,
+  time: VideoTime,
+): Size | null {
+  const { sortedSegments } = getTimeMaps(document);
+  const next = firstIndexWhere(sortedSegments, ({ endTime }) => endTime > time + TIME_TOLERANCE_SECONDS);
+  const segment = sortedSegments[next] ?? sortedSegments.at(-1);
+  const size = segment && document.sourceDimensions[getSegmentSourceIndex(segment)];
+  return size ?? getReferenceVideoDimensions(document);
+}
+
+/** Stands in for that of a clip that isn't measured yet. */
+export const UNKNOWN_FRAME: Size = { width: 1280, height: 720 };
+
+/** What the crop leaves of the clip that shows at a moment, in its pixels. The boxes of overlays are fractions of it. */
+export const getFrameDimensions = (document: RecordingProjectState, time: VideoTime): Size | null =>
+  applyCropToCanvasReferenceDimensions(getClipDimensions(document, time), document.cropRegion);
 
 /** The size of the composition, which the canvas crop cuts from. */
 export const getCanvasDimensions = derive(

@@ -14,7 +14,7 @@ import {
 } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
-import { derive, getReferenceVideoDimensions, getTimeMaps, skipCut } from './derived';
+import { derive, getFrameDimensions, getTimeMaps, skipCut, UNKNOWN_FRAME } from './derived';
 import { changeById, changeEach, isSameList, isSameSpan, isSameTime, merge, shiftSpan } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 
@@ -82,17 +82,6 @@ const withOverlays = (document: Project, kind: OverlayKind, overlays: readonly O
 const changeOverlay = (document: Project, kind: OverlayKind, id: string, change: (item: Overlay) => Overlay | null) =>
   withOverlays(document, kind, changeById(getOverlays(document, kind), id, change));
 
-/** The frame, in pixels, that an overlay's box is a fraction of. Text is laid out on the cropped video. */
-function getOverlayFrameSize(document: Project, kind: OverlayKind): Size {
-  const { customCanvasWidth, customCanvasHeight } = document.settings.video;
-  const size = getReferenceVideoDimensions(document);
-  const crop = kind === 'text' ? document.cropRegion : null;
-  return {
-    width: Math.max(1, (size?.width ?? customCanvasWidth ?? 1280) * (crop?.width ?? 1)),
-    height: Math.max(1, (size?.height ?? customCanvasHeight ?? 720) * (crop?.height ?? 1)),
-  };
-}
-
 const getVideoSpans = derive(['videoSegments', 'fillerBlocks'], ({ videoSegments, fillerBlocks }) =>
   getSegmentSpansBetweenFillers(videoSegments, fillerBlocks),
 );
@@ -133,7 +122,7 @@ export function addOverlay(document: Project, kind: OverlayKind, id: string, pla
   const range = findFreeWindow(document, playhead);
   if (!range) return document;
   const { defaultBoxSize, defaultSettings } = OVERLAY_KIND_CONFIGS[kind];
-  const frame = getOverlayFrameSize(document, kind);
+  const frame = getFrameDimensions(document, range.startTime) ?? UNKNOWN_FRAME;
   const getFraction = (side: keyof Size) => {
     const { px, min, max } = defaultBoxSize[side];
     return clamp(px / frame[side], min, max);
@@ -242,9 +231,10 @@ export const keepOverlaysInSpans: Edit = (document) => {
 
 /** Fits each box to its text. It waits for the video's size: a guess would move the boxes of an opened project. */
 export const fitTextOverlays: Edit = (document) => {
-  if (document.textOverlays.length === 0 || !getReferenceVideoDimensions(document)) return document;
-  const { width, height } = getOverlayFrameSize(document, 'text');
   return merge(document, {
-    textOverlays: changeEach(document.textOverlays, (overlay) => normalizeTextOverlayGeometry(overlay, width / height)),
+    textOverlays: changeEach(document.textOverlays, (overlay) => {
+      const frame = getFrameDimensions(document, overlay.startTime);
+      return frame ? normalizeTextOverlayGeometry(overlay, frame.width / frame.height) : overlay;
+    }),
   });
 };

@@ -26,3 +26,23 @@ test.each([
   expect(project().textOverlays.map(({ text }) => text)).toEqual(texts);
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
+
+test('a picture on a cropped video is measured in the pixels that the crop leaves', async () => {
+  const { editor, project, overlays } = createSampleEditor([[0, 20]], {
+    sourceVideoDimensions: { width: 1600, height: 1000 },
+    cropRegion: { x: 0.5, y: 0, width: 0.5, height: 1 },
+  });
+  overlays.image.addAtPlayhead();
+  await render(<ContextualSidebar editor={editor} subtitlePresets={NO_PRESETS} />);
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"/>';
+  const file = new File([svg], 'a.svg', { type: 'image/svg+xml' });
+  await userEvent.upload(document.querySelector('input[type="file"]')!, file);
+  const [width, height] = ['W', 'H'].map((name) => page.getByRole('spinbutton', { name, exact: true }));
+  const sizeInPixels = () => project().imageOverlays.map((image) => [image.width * 800, image.height * 1000]);
+  await expect.poll(sizeInPixels).toEqual([[400, 300]]);
+  await expect.element(width!).toHaveValue('400');
+  await expect.element(height!).toHaveValue('300');
+  await width!.fill('200');
+  await userEvent.keyboard('{Enter}');
+  expect(sizeInPixels()).toEqual([[200, 150]]);
+});

@@ -14,9 +14,9 @@ import {
   TextWidthRow,
 } from '#shared/overlays/text-style-fields.tsx';
 import { getActions } from '../../actions/editor-actions';
-import { getReferenceVideoDimensions } from '../../document/derived';
+import { getFrameDimensions, UNKNOWN_FRAME } from '../../document/derived';
 import { findById } from '../../document/pieces';
-import { useDocument } from '../../editor/use-editor-state';
+import { useDocument, useShallowEditorState } from '../../editor/use-editor-state';
 import { ChoiceField, type PanelProps, SoftDivider } from '../inspector-panel';
 import { LayerAlignmentButtons } from '../layer-alignment-buttons';
 import { useHasNewText } from '../use-has-new-text';
@@ -59,12 +59,15 @@ export function TextOverlaySettingsPanel({ editor, id }: PanelProps) {
 export function ImageSettingsPanel({ editor, id }: PanelProps) {
   const { update, remove, setEditing } = getActions(editor).overlays.image;
   const overlay = useDocument(editor, ({ imageOverlays }) => findById(imageOverlays, id));
-  const frameSize = useDocument(editor, getReferenceVideoDimensions);
+  const frame = useShallowEditorState(
+    editor,
+    ({ document }) => (overlay && getFrameDimensions(document, overlay.startTime)) ?? UNKNOWN_FRAME,
+  );
   if (!overlay) return null;
   return (
     <ImageOverlayPanel
       selectedImageOverlay={overlay}
-      imageOverlayVideoDimensions={frameSize}
+      imageOverlayVideoDimensions={frame}
       onSetImageOverlayEditing={setEditing}
       onUpdateSelectedImageOverlay={(patch) => update(id, patch)}
       onDeleteSelectedImageOverlay={() => remove(id)}
