@@ -36,10 +36,10 @@ export function ImageOverlayPanel({
 }: ImageOverlayPanelProps) {
   const frame = imageOverlayVideoDimensions ?? DEFAULT_FRAME;
   const aspect = croppedAspectOf(overlay);
-  const shareOf = (side: keyof Size, pixels: number) => Math.max(SMALLEST_SHARE, Math.round(pixels) / frame[side]);
 
   const replacePicture = ({ src, ...source }: ImportedImage) => {
-    const [width, height] = [Math.min(1, source.width / frame.width), Math.min(1, source.height / frame.height)];
+    const scale = Math.min(1, frame.width / source.width, frame.height / source.height);
+    const [width, height] = [(scale * source.width) / frame.width, (scale * source.height) / frame.height];
     // The new picture has the same centre, and stays inside the frame. With several layers selected, none is moved.
     const place = {
       x: clamp(overlay.x + (overlay.width - width) / 2, 0, 1 - width),
@@ -59,12 +59,12 @@ export function ImageOverlayPanel({
   const sideInput = (prefix: string, side: keyof Size) => {
     const shown = Math.max(1, Math.round(overlay[side] * frame[side]));
     const resize = (pixels: number) => {
+      const share = Math.max(SMALLEST_SHARE, pixels / frame[side]);
+      const length = share * frame[side];
       const locked =
         aspect &&
-        (side === 'width'
-          ? { height: shareOf('height', pixels / aspect) }
-          : { width: shareOf('width', pixels * aspect) });
-      update?.({ [side]: shareOf(side, pixels), ...(locked || {}) });
+        (side === 'width' ? { height: length / aspect / frame.height } : { width: (length * aspect) / frame.width });
+      update?.({ [side]: share, ...(locked || {}) });
     };
     return <DimensionInput prefix={prefix} value={shown} onChange={resize} />;
   };

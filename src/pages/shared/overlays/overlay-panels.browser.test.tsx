@@ -35,7 +35,7 @@ function showPanel() {
   ));
 }
 
-test('a typed side keeps the shape of the crop; a new picture drops the crop and fits into the frame', async () => {
+test('a typed side keeps the shape of the crop; a new picture drops the crop and fits whole into the frame', async () => {
   const reports = await showPanel();
   await type('W', '128');
   expect(reports).toEqual([]);
@@ -47,7 +47,9 @@ test('a typed side keeps the shape of the crop; a new picture drops the crop and
     document.querySelector('input[type="file"]')!,
     new File([svg], 'a.svg', { type: 'image/svg+xml' }),
   );
-  await expect.poll(() => reports.at(-1)).toMatchObject({ x: 0, y: 0.625, width: 1, height: 0.25, sourceWidth: 3000 });
+  const height = (180 * 1280) / 3000 / 720;
+  const fitted = { x: 0, y: expect.closeTo(0.75 - height / 2, 6), width: 1, height: expect.closeTo(height, 6) };
+  await expect.poll(() => reports.at(-1)).toMatchObject({ ...fitted, sourceWidth: 3000 });
   expect(reports.at(-1)).not.toHaveProperty('crop');
 });
 
