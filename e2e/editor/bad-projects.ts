@@ -4,6 +4,7 @@ import { copyFileSync, cpSync, rmSync, symlinkSync, writeFileSync } from 'node:f
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
+import { projectFolder } from '../../stand-ins/project-folder';
 import {
   chooseFromMenu,
   choosingPath,
@@ -20,6 +21,7 @@ import { untilFrameShows } from '../support/preview';
 import { scenario } from '../support/scenario';
 
 const MISSING = 'One or more project assets are missing or unreadable.';
+const NO_PICTURE = "The image overlay at 0:00 can't be found on the disk any more.";
 const NO_VIDEO = "The recording couldn't be loaded into the editor.";
 
 /** Whatever is wrong with a project or a video is told, and the open work stays as it is. */
@@ -84,6 +86,25 @@ await scenario('bad-projects', async (machine) => {
   await dismissMessage(editor, 'Part of this project is missing');
   await untilBlocks(editor, 'Video segment', 1);
   assert.deepEqual([await save(editor, bad), visits], [saved, []]);
+
+  // A picture disappears while its project is open. The save says so, and works without it.
+  const picture = path.join(bad, 'assets/logo.png');
+  await openSpoiled(() => {
+    copyFileSync(path.join(projectFolder(), 'src/pages/public/balance-tooltip.png'), picture);
+    write({
+      imageOverlays: [{ id: 'logo', src: 'logo.png', ...span, x: 0.4, y: 0.4, width: 0.2, height: 0.2 }],
+      imageOverlayFilenames: { logo: 'logo.png' },
+    });
+  });
+  await editor.click({ role: 'button', name: 'Image overlay' });
+  rmSync(picture);
+  await chooseFromMenu(editor, 'File', 'Save Project');
+  await editor.waitFor({ text: NO_PICTURE });
+  machine.keep('missing-picture.png', await editor.picture());
+  await dismissMessage(editor, NO_PICTURE);
+  await editor.press('Backspace');
+  await editor.waitUntilGone({ role: 'button', name: 'Image overlay' });
+  assert.deepEqual(await save(editor, bad), saved);
 
   await dismissMessage(await openEditor(lumarek, { videoPath: letter }), NO_VIDEO);
 });

@@ -1,4 +1,4 @@
-import { createAppUiError } from '#page-services/app-ui-error';
+import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
 
 const error = (title: string, message: string, detail: string) =>
   createAppUiError(title, message, { detail, actionLabel: 'Dismiss' });
@@ -26,6 +26,26 @@ export const SAVE_AFTER_EXPORT_ERROR = error(
   "The export finished, but the project couldn't be saved to disk.",
   CHECK_DISK,
 );
+
+const MAX_NAMED = 5;
+
+/** Such as "the background picture, the image overlay at 0:05, and 3 others". */
+function listNames(names: readonly string[]): string {
+  const others = names.length - MAX_NAMED;
+  return new Intl.ListFormat('en').format(others > 1 ? [...names.slice(0, MAX_NAMED), `${others} others`] : names);
+}
+
+/** The files of the project were changed while it was open. More disk space would not help. */
+export class MissingMediaError extends Error {
+  readonly forUser: AppUiError;
+
+  constructor(names: readonly string[], remedy: string) {
+    const list = listNames([...new Set(names)]);
+    const message = `${list[0]!.toUpperCase()}${list.slice(1)} can't be found on the disk any more.`;
+    super(message);
+    this.forUser = error("Couldn't save project", message, `${STILL_OPEN} ${remedy}, then try saving again.`);
+  }
+}
 
 const ASSETS_MISSING = 'One or more project assets are missing or unreadable.';
 const CHECK_ASSETS = 'Check that the project folder still contains its assets directory and try again.';

@@ -11,11 +11,13 @@ export async function fetchExisting(url: string, label: string): Promise<Respons
 export const readJsonFile = async (filePath: string, label: string): Promise<unknown> =>
   (await fetchExisting(toLocalFileUrl(filePath), label)).json();
 
-export async function isReadableFile(filePath: string): Promise<boolean> {
-  const response = await fetch(toLocalFileUrl(filePath), { cache: 'no-store' }).catch(() => null);
+export async function isReadable(url: string): Promise<boolean> {
+  const response = await fetch(url, { cache: 'no-store' }).catch(() => null);
   response?.body?.cancel().catch(() => {});
   return response?.ok ?? false;
 }
+
+export const isReadableFile = (filePath: string): Promise<boolean> => isReadable(toLocalFileUrl(filePath));
 
 const isCursorPoint = (point: unknown) =>
   isJsonObject(point) && Number.isFinite(point.x) && Number.isFinite(point.y) && Number.isFinite(point.timestamp);

@@ -1,8 +1,10 @@
 import type { ProjectFileOperation } from '#contracts/editing/project-bundle';
 import { assetSourceToPath } from '#page-services/media/local-asset-url';
 import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
+import { getTimeMaps } from '../../document/derived';
 import { merge } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
+import { formatMinutesSeconds } from '../../timeline/time-labels';
 import { pickPieces } from '../history/history-snapshot';
 import { listMediaUrls, type MediaKind, mapMediaUrls } from '../media/media-urls';
 import { cardBackgroundKey, cardLayerKey, dataUrlExt, extensionOf, findBundleOfAsset } from './project-assets';
@@ -15,6 +17,7 @@ interface PlannedAsset {
   name: string;
   /** The file to copy; null for a picture that the page sends itself. */
   sourcePath: string | null;
+  /** Tells a person which one it is, within a sentence. */
   label: string;
 }
 
@@ -30,6 +33,7 @@ const safeName = (name: string) => name.replace(/[^\w-]/g, '_');
 
 /** Names the files of a document's bundle. All its videos and voiceovers must have their files. */
 export function planSave(document: RecordingProjectState): SavePlan {
+  const { videoToTimelineTime, fillerTimelineRangesById } = getTimeMaps(document);
   const assets: PlannedAsset[] = [];
   const waveformOps: ProjectFileOperation[] = [];
 
@@ -43,10 +47,10 @@ export function planSave(document: RecordingProjectState): SavePlan {
     return name;
   }
 
-  function addClip(kind: 'camera' | 'voiceover', url: string, stem: string): string {
+  function addClip(kind: 'camera' | 'voiceover', url: string, stem: string, label: string): string {
     const sourcePath = document[`${kind}PathByUrl`][url]!;
     const name = `${stem}.${extensionOf(sourcePath, kind === 'camera' ? 'mp4' : 'm4a')}`;
-    assets.push({ kind, url, name, sourcePath, label: name });
+    assets.push({ kind, url, name, sourcePath, label });
     return name;
   }
 
@@ -63,12 +67,17 @@ export function planSave(document: RecordingProjectState): SavePlan {
   const cameraNames = new Map(
     cameraUrls.map((url, index) => [
       url,
-      addClip('camera', url, cameraUrls.length === 1 ? 'camera' : `camera-${index}`),
+      addClip('camera', url, cameraUrls.length === 1 ? 'camera' : `camera-${index}`, 'a camera video'),
     ]),
   );
   const voiceoverSegments = document.voiceoverSegments.map((clip, index) => ({
     ...clip,
-    audioUrl: addClip('voiceover', clip.audioUrl, `voiceover-${index}`),
+    audioUrl: addClip(
+      'voiceover',
+      clip.audioUrl,
+      `voiceover-${index}`,
+      `the voiceover at ${formatMinutesSeconds(clip.startTime)}`,
+    ),
   }));
 
   const { background } = document.settings;
@@ -76,13 +85,17 @@ export function planSave(document: RecordingProjectState): SavePlan {
   const isDesktopPicture =
     (background.wallpaperUploadSource ?? (isDesktopWallpaperAssetUrl(wallpaperUrl) ? 'desktop' : null)) === 'desktop';
   const wallpaperFilename = wallpaperUrl
-    ? addImage(wallpaperUrl, isDesktopPicture ? 'desktop-wallpaper' : 'wallpaper', 'Project wallpaper')
+    ? addImage(wallpaperUrl, isDesktopPicture ? 'desktop-wallpaper' : 'wallpaper', 'the background picture')
     : null;
 
   const imageOverlayFilenames: Record<string, string> = {};
   const imageOverlays = document.imageOverlays.map((overlay) => {
     if (!overlay.src) return overlay;
-    const src = addImage(overlay.src, `image-overlay-${overlay.id}`, 'Image overlay');
+    const src = addImage(
+      overlay.src,
+      `image-overlay-${overlay.id}`,
+      `the image overlay at ${formatMinutesSeconds(videoToTimelineTime(overlay.startTime))}`,
+    );
     imageOverlayFilenames[overlay.id] = src;
     return { ...overlay, src };
   });
@@ -92,18 +105,27 @@ export function planSave(document: RecordingProjectState): SavePlan {
     fillerImageFilenames[key] = addImage(...image);
     return fillerImageFilenames[key];
   }
-  const fillerBlocks = document.fillerBlocks.map((card) =>
-    merge(card, {
+  const fillerBlocks = document.fillerBlocks.map((card) => {
+    const place = `the title card at ${formatMinutesSeconds(fillerTimelineRangesById[card.id]?.timelineStart ?? 0)}`;
+    return merge(card, {
       backgroundUploadUrl:
         card.backgroundUploadUrl &&
-        addCardImage(cardBackgroundKey(card.id), card.backgroundUploadUrl, `filler-${card.id}-bg`, 'Filler background'),
+        addCardImage(
+          cardBackgroundKey(card.id),
+          card.backgroundUploadUrl,
+          `filler-${card.id}-bg`,
+          `the background of ${place}`,
+        ),
       layers: card.layers?.map((layer) => {
         if (layer.type !== 'image' || !layer.src) return layer;
         const stem = `filler-${card.id}-layer-${layer.id}`;
-        return { ...layer, src: addCardImage(cardLayerKey(card.id, layer.id), layer.src, stem, 'Filler image layer') };
+        return {
+          ...layer,
+          src: addCardImage(cardLayerKey(card.id, layer.id), layer.src, stem, `an image on ${place}`),
+        };
       }),
-    }),
-  );
+    });
+  });
 
   const file: ProjectFile = {
     version: PROJECT_FILE_VERSION,

@@ -47,6 +47,31 @@ test('Undo after a save brings back the media that the save has taken out of the
   expect(editor.getView().canUndo).toBe(false);
 });
 
+test('a picture that has disappeared from the project is named, and a save works again without it', async () => {
+  const { bench, session, editor } = await openWithWork();
+  await session.save();
+  const gone = [...bench.disk.keys()].filter((filePath) => /image-overlay|-bg/.test(filePath));
+  for (const filePath of gone) bench.disk.delete(filePath);
+  expect(await session.save()).toBeNull();
+  expect(editor.getView().error).toMatchObject({
+    message:
+      "The image overlay at 0:06 and the background of the title card at 0:00 can't be found on the disk any more.",
+    detail: expect.stringContaining('Remove or replace'),
+  });
+
+  const { overlays, cards } = getActions(editor);
+  overlays.image.remove('logo');
+  cards.update('card', { backgroundUploadUrl: URL.createObjectURL(new Blob(['new paper'])) });
+  editor.setView({ error: null });
+  for (let count = 0; count < 2; count++)
+    expect([await session.save(), editor.getView().error]).toEqual([FOLDER, null]);
+
+  const video = editor.getDocument().videoSourcePaths[0]!;
+  bench.disk.delete(video);
+  await session.save();
+  expect(editor.getView().error!.message).toContain(video);
+});
+
 test('closing asks exactly while there is work that no save or export holds', async () => {
   const { session, editor, bridge, change } = await openWithWork();
   const stopAnswering = session.overlays.subscribe(() => session.overlays.getState().answerDiscard?.(false));

@@ -5,7 +5,7 @@ import type { RecordingProjectState } from '../../document/recording-project';
 import { untilBackgroundIsComplete } from '../../presets/desktop-wallpaper';
 import { followPieces } from '../media/follow-pieces';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
-import { SAVE_AFTER_EXPORT_ERROR, SAVE_AS_ERROR, SAVE_ERROR } from '../session-errors';
+import { MissingMediaError, SAVE_AFTER_EXPORT_ERROR, SAVE_AS_ERROR, SAVE_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { saveRecordingProject } from './save-project';
 
@@ -59,7 +59,7 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
           .catch(() => {});
       console.error(FAILURES[action].log, error);
       trackEvent('project_action', { action, success: false, reason: 'write_failed', project_type: 'recording' });
-      editor.setView({ error: FAILURES[action].error });
+      editor.setView({ error: error instanceof MissingMediaError ? error.forUser : FAILURES[action].error });
       return null;
     }
     trackEvent('project_action', { action, success: true, project_type: 'recording' });

@@ -5,8 +5,9 @@ import { getPageBridge } from '#page-services/page-bridge';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { toPlaybackUrl } from '../media/media-probes';
 import type { MediaKind } from '../media/media-urls';
-import { fetchExisting, isReadableFile } from '../media/side-files';
+import { fetchExisting, isReadable, isReadableFile } from '../media/side-files';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
+import { MissingMediaError } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { planSave, type SavePlan } from './plan-save';
 
@@ -39,6 +40,22 @@ function listHeldFiles({ editor, listHeldUrls }: Workspace): HeldFile[] {
     const filePath = cameraPathByUrl[url] ?? voiceoverPathByUrl[url];
     return filePath ? [{ kind: url in cameraPathByUrl ? 'camera' : 'voiceover', url, filePath }] : [];
   });
+}
+
+/** Somebody may have deleted or moved a file since it was opened. */
+async function assertMediaIsThere({ assets, videoSourceOps }: SavePlan): Promise<void> {
+  const findMissing = async (media: { label: string; url: string }[]) => {
+    const areThere = await Promise.all(media.map(({ url }) => isReadable(url)));
+    return media.filter((_, index) => !areThere[index]).map(({ label }) => label);
+  };
+  const [videos, others] = await Promise.all([
+    findMissing(videoSourceOps.map(({ src }) => ({ label: `the video "${src}"`, url: toLocalFileUrl(src) }))),
+    findMissing(
+      assets.map(({ label, url, sourcePath }) => ({ label, url: sourcePath ? toLocalFileUrl(sourcePath) : url })),
+    ),
+  ]);
+  if (videos.length > 0) throw new MissingMediaError([...videos, ...others], 'Put it back to where it was');
+  if (others.length > 0) throw new MissingMediaError(others, 'Remove or replace what is missing');
 }
 
 /** One request for each asset, so that the page never holds more than one of them as bytes. */
@@ -118,6 +135,7 @@ export async function saveRecordingProject(
   await checkpoints.flush();
   const document = await files.readDocumentWithFiles();
   const plan = planSave({ ...(await dropMissingWaveforms(document)), ...place });
+  await assertMediaIsThere(plan);
   await sendAssets(projectDir, plan, document);
   const heldFiles = listHeldFiles(workspace);
   const copyOps = plan.assets.flatMap(({ sourcePath, name }) => (sourcePath ? [{ src: sourcePath, dest: name }] : []));
