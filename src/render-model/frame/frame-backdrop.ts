@@ -26,8 +26,6 @@ export interface FrameView {
   layoutScale: number;
   /** The decoded picture of the background; null for a colour or gradient. */
   wallpaper?: CanvasImageSource | null;
-  /** False for a background that lies on a layer of its own. */
-  hasBackground?: boolean;
 }
 
 export type CameraAim = Pick<CameraProjection, 'centerX' | 'centerY' | 'zoom'>;
@@ -133,7 +131,7 @@ export class FrameBackdrop {
     return [
       ...[a, b, c, d, e, f, context.canvas.width, context.canvas.height, canvas.width, canvas.height],
       ...[camera.centerX, camera.centerY, camera.zoom, frame.x, frame.y, frame.width, frame.height],
-      ...[borderRadius, padding, view.layoutScale, view.hasBackground, view.wallpaper],
+      ...[borderRadius, padding, view.layoutScale, view.wallpaper],
       ...[view.settings.background, view.settings.video.shadow],
     ];
   }
@@ -147,15 +145,15 @@ export class FrameBackdrop {
   }
 
   #drawAfresh(context: DrawingContext, view: FrameView): void {
-    const { canvas, camera, settings, wallpaper, hasBackground = true } = view;
+    const { canvas, camera, settings, wallpaper } = view;
     // Before the camera's zoom, so that the kept shadow serves a whole zoom.
     const deviceScale = getTransformScale(context);
     const drawBackground = () => drawWallpaperBackground(context, settings.background, canvas, wallpaper);
     // Where the camera looks beyond the canvas, the frame before would stay.
-    if (hasBackground && !looksOnlyAt(growRectangle({ x: 0, y: 0, ...canvas }, NONE), view)) drawBackground();
+    if (!looksOnlyAt(growRectangle({ x: 0, y: 0, ...canvas }, NONE), view)) drawBackground();
     context.save();
     applyCamera(context, camera, canvas);
-    if (hasBackground) drawBackground();
+    drawBackground();
     this.#drawShadow(context, view, deviceScale);
     context.restore();
   }

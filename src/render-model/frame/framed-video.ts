@@ -22,7 +22,6 @@ export interface FramedVideo extends FrameView {
   imageOverlays?: readonly ImageOverlay[];
   images?: ReadonlyMap<string, CanvasImageSource>;
   textOverlays?: readonly TextOverlay[];
-  forceVisibleTextOverlayId?: string | null;
   /** Draws on the video, over its blurred areas and under the pictures: a recording's pen strokes. */
   drawOnVideo?: (context: DrawingContext) => void;
 }
@@ -102,7 +101,6 @@ export const drawFramedVideo = (context: DrawingContext, backdrop: FrameBackdrop
     destY: frame.y,
     destWidth: frame.width,
     destHeight: frame.height,
-    forceVisibleOverlayId: video.forceVisibleTextOverlayId,
   });
   context.restore();
 };

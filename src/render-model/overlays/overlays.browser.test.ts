@@ -126,9 +126,9 @@ describe('blurred areas', () => {
 describe('text', () => {
   const overlay = { ...span, text: 'Hi', x: 0.25, y: 0.25, width: 0.5, height: 0.5, fontSize: 120, color: '#000000' };
   const box = { ...overlay, backgroundEnabled: true, backgroundColor: '#FF0000', backgroundRadius: 100 };
-  const draw = (overlays: (typeof overlay)[], time: number, forceVisibleOverlayId?: string) => {
+  const draw = (overlays: (typeof overlay)[], time: number) => {
     const surface = createTestCanvas(400, 200);
-    applyTextOverlaysToCanvas({ ctx: surface.context, overlays, time, ...destination, forceVisibleOverlayId });
+    applyTextOverlaysToCanvas({ ctx: surface.context, overlays, time, ...destination });
     return surface;
   };
 
@@ -151,10 +151,6 @@ describe('text', () => {
     const [textRed, textGreen] = pixel(200, 100);
     expect(textRed).toBe(textGreen);
     expect(textRed).toBeCloseTo(127.5, -0.5);
-  });
-
-  test('that is being edited does not fade', () => {
-    expect(draw([box], 1.05, 'a').pixel(200, 55)).toEqual(red);
   });
 });
 

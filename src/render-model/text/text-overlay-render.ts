@@ -15,10 +15,8 @@ const fadeSurface = createReusableSurface();
 const getActiveTextOverlaysAtTime = (overlays: readonly TextOverlay[], time: VideoTime): TextOverlay[] =>
   overlays.filter((overlay) => isActiveAt(overlay, time));
 
-export const getTextOverlayOpacity = (overlay: TextOverlay, time: VideoTime, forceVisible = false): number =>
-  forceVisible
-    ? 1
-    : getOverlayFadeOpacity(overlay, time, overlay.animationStyle ?? DEFAULT_TEXT_OVERLAY.animationStyle);
+export const getTextOverlayOpacity = (overlay: TextOverlay, time: VideoTime): number =>
+  getOverlayFadeOpacity(overlay, time, overlay.animationStyle ?? DEFAULT_TEXT_OVERLAY.animationStyle);
 
 const anchors = { left: 0, center: 0.5, right: 1 };
 
@@ -77,7 +75,6 @@ export const applyTextOverlaysToCanvas = ({
   destY,
   destWidth,
   destHeight,
-  forceVisibleOverlayId,
 }: {
   ctx: DrawingContext;
   overlays: readonly TextOverlay[];
@@ -86,13 +83,11 @@ export const applyTextOverlaysToCanvas = ({
   destY: number;
   destWidth: number;
   destHeight: number;
-  /** The overlay that is being edited: it doesn't fade. */
-  forceVisibleOverlayId?: string | null | undefined;
 }): void => {
   const destination = { x: destX, y: destY, width: destWidth, height: destHeight };
   if (!hasArea(destination)) return;
   for (const overlay of getActiveTextOverlaysAtTime(overlays, time)) {
-    const opacity = getTextOverlayOpacity(overlay, time, overlay.id === forceVisibleOverlayId);
+    const opacity = getTextOverlayOpacity(overlay, time);
     const box = placeInside(destination, overlay);
     if (!(opacity > INVISIBLE) || !hasArea(box)) continue;
     const layout = getTextOverlayLayout(overlay, destWidth, destHeight);
