@@ -1,8 +1,12 @@
 import { expect, test, vi } from 'vitest';
+import type { Size } from '#contracts/base/geometry';
 import type { FrameSettings } from '#contracts/project/project-settings';
 import type { VideoSegment } from '#contracts/project/video-segment';
+import type { DrawingContext } from '#render-model/base/canvas';
+import { createComposition, stageFrame } from '#render-model/compose/stage-frame';
 import { DEFAULT_CURSOR_SETTINGS } from '#render-model/cursor/cursor-settings';
 import { defaultSettings } from '#render-model/gallery/compose';
+import { createFrameMoment, createFrameScene } from '#render-model/testing/frame-scene';
 import { planFrameAlignedSegments } from './frame-aligned-segments';
 import { frameAt } from './frame-at';
 import { resolveExportFrameRate } from './output-size';
@@ -144,4 +148,19 @@ test('after a move, held zooms are connected where the recording plays on, and n
   const isConnected = (videoSegments: VideoSegment[]) =>
     frameAt(plan({ videoSegments, zoomPoints }), 1, 30 * 4.8).zoomState.centerX > 0.31;
   expect([isConnected(cutsAt(4.9, 5.1)), isConnected(cutsAt(7, 7))]).toEqual([false, true]);
+});
+
+test('a video of any size fills its frames up to their edges', () => {
+  const video = { ...defaultSettings.video, aspectRatio: 'fit' as const, padding: 0, borderRadius: 0 };
+  const settings = { ...defaultSettings, video };
+  const sides = Array.from({ length: 30 }, (_, index) => 300 + 118 * index);
+  const sizes = sides.flatMap((width) => sides.map((height) => ({ width, height })));
+  const isCovered = (size: Size) => {
+    const { outputSize, layoutScale } = plan({ settings, canvasReferenceDimensions: size });
+    const scene = createFrameScene(settings, layoutScale);
+    const composition = createComposition({ canvas: outputSize } as DrawingContext, scene);
+    const staged = stageFrame(composition, createFrameMoment(scene, 0), size)!;
+    return staged.video.width === staged.canvas.width && staged.video.height === staged.canvas.height;
+  };
+  expect(sizes.filter((size) => !isCovered(size))).toEqual([]);
 });

@@ -90,7 +90,7 @@ export const stageFrame = (
   const canvas = { x: 0, y: 0, width: context.canvas.width / scale, height: context.canvas.height / scale, ...size };
   const padding = Math.max(0, moment.padding) / scale;
   const borderRadius = Math.max(0, moment.borderRadius) / scale;
-  const video = computeExportVideoLayout(source, canvas, scene.settings.video, padding);
+  const video = computeExportVideoLayout(source, canvas, scene.settings.video, padding, 1 / scale);
   if (!video) return null;
 
   const time = moment.effectTimeMs / 1000;

@@ -1,12 +1,13 @@
 import type { CropRegion, Rectangle, Size } from '#contracts/base/geometry';
 import type { FrameSettings } from '#contracts/project/project-settings';
-import { clamp, isFiniteNumber } from '../base/numbers';
+import { clamp } from '../base/numbers';
 import { hasArea, placeInside } from '../base/rounded-rectangle';
-import { placeInPadding } from '../frame/contain-fit-layout';
+import { computeContainFitLayout } from '../frame/contain-fit-layout';
 import { clampZoomCenterToVideoFrame, resolveAutoZoomEdgePaddingPx } from '../zoom/zoom-settings';
 import type { ZoomStatePayload } from '../zoom/zoom-state';
 
-const SMALLEST_VIDEO_SCALE = 0.1;
+/** Percent. */
+const SMALLEST_VIDEO_SCALE = 10;
 
 /** The part of a picture that a crop leaves, in its pixels and not rounded. */
 export const getSourceRect = ({ width, height }: Size, crop: CropRegion | null | undefined): Rectangle => {
@@ -14,28 +15,31 @@ export const getSourceRect = ({ width, height }: Size, crop: CropRegion | null |
   return crop ? placeInside(whole, crop) : whole;
 };
 
-/** Where an export puts the video on its canvas; null when the padding leaves no room. */
+/** Where the video lies on its canvas; null when the padding leaves no room. `pixel` is the size of one of the canvas's. */
 export const computeExportVideoLayout = (
   source: Size,
   canvas: Size,
   settings: FrameSettings,
   padding: number,
+  pixel = 1,
 ): Rectangle | null => {
   const margin = Math.max(0, padding);
-  const space = { width: canvas.width - 2 * margin, height: canvas.height - 2 * margin };
-  if (!hasArea(source) || !hasArea(space)) return null;
-  const isCustom = settings.aspectRatio === 'custom';
-  const aspect = source.width / source.height;
-  const scale =
-    isCustom && isFiniteNumber(settings.videoScale) ? Math.max(SMALLEST_VIDEO_SCALE, settings.videoScale / 100) : 1;
-  const width = Math.min(space.width, space.height * aspect) * scale;
-  const height = Math.min(space.height, space.width / aspect) * scale;
-  return {
-    x: placeInPadding(space.width, margin, width, isCustom ? settings.horizontalAlignment : undefined),
-    y: placeInPadding(space.height, margin, height, isCustom ? settings.verticalAlignment : undefined),
-    width: Math.max(1, width),
-    height: Math.max(1, height),
-  };
+  if (!hasArea(source) || !hasArea({ width: canvas.width - 2 * margin, height: canvas.height - 2 * margin }))
+    return null;
+  const { videoScale, horizontalAlignment, verticalAlignment } = settings;
+  const { videoX, videoY, drawWidth, drawHeight } = computeContainFitLayout({
+    sourceWidth: source.width,
+    sourceHeight: source.height,
+    canvasWidth: canvas.width,
+    canvasHeight: canvas.height,
+    padding: margin,
+    aspectRatioMode: settings.aspectRatio,
+    videoScale: Math.max(SMALLEST_VIDEO_SCALE, videoScale),
+    horizontalAlignment,
+    verticalAlignment,
+    pixel,
+  });
+  return { x: videoX, y: videoY, width: Math.max(1, drawWidth), height: Math.max(1, drawHeight) };
 };
 
 /**

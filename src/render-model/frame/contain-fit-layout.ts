@@ -10,17 +10,21 @@ interface ContainFitLayout {
   videoY: number;
 }
 
-/** A picture that nearly fills the space is stretched to fill it, so that no thin line of background shows. */
-const fill = (size: number, space: number): number => (size < space && space - size < 1 ? space : size);
+/** The sides of a canvas are whole pixels, and those of a video and its lighter copy even numbers of them. */
+const MOST_ROUNDING_PX = 2;
+const ROUNDING_ERROR = 0.001;
 
 /** Where a picture starts along one side of the space inside the padding. */
-export const placeInPadding = (space: number, padding: number, size: number, side: string | undefined): number => {
+const placeInPadding = (space: number, padding: number, size: number, side: string | undefined): number => {
   if (side === 'left' || side === 'top') return padding;
   if (side === 'right' || side === 'bottom') return padding + space - size;
   return padding + (space - size) / 2;
 };
 
-/** Fits a picture whole into its canvas less the padding. Custom canvases also scale it and pin it to a side. */
+/**
+ * Fits a picture whole into its canvas less the padding. Custom canvases also scale it and pin it to a side. One that
+ * misses the shape of its space by no more than a rounding fills it, so that no thin line of background shows.
+ */
 export const computeContainFitLayout = (input: {
   sourceWidth: number;
   sourceHeight: number;
@@ -32,15 +36,19 @@ export const computeContainFitLayout = (input: {
   videoScale?: number;
   horizontalAlignment?: HorizontalAlignment;
   verticalAlignment?: VerticalAlignment;
+  /** The size of a canvas pixel, where the lengths are in other units. */
+  pixel?: number;
 }): ContainFitLayout => {
-  const { sourceWidth, sourceHeight, canvasWidth, canvasHeight, padding } = input;
+  const { sourceWidth, sourceHeight, canvasWidth, canvasHeight, padding, pixel = 1 } = input;
   const spaceX = canvasWidth - 2 * padding;
   const spaceY = canvasHeight - 2 * padding;
   const aspect = sourceWidth / sourceHeight;
   const isCustom = input.aspectRatioMode === 'custom';
   const scale = isCustom && isFiniteNumber(input.videoScale) ? input.videoScale / 100 : 1;
-  const drawWidth = fill(Math.min(spaceX, spaceY * aspect), spaceX) * scale;
-  const drawHeight = fill(Math.min(spaceY, spaceX / aspect), spaceY) * scale;
+  const miss = Math.min(Math.abs(spaceX - spaceY * aspect), Math.abs(spaceY - spaceX / aspect));
+  const isFilled = miss < MOST_ROUNDING_PX * pixel + ROUNDING_ERROR;
+  const drawWidth = (isFilled ? spaceX : Math.min(spaceX, spaceY * aspect)) * scale;
+  const drawHeight = (isFilled ? spaceY : Math.min(spaceY, spaceX / aspect)) * scale;
   return {
     drawWidth,
     drawHeight,
