@@ -81,7 +81,7 @@ await scenario('project-round-trip', async (machine) => {
   await until('the temporary recording to go', () => !existsSync(recording.videoPath) || undefined);
 
   // From the dock, in a folder whose name is no part of an address.
-  const moved = inHome('50% of #1?/Is it #2? 100%.lumarek');
+  const moved = inHome('50% of #1?/Is it #2? 100% \\ Walk.lumarek');
   mkdirSync(path.dirname(moved));
   renameSync(copy, moved);
   await addAssets(moved, ownVideo);

@@ -1,6 +1,7 @@
 /** Says in plain words why an export's temporary file could not be written. Any other message stays as it is. */
 export function explainWriteFailure(message: string, tempPath: string): string {
-  const folder = tempPath.replace(/[/\\][^/\\]*$/, '');
+  // Outside Windows, a backslash may stand in a name.
+  const folder = tempPath.slice(0, tempPath.lastIndexOf(tempPath.startsWith('/') ? '/' : '\\'));
   if (/no space left on device/i.test(message)) {
     return `There is not enough room on the disk for the export in "${folder}".`;
   }

@@ -7,6 +7,7 @@ test('a file path becomes an address whose path is the whole file name', () => {
     ['/Users/me/Clip#2.mov', 'lumarek-file:///Users/me/Clip%232.mov'],
     ['/Users/me/Ready?.mov', 'lumarek-file:///Users/me/Ready%3F.mov'],
     ['/tmp/a b 100%.png', 'lumarek-file:///tmp/a%20b%20100%25.png'],
+    ['/Users/me/In\\Out.lumarek/a.png', 'lumarek-file:///Users/me/In%5COut.lumarek/a.png'],
     ['C:\\Users\\me\\a.png', 'lumarek-file:///C:/Users/me/a.png'],
   ];
   for (const [path, url] of cases) expect(toLocalAssetUrl(path)).toBe(url);

@@ -9,8 +9,8 @@ export const isAbsoluteFilesystemPath = (text: string): boolean => fileSystemPat
 
 /** For a text that is known to be a path, wherever it lies. "#" and "?" end the path of an address, but may stand in the name of a file. */
 export function toLocalFileUrl(path: string): string {
-  const slashes = path.replaceAll('\\', '/');
-  const rooted = slashes.startsWith('/') ? slashes : `/${slashes}`;
+  // Only Windows separates folders by backslashes. Elsewhere one may stand in a name.
+  const rooted = path.startsWith('/') ? path : `/${path.replaceAll('\\', '/')}`;
   return LOCAL_FILE_SCHEME + encodeURI(rooted).replaceAll('#', '%23').replaceAll('?', '%3F');
 }
 
