@@ -13,6 +13,8 @@ import { loadSharp } from '../../load-sharp';
 const LONGEST_SIDE_PX = 640;
 /** A small picture is seen from further away, which brings out what smaller cells hide. */
 const SMALLEST_CELL_PX = 12;
+/** Each is drawn and held by itself: a thousand take half a gigabyte. */
+const MAX_BLURS = 200;
 
 const box = { x: v.number(), y: v.number(), width: v.number(), height: v.number() };
 /** The default stands in for anything else. */
@@ -32,6 +34,9 @@ export function readHidingEdits(stored: unknown): HidingEdits | null {
   const edits = v.parse(storedEdits, stored);
   return edits.cropRegion || edits.canvasCropRegion || edits.blurOverlays.length > 0 ? edits : null;
 }
+
+/** False for a project that is shown without a picture: making one would hold up the application. */
+export const canDrawEdits = ({ blurOverlays }: HidingEdits): boolean => blurOverlays.length <= MAX_BLURS;
 
 /** Takes a box on the framed canvas to fractions of what the crop leaves of the picture in it. */
 function createCanvasMap(kind: EditorKind, settings: ProjectSettings, visible: Size) {

@@ -135,11 +135,14 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
     .png()
     .toBuffer();
   provideHelper(home, 'lumarek-export-helper', 'cp "$3" "$5"');
-  async function readShades(name: string, files: Record<string, string>, pictureName: string) {
+  async function findPicture(name: string, files: Record<string, string>, pictureName: string) {
     const projectPath = layBundle(`Lumarek/${name}.lumarek`, { ...files, [pictureName]: '' });
     writeFileSync(path.join(projectPath, pictureName), png);
-    const { path: shown } = (await request('project-thumbnail', { projectPath })) as { path: string };
-    const { data, info } = await sharp(shown).greyscale().raw().toBuffer({ resolveWithObject: true });
+    return ((await request('project-thumbnail', { projectPath })) as { path: string | null }).path;
+  }
+  async function readShades(...project: Parameters<typeof findPicture>) {
+    const shown = await findPicture(...project);
+    const { data, info } = await sharp(shown!).greyscale().raw().toBuffer({ resolveWithObject: true });
     return data.subarray(0, info.width);
   }
 
@@ -171,7 +174,14 @@ test('a thumbnail hides what the project hides, by a blur or by a crop', async (
     expect(Math.min(...shades.subarray(0, 90))).toBeGreaterThan(240);
   }
   expect(await readShades('Plain', {}, 'screenshot.png')).toHaveLength(width);
-  await expect(readShades('Damaged', { 'manifest.json': '{' }, 'screenshot.png')).rejects.toThrow();
+  expect(await findPicture('Damaged', { 'manifest.json': '{' }, 'screenshot.png')).toBeNull();
+
+  // Each blur costs time and memory, so a project with too many gets no picture.
+  const blurOverlays = Array.from({ length: 1000 }, () => blur);
+  const fullWalk = { 'project.json': JSON.stringify({ ...recording, blurOverlays }) };
+  const fullShot = { 'manifest.json': JSON.stringify({ ...capture, blurOverlays }) };
+  expect(await findPicture('Full walk', fullWalk, 'assets/a.png')).toBeNull();
+  expect(await findPicture('Full shot', fullShot, 'screenshot.png')).toBeNull();
 
   const thumbnails = path.join(home, 'data', 'project-thumbnails');
   expect(readdirSync(thumbnails)).toHaveLength(4);

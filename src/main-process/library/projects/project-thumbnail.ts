@@ -8,7 +8,7 @@ import { extractShareThumbnail } from '../../export/video-thumbnail';
 import { getProjectThumbnailDir } from '../../shell/files/managed-folders';
 import { assertPathWithinRoot, registerManagedReadableRoot } from '../../shell/files/managed-paths';
 import { writeFileAtomic } from '../../shell/files/write-file-atomic';
-import { drawEditedPicture, readHidingEdits } from './edited-picture';
+import { canDrawEdits, drawEditedPicture, readHidingEdits } from './edited-picture';
 import { readProjectFile } from './read-project';
 
 const leadsOutOfFolder = (name: string) => /\.\.|[/\\]|^[a-z]:/i.test(name);
@@ -64,6 +64,7 @@ async function makeRecordingThumbnail(projectDir: string, thumbnailPath: string)
   const videoPath = await resolvePrimaryVideoAssetPath(projectDir, project);
   if (!videoPath) return false;
   const edits = readHidingEdits(project);
+  if (edits && !canDrawEdits(edits)) return false;
   const stillPath = edits ? `${thumbnailPath}.${randomUUID()}.jpg` : thumbnailPath;
   await makeStill(videoPath, stillPath);
   if (!edits) return true;
@@ -92,6 +93,7 @@ async function getCaptureProjectThumbnail(projectDir: string): Promise<string | 
   // Nobody can tell what it hides.
   if (isDamaged) return null;
   const edits = manifest && readHidingEdits(manifest);
+  if (edits && !canDrawEdits(edits)) return null;
   if (edits) {
     const ownPath = await assertPathWithinRoot(picturePath, projectDir, 'screenshot');
     return makeOnce(projectDir, manifestPath, async (to) => {
