@@ -69,7 +69,7 @@ interface DerivedMediaService {
 interface EditorWindowService {
   openProjectBundle(projectDir: string): Promise<void>;
   /** Opens a screenshot in the capture editor. False when the user keeps the one that is open. */
-  createCaptureEditorWindow(
+  openScreenshot(
     pngPath: string,
     captureTimestamp?: number,
     options?: Pick<

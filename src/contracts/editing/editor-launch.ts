@@ -42,6 +42,8 @@ export interface RecordingHandoff {
 /** A fresh recording, ready to be opened. Paths are absolute and readable by the page. */
 export interface RecordingLaunchData {
   videoFilePath: string;
+  /** Where the user has the video of which `videoFilePath` is a copy. */
+  sourcePath?: string;
   /** Present when the recording has several files. */
   videoFilePaths?: string[];
   cursorDataPath: string | null;

@@ -16,9 +16,9 @@ import { forgetStoredEdits, getBundleOfPng, loadCaptureManifest } from './captur
 import { closeEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
 import { registerProjectRoots, resolvePlace } from './project-paths';
 import { normalizeInitialFrameStyle } from './recording-launch-data';
-import { readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
+import { getBaseOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
-type CaptureFacts = Pick<
+export type CaptureFacts = Pick<
   CaptureEditorLaunchData,
   'captureMode' | 'displayDimensions' | 'defaultSource' | 'initialFrameStyle'
 >;
@@ -27,6 +27,8 @@ type CaptureFacts = Pick<
 export interface OpenCapture {
   readonly data: CaptureEditorLaunchData;
   readonly manifestPath: string;
+  /** The content of the file at `manifestPath`. */
+  storedManifest: CaptureManifest | null;
   readonly recovery: RecoveredSession | null;
   /** The bundle that it was opened from or last saved as. */
   projectDir: string | null;
@@ -34,6 +36,12 @@ export interface OpenCapture {
 let openCapture: OpenCapture | null = null;
 
 export const getOpenCapture = (): OpenCapture | null => openCapture;
+
+/** Whether the next project save goes to this folder. After a Save, the recovery session no longer names it. */
+export async function isProjectOfOpenCapture(folder: string): Promise<boolean> {
+  const projectDir = openCapture?.projectDir;
+  return projectDir != null && (await resolvePlace(projectDir)) === (await resolvePlace(folder));
+}
 
 /** From a default name, or from the one that older versions gave. */
 export function getCaptureTimestampFromPath(pngPath: string): number | null {
@@ -58,30 +66,30 @@ async function readCapture(
   facts: CaptureFacts,
   recovery: RecoveredSession | null,
 ): Promise<OpenCapture> {
-  const [png, { manifest: storedManifest, manifestPath, isDamaged }] = await Promise.all([
+  const [png, { manifest: foundManifest, manifestPath, isDamaged }] = await Promise.all([
     probePng(pngPath),
     loadCaptureManifest(pngPath),
   ]);
+  const storedManifest = foundManifest && (await openStoredWallpaper(foundManifest, path.dirname(manifestPath)));
   const timestamp =
     captureTimestamp ?? getCaptureTimestampFromManifest(storedManifest) ?? getCaptureTimestampFromPath(pngPath);
   const { captureMode, displayDimensions, defaultSource } = facts;
   const initialFrameStyle = normalizeInitialFrameStyle(facts.initialFrameStyle);
+  const manifest = (recovery?.checkpoint as CaptureManifest | null | undefined) ?? storedManifest;
   const data: CaptureEditorLaunchData = {
     pngPath,
     ...png,
     ...(timestamp !== null && { captureTimestamp: timestamp }),
-    manifest:
-      (recovery?.checkpoint as CaptureManifest | null | undefined) ??
-      (storedManifest && (await openStoredWallpaper(storedManifest, path.dirname(manifestPath)))),
+    manifest,
     ...(isDamaged && { hasDamagedManifest: true }),
     ...(captureMode && { captureMode }),
     ...(displayDimensions && { displayDimensions }),
     // These frame a new screenshot. One with stored edits has its frame already.
-    ...(defaultSource && !storedManifest && { defaultSource }),
-    ...(initialFrameStyle && !storedManifest && { initialFrameStyle }),
+    ...(defaultSource && !manifest && { defaultSource }),
+    ...(initialFrameStyle && !manifest && { initialFrameStyle }),
     startWithSystemWallpaper: appState.preferences.startCaptureProjectsWithSystemWallpaper,
   };
-  return { data, manifestPath, recovery, projectDir: getBundleOfPng(pngPath) };
+  return { data, manifestPath, storedManifest, recovery, projectDir: recovery?.projectDir ?? getBundleOfPng(pngPath) };
 }
 
 /** The page reads the picture, and writes it and its edits. */
@@ -95,9 +103,13 @@ async function openFoldersToPage(pngPath: string): Promise<void> {
 }
 
 async function findEditorOf(pngPath: string): Promise<BrowserWindow | null> {
-  if (!openCapture) return null;
-  const [place, openPlace] = await Promise.all([pngPath, openCapture.data.pngPath].map(resolvePlace));
-  return place === openPlace && isLiveWindow(appWindows.captureEditor) ? appWindows.captureEditor : null;
+  const editor = appWindows.captureEditor;
+  if (!openCapture || !isLiveWindow(editor)) return null;
+  // It may have been saved as a project since.
+  const base = getBaseOfPage(editor.webContents.id);
+  const openPaths = [openCapture.data.pngPath, ...(base === null ? [] : [JSON.parse(base).pngPath])];
+  const [place, ...openPlaces] = await Promise.all([pngPath, ...openPaths].map(resolvePlace));
+  return openPlaces.includes(place!) && isLiveWindow(editor) ? editor : null;
 }
 
 /**

@@ -91,6 +91,20 @@ export async function forgetStoredEdits(pngPath: string): Promise<void> {
   await rm(getSidecarPath(pngPath), { force: true }).catch(() => {});
 }
 
+/** Edits of a screenshot with their place; null when there were none. */
+export interface SavedEdits {
+  manifestPath: string;
+  storedManifest: CaptureManifest | null;
+}
+
+/** A path that leads to any other file is left alone. */
+export async function restoreSavedEdits({ manifestPath, storedManifest }: SavedEdits): Promise<void> {
+  const isManifest =
+    path.dirname(manifestPath) === getCaptureManifestStore() || path.basename(manifestPath) === BUNDLE_MANIFEST_NAME;
+  if (!isManifest) return;
+  await (storedManifest ? writeStoredEdits(manifestPath, storedManifest) : rm(manifestPath, { force: true }));
+}
+
 /** To be called when a screenshot has got another name. One without edits must not take over what that name has left. */
 export async function moveStoredEdits(oldPath: string, newPath: string): Promise<void> {
   await rename(getSidecarPath(oldPath), getSidecarPath(newPath)).catch(() => forgetStoredEdits(newPath));

@@ -31,6 +31,8 @@ export interface RecoveredSession {
   generation: RecoveryGeneration | null;
   /** What the lost editor has written last. */
   checkpoint: unknown;
+  /** Where a screenshot was saved as a project. */
+  projectDir?: string | null;
 }
 
 export const TOO_SLOW_MESSAGE = 'The editor took too long to open. Please try again.';

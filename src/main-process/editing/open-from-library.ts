@@ -1,10 +1,11 @@
 import path from 'node:path';
 import type { EditorKind, InitialFrameStyle } from '#contracts/editing/editor-launch';
 import { appWindows } from '../app-state';
-import { createCaptureEditorWindow } from './capture-editor';
 import { closeEditorWindow, TOO_SLOW_MESSAGE, untilEditorShows } from './editor-windows';
+import { resumeRecording } from './open-recording';
+import { openScreenshot } from './open-screenshot';
 import { registerProjectRoots } from './project-paths';
-import { createEditorWindow, showEditorOfProject } from './recording-editor';
+import { createEditorWindow } from './recording-editor';
 
 /** An exported picture already contains its frame. */
 const initialFrameStyle: InitialFrameStyle = { padding: 0, borderRadius: 0 };
@@ -12,21 +13,20 @@ const initialFrameStyle: InitialFrameStyle = { padding: 0, borderRadius: 0 };
 /** Resolves once the editor shows. False when the user keeps the capture editor that is open. */
 export async function showProjectInEditor(projectDir: string, kind: EditorKind): Promise<boolean> {
   await registerProjectRoots(projectDir);
-  if (kind === 'capture' && !(await createCaptureEditorWindow(path.join(projectDir, 'screenshot.png')))) return false;
+  if (kind === 'capture' && !(await openScreenshot(path.join(projectDir, 'screenshot.png')))) return false;
   const window =
     kind === 'capture'
       ? appWindows.captureEditor
-      : ((await showEditorOfProject(projectDir)) ?? createEditorWindow(JSON.stringify({ projectDir })));
+      : ((await resumeRecording(projectDir)) ?? createEditorWindow(JSON.stringify({ projectDir })));
   if (!window || (await untilEditorShows(window)) !== 'shown') throw new Error(TOO_SLOW_MESSAGE);
   return true;
 }
 
 /** Opens a finished picture or video in place of what its editor holds. False when the user keeps that. */
 export async function editFinishedFile(filePath: string, kind: EditorKind): Promise<boolean> {
-  if (kind === 'capture') return createCaptureEditorWindow(filePath, undefined, { initialFrameStyle });
+  if (kind === 'capture') return openScreenshot(filePath, undefined, { initialFrameStyle });
   if (!(await closeEditorWindow('recording'))) return false;
-  createEditorWindow(
-    JSON.stringify({ videoPath: filePath, hasMicAudio: false, cameraFilePath: null, initialFrameStyle }),
-  );
+  const launchData = { videoPath: filePath, hasMicAudio: false, cameraFilePath: null, initialFrameStyle };
+  if (!(await resumeRecording(filePath))) createEditorWindow(JSON.stringify(launchData));
   return true;
 }

@@ -1,16 +1,17 @@
 import path from 'node:path';
 import { services } from '../services';
-import { createCaptureEditorWindow } from './capture-editor';
 import { closeEditorWindow } from './editor-windows';
+import { editRecording } from './open-recording';
+import { openScreenshot } from './open-screenshot';
 import { classifyBundle, registerProjectRoots } from './project-paths';
-import { editRecording, showEditorOfProject } from './recording-editor';
+import { showEditorOfProject } from './recording-editor';
 
 async function openBundle(projectDir: string): Promise<void> {
   const kind = await classifyBundle(projectDir);
   if (kind === null || (kind === 'recording' && (await showEditorOfProject(projectDir)))) return;
   if (kind === 'recording' && !(await closeEditorWindow('recording'))) return;
   await registerProjectRoots(projectDir);
-  if (kind === 'capture') await createCaptureEditorWindow(path.join(projectDir, 'screenshot.png'));
+  if (kind === 'capture') await openScreenshot(path.join(projectDir, 'screenshot.png'));
   else await editRecording(JSON.stringify({ projectDir }));
   services.savedProjects.record(projectDir);
 }

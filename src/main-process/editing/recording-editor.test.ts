@@ -7,6 +7,7 @@ import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { app, BrowserWindow, dialog, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
+import { registerOpenRecording } from './open-recording';
 import { createEditorWindow, getRecordingLaunch, registerRecordingEditor } from './recording-editor';
 import { normalizePendingEditorData } from './recording-launch-data';
 import { editorRecoveryByPage } from './recovery/page-sessions';
@@ -19,6 +20,7 @@ let calls: string[];
 const note = (call: string) => () => void calls.push(call);
 
 registerRecordingEditor();
+registerOpenRecording();
 registerRecoveryRequests();
 providePartialServices({
   account: { hasVerifiedActiveSession: () => true },
@@ -246,6 +248,30 @@ test('lost work on a project waits while another editor has that open', async ()
   // The window of a lost page may stay, but not its session.
   editorRecoveryByPage.delete(editor.webContents.id);
   expect(await continueRecoverySession(lostId)).toBe(true);
+});
+
+test.each([
+  ['a project', { projectDir: 'recordings/Walk.lumarek' }],
+  ['a video, of which the page gets a copy', { videoPath: 'elsewhere/more.mp4' }],
+])('whoever opens %s takes up the lost work on it', async (_, names: Record<string, string>) => {
+  mkdirSync(at('recordings/Walk.lumarek'));
+  writeFileSync(at('recordings/Walk.lumarek/project.json'), '{}');
+  const payload = JSON.stringify(Object.fromEntries(Object.entries(names).map(([key, name]) => [key, at(name)])));
+  const other = open({ videoPath: at('recordings/screen.mp4') });
+  const openAgain = () => request(other, 'open-editor-window', payload);
+
+  await openAgain();
+  const lost = newestEditor();
+  await collect(lost);
+  const begin = (editor: BrowserWindow) => request(editor, 'editor-recovery:begin', { kind: 'recording' });
+  const session = await begin(lost);
+  editorRecovery.endSession(lost.webContents.id, 'unasked');
+  lost.destroy();
+
+  await Promise.all([openAgain(), openAgain()]);
+  expect(BrowserWindow.getAllWindows()).toHaveLength(2);
+  expect(await collect(newestEditor())).toMatchObject({ recoveryMode: true });
+  expect(await begin(newestEditor())).toEqual(session);
 });
 
 test("a project's files are needed by an editor that shows them as a clip, and by lost work, but not by the one that saves", async () => {

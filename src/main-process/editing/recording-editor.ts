@@ -2,19 +2,10 @@ import { BrowserWindow, type WebContents } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import { appState, isLiveWindow } from '../app-state';
 import { services } from '../services';
-import { assertNonEmptyString } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
 import { getPreferredEditorWindow } from '../shell/windows/active-editor-window';
-import { showMessageBox } from '../shell/windows/show-message-box';
-import {
-  isEditorWindow,
-  openEditorWindow,
-  type RecoveredSession,
-  showEditorWindow,
-  TOO_SLOW_MESSAGE,
-  untilEditorShows,
-} from './editor-windows';
-import { isRecordingProjectBundle, resolvePlace } from './project-paths';
+import { isEditorWindow, openEditorWindow, type RecoveredSession, showEditorWindow } from './editor-windows';
+import { resolvePlace } from './project-paths';
 import { normalizePendingEditorData } from './recording-launch-data';
 import { getBaseOfPage, readSessionOfPage, toRecoveredSession } from './recovery/page-sessions';
 
@@ -46,7 +37,7 @@ export function createEditorWindow(
   services.desktopWallpaper.warmCurrentDesktopWallpaper();
   const window = openEditorWindow('recording', {
     isShownByPage: payload !== null,
-    opensSavedWork: recovery === null && readProjectDir(payload) !== null,
+    opensSavedWork: recovery === null && readPathIn(payload, 'projectDir') !== null,
     handleClosed() {
       launches.delete(pageId);
       bringDockBack();
@@ -64,10 +55,11 @@ export function createEditorWindow(
 }
 
 /** Null for a text that names none. */
-function readProjectDir(payload: string | null): string | null {
+export function readPathIn(payload: string | null, key: 'projectDir' | 'videoPath'): string | null {
   try {
     const data: unknown = JSON.parse(payload ?? '');
-    return isJsonObject(data) && typeof data.projectDir === 'string' ? data.projectDir : null;
+    const value = isJsonObject(data) ? data[key] : null;
+    return typeof value === 'string' ? value : null;
   } catch {
     return null;
   }
@@ -77,7 +69,7 @@ function readProjectDir(payload: string | null): string | null {
 export async function listEditorsOfProject(projectDir: string): Promise<BrowserWindow[]> {
   const editors = BrowserWindow.getAllWindows().flatMap((window) => {
     const { id } = window.webContents;
-    const openDir = launches.has(id) ? readProjectDir(getBaseOfPage(id) ?? launches.get(id)!.payload) : null;
+    const openDir = launches.has(id) ? readPathIn(getBaseOfPage(id) ?? launches.get(id)!.payload, 'projectDir') : null;
     return openDir === null ? [] : [{ window, openDir }];
   });
   const [place, ...places] = await Promise.all(
@@ -91,21 +83,6 @@ export async function showEditorOfProject(projectDir: string): Promise<BrowserWi
   const [window = null] = await listEditorsOfProject(projectDir);
   if (window) showEditorWindow(window);
   return window;
-}
-
-/** Says nothing when the page has crashed: the offer to recover its work tells the user. */
-async function tellIfGivenUp(editor: BrowserWindow): Promise<void> {
-  const isGivenUp = (await untilEditorShows(editor)) === 'agreed' && !appState.isAppQuitting;
-  if (isGivenUp) await showMessageBox({ type: 'warning', message: TOO_SLOW_MESSAGE });
-}
-
-/** Opens a recording or a project in place of all that capturing has left on the screen. */
-export async function editRecording(payload: string): Promise<void> {
-  const projectDir = readProjectDir(payload);
-  if (projectDir === null) createEditorWindow(payload);
-  else if (!(await showEditorOfProject(projectDir))) void tellIfGivenUp(createEditorWindow(payload));
-  services.captureDock.clearScreenForEditor();
-  services.shell.ensureDockIcon('recording-editor-opened');
 }
 
 /** A page gets what it is to open once each time that it loads, and from the second time on with its edits. */
@@ -136,16 +113,6 @@ async function consumePendingEditorData(page: WebContents): Promise<string | nul
 }
 
 export function registerRecordingEditor(): void {
-  registerIpc('open-editor-window', async (_event, value) => {
-    const payload = assertNonEmptyString(value, 'recordingDataPath');
-    const projectDir = readProjectDir(payload);
-    if (projectDir !== null && !(await isRecordingProjectBundle(projectDir))) {
-      console.warn('[project] ignored open request for an invalid Lumarek project path');
-      return;
-    }
-    // Anything else opens an editor, which tells the user what is wrong with it.
-    await editRecording(payload);
-  });
   registerIpc('consume-pending-editor-data', ({ sender }) => consumePendingEditorData(sender));
   registerIpc('show-editor-window', ({ sender }) => {
     const window = BrowserWindow.fromWebContents(sender);

@@ -64,12 +64,14 @@ async function normalizeRecording(payload: Payload): Promise<string | null> {
   const videoFilePaths = await Promise.all(
     videos.map((video, index) => copyIntoManagedTempIfNeeded(video, `videoPath[${index}]`)),
   );
+  const sourcePath = payload.sourcePath ?? videos[0];
   const camera = payload.cameraPath ?? payload.cameraFilePath;
   const cameraFilePath = await findSideFile(camera, 'cameraPath', copyIntoManagedTempIfNeeded);
   const offset = payload.cameraStartOffsetSeconds;
   const hasOffset = cameraFilePath !== null && typeof offset === 'number' && offset > 0 && offset < Infinity;
   return JSON.stringify({
     videoFilePath: videoFilePaths[0]!,
+    sourcePath: typeof sourcePath === 'string' && sourcePath !== videoFilePaths[0] ? sourcePath : undefined,
     videoFilePaths: videoFilePaths.length > 1 ? videoFilePaths : undefined,
     cursorDataPath: await findSideFile(payload.cursorPath ?? payload.cursorDataPath, 'cursorPath'),
     annotationDataPath: await findSideFile(payload.annotationPath ?? payload.annotationDataPath, 'annotationPath'),

@@ -1,9 +1,11 @@
 import { provideServices } from '../services';
-import { createCaptureEditorWindow, registerCaptureEditor } from './capture-editor';
+import { registerCaptureEditor } from './capture-editor';
 import { registerCaptureFileRequests } from './capture-files/capture-file-requests';
 import { derivedMediaManager } from './media/derived-media';
 import { registerMediaRequests } from './media/media-requests';
 import { editFinishedFile, showProjectInEditor } from './open-from-library';
+import { registerOpenRecording } from './open-recording';
+import { openScreenshot } from './open-screenshot';
 import { openProjectBundle } from './project-bundle';
 import { registerProjectRequests } from './projects/project-requests';
 import { registerRecordingEditor } from './recording-editor';
@@ -23,11 +25,12 @@ export function registerEditing(): void {
       openProjectBundle,
       showProjectInEditor,
       editFinishedFile,
-      createCaptureEditorWindow,
+      openScreenshot,
       continueRecoverySession,
     },
   });
   registerRecordingEditor();
+  registerOpenRecording();
   registerCaptureEditor();
   registerCaptureFileRequests();
   registerRecoveryRequests();

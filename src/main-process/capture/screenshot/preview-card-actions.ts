@@ -49,7 +49,7 @@ async function copyCapture(capture: PreviewedCapture): Promise<void> {
 
 async function editCapture({ filePath, timestamp, mode, displayDimensions }: PreviewedCapture): Promise<void> {
   hideCapturePreviewWindow();
-  const hasOpened = await services.editorWindows.createCaptureEditorWindow(filePath, timestamp, {
+  const hasOpened = await services.editorWindows.openScreenshot(filePath, timestamp, {
     captureMode: mode,
     ...(displayDimensions && { displayDimensions }),
     ...(mode === 'area' && { defaultSource: 'area-capture-edit' }),

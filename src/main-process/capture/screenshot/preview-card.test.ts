@@ -24,7 +24,7 @@ replaceNeighbours({
   captureDock: { clearScreenForEditor: () => void editor.opened.push('dock hidden') },
   shell: { ensureDockIcon: () => {} },
   editorWindows: {
-    createCaptureEditorWindow: async (...args) => {
+    openScreenshot: async (...args) => {
       if (editor.isFree) editor.opened.push(args);
       return editor.isFree;
     },

@@ -20,17 +20,21 @@ import { writeFileAtomic } from '../../shell/files/write-file-atomic';
 import { assertAbsolutePath, assertUint8ArrayLike } from '../../shell/ipc/argument-validators';
 import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../../shell/ipc/sender-windows';
-import { createCaptureEditorWindow, getOpenCapture, type OpenCapture } from '../capture-editor';
+import { getOpenCapture, type OpenCapture } from '../capture-editor';
 import { forgetStoredEdits, writeStoredEdits } from '../capture-manifests';
+import { openScreenshot } from '../open-screenshot';
 import {
+  BUNDLE_MANIFEST_NAME,
   BUNDLE_PNG_NAME,
   classifyBundle,
   isLumarekProjectPath,
   LUMAREK_PROJECT_EXTENSION,
   registerProjectRoots,
+  resolvePlace,
 } from '../project-paths';
 import { showOpenProjectDialog, showSaveDialog, showSaveProjectDialog } from '../projects/project-dialogs';
-import { rebaseSessionOfPage } from '../recovery/page-sessions';
+import { keepEditsSavedByPage, rebaseSessionOfPage } from '../recovery/page-sessions';
+import { tellOfLostWork } from '../recovery/reopen-editor';
 import { writeCaptureBundle } from './capture-bundle';
 
 type Payload = Record<string, unknown>;
@@ -90,23 +94,32 @@ async function leaveProjectOutOfRecovery(capture: OpenCapture, sender: WebConten
   if (capture.projectDir) await recoverFrom(capture.data.pngPath, capture, sender);
 }
 
-async function saveManifest({ manifestPath }: OpenCapture, payload: Payload) {
+async function saveManifest(capture: OpenCapture, payload: Payload) {
+  const { manifestPath } = capture;
   const manifest = readManifest(payload);
   await writeManagedFile(manifestPath, 'manifestPath', () => writeStoredEdits(manifestPath, manifest));
+  capture.storedManifest = manifest;
   return { ok: true, path: manifestPath } as const;
+}
+
+/** The edits are in the picture from now on. The manifest that the page has just stored names that picture. */
+async function replacePicture(capture: OpenCapture, pngData: Uint8Array, sender: WebContents): Promise<void> {
+  const { pngPath } = capture.data;
+  await keepEditsSavedByPage(sender.id, capture);
+  await writeManagedFile(pngPath, 'capturePath', () => writeFileAtomic(pngPath, pngData));
+  await leaveProjectOutOfRecovery(capture, sender);
 }
 
 async function saveImage(capture: OpenCapture, payload: Payload, sender: WebContents) {
   const { pngPath } = capture.data;
   const pngData = assertUint8ArrayLike(payload.pngData, 'pngData');
   if (!hasPngSignature(pngData)) throw new Error('Save data is not a PNG image.');
-  await writeManagedFile(pngPath, 'capturePath', () => writeFileAtomic(pngPath, pngData));
-  await leaveProjectOutOfRecovery(capture, sender);
+  await replacePicture(capture, pngData, sender);
   await announceNewPixels(pngPath);
   return { ok: true } as const;
 }
 
-/** Null when the user cancels. */
+/** Null when the user cancels, or must first decide about lost work on the project that this one would replace. */
 async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, exportedFilePath, saveAs }: Payload) {
   if (typeof projectDir === 'string') {
     // The folder is opened to pages afterwards, so a page may only name one that is open to it already.
@@ -118,8 +131,10 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
   if (!saveAs && capture.projectDir) return capture.projectDir;
   const name = path.basename(capture.data.pngPath).replace(/\.png$/i, '') || 'screenshot';
   const defaultPath = path.join(app.getPath('documents'), name + LUMAREK_PROJECT_EXTENSION);
-  return (await showSaveProjectDialog({ title: 'Save capture project', defaultPath }, appWindows.captureEditor))
-    .projectDir;
+  const options = { title: 'Save capture project', defaultPath };
+  const { projectDir: chosenDir } = await showSaveProjectDialog(options, appWindows.captureEditor);
+  const isRefused = chosenDir !== null && (await tellOfLostWork('capture', path.join(chosenDir, BUNDLE_PNG_NAME)));
+  return isRefused ? null : chosenDir;
 }
 
 async function saveProject(capture: OpenCapture, payload: Payload, sender: WebContents) {
@@ -129,6 +144,12 @@ async function saveProject(capture: OpenCapture, payload: Payload, sender: WebCo
   await registerProjectRoots(projectDir);
   await enqueueWrite(() => writeCaptureBundle(projectDir, capture.data.pngPath, manifest));
   capture.projectDir = projectDir;
+  // A screenshot that was opened from its project is stored there by every autosave too.
+  const savedPath = path.join(projectDir, BUNDLE_MANIFEST_NAME);
+  if ((await resolvePlace(savedPath)) === (await resolvePlace(capture.manifestPath))) {
+    capture.storedManifest = manifest;
+    await keepEditsSavedByPage(sender.id, capture);
+  }
   await logFailure('Failed to list the saved project:', () => services.savedProjects.record(projectDir));
   await recoverFrom(path.join(projectDir, BUNDLE_PNG_NAME), capture, sender);
   return { ok: true, projectDir } as const;
@@ -141,7 +162,7 @@ async function openProject(sender: WebContents) {
   if ((await classifyBundle(projectDir)) !== 'capture')
     throw new Error('No screenshot.png found in the selected project.');
   // The user may keep the editor that is open.
-  if (!(await createCaptureEditorWindow(path.join(projectDir, BUNDLE_PNG_NAME)))) return CANCELLED;
+  if (!(await openScreenshot(path.join(projectDir, BUNDLE_PNG_NAME)))) return CANCELLED;
   await logFailure('Failed to list the opened project:', () => services.savedProjects.record(projectDir));
   return { ok: true, projectDir } as const;
 }
@@ -158,11 +179,13 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
     defaultPath: folder ? path.join(folder, name) : name,
     filters: [EXPORT_FILTERS[format]],
   });
-  if (canceled || !filePath) return CANCELLED;
-  await enqueueWrite(() => writeFileAtomic(filePath, imageData));
-  if (filePath === pngPath) await leaveProjectOutOfRecovery(capture, sender);
-  // It may replace another screenshot, whose edits would be drawn over this picture.
-  else await forgetStoredEdits(filePath);
+  if (canceled || !filePath || (await tellOfLostWork('capture', filePath))) return CANCELLED;
+  if (filePath === pngPath) await replacePicture(capture, imageData, sender);
+  else {
+    await enqueueWrite(() => writeFileAtomic(filePath, imageData));
+    // It may replace another screenshot, whose edits would be drawn over this picture.
+    await forgetStoredEdits(filePath);
+  }
   await announceNewPixels(filePath);
   if (appState.preferences.revealExportsAfterSave) shell.showItemInFolder(filePath);
   return { ok: true, path: filePath } as const;

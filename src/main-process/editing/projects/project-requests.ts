@@ -8,6 +8,7 @@ import { assertAbsolutePath } from '../../shell/ipc/argument-validators';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
 import { showMessageBox } from '../../shell/windows/show-message-box';
+import { resumeRecording } from '../open-recording';
 import {
   classifyBundle,
   isFile,
@@ -17,7 +18,8 @@ import {
   readTextInFolder,
   registerProjectRoots,
 } from '../project-paths';
-import { listEditorsOfProject, showEditorOfProject } from '../recording-editor';
+import { listEditorsOfProject } from '../recording-editor';
+import { tellOfLostWork } from '../recovery/reopen-editor';
 import { showOpenProjectDialog, showSaveProjectDialog, tellProjectIsOpen } from './project-dialogs';
 import { abortProjectSave, saveProject, saveProjectAsset } from './save-project';
 
@@ -26,9 +28,12 @@ async function chooseRecordingProject(sender: WebContents, defaultPath?: string)
   return { canceled, projectDir: projectDir && (await isRecordingProjectBundle(projectDir)) ? projectDir : null };
 }
 
-const NOTHING_TO_OPEN: ChosenProject = { canceled: true, projectDir: null };
+const NOTHING_CHOSEN: ChosenProject = { canceled: true, projectDir: null };
 
-/** Gives the caller a recording's project, unless another editor has it open. A screenshot's opens in its own editor. */
+/**
+ * Gives the caller a recording's project, unless another editor has it open or goes on with lost work on it. A screenshot's
+ * opens in its own editor.
+ */
 async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> {
   const chosen = await showOpenProjectDialog(sender);
   if (chosen.projectDir === null) return chosen;
@@ -37,20 +42,24 @@ async function chooseProjectToOpen(sender: WebContents): Promise<ChosenProject> 
     // Not awaited: the user may be asked first about the screenshot that is open.
     if (kind === 'capture') void services.editorWindows.openProjectBundle(chosen.projectDir);
     else void showMessageBox({ type: 'warning', message: 'The selected file is not a valid Lumarek project.' });
-    return NOTHING_TO_OPEN;
+    return NOTHING_CHOSEN;
   }
   // The dock opens an editor by a request of its own, which also looks for one that has the project open.
   if (isDockWindowSender(sender)) return chosen;
-  const editor = await showEditorOfProject(chosen.projectDir);
-  return editor && editor.webContents !== sender ? NOTHING_TO_OPEN : chosen;
+  const editor = await resumeRecording(chosen.projectDir);
+  return editor && editor.webContents !== sender ? NOTHING_CHOSEN : chosen;
 }
 
 async function chooseWhereToSave(sender: WebContents): Promise<ChosenProject> {
   const chosen = await showSaveProjectDialog({ defaultPath: await buildDefaultProjectPath('Recording') });
-  const editors = chosen.projectDir === null ? [] : await listEditorsOfProject(chosen.projectDir);
-  if (editors.every(({ webContents }) => webContents === sender)) return chosen;
-  await tellProjectIsOpen(chosen.projectDir!, 'Close that window first, or save under another name.');
-  return { canceled: true, projectDir: null };
+  const { projectDir } = chosen;
+  if (projectDir === null) return chosen;
+  const editors = await listEditorsOfProject(projectDir);
+  if (editors.some(({ webContents }) => webContents !== sender)) {
+    await tellProjectIsOpen(projectDir, 'Close that window first, or save under another name.');
+    return NOTHING_CHOSEN;
+  }
+  return (await tellOfLostWork('recording', projectDir)) ? NOTHING_CHOSEN : chosen;
 }
 
 async function openProject(value: unknown): Promise<{ projectJson: string; projectDir: string }> {

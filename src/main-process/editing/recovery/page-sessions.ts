@@ -1,5 +1,6 @@
 /** Which editor page writes into which recovery session. */
 import type { EditorKind, RecoveryGeneration } from '#contracts/editing/editor-launch';
+import type { SavedEdits } from '../capture-manifests';
 import type { RecoveredSession } from '../editor-windows';
 import { editorRecoveryManager, type RecoveryLaunch } from './recovery-manager';
 
@@ -29,6 +30,12 @@ export function getBaseOfPage(pageId: number): string | null {
 export async function readSessionOfPage(pageId: number): Promise<RecoveryLaunch | null> {
   const binding = editorRecoveryByPage.get(pageId);
   return binding ? editorRecoveryManager.readLaunch(binding.sessionId) : null;
+}
+
+/** After a save of these edits: the user can no longer mean them by discarding what the page's session did. */
+export async function keepEditsSavedByPage(pageId: number, edits: SavedEdits): Promise<void> {
+  const binding = editorRecoveryByPage.get(pageId);
+  if (binding) await editorRecoveryManager.keepSavedEdits(binding.sessionId, edits, true);
 }
 
 /** After a save: the page's session is reopened from the saved project from now on. */

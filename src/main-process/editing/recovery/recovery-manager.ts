@@ -5,6 +5,7 @@ import path from 'node:path';
 import type { EditorKind, RecoveryGeneration, RecoverySummary } from '#contracts/editing/editor-launch';
 import { services } from '../../services';
 import { getEditorRecoveryRoot } from '../../shell/files/managed-folders';
+import { restoreSavedEdits, type SavedEdits } from '../capture-manifests';
 import { isLumarekTemporaryPath, resolveEntry } from './owned-paths';
 import { MANIFEST_FILE_NAME, NOT_ACTIVE_MESSAGE, RecoverySession } from './recovery-session';
 import {
@@ -199,19 +200,17 @@ export class EditorRecoveryManager {
   }
 
   getLatestSummary(): RecoverySummary | null {
-    const [latest = null] = [...this.sessions.values()]
-      .filter(({ manifest }) => manifest.status === 'recoverable' && !this.suppressed.has(manifest.sessionId))
-      .map(({ manifest }) => summarize(manifest, Date.now()))
-      .sort((one, other) => Date.parse(other.crashedAtIso) - Date.parse(one.crashedAtIso));
-    return latest;
+    return this.summarizeLost().find(({ sessionId }) => !this.suppressed.has(sessionId)) ?? null;
   }
 
-  /** False when it was suppressed already. */
-  suppress(sessionId: string): boolean {
-    if (this.suppressed.has(sessionId)) return false;
+  /** Also names the sessions whose editor is being opened. The latest comes first. */
+  listRecoverable(kind: EditorKind): string[] {
+    return this.summarizeLost().flatMap((summary) => (summary.kind === kind ? [summary.sessionId] : []));
+  }
+
+  suppress(sessionId: string): void {
     this.suppressed.add(sessionId);
     this.notify();
-    return true;
   }
 
   unsuppress(sessionId: string): void {
@@ -245,6 +244,22 @@ export class EditorRecoveryManager {
       ...(checkpoint ?? { checkpointJson: null, generation: null }),
       fallback: checkpoint ? 'checkpoint' : 'launch',
     };
+  }
+
+  /** What a discard of the session brings back. */
+  async keepSavedEdits(sessionId: string, edits: SavedEdits, areNew: boolean): Promise<void> {
+    await this.sessions.get(sessionId)?.keepSavedEdits(edits, areNew).catch(warnOfFailedWrite);
+  }
+
+  /** The user gives up what the lost editor did: its autosave has stored that beside the picture, too. */
+  async giveUp(sessionId: string): Promise<void> {
+    try {
+      const savedEdits = await this.sessions.get(sessionId)?.readSavedEdits();
+      await Promise.all((savedEdits ?? []).map(restoreSavedEdits));
+    } catch (error) {
+      console.warn('[editor-recovery] failed to bring the saved edits back:', error);
+    }
+    await this.discard(sessionId);
   }
 
   async discard(sessionId: string): Promise<void> {
@@ -292,6 +307,12 @@ export class EditorRecoveryManager {
       const expiresAtIso = readOfferEnd(manifest, nowMs);
       if (expiresAtIso !== manifest.expiresAtIso) await session.update({ expiresAtIso }).catch(warnOfFailedWrite);
     }
+  }
+
+  private summarizeLost(): RecoverySummary[] {
+    return this.withStatus('recoverable')
+      .map(({ manifest }) => summarize(manifest, Date.now()))
+      .sort((one, other) => Date.parse(other.crashedAtIso) - Date.parse(one.crashedAtIso));
   }
 
   private withStatus(status: RecoverySession['manifest']['status']): RecoverySession[] {

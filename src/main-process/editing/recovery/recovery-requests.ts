@@ -8,7 +8,8 @@ import type { UnopenedRecording } from '../../services/recording';
 import { assertArrayBufferLike } from '../../shell/ipc/argument-validators';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender, isDockWindowSender } from '../../shell/ipc/sender-windows';
-import { getOpenCapture } from '../capture-editor';
+import { getOpenCapture, isProjectOfOpenCapture } from '../capture-editor';
+import type { SavedEdits } from '../capture-manifests';
 import type { RecoveredSession } from '../editor-windows';
 import { getRecordingLaunch } from '../recording-editor';
 import { recoveryOwnedPathsFromPayload } from './owned-paths';
@@ -21,6 +22,8 @@ interface OpenEditor {
   /** Files that no sweep may delete, and that outlast the session. */
   borrowedPaths: string[];
   recovery: RecoveredSession | null;
+  /** Where the page's autosave writes. */
+  savedEdits?: SavedEdits;
 }
 
 function findRecordingEditor(page: WebContents): OpenEditor | null {
@@ -33,11 +36,13 @@ function findCaptureEditor(page: WebContents): OpenEditor | null {
   if (!isActiveCaptureEditorSender(page)) return null;
   const capture = getOpenCapture();
   if (!capture) throw new Error('Capture launch data is unavailable.');
-  const { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource } = capture.data;
+  const { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource, initialFrameStyle } = capture.data;
+  const { manifestPath, storedManifest, recovery } = capture;
   return {
-    launchData: { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource },
-    borrowedPaths: [capture.manifestPath],
-    recovery: capture.recovery,
+    launchData: { pngPath, captureTimestamp, captureMode, displayDimensions, defaultSource, initialFrameStyle },
+    borrowedPaths: [manifestPath],
+    recovery,
+    savedEdits: { manifestPath, storedManifest },
   };
 }
 
@@ -73,6 +78,7 @@ async function beginSession(page: WebContents, kind: unknown): Promise<{ session
   const pageId = page.id;
   const binding = editorRecoveryByPage.get(pageId) ?? (await openSession(kind, editor));
   editorRecoveryByPage.set(pageId, binding);
+  if (editor.savedEdits) await manager.keepSavedEdits(binding.sessionId, editor.savedEdits, false);
   // The window went while the session was written, and found none to keep.
   if (page.isDestroyed()) endSession(pageId, 'unasked');
   return { sessionId: binding.sessionId };
@@ -131,7 +137,8 @@ export const editorRecovery: EditorRecoveryService = {
   subscribe: (listener) => manager.subscribe(listener),
   getLatestSummary: () => manager.getLatestSummary(),
   getLeasedPaths: () => manager.getLeasedPaths(),
-  findUseOfPath: (entryPath) => manager.findUseOfPath(entryPath),
+  findUseOfPath: async (entryPath) =>
+    (await isProjectOfOpenCapture(entryPath)) ? 'open' : manager.findUseOfPath(entryPath),
   isNeededBesidePage: async (pageId, folder) =>
     (await manager.findUseOfPath(folder, editorRecoveryByPage.get(pageId)?.sessionId)) !== null,
   markAllActiveRecoverable: () => manager.markAllActiveRecoverable(),
@@ -171,7 +178,7 @@ export function registerRecoveryRequests(): void {
   registerIpc('editor-recovery:discard', async ({ sender }, sessionId) => {
     if (!isDockWindowSender(sender) || typeof sessionId !== 'string') return false;
     // Its files may be those of an open editor, which then decides about them.
-    if (!(await returnToOpenEditor(sessionId))) await manager.discard(sessionId);
+    if (!(await returnToOpenEditor(sessionId))) await manager.giveUp(sessionId);
     return true;
   });
 }

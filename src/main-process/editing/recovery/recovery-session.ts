@@ -1,10 +1,12 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
-import { mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isJsonObject } from '#contracts/base/json';
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import type { RecoveryGeneration } from '#contracts/editing/editor-launch';
+import { openStoredWallpaper, storeWallpaper } from '../capture-files/stored-wallpaper';
+import type { SavedEdits } from '../capture-manifests';
 import { directoryBytes } from '../directory-bytes';
 import { isFile } from '../project-paths';
 import { listTemporaryPictures, recoveryOwnedPathsFromPayload } from './owned-paths';
@@ -15,10 +17,19 @@ const MAX_RECOVERY_CHECKPOINT_BYTES = 16 * MIB;
 const MAX_RECOVERY_SIDECAR_BYTES = 64 * MIB;
 const MAX_RECOVERY_SIDECARS_TOTAL_BYTES = 256 * MIB;
 export const MANIFEST_FILE_NAME = 'session.json';
+/** Of a folder for the edits that a discard brings back, with their wallpaper. */
+const SAVED_EDITS_PREFIX = 'saved-edits-';
+const EDITS_FILE_NAME = 'edits.json';
 export const NOT_ACTIVE_MESSAGE = 'Recovery session is not active.';
 
 const sha256 = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex');
 const temporarySuffix = () => `${process.pid}-${randomUUID()}.tmp`;
+
+async function makeFolder(folder: string): Promise<void> {
+  await mkdir(folder).catch((error) => {
+    if (error.code !== 'EEXIST') throw error;
+  });
+}
 
 /** Creates no folder: a write that is under way while its session is deleted must not bring the session back. */
 async function writeThrough(temporaryPath: string, content: string | Uint8Array, place: () => Promise<void>) {
@@ -33,6 +44,12 @@ async function writeThrough(temporaryPath: string, content: string | Uint8Array,
 function replaceFile(filePath: string, content: string | Uint8Array): Promise<void> {
   const temporaryPath = `${filePath}.${temporarySuffix()}`;
   return writeThrough(temporaryPath, content, () => rename(temporaryPath, filePath));
+}
+
+async function readEditsIn(folder: string): Promise<SavedEdits> {
+  const edits: SavedEdits = JSON.parse(await readFile(path.join(folder, EDITS_FILE_NAME), 'utf8'));
+  const { storedManifest } = edits;
+  return { ...edits, storedManifest: storedManifest && (await openStoredWallpaper(storedManifest, folder)) };
 }
 
 interface StoredCheckpoint {
@@ -96,14 +113,31 @@ export class RecoverySession {
     const filePath = path.join(sidecars, `${sha256(data)}.${suffix.slice(0, 8) || 'bin'}`);
     return this.enqueue(async () => {
       if (await isFile(filePath)) return { filePath };
-      await mkdir(sidecars).catch((error) => {
-        if (error.code !== 'EEXIST') throw error;
-      });
+      await makeFolder(sidecars);
       if ((await directoryBytes(sidecars)) + data.byteLength > MAX_RECOVERY_SIDECARS_TOTAL_BYTES) {
         throw new Error('Recovery sidecars exceed the session disk budget.');
       }
       await replaceFile(filePath, data);
       return { filePath };
+    });
+  }
+
+  /** Edits that were saved before this session stay, unless the user has saved others since. */
+  keepSavedEdits({ manifestPath, storedManifest }: SavedEdits, areNew: boolean): Promise<void> {
+    const folder = path.join(this.folder, SAVED_EDITS_PREFIX + sha256(manifestPath));
+    const filePath = path.join(folder, EDITS_FILE_NAME);
+    return this.enqueue(async () => {
+      if (!areNew && (await isFile(filePath))) return;
+      await makeFolder(folder);
+      const edits = { manifestPath, storedManifest: storedManifest && (await storeWallpaper(storedManifest, folder)) };
+      await replaceFile(filePath, JSON.stringify(edits));
+    });
+  }
+
+  readSavedEdits(): Promise<SavedEdits[]> {
+    return this.enqueue(async () => {
+      const names = (await readdir(this.folder)).filter((name) => name.startsWith(SAVED_EDITS_PREFIX));
+      return Promise.all(names.map((name) => readEditsIn(path.join(this.folder, name))));
     });
   }
 

@@ -1,16 +1,18 @@
+import path from 'node:path';
 import { BrowserWindow } from 'electron';
 import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
 import { CAPTURE_MODES } from '#contracts/capture/screenshot';
+import type { EditorKind, InitialFrameStyle } from '#contracts/editing/editor-launch';
 import { appState, appWindows } from '../../app-state';
 import { services } from '../../services';
 import { oncePageListens } from '../../shell/ipc/once-page-listens';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { showMessageBox } from '../../shell/windows/show-message-box';
 import { createCaptureEditorWindow } from '../capture-editor';
-import { isScreenshot } from '../capture-manifests';
+import { getBundleOfPng, isScreenshot } from '../capture-manifests';
 import { type RecoveredSession, showEditorWindow } from '../editor-windows';
-import { isRecordingProjectBundle } from '../project-paths';
+import { isRecordingProjectBundle, resolvePlace } from '../project-paths';
 import { tellProjectIsOpen } from '../projects/project-dialogs';
 import { createEditorWindow, listEditorsOfProject } from '../recording-editor';
 import { normalizeDisplayDimensions } from '../recording-launch-data';
@@ -64,13 +66,15 @@ async function reopenCaptureEditor(data: LaunchData, session: RecoveredSession):
       ...(isOneOf(CAPTURE_MODES, captureMode) && { captureMode }),
       ...(displayDimensions && { displayDimensions }),
       ...(data.defaultSource === 'area-capture-edit' && { defaultSource: data.defaultSource }),
+      initialFrameStyle: data.initialFrameStyle as InitialFrameStyle,
     },
     session,
   );
   return isOpen ? appWindows.captureEditor : null;
 }
 
-async function reopenEditor(launch: RecoveryLaunch): Promise<BrowserWindow | null> {
+/** A picture is named if it isn't the one with which the launch data would go on. */
+async function reopenEditor(launch: RecoveryLaunch, pngPath?: string): Promise<BrowserWindow | null> {
   const { sessionId, kind } = launch;
   const saved = parseRecord(launch.launchPayload);
   const isFallback = await isGone(kind, saved);
@@ -85,7 +89,12 @@ async function reopenEditor(launch: RecoveryLaunch): Promise<BrowserWindow | nul
   }
   const session = toRecoveredSession(launch);
   const window =
-    kind === 'recording' ? createEditorWindow(JSON.stringify(data), session) : await reopenCaptureEditor(data, session);
+    kind === 'recording'
+      ? createEditorWindow(JSON.stringify(data), session)
+      : await reopenCaptureEditor(
+          { ...data, ...(pngPath !== undefined && { pngPath }) },
+          { ...session, projectDir: isFallback || !saved ? null : getBundleOfPng(String(saved.pngPath)) },
+        );
   if (window && isFallback) {
     const page = window.webContents;
     oncePageListens(page, () => sendToPage(page, 'editor-recovery:fallback-notice', FALLBACK_NOTICE));
@@ -93,23 +102,81 @@ async function reopenEditor(launch: RecoveryLaunch): Promise<BrowserWindow | nul
   return window;
 }
 
+interface LostWork {
+  sessionId: string;
+  /** The picture on which to go on: the one that was being edited, or its copy in the project that it was saved as. */
+  pngPath?: string;
+}
+
+/** What somebody would open to see the work of a session. */
+function listPlaces({ kind, launchPayload, checkpointJson }: RecoveryLaunch): unknown[] {
+  const { projectDir, sourcePath, videoFilePath, videoPath, pngPath } = parseRecord(launchPayload) ?? {};
+  if (kind === 'recording') return [projectDir ?? sourcePath ?? videoFilePath ?? videoPath];
+  return [pngPath, Object(parseRecord(checkpointJson ?? '')?.manifest).pngPath];
+}
+
+/** The latest work on a project, a picture or a video that waits to be continued. */
+export async function findLostWork(kind: EditorKind, itemPath: string): Promise<LostWork | null> {
+  const place = await resolvePlace(itemPath);
+  for (const sessionId of editorRecoveryManager.listRecoverable(kind)) {
+    const launch = await editorRecoveryManager.readLaunch(sessionId);
+    for (const candidate of launch ? listPlaces(launch) : []) {
+      if (typeof candidate !== 'string' || (await resolvePlace(candidate)) !== place) continue;
+      return { sessionId, ...(kind === 'capture' && { pngPath: candidate }) };
+    }
+  }
+  return null;
+}
+
+/**
+ * To be asked before a project or a picture is replaced: lost work on the old one would go on over the new one. True when
+ * the user was told to decide about that work first.
+ */
+export async function tellOfLostWork(kind: EditorKind, itemPath: string): Promise<boolean> {
+  if (!(await findLostWork(kind, itemPath))) return false;
+  await showMessageBox({
+    type: 'warning',
+    message: `"${path.basename(getBundleOfPng(itemPath) ?? itemPath)}" has unsaved changes waiting in the dock.`,
+    detail: 'Continue or discard them first, or save under another name.',
+  });
+  return true;
+}
+
+/** The editors that are being opened to go on with lost work, by its session. */
+const reopening = new Map<string, Promise<BrowserWindow | null>>();
+
+async function reopenOnce({ sessionId, pngPath }: LostWork): Promise<BrowserWindow | null> {
+  editorRecoveryManager.suppress(sessionId);
+  const offerAgain = () => {
+    reopening.delete(sessionId);
+    editorRecoveryManager.unsuppress(sessionId);
+  };
+  let window: BrowserWindow | null = null;
+  try {
+    const launch = await editorRecoveryManager.openLatest(sessionId);
+    window = launch && (await reopenEditor(launch, pngPath));
+  } finally {
+    if (!window) offerAgain();
+  }
+  // Its page may never get as far as taking the session over.
+  window?.once('closed', offerAgain);
+  return window;
+}
+
+/** Gives the one editor that goes on with this work, however often it is asked for. Null when none can be opened. */
+export async function resumeLostWork(work: LostWork): Promise<BrowserWindow | null> {
+  const openEditor = await returnToOpenEditor(work.sessionId);
+  if (openEditor) return openEditor;
+  const window = reopening.get(work.sessionId) ?? reopenOnce(work);
+  reopening.set(work.sessionId, window);
+  return window;
+}
+
 /** Opens an editor that goes on with a lost one's work, by default the latest. True when one was opened. */
 export async function continueRecoverySession(
   sessionId = editorRecoveryManager.getLatestSummary()?.sessionId,
 ): Promise<boolean> {
-  // Takes the offer away at once, so that a second click opens no second editor on the same session.
-  if (sessionId === undefined || !editorRecoveryManager.suppress(sessionId)) return false;
-  const offerAgain = () => editorRecoveryManager.unsuppress(sessionId);
-  let window: BrowserWindow | null = null;
-  try {
-    const launch = await editorRecoveryManager.openLatest(sessionId);
-    window = launch && ((await returnToOpenEditor(sessionId)) ?? (await reopenEditor(launch)));
-  } finally {
-    if (!window) offerAgain();
-  }
-  if (!window) return false;
-  // Its page may never get as far as taking the session over.
-  window.once('closed', offerAgain);
+  if (sessionId === undefined || !(await resumeLostWork({ sessionId }))) return false;
   services.captureDock.clearScreenForEditor();
   return true;
 }

@@ -1,0 +1,192 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createDefaultAppPreferences } from '#contracts/application/preferences';
+import { appState, appWindows } from '../../app-state';
+import { getLocalFileUrl } from '../../local-file-url';
+import { getTempAssetRoot } from '../../shell/files/managed-folders';
+import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
+import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
+import { makePicture } from '../../testing/pictures';
+import { providePartialServices } from '../../testing/provide-partial-services';
+import { temporaryFolder } from '../../testing/temporary-folder';
+import { getOpenCapture, registerCaptureEditor } from '../capture-editor';
+import { registerCaptureFileRequests } from '../capture-files/capture-file-requests';
+import { getStoredWallpaper } from '../capture-files/stored-wallpaper';
+import { loadCaptureManifest } from '../capture-manifests';
+import { openScreenshot } from '../open-screenshot';
+import { editorRecovery, registerRecoveryRequests } from './recovery-requests';
+
+const png = await makePicture(80, 60);
+let folder: string;
+let pngPath: string;
+let projectDir: string;
+
+registerCaptureEditor();
+registerCaptureFileRequests();
+registerRecoveryRequests();
+providePartialServices({
+  captureDock: { makeWayForEditor: () => {} },
+  desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
+  editorRecovery,
+  exports: { isBeingExported: () => false, untilExported: async () => true },
+  lifecycle: { cancelQuit: () => {} },
+  shell: { ensureDockIcon: () => {} },
+  receipts: { touchThumbnail: () => null, ownsFile: () => true },
+  savedProjects: { record: () => {} },
+});
+
+const editor = () => appWindows.captureEditor as unknown as BrowserWindow;
+const ask = (channel: string, payload: object) => ipcMain.request(editor().webContents, channel, [payload]);
+
+/** The text stands for the edits, and is the content of the wallpaper that they show. */
+function manifestOf(text: string) {
+  const picturePath = path.join(getTempAssetRoot(), `${text}-desktop-wallpaper.png`);
+  writeFileSync(picturePath, text);
+  const settings = { background: { wallpaperUploadUrl: getLocalFileUrl(picturePath) } };
+  return { pngPath: getOpenCapture()!.data.pngPath, settings };
+}
+
+async function readEdits(of: string): Promise<string | null> {
+  const { manifest, manifestPath } = await loadCaptureManifest(of);
+  const wallpaper = getStoredWallpaper(manifest);
+  return wallpaper && readFileSync(path.join(path.dirname(manifestPath), wallpaper), 'utf8');
+}
+
+async function open(what = pngPath) {
+  expect(await openScreenshot(what)).toBe(true);
+  const { sessionId } = (await ask('editor-recovery:begin', { kind: 'capture' })) as { sessionId: string };
+  return {
+    sessionId,
+    async draw(text: string) {
+      const manifest = manifestOf(text);
+      const checkpointJson = JSON.stringify({ schemaVersion: 1, kind: 'capture', manifest });
+      await ask('capture-editor:save-manifest', { manifestJson: JSON.stringify(manifest) });
+      await ask('editor-recovery:checkpoint', { sessionId, checkpointJson });
+    },
+    save: () => ask('capture-editor:save-image', { pngData: png }),
+    saveProject: (text: string) =>
+      ask('capture-editor:save-project', { manifestJson: JSON.stringify(manifestOf(text)), projectDir }),
+  };
+}
+
+/** As it is found after the application was killed. */
+async function lose(): Promise<void> {
+  editorRecovery.endSession(editor().webContents.id, 'unasked');
+  editor().destroy();
+  await vi.waitFor(() => expect(editorRecovery.getLatestSummary()).not.toBeNull());
+}
+
+async function close(): Promise<void> {
+  editorRecovery.endSession(editor().webContents.id, 'agreed');
+  editor().destroy();
+}
+
+beforeEach(() => {
+  folder = temporaryFolder();
+  app.paths.userData = path.join(folder, 'data');
+  appState.preferences = createDefaultAppPreferences(false);
+  pngPath = path.join(folder, 'shot.png');
+  projectDir = path.join(folder, 'Shot.lumarek');
+  mkdirSync(path.join(folder, 'data/capture-manifests'), { recursive: true });
+  writeFileSync(pngPath, png);
+  vi.stubEnv('TMPDIR', path.join(folder, 'tmp'));
+  mkdirSync(getTempAssetRoot(), { recursive: true });
+  appWindows.dock = new BrowserWindow() as never;
+  markTrustedWindow(appWindows.dock!, 'app');
+});
+afterEach(() => {
+  editorRecovery.closeAllActiveCleanlySync();
+  for (const window of BrowserWindow.getAllWindows()) window.destroy();
+  appWindows.dock = null;
+  vi.unstubAllEnvs();
+});
+
+type Opened = Awaited<ReturnType<typeof open>>;
+
+test.each<[string, (editor: Opened) => Promise<unknown>, string | null, string | null]>([
+  ['leaves nothing of a first editing', ({ draw }) => draw('lost'), null, null],
+  [
+    'brings back what an earlier editor has left',
+    async ({ draw }) => {
+      await draw('earlier');
+      await close();
+      await (await open()).draw('lost');
+    },
+    'earlier',
+    null,
+  ],
+  [
+    'leaves what a Save has made pixels',
+    async ({ draw, save }) => {
+      await draw('saved');
+      await save();
+      await draw('lost');
+    },
+    'saved',
+    null,
+  ],
+  [
+    'leaves a saved project',
+    async ({ draw, saveProject }) => {
+      await saveProject('saved');
+      await draw('lost');
+      await lose();
+      await (await open(path.join(projectDir, 'screenshot.png'))).draw('lost, too');
+    },
+    null,
+    'saved',
+  ],
+  [
+    'leaves the last save of a project that was opened as such',
+    async ({ saveProject }) => {
+      await saveProject('older');
+      await close();
+      const project = await open(path.join(projectDir, 'screenshot.png'));
+      await project.saveProject('saved');
+      await project.draw('lost');
+    },
+    null,
+    'saved',
+  ],
+])('a discard %s', async (_, work, ofPicture, ofProject) => {
+  await work(await open());
+  await lose();
+  const { sessionId } = editorRecovery.getLatestSummary()!;
+  await ipcMain.request(appWindows.dock!.webContents as never, 'editor-recovery:discard', [sessionId]);
+  expect(editorRecovery.getLatestSummary()).toBeNull();
+  expect([await readEdits(pngPath), await readEdits(path.join(projectDir, 'screenshot.png'))]).toEqual([
+    ofPicture,
+    ofProject,
+  ]);
+});
+
+test.each(['shot.png', 'Shot.lumarek/screenshot.png'])(
+  'whoever opens %s takes up the lost work on it',
+  async (name) => {
+    const lost = await open();
+    await lost.saveProject('saved');
+    await lost.draw('lost');
+    const lostManifest = manifestOf('lost');
+    await lose();
+
+    const [opened] = await Promise.all([openScreenshot(path.join(folder, name)), openScreenshot(pngPath)]);
+    expect(opened).toBe(true);
+    expect(getOpenCapture()).toMatchObject({ projectDir, data: { manifest: lostManifest } });
+    expect(BrowserWindow.getAllWindows()).toHaveLength(2);
+    expect(editorRecovery.getLatestSummary()).toBeNull();
+    const { sessionId } = (await ask('editor-recovery:begin', { kind: 'capture' })) as { sessionId: string };
+    expect(sessionId).toBe(lost.sessionId);
+  },
+);
+
+test('a project stays in use by its editor after a Save, which takes it out of what would be recovered', async () => {
+  const { save, saveProject } = await open();
+  for (const step of [() => saveProject('saved'), save]) {
+    await step();
+    expect(await editorRecovery.findUseOfPath(projectDir)).toBe('open');
+  }
+  await close();
+  expect(await editorRecovery.findUseOfPath(projectDir)).toBeNull();
+  expect(existsSync(projectDir) && readFileSync(pngPath).equals(png)).toBe(true);
+});
