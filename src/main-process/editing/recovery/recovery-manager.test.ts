@@ -156,6 +156,23 @@ test.each([
   expect(manager.getLatestSummary()).toBeNull();
 });
 
+test('a recording that was first offered while the clock was days behind is offered for a whole day once it is right', async () => {
+  const recording = layRecording('screen.mp4');
+  const rightMs = Date.now() + HOUR_MS;
+  await restart(rightMs - 99 * HOUR_MS);
+  const id = await begin(recording);
+  await manager.markRecoverable(id);
+  for (const nextStartMs of [rightMs, rightMs + HOUR_MS]) {
+    manager.startOffers();
+    await manager.readLaunch(id);
+    await restart(nextStartMs);
+  }
+  await restart(rightMs + 23 * HOUR_MS);
+  expect([manager.getLatestSummary(), existsSync(recording)]).toEqual([expect.anything(), true]);
+  await restart(rightMs + 25 * HOUR_MS);
+  expect([manager.getLatestSummary(), existsSync(recording)]).toEqual([null, false]);
+});
+
 test('work that is being opened again when its day ends is not deleted', async () => {
   const recording = layRecording('screen.mp4');
   const id = await begin(recording);

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
-import { mkdir, readdir, readFile, realpath, rm } from 'node:fs/promises';
+import { mkdir, readdir, readFile, realpath, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { EditorKind, RecoveryGeneration, RecoverySummary } from '#contracts/editing/editor-launch';
 import { services } from '../../services';
@@ -30,6 +30,16 @@ interface NewSession {
   launchPayload: string;
   ownedPaths?: string[];
   borrowedPaths?: string[];
+}
+
+async function findLastChange(files: readonly string[]): Promise<number> {
+  const changesMs = files.map((file) =>
+    stat(file).then(
+      ({ mtimeMs }) => mtimeMs,
+      () => 0,
+    ),
+  );
+  return Math.max(0, ...(await Promise.all(changesMs)));
 }
 
 /** What an editor is opened with to go on with a session. */
@@ -304,7 +314,7 @@ export class EditorRecoveryManager {
     if (manifest.status === 'active') {
       await session.update(describeCrash(estimateCrashTime(manifest, nowMs))).catch(warnOfFailedWrite);
     } else if (manifest.status === 'recoverable') {
-      const expiresAtIso = readOfferEnd(manifest, nowMs);
+      const expiresAtIso = readOfferEnd(manifest, await findLastChange(manifest.ownedPaths), nowMs);
       if (expiresAtIso !== manifest.expiresAtIso) await session.update({ expiresAtIso }).catch(warnOfFailedWrite);
     }
   }

@@ -61,13 +61,17 @@ export const describeCrash = (crashTimeMs: number) =>
 export const estimateCrashTime = ({ createdAtIso, updatedAtIso }: RecoverySessionManifest, nowMs: number) =>
   Math.min(nowMs, Math.max(Date.parse(createdAtIso) || 0, Date.parse(updatedAtIso) || 0));
 
-/** The end of an earlier run's offer; null when there was none. */
-export function readOfferEnd({ createdAtIso, expiresAtIso }: RecoverySessionManifest, nowMs: number): string | null {
+/** The end of an earlier run's offer; null when there was none. `workedOnAtMs` is when its files were last changed. */
+export function readOfferEnd(
+  { createdAtIso, expiresAtIso }: RecoverySessionManifest,
+  workedOnAtMs: number,
+  nowMs: number,
+): string | null {
   const endMs = Date.parse(expiresAtIso ?? '');
-  const createdAtMs = Date.parse(createdAtIso);
-  // An offer can't end before its session began. The clock was behind then, as after a power cut, and has been
-  // corrected.
-  const wasClockBehind = endMs - RECOVERY_RETENTION_MS < createdAtMs && createdAtMs <= nowMs;
+  // Work is offered once it has ended. The clock was behind then, as after a power cut, and has been corrected.
+  const wasClockBehind = [Date.parse(createdAtIso), workedOnAtMs].some(
+    (earlierMs) => endMs - RECOVERY_RETENTION_MS < earlierMs && earlierMs <= nowMs,
+  );
   if (Number.isNaN(endMs) || wasClockBehind) return null;
   // If the clock was ahead then, the offer would last for as long as it was wrong.
   return toIso(Math.min(endMs, nowMs + RECOVERY_RETENTION_MS));
