@@ -1,4 +1,4 @@
-import type { PlannedFrame } from '../plan/frame-at';
+import type { OutputFrame } from '../plan/walk-output';
 
 /** Where the time of a frame loop has gone. */
 export const createLoopTiming = () => ({
@@ -26,13 +26,9 @@ export async function addTime<Result>(timing: LoopTiming, name: Durations, work:
 export interface FrameRenderer {
   readonly name: 'worker-webcodecs' | 'main-thread-webcodecs';
   readonly timing: LoopTiming;
-  /** Title cards are drawn here. */
-  readonly titleCardContext: OffscreenCanvasRenderingContext2D;
   /** True when a frame decoder reads the source. */
   openSources(): Promise<boolean>;
-  addVideoFrame(frame: PlannedFrame, frameIndex: number): Promise<void>;
-  /** Takes what `titleCardContext` shows. */
-  addTitleCardFrame(frameIndex: number): Promise<void>;
+  addFrame(frame: OutputFrame, frameIndex: number): Promise<void>;
   /** Waits for the frames that are still on their way to the encoder. */
   drain(): Promise<void>;
   finalize(): Promise<ArrayBuffer>;

@@ -1,13 +1,12 @@
 import { messageOf } from '#contracts/base/message-of';
-import { forgetLastFrame } from '#render-model/compose/stage-frame';
 import { Mp4VideoEncoder } from '../encode/mp4-video-encoder';
-import type { PlannedFrame } from '../plan/frame-at';
+import type { OutputFrame } from '../plan/walk-output';
 import type { ExportContext } from '../run/export-context';
 import { SCOPE } from '../run/export-telemetry';
 import { yieldToMacroTask } from '../waiting';
-import { EncodedCanvas } from './encoded-canvas';
 import { addTime, createLoopTiming, type FrameRenderer } from './frame-renderer';
-import { PageComposer } from './page-composer';
+import { createPageRenderer } from './page-renderer';
+import type { SceneRenderer } from './scene-renderer';
 
 /** Between these, the page gets to hear of a cancel. */
 const FRAMES_PER_YIELD = 24;
@@ -38,34 +37,28 @@ async function createMainThreadVideoEncoder({ scene, plan, policy, telemetry, si
 export class MainThreadRenderer implements FrameRenderer {
   readonly name = 'main-thread-webcodecs';
   readonly timing = createLoopTiming();
-  readonly titleCardContext: OffscreenCanvasRenderingContext2D;
-  private readonly encoded: EncodedCanvas;
 
   static async start(context: ExportContext): Promise<MainThreadRenderer> {
-    return new MainThreadRenderer(context, new PageComposer(context), await createMainThreadVideoEncoder(context));
+    const encoder = await createMainThreadVideoEncoder(context);
+    return new MainThreadRenderer(context, createPageRenderer(context, 'ghosts'), encoder);
   }
 
   private constructor(
     private readonly context: ExportContext,
-    private readonly composer: PageComposer,
+    private readonly scene: SceneRenderer,
     private readonly encoder: Mp4VideoEncoder,
-  ) {
-    this.titleCardContext = composer.context;
-    this.encoded = new EncodedCanvas(composer.context.canvas, context.plan.canvasCrop);
-  }
+  ) {}
 
   async openSources(): Promise<boolean> {
     return false;
   }
 
-  async addVideoFrame(frame: PlannedFrame, frameIndex: number): Promise<void> {
-    await addTime(this.timing, 'mainThreadDrawMs', () => this.composer.compose(frame, { motionBlur: 'ghosts' }));
-    await this.encode(frameIndex);
-  }
-
-  async addTitleCardFrame(frameIndex: number): Promise<void> {
-    forgetLastFrame(this.composer.composition);
-    await this.encode(frameIndex);
+  async addFrame(_frame: OutputFrame, frameIndex: number): Promise<void> {
+    await addTime(this.timing, 'mainThreadDrawMs', () => this.scene.draw(frameIndex));
+    await addTime(this.timing, 'mainThreadEncodeMs', () => this.encoder.addFrame(this.scene.canvas, frameIndex));
+    if ((frameIndex + 1) % FRAMES_PER_YIELD > 0) return;
+    this.timing.yieldCount++;
+    await yieldToMacroTask();
   }
 
   async drain(): Promise<void> {}
@@ -80,13 +73,5 @@ export class MainThreadRenderer implements FrameRenderer {
 
   close(): void {
     this.encoder.close();
-  }
-
-  private async encode(frameIndex: number): Promise<void> {
-    this.encoded.update();
-    await addTime(this.timing, 'mainThreadEncodeMs', () => this.encoder.addFrame(this.encoded.canvas, frameIndex));
-    if ((frameIndex + 1) % FRAMES_PER_YIELD > 0) return;
-    this.timing.yieldCount++;
-    await yieldToMacroTask();
   }
 }

@@ -1,4 +1,5 @@
 import type { Rectangle } from '#contracts/base/geometry';
+import type { SourceTime } from '#contracts/base/time-axes';
 import type { ExportScene } from '#contracts/export/export-scene';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { ComposeOptions } from '#render-model/compose/compose-frame';
@@ -7,10 +8,10 @@ import type { FrameScene } from '#render-model/compose/frame-scene';
 import { type Composition, createComposition, forgetLastFrame, stageFrame } from '#render-model/compose/stage-frame';
 import { getSourceRect } from '#render-model/compose/video-layout';
 import { findActiveCameraSegment } from '#render-model/frame/camera-bubble-track';
-import { countTitleCardFrames, createTitleCardPainter } from '#render-model/title-cards/title-card-drawing';
-import type { VideoDecoderSource } from '../decode/video-decoder-source';
+import { createTitleCardPainter } from '#render-model/title-cards/title-card-drawing';
 import { frameAt, type PlannedFrame } from '../plan/frame-at';
 import type { RenderPlan } from '../plan/render-plan';
+import { type OutputFrame, walkOutput } from '../plan/walk-output';
 import { createOpaqueContext, EncodedCanvas } from './encoded-canvas';
 import { TimedComposer } from './timed-composer';
 
@@ -18,34 +19,29 @@ import { TimedComposer } from './timed-composer';
 type RenderedScene = Omit<FrameScene, 'layoutScale' | 'images' | 'wallpaper'> &
   Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById'>;
 
+/** A video whose pictures can be had one after the other, by a frame decoder or a media element. */
+export interface VideoPictures {
+  readonly videoWidth: number;
+  readonly videoHeight: number;
+  /** Lends a picture: the next request paints over it. Only those that look alike share their `pictureId`. */
+  getFrameAtTime(time: SourceTime): Promise<{ picture: CanvasImageSource; pictureId: number }>;
+}
+
 /** The media of a scene, without those that may be missing. */
 export interface SceneMedia {
   /** By source index. */
-  sources: readonly VideoDecoderSource[];
+  sources: readonly VideoPictures[];
   /** By the address that their clip names. */
-  cameras: ReadonlyMap<string, VideoDecoderSource>;
+  cameras: ReadonlyMap<string, VideoPictures>;
   /** Those of overlays and title cards, by the address there. */
-  pictures: ReadonlyMap<string, ImageBitmap>;
-  wallpaper: ImageBitmap | null;
+  pictures: ReadonlyMap<string, CanvasImageSource>;
+  wallpaper: CanvasImageSource | null;
 }
 
 interface SlotEdges {
   slot: number;
   startFrameSource: CanvasImageSource | null;
   endFrameSource: CanvasImageSource | null;
-}
-
-type OutputFrame = { indexInPart: number } & ({ card: FillerBlock } | { segmentIndex: number });
-
-function* walkOutput({ fillersBySlot, frameAlignedSegments, fps }: RenderPlan): Generator<OutputFrame, void> {
-  for (const [slot, cards] of fillersBySlot.entries()) {
-    for (const card of cards) {
-      for (let indexInPart = 0; indexInPart < countTitleCardFrames(card, fps); indexInPart++)
-        yield { card, indexInPart };
-    }
-    const frameCount = frameAlignedSegments[slot]?.frameCount ?? 0;
-    for (let indexInPart = 0; indexInPart < frameCount; indexInPart++) yield { segmentIndex: slot, indexInPart };
-  }
 }
 
 /** Draws frames of an export in rising order. Those that it passes over come out as if it had drawn them. */
@@ -63,6 +59,7 @@ export class SceneRenderer {
     private readonly scene: RenderedScene,
     private readonly plan: RenderPlan,
     private readonly media: SceneMedia,
+    private readonly motionBlur: NonNullable<ComposeOptions['motionBlur']> = 'smear',
   ) {
     this.frameScene = {
       ...scene,
@@ -92,7 +89,7 @@ export class SceneRenderer {
   private async drawFrame(frame: OutputFrame): Promise<boolean> {
     if ('segmentIndex' in frame) {
       const moment = frameAt(this.plan, frame.segmentIndex, frame.indexInPart);
-      return this.compose(this.composition, moment, { motionBlur: 'smear' });
+      return this.compose(this.composition, moment, { motionBlur: this.motionBlur });
     }
     if (this.titleCard?.card !== frame.card)
       this.titleCard = { card: frame.card, paint: await this.prepareCard(frame.card) };
@@ -103,7 +100,7 @@ export class SceneRenderer {
   }
 
   /** An index without a source stands for the first one. */
-  private getSource({ sourceIndex }: PlannedFrame): VideoDecoderSource {
+  private getSource({ sourceIndex }: PlannedFrame): VideoPictures {
     return this.media.sources[sourceIndex] ?? this.media.sources[0]!;
   }
 

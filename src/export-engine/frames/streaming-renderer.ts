@@ -1,14 +1,16 @@
 import type { FrameMoment } from '#render-model/compose/frame-scene';
 import { getZoomStateAtTime } from '#render-model/zoom/zoom-state';
-import type { PlannedFrame } from '../plan/frame-at';
+import { frameAt } from '../plan/frame-at';
+import type { OutputFrame } from '../plan/walk-output';
 import type { ExportContext } from '../run/export-context';
 import { SCOPE } from '../run/export-telemetry';
 import { startExportWorker } from '../sessions/start-export-worker';
 import { createStreamingWorkerSession, type StreamingWorkerSession } from '../sessions/streaming-worker-session';
 import { createWorkerSetup } from '../sessions/worker-setup';
 import type { StreamedFrame } from '../worker/worker-protocol';
-import { createOpaqueContext } from './encoded-canvas';
 import { addTime, createLoopTiming, type FrameRenderer } from './frame-renderer';
+import { createPageRenderer } from './page-renderer';
+import type { SceneRenderer } from './scene-renderer';
 import { SourceBitmaps } from './source-bitmaps';
 
 const describeTitleCardMoment = (timeMs: number): FrameMoment => ({
@@ -29,6 +31,8 @@ export class StreamingRenderer implements FrameRenderer {
   readonly name = 'worker-webcodecs';
   readonly timing = createLoopTiming();
   private readonly session: StreamingWorkerSession;
+  /** Draws the title cards, and what they enter and leave over. */
+  private readonly scene: SceneRenderer;
   private readonly sources: SourceBitmaps;
   /** Posted frames, the oldest first. They never reject: the first failure among them is kept. */
   private readonly inFlight: Promise<void>[] = [];
@@ -37,20 +41,19 @@ export class StreamingRenderer implements FrameRenderer {
   /** Null when no worker could be initialised. */
   static async start(context: ExportContext): Promise<StreamingRenderer | null> {
     const { width, height } = context.plan.outputSize;
-    const titleCardContext = createOpaqueContext({ width, height });
     const setup = await createWorkerSetup(context).catch((error) => {
       console.warn('[video-encoder] Worker initialization failed. Falling back.', error);
     });
     const worker = setup && (await startExportWorker(new OffscreenCanvas(width, height), setup, context.signal));
-    return worker ? new StreamingRenderer(context, worker, titleCardContext) : null;
+    return worker ? new StreamingRenderer(context, worker) : null;
   }
 
   private constructor(
     private readonly context: ExportContext,
     private readonly worker: Worker,
-    readonly titleCardContext: OffscreenCanvasRenderingContext2D,
   ) {
     this.session = createStreamingWorkerSession(worker, context.signal);
+    this.scene = createPageRenderer(context);
     this.sources = new SourceBitmaps(context, this.timing);
     context.signal?.addEventListener('abort', this.terminateWorker);
   }
@@ -59,22 +62,14 @@ export class StreamingRenderer implements FrameRenderer {
     return this.sources.open();
   }
 
-  async addVideoFrame(frame: PlannedFrame, frameIndex: number): Promise<void> {
-    const picture = await addTime(this.timing, 'workerDecodeMs', () => this.sources.getBitmap(frame));
-    await this.post({ ...frame, ...picture, frameIndex });
-  }
-
-  async addTitleCardFrame(frameIndex: number): Promise<void> {
-    const { canvas } = this.titleCardContext;
-    this.sources.forgetLastPicture();
-    await this.post({
-      ...describeTitleCardMoment((1000 * frameIndex) / this.context.plan.fps),
-      frameIndex,
-      precomposited: true,
-      bitmap: await createImageBitmap(canvas),
-      videoWidth: canvas.width,
-      videoHeight: canvas.height,
-    });
+  async addFrame(frame: OutputFrame, frameIndex: number): Promise<void> {
+    if ('card' in frame) {
+      await this.addTitleCardFrame(frameIndex);
+      return;
+    }
+    const moment = frameAt(this.context.plan, frame.segmentIndex, frame.indexInPart);
+    const picture = await addTime(this.timing, 'workerDecodeMs', () => this.sources.getBitmap(moment));
+    await this.post({ ...moment, ...picture, frameIndex });
   }
 
   async drain(): Promise<void> {
@@ -99,6 +94,20 @@ export class StreamingRenderer implements FrameRenderer {
   }
 
   private readonly terminateWorker = () => this.worker.terminate();
+
+  private async addTitleCardFrame(frameIndex: number): Promise<void> {
+    await addTime(this.timing, 'mainThreadDrawMs', () => this.scene.draw(frameIndex));
+    const { canvas } = this.scene;
+    this.sources.forgetLastPicture();
+    await this.post({
+      ...describeTitleCardMoment((1000 * frameIndex) / this.context.plan.fps),
+      frameIndex,
+      precomposited: true,
+      bitmap: await createImageBitmap(canvas),
+      videoWidth: canvas.width,
+      videoHeight: canvas.height,
+    });
+  }
 
   private async post(frame: StreamedFrame): Promise<void> {
     const acknowledged = this.session.postFrame(frame).catch((error: Error) => {

@@ -1,0 +1,18 @@
+import type { FillerBlock } from '#contracts/project/filler-block';
+import { countTitleCardFrames } from '#render-model/title-cards/title-card-drawing';
+import type { RenderPlan } from './render-plan';
+
+/** A frame of a title card or of a segment. */
+export type OutputFrame = { indexInPart: number } & ({ card: FillerBlock } | { segmentIndex: number });
+
+/** Every frame of an export: the title cards of each slot, then the segment after them. */
+export function* walkOutput({ fillersBySlot, frameAlignedSegments, fps }: RenderPlan): Generator<OutputFrame, void> {
+  for (const [slot, cards] of fillersBySlot.entries()) {
+    for (const card of cards) {
+      for (let indexInPart = 0; indexInPart < countTitleCardFrames(card, fps); indexInPart++)
+        yield { card, indexInPart };
+    }
+    const frameCount = frameAlignedSegments[slot]?.frameCount ?? 0;
+    for (let indexInPart = 0; indexInPart < frameCount; indexInPart++) yield { segmentIndex: slot, indexInPart };
+  }
+}
