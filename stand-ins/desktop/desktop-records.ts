@@ -158,6 +158,7 @@ export interface DesktopPower {
   /** Processor speed in percent. */
   speedLimit: number;
   isOnBattery: boolean;
+  isScreenLocked: boolean;
   /** The application keeps the display awake. */
   keepsDisplayAwake: boolean;
 }

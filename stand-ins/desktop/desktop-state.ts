@@ -89,7 +89,13 @@ const initialState = (): DesktopState => ({
     accessibility: true,
     grantsWhenAsked: null,
   },
-  power: { thermalState: 'nominal', speedLimit: 100, isOnBattery: false, keepsDisplayAwake: false },
+  power: {
+    thermalState: 'nominal',
+    speedLimit: 100,
+    isOnBattery: false,
+    isScreenLocked: false,
+    keepsDisplayAwake: false,
+  },
 });
 
 export class Desktop extends EventEmitter<DesktopEvents> {

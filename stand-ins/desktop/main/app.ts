@@ -14,6 +14,7 @@ import { relaunch } from './relaunch';
 import { holdSingleInstance } from './single-instance';
 import { followBrowser } from './windows/browser-events';
 import { BrowserWindow } from './windows/browser-window';
+import { tellSight } from './windows/tell-sight';
 import { blurApplication, focusedWindow } from './windows/window-focus';
 
 type AppPart = Pick<
@@ -91,6 +92,7 @@ class Application extends EventEmitter implements AppPart {
   }
 
   private followDesktop(): void {
+    tellSight();
     desktop.on('activated', () => {
       desktop.patch('application', { isActive: true });
       this.emit(

@@ -48,14 +48,47 @@ test('a window and its page tell of their start in the runtime’s order', async
     'dom-ready',
     'did-finish-load',
     'did-stop-loading',
-    'show',
     'focus',
     'close',
     'closing false',
+    'show',
     'destroyed',
     'closed true',
     ...Array(3).fill('TypeError: Object has been destroyed'),
   ]);
+});
+
+test('a window tells of being shown and hidden only as far as a person sees it', async () => {
+  const told = await sample.run(async ({ electron: { BrowserWindow }, desktop }) => {
+    const open = (width: number) => new BrowserWindow({ x: 100, y: 100, width, height: 300, show: false });
+    const [small, large] = [open(300), open(500)];
+    let events: string[] = [];
+    for (const name of ['show', 'hide'] as const) small.on(name as 'show', () => events.push(name));
+    const steps: (() => void)[] = [
+      () => small.show(),
+      () => large.show(),
+      () => large.setOpacity(0.5),
+      () => desktop.patch('power', { isScreenLocked: true }),
+      () => small.hide(),
+      () => small.show(),
+      () => desktop.patch('power', { isScreenLocked: false }),
+      () => {
+        small.hide();
+        small.show();
+      },
+    ];
+    const heard: string[] = [];
+    for (const step of steps) {
+      events = [];
+      step();
+      // The events of a step come before the second turn of the event loop.
+      for (let turn = 0; turn < 2; turn++) await new Promise((resolve) => setImmediate(resolve));
+      heard.push(events.join());
+    }
+    for (const window of [small, large]) window.destroy();
+    return heard;
+  });
+  expect(told).toEqual(['show', 'hide', 'show', 'hide', '', '', 'show', '']);
 });
 
 test.each([

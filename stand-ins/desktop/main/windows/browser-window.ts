@@ -202,11 +202,9 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   }
 
   showInactive(): void {
-    const wasShown = this.record.isShown;
     this.change({ isShown: true });
     desktop.raiseWindow(this.id);
     this.updateVisibility();
-    if (!wasShown) this.emit('show');
   }
 
   show(): void {
@@ -220,7 +218,6 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     this.change({ isShown: false });
     blurWindow(this);
     this.updateVisibility();
-    this.emit('hide');
   }
 
   focus(): void {
