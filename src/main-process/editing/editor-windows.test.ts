@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { EditorKind } from '#contracts/editing/editor-launch';
 import { appWindows } from '../app-state';
-import { type BrowserWindow, ipcMain } from '../testing/electron-double';
+import { BrowserWindow, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { openEditorWindow, untilEditorShows } from './editor-windows';
 
@@ -23,6 +23,7 @@ beforeEach(() => {
   editor = open('capture') as unknown as BrowserWindow;
 });
 afterEach(async () => {
+  BrowserWindow.isScreenLocked = false;
   editor.destroy();
   await vi.runAllTimersAsync();
   vi.useRealTimers();
@@ -91,7 +92,8 @@ test.each<[string, () => Promise<unknown>]>([
   expect(endSession).toHaveBeenCalledExactlyOnceWith(editor.webContents.id, 'unasked');
 });
 
-test('a project that brings its page to a standstill leaves no window that nobody sees', async () => {
+test('of the editors that nobody can see, only one whose project brings its page to a standstill is closed', async () => {
+  BrowserWindow.isScreenLocked = true;
   const openOut = (standsStill: boolean, opensSavedWork: boolean) => {
     const window = openEditorWindow('recording', { isShownByPage: true, handleClosed: () => {}, opensSavedWork });
     Object.assign(window.webContents, { standsStill }).emit('did-finish-load');
@@ -101,7 +103,7 @@ test('a project that brings its page to a standstill leaves no window that nobod
   const outcomes = Promise.all([slow, stuck].map((window) => untilEditorShows(window as never)));
   await vi.advanceTimersByTimeAsync(15_000);
   expect(await outcomes).toEqual(['shown', 'agreed']);
-  expect(recording.isDestroyed()).toBe(false);
+  expect([slow, recording].map((window) => window.isDestroyed())).toEqual([false, false]);
   for (const window of [slow, recording]) window.destroy();
 });
 

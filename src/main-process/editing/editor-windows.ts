@@ -56,6 +56,12 @@ const openEditors = new Map<BrowserWindow, EditorKind>();
 const closing = new WeakMap<BrowserWindow, Promise<boolean>>();
 const ends = new WeakMap<BrowserWindow, EditorEnd>();
 
+interface Opening {
+  outcome: Promise<'shown' | EditorEnd>;
+  markShown: () => void;
+}
+const openings = new WeakMap<BrowserWindow, Opening>();
+
 /** Closes the window without asking. True when its editor had a session that could be recovered. */
 function endEditor(window: BrowserWindow, end: EditorEnd): boolean {
   if (window.isDestroyed()) return false;
@@ -114,7 +120,6 @@ function forgetEditor(kind: EditorKind, window: BrowserWindow): void {
  * comes into view as far as it is.
  */
 function limitOpening(window: BrowserWindow): void {
-  if (window.isVisible()) return;
   let endTimer: NodeJS.Timeout | undefined;
   const askTimer = setTimeout(() => {
     endTimer = setTimeout(() => {
@@ -122,30 +127,30 @@ function limitOpening(window: BrowserWindow): void {
       endEditor(window, 'agreed');
     }, STANDSTILL_LIMIT_MS);
     window.webContents.executeJavaScript('true').then(
-      () => isLiveWindow(window) && !window.isVisible() && showEditorWindow(window),
+      () => isLiveWindow(window) && showEditorWindow(window),
       () => {},
     );
   }, OPENING_LIMIT_MS - STANDSTILL_LIMIT_MS);
-  const stop = () => {
+  void untilEditorShows(window).then(() => {
     clearTimeout(askTimer);
     clearTimeout(endTimer);
-  };
-  window.once('show', stop);
-  window.once('closed', stop);
+  });
+}
+
+function followOpening(window: BrowserWindow): void {
+  let markShown = () => {};
+  const outcome = new Promise<'shown' | EditorEnd>((resolve) => {
+    markShown = () => resolve('shown');
+    window.once('closed', () => resolve(ends.get(window) ?? 'unasked'));
+  });
+  openings.set(window, { outcome, markShown });
 }
 
 /**
  * Resolves when the editor shows, or when it has ended without showing: one that can't open is closed after a while.
  */
-export function untilEditorShows(window: BrowserWindow): Promise<'shown' | EditorEnd> {
-  if (isLiveWindow(window) && window.isVisible()) return Promise.resolve('shown');
-  const getEnd = () => ends.get(window) ?? 'unasked';
-  if (!isLiveWindow(window)) return Promise.resolve(getEnd());
-  return new Promise((resolve) => {
-    window.once('show', () => resolve('shown'));
-    window.once('closed', () => resolve(getEnd()));
-  });
-}
+export const untilEditorShows = async (window: BrowserWindow): Promise<'shown' | EditorEnd> =>
+  openings.get(window)?.outcome ?? 'unasked';
 
 export function openEditorWindow(
   kind: EditorKind,
@@ -166,16 +171,14 @@ export function openEditorWindow(
     rememberActiveEditorWindow(kind);
   };
   openEditors.set(window, kind);
+  followOpening(window);
   remember();
   services.captureDock.makeWayForEditor();
 
   if (!isShownByPage) window.once('ready-to-show', () => showEditorWindow(window));
   window.on('focus', remember);
-  window.on('show', () => {
-    services.shell.ensureDockIcon('editor-shown');
-    // A quit that began while this window was opening has not closed it, and would wait for it for good.
-    if (appState.isAppQuitting && openEditors.size === 1) services.lifecycle.continueQuit();
-  });
+  // The system shows windows, too: those of an application that was hidden.
+  window.on('show', () => handleShown(window));
   page.once('did-finish-load', () => {
     page.setZoomFactor(APP_ZOOM_FACTOR);
     if (opensSavedWork) limitOpening(window);
@@ -197,7 +200,16 @@ export function openEditorWindow(
 
 export const isEditorWindow = (window: BrowserWindow): boolean => openEditors.has(window);
 
+function handleShown(window: BrowserWindow): void {
+  services.shell.ensureDockIcon('editor-shown');
+  openings.get(window)?.markShown();
+  // A quit that began while this window was opening has not closed it, and would wait for it for good.
+  if (appState.isAppQuitting && openEditors.size === 1) services.lifecycle.continueQuit();
+}
+
 export function showEditorWindow(window: BrowserWindow): void {
   window.show();
   window.focus();
+  // macOS tells of it only once somebody can see the window, which another Space or a locked screen may prevent for long.
+  handleShown(window);
 }

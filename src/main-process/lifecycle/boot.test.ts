@@ -3,7 +3,7 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { appState, appWindows } from '../app-state';
-import { openEditorWindow } from '../editing/editor-windows';
+import { openEditorWindow, showEditorWindow } from '../editing/editor-windows';
 import { crashReportStore } from '../shell/diagnostics/crash-reports';
 import type { UpdateClientListeners } from '../shell/updates/update-client';
 import { app, autoUpdater, BrowserWindow, globalShortcut, ipcMain } from '../testing/electron-double';
@@ -101,6 +101,7 @@ beforeEach(() => {
   globalShortcut.unregisterAll();
 });
 afterEach(() => {
+  BrowserWindow.isScreenLocked = false;
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
 });
@@ -191,13 +192,14 @@ test.each([
   expect(library.isDestroyed()).toBe(isQuitting);
 });
 
-test('an editor that opens while the application quits is asked once it shows, and the quit goes on', async () => {
+test('an editor that opens while the application quits is asked once it is shown, whoever sees it', async () => {
+  BrowserWindow.isScreenLocked = true;
   app.emit('before-quit');
   const editor = openEditorWindow('recording', { isShownByPage: true, handleClosed: () => {} });
   const { webContents: page } = editor as unknown as BrowserWindow;
   const findQuestion = () => page.sent.find(([channel]) => channel === 'editor:close-request');
   expect(findQuestion()).toBeUndefined();
-  editor.show();
+  showEditorWindow(editor);
   ipcMain.message(page, 'editor:close-decision', { token: findQuestion()?.[1], confirmed: true });
   await vi.waitFor(() => expect(editor.isDestroyed()).toBe(true));
 });

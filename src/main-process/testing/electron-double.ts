@@ -311,6 +311,8 @@ export class BrowserWindow extends EventEmitter {
   static fromWebContents = (page: WebContents) =>
     BrowserWindow.getAllWindows().find(({ webContents }) => webContents === page) ?? null;
 
+  /** Nobody can see any window then. */
+  static isScreenLocked = false;
   static focused: BrowserWindow | null = null;
   static getFocusedWindow = () => BrowserWindow.focused;
 
@@ -319,6 +321,7 @@ export class BrowserWindow extends EventEmitter {
   readonly asked: unknown[][] = [];
   private destroyed = false;
   private visible = false;
+  private seen = false;
   private minimized = false;
   private opacity = 1;
   private focusable: boolean;
@@ -339,9 +342,15 @@ export class BrowserWindow extends EventEmitter {
       act(...(args as never[]));
     };
   private setVisible = (visible: boolean) => () => {
-    if (visible === this.visible) return;
     this.visible = visible;
-    this.emit(visible ? 'show' : 'hide');
+    queueMicrotask(this.tellSight);
+  };
+  /** As macOS does: a moment later, and only when the window has come into sight or gone out of it. */
+  private tellSight = () => {
+    const isSeen = this.visible && !BrowserWindow.isScreenLocked;
+    if (this.destroyed || isSeen === this.seen) return;
+    this.seen = isSeen;
+    this.emit(isSeen ? 'show' : 'hide');
   };
   show = this.ask('show', this.setVisible(true));
   showInactive = this.ask('showInactive', this.setVisible(true));

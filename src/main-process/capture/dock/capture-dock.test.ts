@@ -90,6 +90,8 @@ const commands = () =>
   page().sent.flatMap(([channel, ...payload]) => (channel === 'dock:shortcut-command' ? [payload] : []));
 const takesMouse = () => dock().asked.findLast(([name]) => name === 'setIgnoreMouseEvents')?.[1] === false;
 const isInView = () => dock().isVisible() && dock().getOpacity() === 1;
+/** The system tells of shown and hidden windows a moment later. */
+const eventsOfWindow = () => Promise.resolve();
 const moveCursor = (x: number, y: number) => {
   screen.cursor = { x, y };
   vi.advanceTimersByTime(45);
@@ -101,7 +103,7 @@ function send(command: DockShortcutCommand): void {
   captureDock.sendDockShortcutCommand(command);
 }
 
-beforeEach(() => {
+beforeEach(async () => {
   now += 60_000;
   vi.useFakeTimers({ now, toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
@@ -116,6 +118,7 @@ beforeEach(() => {
   isRecording = false;
   captureDock.createDockWindow();
   dock().emit('ready-to-show');
+  await eventsOfWindow();
   calls = [];
 });
 afterEach(() => {
@@ -147,12 +150,13 @@ test('the first sight of the dock is in its right place', () => {
   expect(dock().getBounds()).toMatchObject({ y: 426 });
 });
 
-test('lost work counts as offered once the dock is in sight, and not while it waits after a launch at login', () => {
+test('lost work counts as offered once the dock is in sight, and not while it waits after a launch at login', async () => {
   dock().destroy();
   captureDock.createDockWindow({ showOnReady: false });
   dock().emit('ready-to-show');
   expect(calls).not.toContain('offer lost work');
   captureDock.createDockWindow();
+  await eventsOfWindow();
   expect(calls).toContain('offer lost work');
 });
 
@@ -201,12 +205,21 @@ test('a resting cursor is read less often, and soon enough for a click once it m
   expect(takesMouse()).toBe(false);
 });
 
+test('a dock that is hidden and shown again at once still takes clicks', () => {
+  tell('dock:content-bounds', { left: 0, top: 0.9, width: 1, height: 0.1 });
+  void request('minimize-dock');
+  void request('show-dock');
+  moveCursor(800, 940);
+  expect(takesMouse()).toBe(true);
+});
+
 test('a menu holds the mouse until the dock is hidden, whoever hides it', async () => {
   await request('set-dock-interactive-hold', true);
   expect(takesMouse()).toBe(true);
   await request('set-dock-keyboard-focus', true);
   expect(dock().isFocusable()).toBe(true);
   dock().hide();
+  await eventsOfWindow();
   expect([takesMouse(), dock().isFocusable()]).toEqual([false, false]);
   await request('show-dock');
   vi.advanceTimersByTime(45);

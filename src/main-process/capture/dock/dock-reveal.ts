@@ -1,8 +1,8 @@
-import { app } from 'electron';
+import { app, type BrowserWindow } from 'electron';
 import { appState } from '../../app-state';
 import { isMac } from '../../platform';
 import { services } from '../../services';
-import { releaseDockInput } from './dock-mouse';
+import { releaseDockInput, startDockCursorPolling } from './dock-mouse';
 import { positionDockForReveal } from './dock-placement';
 import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
@@ -15,7 +15,15 @@ let revealTimer: NodeJS.Timeout | undefined;
 /** The page was asked for a view, and has not said that it is drawn. */
 let isRevealDue = false;
 
-/** Makes the dock visible as it is, without making the application active. */
+/** Without making the application active. */
+function showDock(dock: BrowserWindow): void {
+  positionDockForReveal();
+  dock.showInactive();
+  // macOS sends no event for a window that was hidden only a moment before, and nobody could click the dock.
+  startDockCursorPolling();
+}
+
+/** Makes the dock visible as it is. */
 export function revealDockWindow(): void {
   clearTimeout(revealTimer);
   const dock = getDock();
@@ -23,10 +31,7 @@ export function revealDockWindow(): void {
   traceDock('reveal-before');
   isRevealDue = false;
   dock.setOpacity(1);
-  if (!dock.isVisible()) {
-    positionDockForReveal();
-    dock.showInactive();
-  }
+  if (!dock.isVisible()) showDock(dock);
   services.shell.reinforceDockIcon('dock-revealed');
   traceDock('reveal-after');
 }
@@ -57,10 +62,9 @@ function showTransparently(fallbackDelayMs: number): boolean {
     services.shell.reinforceDockIcon('dock-raised');
     return false;
   }
-  positionDockForReveal();
   isRevealDue = true;
   dock.setOpacity(0);
-  dock.showInactive();
+  showDock(dock);
   services.shell.reinforceDockIcon('dock-shown-transparently');
   revealTimer = setTimeout(() => {
     traceDock('activation-reveal-fallback-fired', { fallbackDelayMs });

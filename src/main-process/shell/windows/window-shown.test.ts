@@ -17,11 +17,12 @@ test('a page hears when its window is shown or hidden, and may ask', async () =>
     [window.hide, false],
   ] as const) {
     act();
-    expect(page.sent.pop()).toEqual(['window:shown-change', shown]);
     expect(await isShown()).toBe(shown);
+    expect(page.sent.pop()).toEqual(['window:shown-change', shown]);
   }
 
   window.showInactive();
+  await isShown();
   page.sent.length = 0;
   // What macOS sends when another window covers this one and goes again.
   window.emit('hide');
