@@ -200,3 +200,26 @@ test('a video whose size the system did not know yet is asked about again', asyn
   await userEvent.keyboard('{ArrowDown}{ArrowUp}');
   expect(bridge.callsOf('dashboardReceiptMetadata')).toHaveLength(2);
 });
+
+test('"Done" enters an address that was only typed, and stays when that fails or it is none', async () => {
+  const { bridge } = await open({
+    libraryList: () => succeeded({ shares: [sampleShare('Demo', { visibility: 'private' })], nextCursor: null }),
+    libraryListViewers: () => succeeded({ emails: ['alan@example.org'] }),
+    libraryAddViewer: () => failed('NETWORK_ERROR'),
+  });
+  await choose('Demo', 'Manage access');
+  const dialog = page.getByRole('dialog', { name: 'Manage access' });
+  const field = dialog.getByRole('textbox');
+  await expect.element(dialog).toHaveTextContent('alan@example.org');
+  await field.fill('grace@');
+  await button('Done').click();
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent('"grace@" is no email address.');
+
+  await field.fill('Grace@example.org');
+  await button('Done').click();
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent("Couldn't reach the network.");
+  bridge.answers.libraryAddViewer = (_shareId, email) => succeeded({ emails: ['alan@example.org', email] });
+  await button('Done').click();
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(bridge.callsOf('libraryAddViewer').at(-1)).toEqual(['Demo', 'grace@example.org']);
+});

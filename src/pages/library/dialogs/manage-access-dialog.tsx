@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { ShareVisibility } from '#contracts/sharing/share-job';
-import { ErrorLine, ViewerList, VisibilitySwitch } from '#shared/sharing/access-fields.tsx';
+import { ErrorLine, ViewerList, type ViewerListHandle, VisibilitySwitch } from '#shared/sharing/access-fields.tsx';
 import { AppDialog, AppDialogButton } from '#ui-kit/dialogs/app-dialog.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
@@ -20,6 +20,7 @@ export function ManageAccessDialog({ shareId, initialVisibility, onClose }: Mana
   const [emails, setEmails] = useState<string[] | null>(null);
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
+  const viewers = useRef<ViewerListHandle>(null);
 
   useEffect(() => {
     let isWanted = true;
@@ -50,6 +51,10 @@ export function ManageAccessDialog({ shareId, initialVisibility, onClose }: Mana
     return result.ok ? null : result.message;
   }
 
+  async function finish(): Promise<void> {
+    if ((await viewers.current?.complete()) !== null) onClose();
+  }
+
   const remove = (email: string) =>
     change(shares.removeViewer(shareId, email), () =>
       setEmails((listed) => (listed ?? []).filter((each) => each !== email)),
@@ -65,7 +70,7 @@ export function ManageAccessDialog({ shareId, initialVisibility, onClose }: Mana
       width={420}
       onClose={onClose}
       footer={
-        <AppDialogButton tone="secondary" onClick={onClose}>
+        <AppDialogButton tone="secondary" onClick={finish}>
           Done
         </AppDialogButton>
       }
@@ -76,7 +81,7 @@ export function ManageAccessDialog({ shareId, initialVisibility, onClose }: Mana
         </FieldGroup>
         {visibility === 'private' && (
           <FieldGroup label="People with access">
-            <ViewerList emails={emails ?? []} disabled={isBusy} onAdd={add} onRemove={remove} />
+            <ViewerList ref={viewers} emails={emails ?? []} disabled={isBusy} onAdd={add} onRemove={remove} />
             {emails?.length === 0 && <FieldLabel tone="subtle">No viewer emails yet.</FieldLabel>}
           </FieldGroup>
         )}

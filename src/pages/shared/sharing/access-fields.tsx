@@ -1,5 +1,5 @@
 import { Check, X } from 'lucide-react';
-import { useState } from 'react';
+import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { isValidEmail } from '#contracts/account/email-address';
 import type { ShareVisibility } from '#contracts/sharing/share-job';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
@@ -27,7 +27,13 @@ export const ErrorLine = ({ children }: { children: string | null | undefined })
     </p>
   ) : null;
 
+export interface ViewerListHandle {
+  /** Adds what is typed and not entered yet. Gives the whole list, or null when it shows why that can't be added. */
+  complete: () => Promise<readonly string[] | null>;
+}
+
 interface ViewerListProps {
+  ref?: Ref<ViewerListHandle>;
   emails: readonly string[];
   disabled: boolean;
   /** Gets an address in lower case that is not in the list. Answers with what went wrong, if anything did. */
@@ -36,17 +42,39 @@ interface ViewerListProps {
 }
 
 /** Who may watch a private share, and the field that adds somebody. */
-export function ViewerList({ emails, disabled, onAdd, onRemove }: ViewerListProps) {
+export function ViewerList({ ref, emails, disabled, onAdd, onRemove }: ViewerListProps) {
   const [text, setText] = useState('');
   const [addError, setAddError] = useState<string | null>(null);
 
-  async function add(): Promise<void> {
-    if (disabled || !isValidEmail(text)) return;
-    const email = text.trim().toLowerCase();
-    const error = emails.includes(email) ? 'This person already has access.' : await onAdd(email);
+  /** Set while the typed address is being added. */
+  const adding = useRef<Promise<boolean>>(undefined);
+  const email = text.trim().toLowerCase();
+
+  async function send(): Promise<boolean> {
+    const error = await onAdd(email);
+    adding.current = undefined;
     setAddError(error);
     if (error === null) setText('');
+    return error === null;
   }
+
+  function add(): void {
+    if (disabled || !isValidEmail(text)) return;
+    if (emails.includes(email)) setAddError('This person already has access.');
+    else adding.current ??= send();
+  }
+
+  useImperativeHandle(ref, () => ({
+    async complete() {
+      if (email === '' || emails.includes(email)) return emails;
+      if (!isValidEmail(text)) {
+        setAddError(`"${text.trim()}" is no email address. Correct it, or clear the field.`);
+        return null;
+      }
+      adding.current ??= send();
+      return (await adding.current) ? [...emails, email] : null;
+    },
+  }));
 
   return (
     <>

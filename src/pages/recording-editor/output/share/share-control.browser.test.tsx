@@ -81,7 +81,11 @@ test('the form follows what the library has done to the link meanwhile', async (
   await expect.element(sheet).toHaveTextContent('This share no longer exists');
   await button('Start over').click();
   await button('Private').click();
-  expect(await submit()).toMatchObject({ intent: 'create', targetShareId: null, visibility: 'private' });
+  // Typed, and not entered.
+  await sheet.getByRole('textbox', { name: 'Add viewer email' }).fill('ada@example.org');
+  expect(await submit()).toMatchObject({
+    ...{ intent: 'create', targetShareId: null, visibility: 'private', allowedEmails: ['ada@example.org'] },
+  });
 });
 
 test('a link without comments stays so when its video is updated', async () => {

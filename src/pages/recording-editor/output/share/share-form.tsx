@@ -1,7 +1,7 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { ShareCommentsMode, ShareVisibility } from '#contracts/sharing/share-job';
 import type { AppUiError } from '#page-services/app-ui-error';
-import { ErrorLine, ViewerList, VisibilitySwitch } from '#shared/sharing/access-fields.tsx';
+import { ErrorLine, ViewerList, type ViewerListHandle, VisibilitySwitch } from '#shared/sharing/access-fields.tsx';
 import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
@@ -37,6 +37,7 @@ export function ShareForm({
   const [chosenCommentsMode, setChosenCommentsMode] = useState<ShareFormValues['commentsMode'] | null>(null);
   const [visibility, setVisibility] = useState<ShareVisibility>('public');
   const [allowedEmails, setAllowedEmails] = useState<string[]>([]);
+  const viewers = useRef<ViewerListHandle>(null);
   const text = typedTitle ?? defaultTitle;
   const commentsMode = chosenCommentsMode ?? defaultCommentsMode;
   const title = text.trim();
@@ -44,6 +45,11 @@ export function ShareForm({
   function addViewer(email: string): null {
     setAllowedEmails([...allowedEmails, email]);
     return null;
+  }
+
+  async function submit(): Promise<void> {
+    const invited = viewers.current ? await viewers.current.complete() : allowedEmails;
+    if (invited) onSubmit({ title, expiryDays: 30, commentsMode, visibility, allowedEmails: [...invited] });
   }
 
   return (
@@ -57,6 +63,7 @@ export function ShareForm({
         {linkVisibility && <FieldLabel tone="subtle">Updates the existing link.</FieldLabel>}
         {!linkVisibility && visibility === 'private' && (
           <ViewerList
+            ref={viewers}
             emails={allowedEmails}
             disabled={submitting}
             onAdd={addViewer}
@@ -79,10 +86,7 @@ export function ShareForm({
       </FieldGroup>
       <ErrorLine>{error?.detail ?? error?.message}</ErrorLine>
       <Divider tone="soft" />
-      <PrimaryButton
-        disabled={submitting || title.length === 0 || title.length > MAX_TITLE_LENGTH}
-        onClick={() => onSubmit({ title, expiryDays: 30, commentsMode, visibility, allowedEmails })}
-      >
+      <PrimaryButton disabled={submitting || title.length === 0 || title.length > MAX_TITLE_LENGTH} onClick={submit}>
         Share
       </PrimaryButton>
     </>
