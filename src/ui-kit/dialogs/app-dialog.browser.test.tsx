@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { InputSlider } from '../number-fields/input-slider';
 import { ConfirmDialog } from './confirm-dialog';
 import { InfoDialog } from './info-dialog';
 
@@ -85,8 +84,6 @@ function EditorWithDialogs({ dialogs }: { dialogs: readonly ('result' | 'questio
   return (
     <>
       <button type="button">Share</button>
-      <InputSlider label="Padding" value={40} onChange={() => {}} />
-      <InputSlider label="Radius" value={8} onChange={() => {}} />
       <div data-testid="window-button" onPointerDown={() => setOpen((before) => dialogs.slice(0, before.length + 1))} />
       {open.includes('result') && (
         <InfoDialog title="Export" description="Done." actionLabel="Fine" onClose={() => close('result')} zIndex={1} />
@@ -132,17 +129,6 @@ test('of two dialogs only the upper one shades the window and takes Escape', asy
   await expect.poll(countShades).toBe(1);
   await userEvent.keyboard('{Escape}');
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
-});
-
-test('after a dialog nobody types into a field, and the Tab key goes on from there', async () => {
-  await render(<EditorWithDialogs dialogs={['question']} />);
-  await page.getByRole('spinbutton', { name: 'Padding' }).click();
-  openNextDialog();
-  await page.getByRole('button', { name: 'Cancel' }).click();
-  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
-  await expect.poll(() => document.activeElement).toBe(document.body);
-  await userEvent.keyboard('{Tab}');
-  await expect.element(page.getByRole('spinbutton', { name: 'Radius' })).toHaveFocus();
 });
 
 test('a dialog that opened while nothing had the focus leaves it to nothing', async () => {

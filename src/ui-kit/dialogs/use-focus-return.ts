@@ -1,19 +1,40 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { isEditableElement } from '../is-editable-element';
 
 const POPUP = '[role="menu"], [role$="dialog"]';
 
+/** These are fields, too, but keep the focus after a press without any typing. */
+const NOT_TYPED_INTO = 'select, [readonly], [type="range"], [type="checkbox"], [type="radio"]';
+
+const isTypedInto = (control: Element | null): boolean =>
+  isEditableElement(control) && !control.matches(NOT_TYPED_INTO);
+
 /** By an open popup, such as one that gives way to the next question: what had the focus before it. */
 const controlsByPopup = new WeakMap<Element, readonly HTMLElement[]>();
 
-/** The control that has the focus, then those that are left when the popup around it has closed. */
-function findControls(): readonly HTMLElement[] {
-  const control = document.activeElement;
+/** The control, then those that are left when the popups around it have closed. */
+function listControls(control: Element | null): readonly HTMLElement[] {
   if (!(control instanceof HTMLElement) || control === document.body) return [];
   const popup = control.closest(POPUP);
   if (!popup) return [control];
-  const opener = popup.id && document.querySelector<HTMLElement>(`[aria-controls="${CSS.escape(popup.id)}"]`);
-  return [control, ...(controlsByPopup.get(popup) ?? []), ...(opener ? [opener] : [])];
+  const opener = popup.id ? document.querySelector(`[aria-controls="${CSS.escape(popup.id)}"]`) : null;
+  return [control, ...(controlsByPopup.get(popup) ?? []), ...listControls(opener)];
+}
+
+/**
+ * An editor has keys for everything, and a button that had the focus would take some of them. There the control only
+ * marks the place from which the Tab key goes on, unless it lies in another popup.
+ */
+function giveBackTo(control: HTMLElement): HTMLElement | false {
+  if (control.closest(POPUP) || !document.querySelector('[data-editor]')) return control;
+  queueMicrotask(() => {
+    const { activeElement } = document;
+    // What was chosen in the popup may have given the focus to a field.
+    if (activeElement !== document.body && activeElement !== control) return;
+    control.focus({ preventScroll: true });
+    control.blur();
+  });
+  return false;
 }
 
 /**
@@ -21,7 +42,10 @@ function findControls(): readonly HTMLElement[] {
  * By default it would go to whatever had it at some time before.
  */
 export function useFocusReturn(returnsFocus: () => boolean = () => true) {
-  const [controls] = useState(findControls);
+  const [{ controls, typedInto }] = useState(() => {
+    const { activeElement } = document;
+    return { controls: listControls(activeElement), typedInto: isTypedInto(activeElement) ? activeElement : null };
+  });
   return {
     ref: (popup: Element | null) => {
       if (popup) controlsByPopup.set(popup, controls);
@@ -29,16 +53,13 @@ export function useFocusReturn(returnsFocus: () => boolean = () => true) {
     finalFocus: () => {
       const control = returnsFocus() && controls.find(({ isConnected }) => isConnected);
       if (!control) return false;
-      // A text field doesn't get the focus back: the editor's shortcuts must work at once. The Tab key still goes on
-      // from the field.
-      if (isEditableElement(control) && !control.closest(POPUP)) {
-        queueMicrotask(() => {
-          control.focus({ preventScroll: true });
-          control.blur();
-        });
-        return false;
-      }
-      return control;
+      return control === typedInto ? control : giveBackTo(control);
     },
   };
+}
+
+/** The same for a popup that opens from a button, which gets the `trigger`. */
+export function useTriggerFocusReturn() {
+  const trigger = useRef<HTMLButtonElement>(null);
+  return { trigger, finalFocus: () => trigger.current !== null && giveBackTo(trigger.current) };
 }

@@ -1,7 +1,10 @@
 import { useState } from 'react';
 import { expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { InfoDialog } from '../dialogs/info-dialog';
+import { AppMenuDropdown } from '../menus/app-menu-dropdown';
+import { InputSlider } from '../number-fields/input-slider';
 import { NumberInput } from '../number-fields/number-input';
 import { EditorShell } from './editor-shell';
 
@@ -25,4 +28,84 @@ test('a typed number counts when a press takes its panel away', async () => {
   await page.getByRole('spinbutton').fill('75');
   await page.getByRole('button', { name: 'Other layer' }).click();
   expect(reported).toEqual([75]);
+});
+
+/** Its message also comes by itself, as the end of an export does. */
+function EditorWithPopups() {
+  const [hasMessage, setHasMessage] = useState(false);
+  const item = (label: string, onSelect = () => {}) => ({ id: label, label, onSelect });
+  return (
+    <EditorShell
+      topBar={
+        <div style={{ pointerEvents: 'auto' }}>
+          <AppMenuDropdown
+            subApp="clip"
+            fileGroups={[[item('Save', () => setHasMessage(true))]]}
+            editGroups={[[item('Redo')]]}
+          />
+          <button type="button">Share</button>
+        </div>
+      }
+      rightSidebar={
+        <div style={{ paddingTop: 100 }}>
+          <InputSlider label="Padding" value={40} onChange={() => {}} />
+          <InputSlider label="Radius" value={8} onChange={() => {}} />
+        </div>
+      }
+      rootProps={{ onContextMenu: () => setHasMessage(true) }}
+      rootAfter={hasMessage && <InfoDialog title="Saved" description="Done." onClose={() => setHasMessage(false)} />}
+    />
+  );
+}
+
+const entry = (name: string) => page.getByRole('menuitem', { name, exact: true });
+
+test.each<[how: string, close: () => Promise<unknown>]>([
+  [
+    'by a click on an entry',
+    () =>
+      entry('Edit')
+        .click()
+        .then(() => entry('Redo').click()),
+  ],
+  ['by the keyboard', () => userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowRight}{Enter}')],
+  ['by Escape', () => userEvent.keyboard('{Escape}')],
+  [
+    'for a message, which is read',
+    () =>
+      userEvent
+        .keyboard('{ArrowDown}{ArrowRight}{Enter}')
+        .then(() => page.getByRole('button', { name: 'Dismiss' }).click()),
+  ],
+])("the keys are the editor's once its menu has closed %s, and Tab goes on behind the menu", async (_, close) => {
+  await page.viewport(1000, 700);
+  await render(<EditorWithPopups />);
+  // Some time ago.
+  await page.getByRole('spinbutton', { name: 'Padding' }).fill('41');
+  await page.getByRole('button', { name: /menu$/ }).click();
+  await close();
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  await userEvent.keyboard('{Tab}');
+  await expect.element(page.getByRole('button', { name: 'Share' })).toHaveFocus();
+});
+
+test('after a message, typing goes on in its field, and a dragged slider leaves the keys to the editor', async () => {
+  await render(<EditorWithPopups />);
+  const padding = page.getByRole('spinbutton', { name: 'Padding' });
+  const readMessage = async () => {
+    padding.element().dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
+    await page.getByRole('button', { name: 'Dismiss' }).click();
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  };
+  await padding.click();
+  await readMessage();
+  await expect.element(padding).toHaveFocus();
+
+  await page.getByRole('button', { name: 'Increase value' }).first().click({ force: true });
+  await readMessage();
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  await userEvent.keyboard('{Tab}');
+  await expect.element(page.getByRole('spinbutton', { name: 'Radius' })).toHaveFocus();
 });

@@ -44,6 +44,7 @@ export function EditorShell({
   return (
     <div
       {...rootProps}
+      data-editor
       className={clsx(styles.root, rootProps?.className, rootClassName)}
       style={{ ...rootProps?.style, ...rootStyle }}
       onPointerDownCapture={leaveField}

@@ -2,6 +2,7 @@ import { Menu } from '@base-ui/react/menu';
 import { Check, ChevronRight } from 'lucide-react';
 import { Fragment, type PointerEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { CONTACT_URL, FEEDBACK_URL, openExternalLink } from '#page-services/window/external-links';
+import { useTriggerFocusReturn } from '../dialogs/use-focus-return';
 import { AlertDot } from '../icons/alert-dot';
 import { PanelSurface } from '../layout/panel-surface';
 import { stacking } from '../stacking';
@@ -84,6 +85,7 @@ export function AppMenuDropdown({
   showSettingsAlert = false,
 }: AppMenuDropdownProps) {
   const { openSubmenu, show, reach, closeSoon, forgetPointer } = useOpenSubmenu();
+  const { trigger, finalFocus } = useTriggerFocusReturn();
   const submenu = (name: SubmenuName) => ({
     name,
     isOpen: openSubmenu === name,
@@ -94,10 +96,15 @@ export function AppMenuDropdown({
 
   return (
     <Menu.Root modal={false} onOpenChange={() => show(null)}>
-      <Menu.Trigger render={<AppMenuButton app={subApp} showAlert={showSettingsAlert} />} />
+      <Menu.Trigger ref={trigger} render={<AppMenuButton app={subApp} showAlert={showSettingsAlert} />} />
       <Menu.Portal>
         <Menu.Positioner align="end" sideOffset={10} style={{ zIndex: stacking.appMenu }}>
-          <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.menu} onKeyDown={forgetPointer}>
+          <Menu.Popup
+            render={<PanelSurface tone="floating" />}
+            className={styles.menu}
+            finalFocus={finalFocus}
+            onKeyDown={forgetPointer}
+          >
             <Submenu {...submenu('File')}>
               <Groups groups={fileGroups} render={(item) => <ActionItem key={item.id} item={item} />} />
             </Submenu>
@@ -163,7 +170,7 @@ function Submenu({ name, isOpen, onShow, onReach, onLeave, children }: SubmenuPr
         </Menu.SubmenuTrigger>
         <Menu.Portal>
           <Menu.Positioner sideOffset={20} style={{ zIndex: stacking.appMenu }}>
-            <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.submenu}>
+            <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.submenu} finalFocus={false}>
               {children}
             </Menu.Popup>
           </Menu.Positioner>

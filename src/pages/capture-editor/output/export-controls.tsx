@@ -8,6 +8,7 @@ import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
 import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { ModalShell } from '#ui-kit/dialogs/modal-shell.tsx';
+import { useTriggerFocusReturn } from '#ui-kit/dialogs/use-focus-return.ts';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { CaptureCopyIcon, CaptureCopySuccessIcon } from '#ui-kit/icons/copy-icons.tsx';
@@ -74,6 +75,7 @@ export function ExportButton({ editor, output }: OutputProps) {
   const size = useStore(editor.store, ({ data }) => estimateExportSize(data));
   const button = useRef<HTMLDivElement>(null);
   const [isOpen, setIsOpen] = useState(false);
+  const { trigger, finalFocus } = useTriggerFocusReturn();
   if (isSaving && isOpen) setIsOpen(false);
   const change = editor.changeExportSettings;
 
@@ -84,6 +86,7 @@ export function ExportButton({ editor, output }: OutputProps) {
       </button>
       <Popover.Root open={isOpen} onOpenChange={setIsOpen}>
         <Popover.Trigger
+          ref={trigger}
           render={
             <IconButton title="Export settings" className={styles.settings} radius={9}>
               <SlidersHorizontal size={17} />
@@ -92,7 +95,7 @@ export function ExportButton({ editor, output }: OutputProps) {
         />
         <Popover.Portal>
           <Popover.Positioner anchor={button} align="end" sideOffset={8} style={{ zIndex: stacking.appMenu }}>
-            <Popover.Popup aria-label="Export settings">
+            <Popover.Popup aria-label="Export settings" finalFocus={finalFocus}>
               <ModalShell
                 title="Export settings"
                 closeLabel="Close export settings"

@@ -1,6 +1,7 @@
 import { Menu } from '@base-ui/react/menu';
 import { ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { useTriggerFocusReturn } from '#ui-kit/dialogs/use-focus-return.ts';
 import { PanelSurface } from '#ui-kit/layout/panel-surface.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
 import type { CaptureTool } from '../document/capture-store';
@@ -19,6 +20,7 @@ export function ToolGroupButton({ tools, activeTool, onSelect }: ToolGroupButton
   const slot = useRef<HTMLDivElement>(null);
   const [remembered, setRemembered] = useState(tools[0]);
   const [isOpen, setOpen] = useState(false);
+  const { trigger, finalFocus } = useTriggerFocusReturn();
   const shown = tools.includes(activeTool) ? activeTool : remembered;
   const isActive = shown === activeTool;
   const { label, icon } = captureTools[shown];
@@ -35,13 +37,13 @@ export function ToolGroupButton({ tools, activeTool, onSelect }: ToolGroupButton
         >
           {icon}
         </button>
-        <Menu.Trigger className={styles.chevron} aria-label={`Choose ${label} tool`}>
+        <Menu.Trigger ref={trigger} className={styles.chevron} aria-label={`Choose ${label} tool`}>
           <ChevronDown size={12} strokeWidth={3} aria-hidden />
         </Menu.Trigger>
       </DockSlot>
       <Menu.Portal>
         <Menu.Positioner anchor={slot} side="top" sideOffset={10} style={{ zIndex: stacking.appMenu }}>
-          <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.menu}>
+          <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.menu} finalFocus={finalFocus}>
             {tools.map((tool) => (
               <Menu.Item
                 key={tool}

@@ -8,11 +8,14 @@ import menuStyles from '../../timeline/menus/menus.module.css';
 import { useAddingMenu } from '../../timeline/menus/use-adding-menu';
 
 export function AddLayerMenu({ onAdd }: { onAdd: (type: FillerLayer['type']) => void }) {
-  const { isOpen, setOpen, returnsFocus, closing } = useAddingMenu();
+  const { isOpen, setOpen, trigger, finalFocus, closing } = useAddingMenu();
   const adding = (type: FillerLayer['type']) => closing(() => onAdd(type));
   return (
     <Popover.Root open={isOpen} onOpenChange={setOpen}>
-      <Popover.Trigger render={<SecondaryButton style={{ whiteSpace: 'pre' }} aria-label="Add Block Layer" />}>
+      <Popover.Trigger
+        ref={trigger}
+        render={<SecondaryButton style={{ whiteSpace: 'pre' }} aria-label="Add Block Layer" />}
+      >
         {'Add Block Layer  +'}
       </Popover.Trigger>
       <Popover.Portal>
@@ -21,7 +24,7 @@ export function AddLayerMenu({ onAdd }: { onAdd: (type: FillerLayer['type']) => 
             className={menuStyles.assets}
             style={{ width: 'var(--anchor-width)', borderRadius: 'var(--radius-dialog)' }}
             aria-label="Add Block Layer"
-            finalFocus={returnsFocus}
+            finalFocus={finalFocus}
           >
             <AssetMenuItem icon={<TextLayerIcon />} label="Text" onClick={adding('text')} />
             <AssetMenuItem icon={<ImageLayerIcon />} label="Image" onClick={adding('image')} />

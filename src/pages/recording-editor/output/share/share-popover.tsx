@@ -5,6 +5,7 @@ import type { ShareJobSnapshot } from '#contracts/sharing/share-job';
 import { isActiveShareJob } from '#page-services/account/share-jobs';
 import { useStore } from '#page-services/store';
 import { ModalShell } from '#ui-kit/dialogs/modal-shell.tsx';
+import { useTriggerFocusReturn } from '#ui-kit/dialogs/use-focus-return.ts';
 import { LibraryActionMenu } from '#ui-kit/menus/library-action-menu.tsx';
 import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
@@ -29,6 +30,7 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
   useEffect(() => controller.connect(), [controller]);
   const state = useStore(controller.store, (whole) => whole);
   const [isOpen, setOpen] = useState(false);
+  const { trigger, finalFocus } = useTriggerFocusReturn();
   const [linkAction, setLinkAction] = useState<LinkAction | null>(null);
   const job = getTrackedJob(state);
   const liveShareId = job?.stage === 'ready' ? job.shareId : null;
@@ -72,13 +74,13 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
       onOpenChange={(open, { cancel }) => (linkAction === null ? setOpen(open) : cancel())}
     >
       <Tooltip text={isUnavailable && 'New publishing is temporarily unavailable'}>
-        <Popover.Trigger className={styles.button} disabled={disabled || isUnavailable}>
+        <Popover.Trigger ref={trigger} className={styles.button} disabled={disabled || isUnavailable}>
           Share
         </Popover.Trigger>
       </Tooltip>
       <Popover.Portal>
         <Popover.Positioner anchor={findExportTrigger} align="end" sideOffset={8} style={{ zIndex: stacking.appMenu }}>
-          <Popover.Popup className={sheetStyles.popup} aria-label="Share video">
+          <Popover.Popup className={sheetStyles.popup} aria-label="Share video" finalFocus={finalFocus}>
             <ModalShell
               className={sheetStyles.sheet}
               title={heading}

@@ -3,6 +3,7 @@ import { SlidersHorizontal } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
 import { ModalShell } from '#ui-kit/dialogs/modal-shell.tsx';
+import { useTriggerFocusReturn } from '#ui-kit/dialogs/use-focus-return.ts';
 import { stacking } from '#ui-kit/stacking.ts';
 import styles from './export-settings-popover.module.css';
 
@@ -23,6 +24,7 @@ interface ExportSettingsPopoverProps {
 export function ExportSettingsPopover(props: ExportSettingsPopoverProps) {
   const { resolution, progress, disabled, onAct, isOpen, onOpenChange, children } = props;
   const anchor = useRef<HTMLDivElement>(null);
+  const { trigger, finalFocus } = useTriggerFocusReturn();
   const isExporting = progress !== null;
 
   return (
@@ -39,6 +41,7 @@ export function ExportSettingsPopover(props: ExportSettingsPopoverProps) {
           <span className={styles.detail}>{isExporting ? `${Math.round(progress)}%` : resolution}</span>
         </button>
         <Popover.Trigger
+          ref={trigger}
           render={<IconButton title="Export settings" className={styles.settings} size={32} radius="50%" />}
         >
           <SlidersHorizontal size={16} />
@@ -47,7 +50,11 @@ export function ExportSettingsPopover(props: ExportSettingsPopoverProps) {
       <Popover.Portal>
         <Popover.Positioner anchor={anchor} align="end" sideOffset={8} style={{ zIndex: stacking.appMenu }}>
           {/* Closing under the progress dialog, it must leave the focus there. */}
-          <Popover.Popup className={styles.popup} aria-label="Export settings" finalFocus={!isExporting}>
+          <Popover.Popup
+            className={styles.popup}
+            aria-label="Export settings"
+            finalFocus={isExporting ? false : finalFocus}
+          >
             <ModalShell
               className={styles.sheet}
               title="Export settings"

@@ -82,10 +82,10 @@ function AssetList({ editor, session, onStartVoiceover, closing }: AssetListProp
 const BELOW_WINDOW_BUTTONS = { top: 44, right: 8, bottom: 8, left: 8 };
 
 export const AddAssetMenu = memo(function AddAssetMenu(props: AddAssetMenuProps) {
-  const { isOpen, setOpen, returnsFocus, closing } = useAddingMenu();
+  const { isOpen, setOpen, trigger, finalFocus, closing } = useAddingMenu();
   return (
     <Popover.Root open={isOpen} onOpenChange={setOpen}>
-      <Popover.Trigger className={styles.addButton}>
+      <Popover.Trigger ref={trigger} className={styles.addButton}>
         <AddAssetButtonIcon />
         Add new asset
       </Popover.Trigger>
@@ -97,7 +97,7 @@ export const AddAssetMenu = memo(function AddAssetMenu(props: AddAssetMenuProps)
           collisionPadding={BELOW_WINDOW_BUTTONS}
           style={{ zIndex: stacking.libraryMenu }}
         >
-          <Popover.Popup className={styles.assets} aria-label="Add new asset" finalFocus={returnsFocus}>
+          <Popover.Popup className={styles.assets} aria-label="Add new asset" finalFocus={finalFocus}>
             <AssetList {...props} closing={closing} />
           </Popover.Popup>
         </Popover.Positioner>

@@ -1,17 +1,16 @@
 import { useState } from 'react';
+import { useTriggerFocusReturn } from '#ui-kit/dialogs/use-focus-return.ts';
 
-/**
- * Opens and closes a popover that adds something. After a choice the keys are for what was added; the button would take
- * Enter, and show a ring at the next key. Closed without a choice, the popover gives the focus back as usual.
- */
+/** Opens and closes a popover that adds something. */
 export function useAddingMenu() {
-  const [state, setState] = useState<'closed' | 'open' | 'chosen'>('closed');
+  const [isOpen, setOpen] = useState(false);
   return {
-    isOpen: state === 'open',
-    setOpen: (isOpen: boolean) => setState(isOpen ? 'open' : 'closed'),
-    returnsFocus: state !== 'chosen',
+    ...useTriggerFocusReturn(),
+    isOpen,
+    setOpen,
+    /** Closes it before the action. */
     closing: (add: () => void) => () => {
-      setState('chosen');
+      setOpen(false);
       add();
     },
   };

@@ -1,6 +1,7 @@
 import { Menu } from '@base-ui/react/menu';
 import type { LucideIcon } from 'lucide-react';
 import type { ReactElement, ReactNode } from 'react';
+import { useTriggerFocusReturn } from '#ui-kit/dialogs/use-focus-return.ts';
 import { PanelSurface } from '#ui-kit/layout/panel-surface.tsx';
 import { stacking } from '#ui-kit/stacking.ts';
 import styles from './floating.module.css';
@@ -13,12 +14,13 @@ interface FloatingMenuProps {
 
 /** A list under its button, lined up with the button's right edge. */
 export function FloatingMenu({ trigger, onClose, children }: FloatingMenuProps) {
+  const { trigger: button, finalFocus } = useTriggerFocusReturn();
   return (
     <Menu.Root modal={false} onOpenChange={(isOpen) => !isOpen && onClose?.()}>
-      <Menu.Trigger render={trigger} />
+      <Menu.Trigger ref={button} render={trigger} />
       <Menu.Portal>
         <Menu.Positioner align="end" sideOffset={6} collisionPadding={8} style={{ zIndex: stacking.appMenu }}>
-          <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.menu}>
+          <Menu.Popup render={<PanelSurface tone="floating" />} className={styles.menu} finalFocus={finalFocus}>
             {children}
           </Menu.Popup>
         </Menu.Positioner>
