@@ -44,8 +44,6 @@ const EDITING_COMMANDS: Record<string, string> = {
   a: 'selectAll',
   c: 'copy',
   x: 'cut',
-  z: 'undo',
-  'shift+z': 'redo',
   ArrowLeft: 'moveToBeginningOfLine',
   ArrowRight: 'moveToEndOfLine',
   ArrowUp: 'moveToBeginningOfDocument',
@@ -68,8 +66,8 @@ export function toKeyEvent(input: KeyInput): Protocol.Input.DispatchKeyEventRequ
   const { type, key, code, isRepeat = false, modifiers = {} } = input;
   const writesText = !modifiers.control && !modifiers.meta && (key.length === 1 || key === 'Enter');
   const text = writesText ? (key === 'Enter' ? '\r' : key) : undefined;
-  const command =
-    modifiers.meta && EDITING_COMMANDS[modifiers.shift && key.length === 1 ? `shift+${key.toLowerCase()}` : key];
+  const hasCommand = modifiers.meta && !(modifiers.shift && key.length === 1);
+  const command = hasCommand && EDITING_COMMANDS[key];
   const event = {
     key,
     code,

@@ -17,7 +17,6 @@ const inName = (verb: string) => () => `${verb} ${app.name}`;
 const item = (role: string) => ({ role }) as MenuItemConstructorOptions;
 const separator: MenuItemConstructorOptions = { type: 'separator' };
 
-/** Editing needs no action: a page acts on the keys itself, and a click sends them to it. */
 const editing = (label: string, accelerator: string): Role => ({
   label,
   accelerator,
@@ -37,8 +36,15 @@ const ROLES: Record<string, Role> = {
   cut: editing('Cut', 'CmdOrCtrl+X'),
   copy: editing('Copy', 'CmdOrCtrl+C'),
   paste: { label: 'Paste', accelerator: 'CmdOrCtrl+V', act: (window) => void window?.webContents.paste() },
+  pasteandmatchstyle: { label: 'Paste and Match Style', accelerator: 'Command+Alt+Shift+V', isMissing: true },
   delete: { label: 'Delete', act: (window) => void window?.webContents.view.edit('Delete') },
   selectall: editing('Select All', 'CmdOrCtrl+A'),
+  showsubstitutions: { label: 'Show Substitutions', isMissing: true },
+  togglesmartquotes: { label: 'Smart Quotes', isMissing: true },
+  togglesmartdashes: { label: 'Smart Dashes', isMissing: true },
+  toggletextreplacement: { label: 'Text Replacement', isMissing: true },
+  startspeaking: { label: 'Start Speaking', isMissing: true },
+  stopspeaking: { label: 'Stop Speaking', isMissing: true },
   reload: { label: 'Reload', accelerator: 'CmdOrCtrl+R', act: (window) => window?.reload() },
   forcereload: {
     label: 'Force Reload',

@@ -84,8 +84,8 @@ export class Menu {
   }
 }
 
-/** Editing items are left to the page, which has acted on the keys already. */
-const EDITING_ROLES = ['undo', 'redo', 'cut', 'copy', 'paste', 'selectall'];
+/** These are left to the page, which has acted on the keys already. Undo and Redo are up to the menu alone. */
+const EDITING_ROLES = ['cut', 'copy', 'paste', 'selectall'];
 
 function pressMenuKeys(input: KeyInput): void {
   const item = applicationMenu?.itemOfKeys(pressedKeys(input));

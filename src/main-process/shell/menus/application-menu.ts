@@ -5,6 +5,7 @@ import { crashActiveEditorRendererForTesting, crashMainProcessForTesting } from 
 import { setAlwaysOpenExportTelemetryDevTools } from '../preferences/preferences-service';
 import { checkForAppUpdates } from '../updates/app-updater';
 import { buildMoveToDisplayMenuItem } from '../windows/move-to-display';
+import { buildEditMenu } from './edit-menu';
 
 const separator: MenuItemConstructorOptions = { type: 'separator' };
 
@@ -94,7 +95,7 @@ export function buildApplicationMenu(): void {
     Menu.buildFromTemplate([
       buildNameMenu(),
       { role: 'fileMenu' },
-      { role: 'editMenu' },
+      buildEditMenu(),
       buildViewMenu(),
       buildWindowMenu(),
     ]),

@@ -73,6 +73,23 @@ test('the focused editor moves to the chosen display; with the library focused, 
   expect(library.asked).toEqual([]);
 });
 
+test('"Undo" is for the history of a focused editor, and elsewhere for the field that is typed in', () => {
+  const [editor, library] = [new BrowserWindow(), new BrowserWindow()];
+  const undoTyping = vi.fn();
+  Object.assign(appWindows, { captureEditor: editor, library });
+  for (const { webContents } of [editor, library]) Object.assign(webContents, { undo: undoTyping });
+
+  BrowserWindow.focused = editor;
+  click('Undo');
+  expect(editor.webContents.sent).toEqual([['editor:history-command', 'undo']]);
+  expect(undoTyping).not.toHaveBeenCalled();
+
+  BrowserWindow.focused = library;
+  click('Undo');
+  expect(undoTyping).toHaveBeenCalledOnce();
+  expect(library.webContents.sent).toEqual([]);
+});
+
 test('crashing an editor on purpose needs an editor and a yes', async () => {
   const kill = vi.spyOn(process, 'kill').mockImplementation(() => true);
   appState.crashTestsEnabled = true;

@@ -355,6 +355,9 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     return isKept;
   }
 
+  undo = () => void this.view.edit('Undo');
+  redo = () => void this.view.edit('Redo');
+
   async paste(): Promise<void> {
     await this.connection.paste(desktop.state.clipboard);
   }

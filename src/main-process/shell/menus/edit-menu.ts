@@ -1,0 +1,46 @@
+import { BrowserWindow, type MenuItemConstructorOptions } from 'electron';
+import { appWindows } from '../../app-state';
+import { sendToPage } from '../ipc/register-ipc';
+
+const separator: MenuItemConstructorOptions = { type: 'separator' };
+
+/** The platform's own items reach only what was typed into a field, and an editor has more to undo. */
+const historyItem = (label: string, accelerator: string, command: 'undo' | 'redo'): MenuItemConstructorOptions => ({
+  label,
+  accelerator,
+  click() {
+    const window = BrowserWindow.getFocusedWindow();
+    if (!window) return;
+    const isEditor = window === appWindows.recordingEditor || window === appWindows.captureEditor;
+    if (isEditor) sendToPage(window.webContents, 'editor:history-command', command);
+    else window.webContents[command]();
+  },
+});
+
+/** The platform's standard Edit menu, apart from its first two items. */
+export const buildEditMenu = (): MenuItemConstructorOptions => ({
+  role: 'editMenu',
+  submenu: [
+    historyItem('Undo', 'CmdOrCtrl+Z', 'undo'),
+    historyItem('Redo', 'Shift+CmdOrCtrl+Z', 'redo'),
+    separator,
+    { role: 'cut' },
+    { role: 'copy' },
+    { role: 'paste' },
+    { role: 'pasteAndMatchStyle' },
+    { role: 'delete' },
+    { role: 'selectAll' },
+    separator,
+    {
+      label: 'Substitutions',
+      submenu: [
+        { role: 'showSubstitutions' },
+        separator,
+        { role: 'toggleSmartQuotes' },
+        { role: 'toggleSmartDashes' },
+        { role: 'toggleTextReplacement' },
+      ],
+    },
+    { label: 'Speech', submenu: [{ role: 'startSpeaking' }, { role: 'stopSpeaking' }] },
+  ],
+});
