@@ -72,12 +72,15 @@ await scenario('account', async (machine) => {
   // Signing out closes every window, but an unsaved recording is asked about, over the account dialog.
   await editor.click(button('Sign out'));
   const signIn = await lumarek.window('/auth');
-  await signIn.waitUntilShown();
   await editor.waitFor({ text: 'Discard unsaved changes?' });
-  machine.keep('question.png', await editor.picture());
-  await desktop.call('focusWindow', editor.id);
-  await editor.click(button('Keep Editing'));
   await desktop.until('everything else to close', () => desktop.state.windows.length === 2);
+  await until('the sign-in page', async () => (await signIn.count(button('Continue with Google'))) === 1 || undefined);
+  assert.ok(!signIn.record.isShown, 'It would cover the question.');
+  machine.keep('question.png', await lumarek.picture());
+  await editor.click(button('Keep Editing'));
+  await signIn.waitUntilShown();
+  machine.keep('kept-editor.png', await editor.picture());
+  assert.equal(await editor.count(button('Sign out')), 0);
 
   await desktop.call('focusWindow', signIn.id);
   await signIn.click(button('Continue with Google'));

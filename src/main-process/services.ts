@@ -81,6 +81,8 @@ interface EditorWindowService {
   showProjectInEditor(projectDir: string, kind: EditorKind): Promise<boolean>;
   /** Opens a finished picture or video in place of what its editor holds. False when the user keeps that. */
   editFinishedFile(filePath: string, kind: EditorKind): Promise<boolean>;
+  /** Resolves once every open editor has closed, or its user has chosen to keep it. */
+  closeEditors(): Promise<unknown>;
   /** True when an editor was opened. */
   continueRecoverySession(sessionId: string): Promise<boolean>;
 }
@@ -133,8 +135,8 @@ export interface AccountService {
 }
 
 export interface SignInService {
-  /** Opens the sign-in window, or brings the open one forward. */
-  createAuthWindow(): void;
+  /** Opens the sign-in window, or brings the open one forward. A new one shows once these answers have come. */
+  createAuthWindow(answers?: Promise<unknown>): void;
   /** Accepts the state of a sign-in callback once. */
   consumeAuthFlowState(state: string | null): boolean;
   forwardAuthCode(code: string): void;

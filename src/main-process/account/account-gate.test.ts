@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
-import { appState, appWindows } from '../app-state';
+import { appState } from '../app-state';
 import type { StoredSession } from '../services';
 import { BrowserWindow, safeStorage } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
@@ -35,6 +35,7 @@ providePartialServices({
     clearShareThumbnailCache: async (userId) => record(`clear thumbnails of ${userId}`)(),
   },
   lifecycle: { bootAuthenticatedApp: record('boot') },
+  editorWindows: { closeEditors: async () => {} },
   shell: {
     buildApplicationMenu: record('build menu'),
     isFullyAuthorized: () => false,
@@ -152,7 +153,6 @@ test.each(['unavailable', 'unconfigured', 'expired'])('"%s" ends no session', as
 test.each(['locked', 'invalid'])('"%s" signs out and closes every window, but keeps the edits', async (reason) => {
   await start();
   const editor = new BrowserWindow();
-  appWindows.recordingEditor = editor as never;
   calls = [];
   await verifications[0]?.answer(refused(reason));
 
@@ -166,7 +166,6 @@ test.each(['locked', 'invalid'])('"%s" signs out and closes every window, but ke
     'open sign-in',
   ]);
   expect(editor.isDestroyed()).toBe(true);
-  expect(appWindows.recordingEditor).toBeNull();
   expect(readdirSync(folder)).toEqual([]);
 });
 

@@ -287,13 +287,14 @@ export class AccountGate implements AccountService {
     applyStatusMenuPreference();
     services.shell.buildApplicationMenu();
 
+    // The sign-in window would cover their questions about unsaved work.
+    const answers = services.editorWindows.closeEditors();
     for (const window of BrowserWindow.getAllWindows()) {
       // An open sign-in window is what the user needs next.
       if (!window.isDestroyed() && window !== appWindows.auth) window.close();
     }
     appWindows.dock = null;
-    appWindows.recordingEditor = null;
     appWindows.permissions = null;
-    services.signIn.createAuthWindow();
+    services.signIn.createAuthWindow(answers);
   }
 }

@@ -22,6 +22,7 @@ providePartialServices({
   screenRecorder: { recording: null },
   editorRecovery: { markAllActiveRecoverable() {} },
   globalShortcuts: { registerDockGlobalShortcuts() {} },
+  editorWindows: { closeEditors: async () => {} },
   sharing: { openShareThumbnailCache: async () => {}, clearShareThumbnailCache: async () => {} },
   lifecycle: { bootAuthenticatedApp() {} },
   shell: {

@@ -92,6 +92,9 @@ function closeWindow(kind: EditorKind, window: BrowserWindow): Promise<boolean> 
   return asked;
 }
 
+export const closeEditors = (): Promise<unknown> =>
+  Promise.all([...openEditors].map(([window, kind]) => closeWindow(kind, window)));
+
 /** Closes the open editor of a kind if its page, and the user, agree. False when it stays open. */
 export async function closeEditorWindow(kind: EditorKind): Promise<boolean> {
   const window = getEditorWindow(kind);

@@ -22,6 +22,7 @@ const clearShareThumbnailCache = vi.fn(async (_userId: string) => {});
 
 providePartialServices({
   globalShortcuts: { registerDockGlobalShortcuts() {} },
+  editorWindows: { closeEditors: async () => {} },
   sharing: { clearShareThumbnailCache },
   shell: { buildApplicationMenu() {}, isFullyAuthorized: () => false, removeStatusMenu() {} },
   signIn: { createAuthWindow() {}, setPendingAuthNotice() {} },

@@ -3,6 +3,7 @@ import { appWindows, isLiveWindow } from '../../app-state';
 import type { SignInService } from '../../services';
 import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
 import { isAuthWindowSender } from '../../shell/ipc/sender-windows';
+import type { AppWindowOptions } from '../../shell/windows/app-window';
 import { bringGateForward, fitGateWindow, openGateWindow, setGateClickThrough } from '../../shell/windows/gate-window';
 import { getAppUrl } from '../../shell/windows/window-lifecycle';
 import { createAuthCallbackServer } from './callback-server';
@@ -29,10 +30,10 @@ async function findPackagedPageAddress(): Promise<string> {
   }
 }
 
-function createAuthWindow(): void {
+function createAuthWindow(answers?: Promise<unknown>): void {
   if (bringGateForward(appWindows.auth)) return;
   void ensureAuthCallbackServer();
-  const window = openGateWindow({
+  const options: AppWindowOptions = {
     route: ROUTE,
     role: 'auth',
     title: 'Sign in',
@@ -41,7 +42,8 @@ function createAuthWindow(): void {
       'Couldn’t open sign in',
       'Lumarek could not load its sign-in screen. Quit Lumarek and try again. If the problem continues, install the latest update.',
     ],
-  });
+  };
+  const window = openGateWindow(options, answers);
   appWindows.auth = window;
   window.once('closed', () => {
     // A newer sign-in window needs both servers.

@@ -37,8 +37,11 @@ export function bringGateForward(window: BrowserWindow | null): boolean {
   return true;
 }
 
-/** Opens a window that stands before the main application: it comes up in front of whatever the user looks at. */
-export function openGateWindow(options: AppWindowOptions): BrowserWindow {
+/**
+ * Opens a window that stands before the main application: it comes up in front of whatever the user looks at, but not
+ * before the other windows have had the answers that they wait for.
+ */
+export function openGateWindow(options: AppWindowOptions, answers?: Promise<unknown>): BrowserWindow {
   const window = createAppWindow({
     ...options,
     ...getCentredBounds(),
@@ -47,7 +50,9 @@ export function openGateWindow(options: AppWindowOptions): BrowserWindow {
     fullscreenable: false,
     maximizable: false,
   });
-  window.once('ready-to-show', () => {
+  window.once('ready-to-show', async () => {
+    await answers;
+    if (window.isDestroyed()) return;
     window.show();
     app.focus({ steal: true });
   });

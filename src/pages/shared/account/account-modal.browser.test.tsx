@@ -69,6 +69,18 @@ test('Escape answers the question first, and then closes the dialog', async () =
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test('an editor that stays open after a sign-out offers no second one', async () => {
+  const { main } = await open({
+    authLogout() {
+      const nobody = { loggedIn: false, email: null, firstName: null, lastName: null, avatarDataUrl: null };
+      main.answers.authGetStatus = () => nobody;
+    },
+  });
+  await page.getByRole('button', { name: 'Sign out' }).click();
+  await expect.element(field('Email')).toHaveValue('Not signed in');
+  expect(page.getByRole('button', { name: /Sign out|Delete account/ }).query()).toBeNull();
+});
+
 test('a deletion is no failure when only the sign-out after it fails', async () => {
   const { main } = await open({
     authDeleteAccount: () => ({ ok: true }),

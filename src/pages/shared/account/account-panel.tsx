@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { MAX_NAME_LENGTH } from '#contracts/account/account';
-import { getPageBridge } from '#page-services/page-bridge';
 import { EditableTitle } from '#ui-kit/fields/editable-title.tsx';
 import { TextField } from '#ui-kit/fields/text-field.tsx';
 import { SettingsRow, SettingsSection } from '../settings/settings-rows';
@@ -11,14 +10,11 @@ import { ProfileNameInput } from './profile-name-input';
 import { getAvatarInitials, splitFullName } from './shown-names';
 import { useAccount } from './use-account';
 
-function SignOutButton() {
+function SignOutButton({ onSignOut }: { onSignOut: () => Promise<void> }) {
   const [isSigningOut, setSigningOut] = useState(false);
   async function signOut(): Promise<void> {
     setSigningOut(true);
-    await getPageBridge()
-      .authLogout()
-      .catch(() => {});
-    // The sign-out may not have closed this window: an editor first asks about unsaved work.
+    await onSignOut();
     setSigningOut(false);
   }
   return (
@@ -30,7 +26,8 @@ function SignOutButton() {
 
 /** `dialogContainer` is the positioned element that the panel's dialogs cover; none opens while it is null. */
 export function AccountPanel({ dialogContainer }: { dialogContainer: HTMLElement | null }) {
-  const { hasArrived, isLoggedIn, email, names, avatarDataUrl, showAvatar, saveNames } = useAccount();
+  const { hasArrived, isLoggedIn, isSignedOut, email, names, avatarDataUrl, showAvatar, saveNames, signOut } =
+    useAccount();
   const emailLine = email ?? 'Not signed in';
   return (
     <>
@@ -78,12 +75,16 @@ export function AccountPanel({ dialogContainer }: { dialogContainer: HTMLElement
           <TextField className={styles.field} aria-label="Email" disabled value={emailLine} />
         </SettingsRow>
       </SettingsSection>
-      <SettingsSection>
-        <SettingsRow label="Sign out">
-          <SignOutButton />
-        </SettingsRow>
-      </SettingsSection>
-      <DeleteAccountSection dialogContainer={dialogContainer} />
+      {!isSignedOut && (
+        <>
+          <SettingsSection>
+            <SettingsRow label="Sign out">
+              <SignOutButton onSignOut={signOut} />
+            </SettingsRow>
+          </SettingsSection>
+          <DeleteAccountSection dialogContainer={dialogContainer} onSignOut={signOut} />
+        </>
+      )}
     </>
   );
 }

@@ -8,7 +8,13 @@ const NOT_DELETED = 'Could not delete your account. Please try again.';
 
 type Deletion = { phase: 'idle' | 'asking' | 'deleting' } | { phase: 'failed'; message: string };
 
-export function DeleteAccountSection({ dialogContainer }: { dialogContainer: HTMLElement | null }) {
+interface DeleteAccountSectionProps {
+  dialogContainer: HTMLElement | null;
+  /** Never rejects. */
+  onSignOut: () => Promise<void>;
+}
+
+export function DeleteAccountSection({ dialogContainer, onSignOut }: DeleteAccountSectionProps) {
   const [deletion, setDeletion] = useState<Deletion>({ phase: 'idle' });
   const isDeleting = deletion.phase === 'deleting';
 
@@ -19,9 +25,7 @@ export function DeleteAccountSection({ dialogContainer }: { dialogContainer: HTM
       .catch(() => null);
     if (!result?.ok) return setDeletion({ phase: 'failed', message: result?.message || NOT_DELETED });
     // The account is gone whatever becomes of this, and the Sign out button is still there.
-    await getPageBridge()
-      .authLogout()
-      .catch(() => {});
+    await onSignOut();
     setDeletion({ phase: 'idle' });
   }
 

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import type { AccountResult, AuthStatus, ProfileNames } from '#contracts/account/account';
 import { getPageBridge, offeredBridge } from '#page-services/page-bridge';
 import { shownNamesOf } from './shown-names';
@@ -14,16 +14,25 @@ export function useAccount() {
   const lastRequest = useRef<Promise<unknown>>(Promise.resolve());
   const change = (changes: Partial<AuthStatus>) => setStatus((current) => current && { ...current, ...changes });
 
-  useEffect(() => {
+  const load = useCallback(async () => {
     const receive = (answer: AuthStatus | null) => {
       requestedNames.current = shownNamesOf(answer);
       setStatus(answer);
       setArrived(true);
     };
-    offeredBridge()
+    await offeredBridge()
       .authGetStatus?.()
       .then(receive, () => receive(null));
   }, []);
+  useEffect(() => void load(), [load]);
+
+  /** May leave this window open: an editor first asks about unsaved work. */
+  async function signOut(): Promise<void> {
+    await getPageBridge()
+      .authLogout()
+      .catch(() => {});
+    await load();
+  }
 
   /** Never rejects. */
   async function saveNames(changes: Partial<ProfileNames>): Promise<AccountResult> {
@@ -42,10 +51,12 @@ export function useAccount() {
   return {
     hasArrived,
     isLoggedIn: status?.loggedIn ?? false,
+    isSignedOut: status?.loggedIn === false,
     email: status?.email ?? null,
     names: shownNamesOf(status),
     avatarDataUrl: status?.avatarDataUrl ?? null,
     showAvatar: (avatarDataUrl: string | null) => change({ avatarDataUrl }),
     saveNames,
+    signOut,
   };
 }
