@@ -115,7 +115,7 @@ test('deleting a segment moves the playhead on, divides the camera and keeps the
 
   sample.segments.remove('c');
   sample.segments.remove('a');
-  expect([sample.segmentIds(), sample.editor.store.getSnapshot().currentTime]).toEqual([['a'], 5]);
+  expect([sample.segmentIds(), sample.editor.store.getSnapshot().currentTime]).toEqual([['a'], expect.closeTo(5, 2)]);
 });
 
 test('the camera stays with the voice through trims, and never begins before its first frame', () => {

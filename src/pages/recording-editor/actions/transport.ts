@@ -10,6 +10,8 @@ import { getSnapshotSourceTime, getSnapshotTimelineTime } from '../preview/playb
 /** Play starts again from the beginning when the playhead is this near the end of the timeline, or of the video. */
 const TIMELINE_END_SECONDS = 0.02;
 const VIDEO_END_SECONDS = 0.005;
+/** The end of a clip is also where the title cards behind it stand. So long before that, the playhead is on the clip. */
+export const LAST_MOMENT_SECONDS = 0.001;
 /** The playhead may rest on the very end of a title card. */
 const CARD_END_SECONDS = 0.001;
 
@@ -44,6 +46,9 @@ export function createTransport(editor: Editor) {
     getSnapshotTimelineTime(store.getSnapshot(), editor.getTimeMaps().videoToTimelineTime);
   const playOnNextFrame = () => requestAnimationFrame(() => store.setIsPlaying(true));
 
+  const hasCardIn = (slot: number) =>
+    editor.getTimeMaps().validFillerBlocks.some(({ sequenceIndex }) => sequenceIndex === slot);
+
   /** The time itself where the playhead may rest there, else the nearest edge of a segment. */
   function snap(time: VideoTime): VideoTime {
     const { sortedSegments } = editor.getTimeMaps();
@@ -55,6 +60,15 @@ export function createTransport(editor: Editor) {
     if (!after) return before?.endTime ?? time;
     if (time >= after.startTime) return time;
     return before && time - before.endTime <= after.startTime - time ? before.endTime : after.startTime;
+  }
+
+  /** Where the playhead rests on the video, not on a card. */
+  function snapToVideo(time: VideoTime): VideoTime {
+    const target = snap(time);
+    const { sortedSegments } = editor.getTimeMaps();
+    const index = sortedSegments.findIndex(({ endTime }) => isSameTime(endTime, target));
+    const isStart = sortedSegments.some(({ startTime }) => isSameTime(startTime, target));
+    return index >= 0 && !isStart && hasCardIn(index + 1) ? target - LAST_MOMENT_SECONDS : target;
   }
 
   /** A card that closes the timeline still shows at its very end. */
@@ -73,9 +87,11 @@ export function createTransport(editor: Editor) {
   function seek(time: VideoTime, options: SeekOptions = {}): VideoTime | undefined {
     if (isLocked()) return undefined;
     editor.setView({ allowedTrimRange: options.allowSegmentTrimRange ?? null });
-    const target = snap(clamp(time, 0, editor.getDocument().duration));
-    if (!options.preserveFillerState) store.clearFillerPlaybackState();
+    const isOnCard = options.preserveFillerState && store.getSnapshot().isInFillerPeriod;
+    const target = (isOnCard ? snap : snapToVideo)(clamp(time, 0, editor.getDocument().duration));
+    // Pausing reports where playback stopped, which would replace the new place.
     if (!options.preservePlayback) store.setIsPlaying(false);
+    if (!isOnCard) setTimelinePosition(editor.getTimeMaps().videoToTimelineTime(target), false);
     store.seekCurrentTime(target);
     // The preview shows the new place, and no longer the moment under the pointer.
     editor.setView({ hoverPreview: null });
@@ -100,9 +116,10 @@ export function createTransport(editor: Editor) {
       store.setIsPlaying(false);
       return;
     }
+    const isAtVideoEnd = !isInFillerPeriod && currentTime >= lastSegment.endTime - VIDEO_END_SECONDS;
     const isAtEnd =
       getPlayheadOutputTime() >= effectiveDuration - TIMELINE_END_SECONDS ||
-      (!isInFillerPeriod && currentTime >= lastSegment.endTime - VIDEO_END_SECONDS);
+      (isAtVideoEnd && !hasCardIn(sortedSegments.length));
     const next = sortedSegments.find(({ endTime }) => currentTime <= endTime);
     const isInGap = next !== undefined && currentTime < next.startTime;
     const wasHovering = editor.getView().hoverPreview !== null;
@@ -116,7 +133,7 @@ export function createTransport(editor: Editor) {
 
   function keepPlayheadInSegments(): void {
     const { currentTime, isInFillerPeriod } = store.getSnapshot();
-    const time = snap(currentTime);
+    const time = (isInFillerPeriod ? snap : snapToVideo)(currentTime);
     if (isSameTime(time, currentTime)) return;
     const seekTimelinePos = editor.getTimeMaps().videoToTimelineTime(time);
     store.patch({ currentTime: time, ...(!isInFillerPeriod && { seekTimelinePos }) });
@@ -137,8 +154,7 @@ export function createTransport(editor: Editor) {
     if (isLocked()) return;
     const { autoplay = false, preservePlayback = false, allowSegmentTrimRange } = options;
     const position = options.timelineTime ?? editor.getTimeMaps().videoToTimelineTime(time);
-    // Pausing also reports where playback stopped. That has to come before the new place is set, or it would replace
-    // it.
+    // Before the new place is set, as in a seek.
     if (!autoplay && !preservePlayback) store.setIsPlaying(false);
     // The end of the last segment, and what was trimmed from it, map into a closing card but are still video.
     setTimelinePosition(position, options.timelineTime !== undefined);

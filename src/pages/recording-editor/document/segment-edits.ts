@@ -60,10 +60,13 @@ export const divideTrimBaseline = (
     },
   ]);
 
-/** The index of the segment that a cut at this time would divide, or -1. A rounding error from an edge is no cut. */
+/** The playhead may rest this near the end of a segment that it has played to or was trimmed to. */
+const EDGE_SECONDS = 0.002;
+
+/** The index of the segment that a cut at this time would divide, or -1. A cut at an edge would leave no picture there. */
 export const findSplitIndex = (document: Project, time: VideoTime): number =>
   getTimeMaps(document).sortedSegments.findIndex(
-    ({ startTime, endTime }) => time > startTime + TIME_TOLERANCE_SECONDS && time < endTime - TIME_TOLERANCE_SECONDS,
+    ({ startTime, endTime }) => time > startTime + EDGE_SECONDS && time < endTime - EDGE_SECONDS,
   );
 
 export function splitSegment(document: Project, time: VideoTime): Project {

@@ -87,7 +87,6 @@ export function createPlaybackStore() {
       if (snapshot.isPlaying && !isPlaying) beforePauseListeners.call();
       patch({ isPlaying });
     },
-    clearFillerPlaybackState: () => patch({ isInFillerPeriod: false, seekTimelinePos: 0 }),
     reset: () => patch(INITIAL_SNAPSHOT),
     /** The end of the video isn't announced as a pause. */
     handleMainPreviewPlaybackEnded: () => patch({ isPlaying: false }),

@@ -2,6 +2,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { FillerBlock } from '#contracts/project/filler-block';
 import type { VideoSegment } from '#contracts/project/video-segment';
+import { type EditorActions, getActions } from '../../actions/editor-actions';
 import { createTransport } from '../../actions/transport';
 import { DEFAULT_AUDIO_SETTINGS } from '../../document/project-defaults';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
@@ -427,4 +428,41 @@ test.each([
   const isDue = createFramePacer();
   const drawn = Array.from({ length: hertz }, (_, index) => (1000 * index) / hertz).filter(isDue);
   expect(Math.abs(drawn.length - expected)).toBeLessThanOrEqual(1);
+});
+
+describe('at the end of a clip that a title card follows, playhead and picture are on the clip and the card plays next', () => {
+  const trimTo = (endTime: number, { segments }: EditorActions) => segments.update('segment 0', { endTime });
+  const ways: Record<string, (actions: EditorActions) => unknown> = {
+    'after the footage under the playhead was trimmed away': (actions) => {
+      actions.transport.seek(3.5);
+      trimTo(3, actions);
+    },
+    'after its edge was dragged': (actions) => {
+      actions.transport.seekFromTimeline(3, { allowSegmentTrimRange: { startTime: 0, endTime: 5 } });
+      trimTo(3, actions);
+    },
+    'after a seek': (actions) => {
+      trimTo(3, actions);
+      actions.transport.seek(3);
+    },
+  };
+  const following = { 'in front of another clip': [segment(5, 10)], 'at the end of the video': [] };
+
+  test.each(Object.keys(ways).flatMap((way) => Object.keys(following).map((place) => [way, place])))(
+    '%s %s',
+    (way, place) => {
+      const videoSegments = [segment(0, 5), ...following[place as keyof typeof following]];
+      const { editor, video, run, playhead } = setUp({ videoSegments, fillerBlocks: [card(1, 2)] });
+      const actions = getActions(editor);
+      actions.transport.followEdits();
+      ways[way]!(actions);
+      run(100);
+      expect([playhead(), video.element.currentTime]).toEqual([expect.closeTo(3, 2), expect.closeTo(3, 2)]);
+
+      actions.transport.togglePlay();
+      const frames = run(1000);
+      expect(new Set(frames.map((frame) => frame.card))).toEqual(new Set(['card 1']));
+      expect(playhead()).toBeCloseTo(4, 1);
+    },
+  );
 });

@@ -2,6 +2,7 @@ import type { Point } from '#contracts/base/geometry';
 import { markEditorPerformanceOperation } from '#page-services/diagnostics/editor-performance';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { getActions } from '../../actions/editor-actions';
+import { LAST_MOMENT_SECONDS } from '../../actions/transport';
 import { findFillerDropSlot, getSegmentDropTarget } from '../geometry/drop-targets';
 import { pixelsToSeconds, pixelsToShownSeconds } from '../geometry/timeline-scale';
 import { dragOverlay, dragSegmentEdge, dragVoiceover, dragZoom, resizeCard } from './drag-ranges';
@@ -23,7 +24,9 @@ function moveBlock(scene: TimelineScene, gesture: BlockGesture, x: number): Span
       if (!placed) return gesture.live;
       const shownDelta = pixelsToShownSeconds(scale, x - gesture.startX);
       const live = dragSegmentEdge(scale, { placed, duration }, gesture, shownDelta);
-      transport.seekFromTimeline(edgeOf(live), { allowSegmentTrimRange: placed.baseline });
+      // The end itself is where the next clip or a title card begins.
+      const shown = gesture.part === 'start' ? live.startTime : live.endTime - LAST_MOMENT_SECONDS;
+      transport.seekFromTimeline(shown, { allowSegmentTrimRange: placed.baseline });
       return live;
     }
     case 'zoom': {
