@@ -1,5 +1,6 @@
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import { offeredBridge } from '#page-services/page-bridge';
+import { VIDEO_EXTENSIONS } from '#page-services/window/upload-video';
 import type { Editor } from '../editor/editor';
 import { launchEditor, type NewRecordingSetup } from './launch/launch-editor';
 import { createOpenMetrics } from './launch/open-metrics';
@@ -26,7 +27,8 @@ function followRecoveryNotices({ overlays }: Workspace): void {
 }
 
 function pickVideo(receive: (files: File[]) => void): void {
-  const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'video/*' });
+  const accept = VIDEO_EXTENSIONS.map((extension) => `.${extension}`).join();
+  const input = Object.assign(document.createElement('input'), { type: 'file', accept });
   input.onchange = () => receive([...(input.files ?? [])]);
   input.click();
 }
