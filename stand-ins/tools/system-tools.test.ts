@@ -46,8 +46,7 @@ test('the desktop icons follow the settings once the Finder starts again', async
   expect(await iconColour()).not.toBe(shown);
 
   const [flag, agent] = ['flag', 'agent & co.plist'].map((name) => path.join(bench.folder, name)) as [string, string];
-  const script =
-    'defaults write com.apple.finder CreateDesktop true; killall Finder; rm -f -- "$1"; launchctl unload -- "$2"; rm -f -- "$2"';
+  const script = 'defaults write com.apple.finder CreateDesktop true; killall Finder; rm -f -- "$1" "$2"';
   writeFileSync(flag, '1');
   writeFileSync(agent, build({ RunAtLoad: true, ProgramArguments: ['/bin/sh', '-c', script, 'restore', flag, agent] }));
   await bench.run('launchctl', 'load', agent);

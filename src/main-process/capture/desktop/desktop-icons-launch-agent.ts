@@ -8,13 +8,14 @@ import { app } from 'electron';
 
 const DESKTOP_ICONS_LAUNCH_AGENT_ID = 'com.lumarek.restore-desktop-icons';
 
-/** The paths reach it as arguments: none becomes part of what the shell reads. */
+/**
+ * The paths reach it as arguments: none becomes part of what the shell reads. It doesn't unload the agent, which would
+ * end the script before its last line, and the Finder would be restarted at every login.
+ */
 const RESTORE_SCRIPT = [
   'defaults write com.apple.finder CreateDesktop true',
   'killall Finder',
-  'rm -f -- "$1"',
-  'launchctl unload -- "$2"',
-  'rm -f -- "$2"',
+  'rm -f -- "$1" "$2"',
 ].join('; ');
 
 const getFlagPath = () => path.join(app.getPath('userData'), 'desktop-icons-hidden.flag');
@@ -50,7 +51,8 @@ export function buildDesktopIconsLaunchAgentPlist({ label, flagPath, plistPath }
   ].join('\n');
 }
 
-export const isDesktopIconsFlagSet = () => existsSync(getFlagPath());
+/** The agent of an older version leaves its own file behind, and restarts the Finder at every login. */
+export const isDesktopIconsRestoreOwed = () => [getFlagPath(), getAgentPath()].some(existsSync);
 
 export function installDesktopIconsLaunchAgent(): void {
   const [flagPath, plistPath] = [getFlagPath(), getAgentPath()];

@@ -91,6 +91,13 @@ test('icons that can’t be shown again stay under the care of the next start', 
   expect([areShown(), commands()]).toEqual([true, ['CreateDesktop true', 'killall Finder']]);
 });
 
+test('a start removes an agent that has brought the icons back but not deleted itself', async () => {
+  installDesktopIconsLaunchAgent();
+  rmSync(at('desktop-icons-hidden.flag'));
+  desktopIcons.restoreAfterCrash();
+  await vi.waitFor(() => expect(isNetInstalled()).toBe(false));
+});
+
 test('a hiding that fails leaves the care of icons that a crash has left hidden', async () => {
   installDesktopIconsLaunchAgent();
   provideFinder({ defaults: 'exit 1' });
@@ -142,7 +149,7 @@ test('the agent’s paths are arguments of its script, never a part of it', () =
     'agent',
     '/bin/sh',
     '-c',
-    'defaults write com.apple.finder CreateDesktop true; killall Finder; rm -f -- "$1"; launchctl unload -- "$2"; rm -f -- "$2"',
+    'defaults write com.apple.finder CreateDesktop true; killall Finder; rm -f -- "$1" "$2"',
     'restore-desktop-icons',
     '/Users/a &amp; b/$(rm).flag',
     '/Users/&lt;me&gt;/agent.plist',

@@ -4,7 +4,7 @@ import type { DesktopIconService } from '../../services/screenshots';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import {
   installDesktopIconsLaunchAgent,
-  isDesktopIconsFlagSet,
+  isDesktopIconsRestoreOwed,
   removeDesktopIconsLaunchAgent,
 } from './desktop-icons-launch-agent';
 
@@ -47,7 +47,7 @@ async function showIcons(timeoutMs?: number): Promise<void> {
 
 async function hideIcons(): Promise<void> {
   // True when an earlier run crashed with hidden icons, and this run's start could not show them.
-  const isRestoreOwed = isDesktopIconsFlagSet();
+  const isRestoreOwed = isDesktopIconsRestoreOwed();
   // Installed first: a crash right after the hiding must find it in place.
   installDesktopIconsLaunchAgent();
   let isSettingWritten = false;
@@ -81,15 +81,15 @@ async function applyDesktopIconsHidden(hidden: boolean): Promise<boolean> {
 }
 
 function restoreAfterCrash(): void {
-  if (!isMac() || !isDesktopIconsFlagSet()) return;
+  if (!isMac() || !isDesktopIconsRestoreOwed()) return;
   queueDesktopIconsOp(() => showIcons(CRASH_RESTORE_LIMIT_MS)).catch((error) =>
     console.error('Failed to restore desktop icons after crash:', error),
   );
 }
 
 function restoreBeforeQuit(): void {
-  // The flag is also set while a change is under way, and after a restore that failed.
-  if (!isMac() || !(areIconsHidden || isDesktopIconsFlagSet())) return;
+  // One is also owed while a change is under way, and after a restore that failed.
+  if (!isMac() || !(areIconsHidden || isDesktopIconsRestoreOwed())) return;
   try {
     for (const [program, args] of [writeSetting(true), restartFinder]) {
       runToolSync(program, args, { timeoutMs: QUIT_RESTORE_LIMIT_MS });
