@@ -27,6 +27,8 @@ const CHANGES_OF_A_SAVE = 7;
 const CHANGES_OF_A_CHECKPOINT = 5;
 const LONGEST_PAUSE_MS = 300;
 
+const CONTINUE_BUTTON = { role: 'button', name: 'Continue Editing' };
+
 /** When each kill comes. A checkpoint that no save has caused takes seconds to fall due. */
 const MOMENTS = ['save', 'edit', 'save', 'edit', 'save', 'checkpoint'] as const;
 
@@ -123,7 +125,13 @@ async function surviveKills(machine: Machine, projectDir: string): Promise<[Luma
       lumarek = await machine.start();
       const dock = await lumarek.window('/dock');
       await dock.waitUntilShown();
-      editor = await expectEditor(lumarek, () => dock.click({ role: 'button', name: 'Continue Editing' }));
+      await dock.waitFor(CONTINUE_BUTTON);
+      // Whoever opens the project goes on with the lost work on it, too.
+      const opensProject = round % 10 === 4;
+      editor = await expectEditor(lumarek, () =>
+        opensProject ? dock.request('openEditorWindow', JSON.stringify({ projectDir })) : dock.click(CONTINUE_BUTTON),
+      );
+      assert.equal(await dock.request('getEditorRecoveryStatus'), null);
     }
 
     const what = `Kill ${round + 1}, of the ${victim}`;

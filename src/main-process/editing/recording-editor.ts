@@ -72,6 +72,7 @@ export async function listEditorsOfProject(projectDir: string): Promise<BrowserW
     const openDir = launches.has(id) ? readPathIn(getBaseOfPage(id) ?? launches.get(id)!.payload, 'projectDir') : null;
     return openDir === null ? [] : [{ window, openDir }];
   });
+  if (editors.length === 0) return [];
   const [place, ...places] = await Promise.all(
     [projectDir, ...editors.map(({ openDir }) => openDir)].map(resolvePlace),
   );

@@ -117,8 +117,11 @@ function listPlaces({ kind, launchPayload, checkpointJson }: RecoveryLaunch): un
 
 /** The latest work on a project, a picture or a video that waits to be continued. */
 export async function findLostWork(kind: EditorKind, itemPath: string): Promise<LostWork | null> {
+  const sessionIds = editorRecoveryManager.listRecoverable(kind);
+  // Without a look at the disk, recordings that are opened at once get their windows in that order.
+  if (sessionIds.length === 0) return null;
   const place = await resolvePlace(itemPath);
-  for (const sessionId of editorRecoveryManager.listRecoverable(kind)) {
+  for (const sessionId of sessionIds) {
     const launch = await editorRecoveryManager.readLaunch(sessionId);
     for (const candidate of launch ? listPlaces(launch) : []) {
       if (typeof candidate !== 'string' || (await resolvePlace(candidate)) !== place) continue;
