@@ -88,11 +88,12 @@ await scenario('screenshot-bad-input', async (machine) => {
   }
 
   // The file goes while its editor is open.
-  rmSync(path.join(old, 'screenshot.png'));
-  await editor.menu('File', 'Save');
-  await dismiss(window, "The screenshot couldn't be updated.");
-  await editor.menu('File', 'Export PNG');
-  await dismiss(window, "The image couldn't be exported.");
+  const picture = path.join(old, 'screenshot.png');
+  rmSync(picture);
+  for (const item of ['Save', 'Save Project', 'Export PNG']) {
+    await editor.menu('File', item);
+    await dismiss(window, `"${picture}" can't be found on the disk any more.`);
+  }
   assert.equal(await editor.countLayers(), 1);
   assert.deepEqual(readdirSync(old), ['manifest.json']);
   await window.close();

@@ -138,7 +138,8 @@ test('an edit made while the project is written still counts as unsaved', async 
   await chooseFromFileMenu('Save Project');
   await chooseFromFileMenu('Save Project As…');
   await expect.poll(() => bridge.callsOf('saveCaptureProject').map(([{ saveAs }]) => saveAs)).toEqual([false, true]);
-  await expect.poll(() => events.onProjectSafe).toHaveBeenCalledOnce();
+  const isCurrent = ([saved]: unknown[]) => saved === store.getDocument();
+  await expect.poll(() => events.onProjectSafe.mock.calls.map(isCurrent)).toEqual([false, true]);
 });
 
 test('shapes of one kind share a panel and an undo step; mixed ones show the list', async () => {

@@ -11,7 +11,7 @@ import { flattenCaptureManifest } from '../document/flatten';
 import type { CaptureOutputEvents } from '../session/capture-output-events';
 import { inlineBlobAssets } from '../source/embed-images';
 import { CanvasTooLargeError, type ComposedImage, composeCaptureExport } from './compose-capture-export';
-import { OUTPUT_FAILURES } from './output-failures';
+import { explainOutputFailure, OUTPUT_FAILURES } from './output-failures';
 
 type ProjectAction = 'save' | 'save_as' | 'auto_save_after_export' | 'save_from_export_dialog' | 'open';
 
@@ -63,6 +63,9 @@ export function createCaptureOutput(
     return image;
   }
 
+  const tellFailure = async (failure: AppUiError) =>
+    state.update({ error: await explainOutputFailure(failure, store.getDocument()) });
+
   /** The PNG now shows the frame and the layers, which must not be drawn over it again. */
   function flatten({ width, height }: Size): void {
     store.restart(flattenCaptureManifest(store.getDocument(), { width, height }));
@@ -103,7 +106,7 @@ export function createCaptureOutput(
       return true;
     } catch (error) {
       console.error('[capture-editor] save failed:', error);
-      state.update({ error: OUTPUT_FAILURES.save });
+      await tellFailure(OUTPUT_FAILURES.save);
       return false;
     } finally {
       view.update({ isSaving: false });
@@ -128,7 +131,7 @@ export function createCaptureOutput(
     } catch (error) {
       console.error(`[capture-editor] save project ${isAfterExport ? 'after export ' : ''}failed:`, error);
       trackProjectAction(action, false);
-      state.update({ error: isAfterExport ? OUTPUT_FAILURES.projectAfterExport : OUTPUT_FAILURES.project });
+      await tellFailure(isAfterExport ? OUTPUT_FAILURES.projectAfterExport : OUTPUT_FAILURES.project);
       return null;
     }
   }
@@ -162,7 +165,7 @@ export function createCaptureOutput(
       await writeExport();
     } catch (error) {
       console.error('[capture-editor] export failed:', error);
-      state.update({ error: error instanceof CanvasTooLargeError ? OUTPUT_FAILURES.tooLarge : OUTPUT_FAILURES.export });
+      await tellFailure(error instanceof CanvasTooLargeError ? OUTPUT_FAILURES.tooLarge : OUTPUT_FAILURES.export);
     } finally {
       state.update({ isExporting: false });
     }

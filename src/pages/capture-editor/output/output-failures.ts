@@ -1,4 +1,5 @@
-import { createAppUiError } from '#page-services/app-ui-error';
+import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
+import { type CaptureSource, captureUrlOf, fetchImageBlob } from '../source/capture-bitmap';
 
 const TRY_EXPORTING = { detail: 'Check free disk space and folder permissions, then try exporting again.' };
 const TRY_SAVING_PROJECT = {
@@ -35,3 +36,15 @@ export const OUTPUT_FAILURES = {
     { detail: 'The project stays as it is until you save it.' },
   ),
 };
+
+/** Every output needs the screenshot's file. Where that was moved or deleted, more disk space doesn't help. */
+export async function explainOutputFailure(failure: AppUiError, source: CaptureSource): Promise<AppUiError> {
+  const isThere = await fetchImageBlob(captureUrlOf(source)).then(
+    () => true,
+    () => false,
+  );
+  if (isThere) return failure;
+  return createAppUiError(failure.title, `"${source.pngPath}" can't be found on the disk any more.`, {
+    detail: 'Your edits are still open in the editor. Put the screenshot back to where it was, then try again.',
+  });
+}
