@@ -76,6 +76,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
   private isVisible = true;
   private bounds: Rectangle;
   private stopScreencast: (() => void) | null = null;
+  /** The last picture of a sharp page. For each, the browser gives the page another size, and then the one before. */
+  private sharpPicture: Promise<unknown> = Promise.resolve();
   private processesWithoutOurs: Promise<number[]> | null = null;
   private newProcess: Promise<void> | null = null;
   /** A load that the application started, until the browser asks for its document. */
@@ -266,6 +268,8 @@ export class PageView extends EventEmitter<PageViewEvents> {
   async setBounds(bounds: Rectangle, scaleFactor: number): Promise<void> {
     this.bounds = bounds;
     const target = await this.target;
+    // Of a hidden page, a picture ends only when it is shown again.
+    if (this.isVisible) await this.sharpPicture;
     if (!this.isVisible) return;
     await Promise.all([this.browser.placeWindow(target, bounds), this.applyScaleFactor(target.session, scaleFactor)]);
     await untilPageKnows(() => this.hasSize(bounds));
@@ -357,10 +361,15 @@ export class PageView extends EventEmitter<PageViewEvents> {
   async takePicture(): Promise<Buffer> {
     if (!this.isVisible) throw new Error('A hidden window has no picture.');
     const session = await this.session();
+    const capture = async (clip?: Protocol.Page.Viewport) => {
+      const { data } = await session.send('Page.captureScreenshot', { format: 'png', ...(clip && { clip }) });
+      return Buffer.from(data, 'base64');
+    };
+    if (this.appliedScaleFactor === 1) return capture();
     // Without a clip the browser enlarges the view of a sharp page for the picture, and misplaces the pointer meanwhile.
-    const clip = this.appliedScaleFactor === 1 ? null : await this.partInView(session);
-    const { data } = await session.send('Page.captureScreenshot', { format: 'png', ...(clip && { clip }) });
-    return Buffer.from(data, 'base64');
+    const picture = this.sharpPicture.then(async () => capture(await this.partInView(session)));
+    this.sharpPicture = picture.catch(() => {});
+    return picture;
   }
 
   private async partInView(session: DevToolsSession): Promise<Protocol.Page.Viewport> {

@@ -131,6 +131,30 @@ test('on a sharp display a picture shows what is in view, and taking it does not
   expect(seen).toEqual({ places: 'at-250', size: { width: 800, height: 640 }, greens: [255, 0, 0] });
 });
 
+test('a sharp page that is pictured while a person pulls its window takes the new size', async () => {
+  const width = await sample.run(async ({ desktop, openWindow, inPage }) => {
+    const window = await openWindow({ x: 1700, y: 100, width: 800, height: 600 });
+    // A picture needs a frame, and takes as long as this page takes for one.
+    await inPage(window, () => {
+      const drawSlowly = () => {
+        for (const end = performance.now() + 100; performance.now() < end; );
+        requestAnimationFrame(drawSlowly);
+      };
+      drawSlowly();
+    });
+    const [first, second] = [desktop.takePicture(window.id), desktop.takePicture(window.id)];
+    await first;
+    desktop.setWindowBounds(window.id, { x: 1700, y: 100, width: 600, height: 600 });
+    await second;
+    const frame = () => new Promise((done) => requestAnimationFrame(() => done(innerWidth * 0.8)));
+    let seen = 0;
+    for (let frames = 0; frames < 30 && seen !== 600; frames++) seen = Number(await inPage(window, frame));
+    window.destroy();
+    return seen;
+  });
+  expect(width).toBe(600);
+});
+
 test('a window over the corner of the screen hears of no pointer but the person’s', async () => {
   const places = await sample.run(async ({ desktop, openWindow, inPage }) => {
     const window = await openWindow({ x: 0, y: 0, width: 800, height: 600, frame: false, show: false });
