@@ -8,6 +8,7 @@ import type { Rectangle } from '../../src/contracts/base/geometry';
 import type { ExportScene } from '../../src/contracts/export/export-scene';
 import { placeInside } from '../../src/render-model/base/rounded-rectangle';
 import { until } from '../../stand-ins/desktop/remote/deadline';
+import { checkShapes, makeClipsOfTwoShapes } from '../support/export/clips-of-two-shapes';
 import {
   BUBBLE_PLACE,
   COLORS,
@@ -191,6 +192,28 @@ const PREVIEWED: [frame: number, videoTime: number][] = [
   [179, 6 + 59 / 60],
 ];
 
+async function checkShapesInFile(file: string): Promise<void> {
+  const [{ width, height }] = await describeStreams(file);
+  const [first, second] = await readFrames(file, width, height, [15, 45]);
+  checkShapes({ pixels: first!, width, height }, 0);
+  checkShapes({ pixels: second!, width, height }, 1);
+}
+
+async function checkShapesInPreview(machine: Machine, lumarek: Lumarek, shapes: ExportScene): Promise<void> {
+  const preview = await showSceneInPreview(machine, lumarek, shapes);
+  for (const clip of [0, 1] as const) {
+    await preview.seek(clip + 0.5, clip + 0.5);
+    await until(`the preview to show clip ${clip}`, async () => {
+      const { data, info } = await sharp(await preview.picture())
+        .removeAlpha()
+        .raw()
+        .toBuffer({ resolveWithObject: true });
+      checkShapes({ pixels: data, width: info.width, height: info.height }, clip);
+      return true;
+    });
+  }
+}
+
 const shrink = (picture: Sharp) =>
   picture.resize(WIDTH, HEIGHT, { fit: 'fill', kernel: 'linear' }).removeAlpha().raw().toBuffer();
 
@@ -279,6 +302,12 @@ await scenario('export-paths', async (machine) => {
     const file = await exportBy(`every-feature-cropped-by-${name}`, { ...variant, canvasCropRegion }, triedPaths);
     await checkCanvasCrop(file, helper, lastAlike);
   }
+
+  const shapes = await makeClipsOfTwoShapes(makeMediaFolder(machine));
+  const shapesByHelper = await exportBy('two-shapes-by-helper', shapes);
+  await checkShapesInFile(shapesByHelper);
+  await checkShapesInFile(await exportBy('two-shapes', shapes, wholeJobOr('worker-webcodecs')));
+  await checkShapesInPreview(machine, lumarek, shapes);
 
   const short = { ...withoutCard, videoSources: [scene.videoSrc], videoSegments: scene.videoSegments.slice(0, 1) };
   const firstSecond = span(0, 29).map(sourceFrameAt);

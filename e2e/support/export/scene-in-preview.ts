@@ -40,20 +40,24 @@ export async function showSceneInPreview(machine: Machine, lumarek: Lumarek, sce
     return copied;
   }
   const sources = scene.videoSources.map(copy);
-  const camera = copy(scene.cameraSegments[0]!.videoUrl, sources.length);
+  const camera = scene.cameraSegments[0] && copy(scene.cameraSegments[0].videoUrl, sources.length);
   const { videoSegments, cameraSettingsById } = scene;
-  const cameraSegments = scene.cameraSegments.map((clip) => ({ ...clip, videoUrl: path.basename(camera) }));
+  const cameraSegments = scene.cameraSegments.map((clip) => ({ ...clip, videoUrl: path.basename(camera!) }));
   const projectDir = writeProject(
-    path.join(machine.home, 'Scene.lumarek'),
-    { sources, camera },
+    path.join(machine.home, `Scene ${path.parse(scene.videoSrc).name}.lumarek`),
+    { sources, ...(camera && { camera }) },
     { videoSegments, cameraSegments, cameraSettingsById },
   );
   const editor = await openEditor(lumarek, { projectDir });
 
-  const { settings, fillerBlocks, zoomPoints, cursorData, cursorSettings, annotationData } = scene;
-  const background = { ...settings.background, wallpaperUploadUrl: toUrl(settings.background.wallpaperUploadUrl!) };
+  const { settings, cropRegion, fillerBlocks, zoomPoints, cursorData, cursorSettings, annotationData } = scene;
+  const { wallpaperUploadUrl } = settings.background;
+  const background = {
+    ...settings.background,
+    ...(wallpaperUploadUrl && { wallpaperUploadUrl: toUrl(wallpaperUploadUrl) }),
+  };
   const pieces = {
-    ...{ fillerBlocks, zoomPoints, cursorData, cursorSettings, annotationData },
+    ...{ cropRegion, fillerBlocks, zoomPoints, cursorData, cursorSettings, annotationData },
     settings: { ...settings, background },
     imageOverlays: scene.imageOverlays.map((overlay) => ({ ...overlay, src: toUrl(overlay.src) })),
     textOverlays: scene.textOverlays,

@@ -8,6 +8,11 @@ export interface Overlay extends Rectangle {
   startTime: VideoTime;
   /** Infinite for the layers of a screenshot. */
   endTime: VideoTime;
+  /**
+   * In a scene of clips with different shapes, width over height of the frame that the box belongs to. Text and pictures
+   * keep their own shape over another one.
+   */
+  frameAspect?: number;
 }
 
 export type OverlayAnimationStyle = 'fade' | 'none';

@@ -1,7 +1,9 @@
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay, ImageOverlay, Overlay, TextOverlay } from '#contracts/project/overlays';
 import { clamp } from '../base/numbers';
+import { fitImageOverlay } from '../overlays/overlay-frame';
 import { isActiveAt } from '../overlays/overlay-time';
+import { fitTextOverlay } from '../text/text-overlay-geometry';
 import { projectCanvasPointThroughCamera } from '../zoom/camera-projection';
 import type { MotionBlurRect, MotionBlurSnapshot } from './motion-blur';
 
@@ -37,9 +39,14 @@ export const buildMotionBlurProtectionRects = ({
     });
     return { x: clamp(point.x, 0, canvasWidth), y: clamp(point.y, 0, canvasHeight) };
   };
-  const overlays: Overlay[] = [...blurOverlays, ...imageOverlays, ...textOverlays];
+  const isActive = (overlay: Overlay) => isActiveAt(overlay, time);
+  const aspect = videoRect.w / videoRect.h;
+  const overlays: Overlay[] = [
+    ...blurOverlays.filter(isActive),
+    ...imageOverlays.filter(isActive).map((overlay) => fitImageOverlay(overlay, aspect)),
+    ...textOverlays.filter(isActive).map((overlay) => fitTextOverlay(overlay, aspect)),
+  ];
   return overlays
-    .filter((overlay) => isActiveAt(overlay, time))
     .map(({ x, y, width, height }) => {
       const [from, to] = [toScreen(x, y), toScreen(x + width, y + height)];
       return {

@@ -31,10 +31,10 @@ describe('the smear of a frame', () => {
 });
 
 describe('protected areas', () => {
-  const overlay = { id: 'a', startTime: 0, endTime: 2, x: 0.25, y: 0.25, width: 0.25, height: 0.25, text: '' };
+  const overlay = { id: 'a', startTime: 0, endTime: 2, x: 0.25, y: 0.25, width: 0.25, height: 0.25, src: '' };
   const protect = (change: Partial<typeof overlay>) =>
     buildMotionBlurProtectionRects({
-      textOverlays: [{ ...overlay, ...change }],
+      imageOverlays: [{ ...overlay, ...change }],
       time: 1,
       videoRect: { x: 100, y: 100, w: 800, h: 400 },
       camera: { zoomCenterX: 500, zoomCenterY: 300, zoomLevel: 2 },

@@ -5,6 +5,7 @@ import { hasArea, placeInside } from '../base/rounded-rectangle';
 import type { AnimationRenderState } from './entrance-animation';
 import { getBidirectionalImageAnimationRenderState } from './image-animation';
 import { drawCroppedImage } from './image-crop';
+import { fitImageOverlay } from './overlay-frame';
 import { isActiveAt, OVERLAY_FIRST_FRAME_EPSILON_SECONDS } from './overlay-time';
 
 const LEAST_BLUR_PX = 0.01;
@@ -38,7 +39,7 @@ export const applyImageOverlaysToCanvasWithSources = (drawing: ImageOverlayDrawi
   if (!hasArea(destination)) return;
   for (const overlay of getActiveImageOverlaysAtTime(overlays, time)) {
     const picture = sources.get(overlay.src);
-    const box = placeInside(destination, overlay);
+    const box = placeInside(destination, fitImageOverlay(overlay, destWidth / destHeight));
     if (!picture || !hasArea(box)) continue;
     const { opacity, translateX, translateY, scale, blur } = getImageOverlayState(overlay, time);
     if (!(opacity > 0 && scale > 0)) continue;

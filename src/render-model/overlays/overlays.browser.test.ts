@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import type { TextOverlay } from '#contracts/project/overlays';
 import { drawInRoundedRectangle } from '../base/smooth-clip';
 import { drawFrameShadow } from '../frame/shadow-geometry';
 import { createTestCanvas } from '../testing/canvas';
@@ -43,6 +44,24 @@ describe('pictures', () => {
     expect(boxAt(3)).toEqual({ left: 100, top: 50, right: 299, bottom: 149 });
     expect(boxAt(1.05)!.left).toBeGreaterThan(101);
     expect([boxAt(0.9), boxAt(1), boxAt(5)]).toEqual([null, null, null]);
+  });
+
+  test('keep their shape in frames of other shapes, and lie whole inside them', () => {
+    const overlay = { ...span, x: 0.1, y: 0.25, width: 0.5, height: 0.5, src: 'picture', frameAspect: 2 };
+    const sources = new Map([['picture', createTwoColors()]]);
+    const sizeIn = (destWidth: number) => {
+      const { context, drawnBox } = createTestCanvas(destWidth + 100, 200);
+      const frame = { destX: 50, destY: 0, destWidth, destHeight: 200 };
+      applyImageOverlaysToCanvasWithSources({ ctx: context, overlays: [overlay], sources, time: 3, ...frame });
+      const { left, top, right, bottom } = drawnBox()!;
+      expect([left >= 50, right < 50 + destWidth]).toEqual([true, true]);
+      return [right - left + 1, bottom - top + 1];
+    };
+    expect([sizeIn(400), sizeIn(320), sizeIn(100)]).toEqual([
+      [200, 100],
+      [200, 100],
+      [100, 50],
+    ]);
   });
 
   test('come in equally blurred in every resolution', () => {
@@ -141,8 +160,28 @@ describe('text', () => {
   });
 
   test('has a box with round corners', () => {
-    const { pixel } = draw([box], 3);
-    expect([pixel(200, 55), pixel(102, 52)]).toEqual([red, white]);
+    const { pixel, drawnBox } = draw([box], 3);
+    const { left, top } = drawnBox()!;
+    expect([pixel(200, top + 1), pixel(left, top)]).toEqual([red, white]);
+  });
+
+  test('lies in its box and in the frame, whatever the shape of that', () => {
+    const boundsIn = (destWidth: number, overlays: TextOverlay[]) => {
+      const { context, drawnBox } = createTestCanvas(destWidth, 200);
+      const frame = { destX: 0, destY: 0, destWidth, destHeight: 200 };
+      applyTextOverlaysToCanvas({ ctx: context, overlays, time: 3, ...frame });
+      return drawnBox()!;
+    };
+    const words = { ...box, text: 'Quarterly figures', x: 0.02, width: 0.9, fontSize: 90, backgroundRadius: 0 };
+    for (const destWidth of [400, 320, 120]) {
+      const around = boundsIn(destWidth, [words]);
+      const text = boundsIn(destWidth, [{ ...words, backgroundColor: '#FFFFFF' }]);
+      expect(around.left).toBeGreaterThanOrEqual(0);
+      expect(around.right).toBeLessThan(destWidth);
+      const margins = [text.left - around.left, around.right - text.right, text.top - around.top];
+      for (const margin of [...margins, around.bottom - text.bottom]) expect(margin).toBeGreaterThan(0);
+      expect(Math.max(...margins)).toBeLessThan(25);
+    }
   });
 
   test('fades together with its box: the box does not shine through', () => {

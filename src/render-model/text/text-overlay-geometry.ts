@@ -1,21 +1,29 @@
-import type { HorizontalAlignment, Point, Rectangle, VerticalAlignment } from '#contracts/base/geometry';
+import type { HorizontalAlignment, Point, Rectangle, Size, VerticalAlignment } from '#contracts/base/geometry';
 import type { TextOverlay } from '#contracts/project/overlays';
 import { clamp } from '../base/numbers';
+import { isSameShape, resizeInPlace } from '../overlays/overlay-frame';
 import { getTextOverlayLayout, TEXT_OVERLAY_REFERENCE_HEIGHT } from './text-overlay-style';
 
 const SAME_SIZE = 0.0005;
 /** The margin at the frame's edges, as a fraction of the frame. */
 const EDGE_MARGIN = 0.04;
 
+/** The size of a text's box in fractions of a frame of this shape. */
+const measureText = (overlay: TextOverlay, aspectRatio: number): Size => {
+  const referenceWidth = clamp(TEXT_OVERLAY_REFERENCE_HEIGHT * aspectRatio, 1, Number.MAX_SAFE_INTEGER);
+  const { boxWidth, boxHeight } = getTextOverlayLayout(overlay, referenceWidth, TEXT_OVERLAY_REFERENCE_HEIGHT);
+  return {
+    width: Math.min(1, boxWidth / referenceWidth),
+    height: Math.min(1, boxHeight / TEXT_OVERLAY_REFERENCE_HEIGHT),
+  };
+};
+
 /** The overlay with its box fitted to its text, about the same centre; the same record when it fits. */
 export const normalizeTextOverlayGeometry = <Fitted extends TextOverlay>(
   overlay: Fitted,
   aspectRatio: number,
 ): Fitted => {
-  const referenceWidth = clamp(TEXT_OVERLAY_REFERENCE_HEIGHT * aspectRatio, 1, Number.MAX_SAFE_INTEGER);
-  const { boxWidth, boxHeight } = getTextOverlayLayout(overlay, referenceWidth, TEXT_OVERLAY_REFERENCE_HEIGHT);
-  const width = Math.min(1, boxWidth / referenceWidth);
-  const height = Math.min(1, boxHeight / TEXT_OVERLAY_REFERENCE_HEIGHT);
+  const { width, height } = measureText(overlay, aspectRatio);
   if (Math.abs(width - overlay.width) < SAME_SIZE && Math.abs(height - overlay.height) < SAME_SIZE) return overlay;
   return {
     ...overlay,
@@ -25,6 +33,18 @@ export const normalizeTextOverlayGeometry = <Fitted extends TextOverlay>(
     height,
   };
 };
+
+/** The overlay for a frame of another shape than that which its box belongs to. */
+export const moveTextToFrame = <Moved extends TextOverlay>(overlay: Moved, aspectRatio: number): Moved =>
+  resizeInPlace(overlay, measureText(overlay, aspectRatio));
+
+/** A text as a frame of this shape shows it. `ownAspect` is the shape of the frame that its box belongs to. */
+export const fitTextOverlay = (
+  overlay: TextOverlay,
+  aspect: number,
+  ownAspect = overlay.frameAspect ?? aspect,
+): TextOverlay =>
+  isSameShape(aspect, ownAspect) ? normalizeTextOverlayGeometry(overlay, aspect) : moveTextToFrame(overlay, aspect);
 
 /** Where a box lies when it is aligned to one side or the middle of the frame. */
 export const alignTextOverlayOrigin = (

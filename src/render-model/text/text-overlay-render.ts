@@ -5,6 +5,7 @@ import { type DrawingContext, getTransformScale } from '../base/canvas';
 import { fillRoundedRectangle, hasArea, placeInside } from '../base/rounded-rectangle';
 import { createReusableSurface } from '../base/scratch-canvas';
 import { getOverlayFadeOpacity, isActiveAt } from '../overlays/overlay-time';
+import { fitTextOverlay } from './text-overlay-geometry';
 import { DEFAULT_TEXT_OVERLAY, getTextOverlayLayout, type TextOverlayLayout } from './text-overlay-style';
 
 const INVISIBLE = 0.0001;
@@ -88,8 +89,8 @@ export const applyTextOverlaysToCanvas = ({
   if (!hasArea(destination)) return;
   for (const overlay of getActiveTextOverlaysAtTime(overlays, time)) {
     const opacity = getTextOverlayOpacity(overlay, time);
-    const box = placeInside(destination, overlay);
-    if (!(opacity > INVISIBLE) || !hasArea(box)) continue;
+    if (!(opacity > INVISIBLE) || !hasArea(overlay)) continue;
+    const box = placeInside(destination, fitTextOverlay(overlay, destWidth / destHeight));
     const layout = getTextOverlayLayout(overlay, destWidth, destHeight);
     context.save();
     const isOnePicture = opacity < OPAQUE && layout.style.backgroundEnabled;

@@ -53,10 +53,13 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
       transport.showNewOverlay(findById(getOverlays(editor.getDocument(), kind), id)!);
       trackEvent('recording_asset_added', { type: `${kind}_overlay` });
     },
-    update: (id: string, patch: Patch<OverlayOfKind[Kind]>) =>
-      editor.edit((document) => updateOverlay(document, kind, id, patch)),
+    // On a clip of another shape than that in which the overlay begins, the stage names the shape of its frame.
+    update: (id: string, patch: Patch<OverlayOfKind[Kind]>, frameAspect?: number) =>
+      editor.edit((document) => updateOverlay(document, kind, id, patch, frameAspect)),
     remove: (id: string) => editor.edit((document) => removeOverlay(document, kind, id)),
-    move: (id: string, x: number, y: number) => editor.edit((document) => moveOverlay(document, kind, id, { x, y })),
-    resize: (id: string, box: Rectangle) => editor.edit((document) => resizeOverlay(document, kind, id, box)),
+    move: (id: string, x: number, y: number, frameAspect?: number) =>
+      editor.edit((document) => moveOverlay(document, kind, id, { x, y }, frameAspect)),
+    resize: (id: string, box: Rectangle, frameAspect?: number) =>
+      editor.edit((document) => resizeOverlay(document, kind, id, box, frameAspect)),
   };
 }

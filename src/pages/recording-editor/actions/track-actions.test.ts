@@ -3,11 +3,13 @@ import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { BlurOverlay } from '#contracts/project/overlays';
 import type { FrameSettings } from '#contracts/project/project-settings';
 import { getBlurOverlayOpacity } from '#render-model/overlays/blur-overlay-render';
+import { fitImageOverlay } from '#render-model/overlays/overlay-frame';
 import { isActiveAt } from '#render-model/overlays/overlay-time';
 import { getTextOverlayOpacity } from '#render-model/text/text-overlay-render';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTitleCardTransitionState } from '#render-model/title-cards/title-card-transition';
 import { getDrawnBlurs } from '../document/drawn-blurs';
+import { getDrawnImages } from '../document/overlay-frames';
 import { hasAudioTrack } from '../editor/editor-state';
 import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
 import { getActions } from './editor-actions';
@@ -177,6 +179,53 @@ describe('overlays', () => {
     expect(project().imageOverlays[0]).toMatchObject({ x: near(0.6), y: 0, width: near(0.4), height: 0.2 });
     crop.setRegion(null);
     expect(project().imageOverlays[0]).toMatchObject({ x: near(0.8), width: near(0.2) });
+  });
+
+  describe('over clips of different shapes', () => {
+    const clip = (id: string, startTime: number, sourceIndex: number) => ({
+      id,
+      ...span(startTime, startTime + 10),
+      sourceIndex,
+    });
+    const image = { id: 'image', ...span(12, 14), x: 0.1, y: 0, width: 0.2, height: 0.2, src: 'a.png' };
+    const near = (value: number) => expect.closeTo(value, 9);
+    const createClips = (pieces = {}) =>
+      createSampleEditor([], {
+        videoSegments: [clip('wide', 0, 0), clip('square', 10, 1)],
+        sourceDimensions: [
+          { width: 2000, height: 1000 },
+          { width: 1000, height: 1000 },
+        ],
+        imageOverlays: [image],
+        ...pieces,
+      });
+
+    test('a picture is as large as it was on another clip, and is again itself on the way back', () => {
+      const { overlays, project } = createClips();
+      overlays.image.update('image', span(2, 4));
+      expect(project().imageOverlays[0]).toMatchObject({ x: near(0.1125), width: near(0.1), height: 0.2 });
+      overlays.image.update('image', span(12, 14));
+      expect(project().imageOverlays[0]).toMatchObject({ x: near(0.1), width: near(0.2), height: 0.2 });
+    });
+
+    test('a picture follows the pointer on a later clip than its own', () => {
+      const { overlays, project } = createClips({ imageOverlays: [{ ...image, ...span(2, 14) }] });
+      const shown = () => fitImageOverlay(getDrawnImages(project())[0]!, 1);
+      const { x, width } = shown();
+      expect(width).toBeCloseTo(0.4, 9);
+      overlays.image.move('image', x + 0.3, 0, 1);
+      expect(shown()).toMatchObject({ x: near(x + 0.3), width: near(0.4), height: near(0.2) });
+      overlays.image.resize('image', { x: 0.5, y: 0.5, width: 0.2, height: 0.1 }, 1);
+      expect(shown()).toMatchObject({ x: near(0.5), y: near(0.5), width: near(0.2), height: near(0.1) });
+    });
+
+    test('a picture that an older version has measured by the largest clip gets its shape back', () => {
+      const squeezed = { ...image, width: 0.1, sourceWidth: 300, sourceHeight: 300 };
+      const { project } = createClips({ imageOverlays: [squeezed] });
+      expect(project().imageOverlays[0]).toMatchObject({ width: near(0.2), height: 0.2 });
+      const stretched = { ...squeezed, sourceWidth: 900 };
+      expect(createClips({ imageOverlays: [stretched] }).project().imageOverlays).toEqual([stretched]);
+    });
   });
 
   test('a blurred area that a crop has cut is moved and resized where it lies', () => {

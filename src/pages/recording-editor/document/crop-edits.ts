@@ -2,6 +2,7 @@ import type { CropRegion, Point, Rectangle } from '#contracts/base/geometry';
 import type { BlurOverlay, ImageOverlay } from '#contracts/project/overlays';
 import type { ZoomPoint } from '#contracts/project/zoom-point';
 import { FULL_CROP_REGION, isValidCrop } from '#render-model/frame/canvas-crop';
+import { changeFrame } from '#render-model/overlays/overlay-frame';
 import { keepBlurStrength } from './blur-strength';
 import { changeEach, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
@@ -25,11 +26,8 @@ export function cropVideo(document: Project, cropRegion: CropRegion | null): Pro
       width: overlay.width * growX,
       height: overlay.height * growY,
     });
-  const keepShape = (overlay: ImageOverlay): ImageOverlay => {
-    const width = (overlay.width * growX) / growY;
-    const shareOfRoom = overlay.width === 1 ? 0.5 : overlay.x / (1 - overlay.width);
-    return merge(overlay, { width, x: shareOfRoom * (1 - width) });
-  };
+  const keepShape = (overlay: ImageOverlay) =>
+    changeFrame(overlay, before.width / before.height, after.width / after.height);
   const keepAimed = (zoom: ZoomPoint): ZoomPoint => {
     if (zoom.mode !== 'manual' || zoom.zoomPositionMode !== 'video-based') return zoom;
     const center = follow({ x: zoom.centerX, y: zoom.centerY });

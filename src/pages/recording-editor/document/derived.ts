@@ -76,27 +76,16 @@ export const getReferenceVideoDimensions = derive(
   isSameSize,
 );
 
-/** The size of the clip that shows at a moment; where that isn't measured, of the largest one. */
-function getClipDimensions(
-  document: Pick<
-    RecordingProjectState,
-    'videoSegments' | 'fillerBlocks' | 'sourceDimensions' | 'sourceVideoDimensions'
-  >,
+/** The size of the clip that shows at a moment; null until it is measured. */
+export function getClipDimensions(
+  document: Pick<RecordingProjectState, 'videoSegments' | 'fillerBlocks' | 'sourceDimensions'>,
   time: VideoTime,
 ): Size | null {
   const { sortedSegments } = getTimeMaps(document);
   const next = firstIndexWhere(sortedSegments, ({ endTime }) => endTime > time + TIME_TOLERANCE_SECONDS);
   const segment = sortedSegments[next] ?? sortedSegments.at(-1);
-  const size = segment && document.sourceDimensions[getSegmentSourceIndex(segment)];
-  return size ?? getReferenceVideoDimensions(document);
+  return (segment && document.sourceDimensions[getSegmentSourceIndex(segment)]) ?? null;
 }
-
-/** Stands in for that of a clip that isn't measured yet. */
-export const UNKNOWN_FRAME: Size = { width: 1280, height: 720 };
-
-/** What the crop leaves of the clip that shows at a moment, in its pixels. The boxes of overlays are fractions of it. */
-export const getFrameDimensions = (document: RecordingProjectState, time: VideoTime): Size | null =>
-  applyCropToCanvasReferenceDimensions(getClipDimensions(document, time), document.cropRegion);
 
 /** The size of the composition, which the canvas crop cuts from. */
 export const getCanvasDimensions = derive(

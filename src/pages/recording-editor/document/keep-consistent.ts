@@ -2,7 +2,8 @@ import { getOwn } from '#contracts/base/get-own';
 import { clamp } from '#render-model/base/numbers';
 import { changeCardSlots } from './card-edits';
 import { getCameraSettings } from './derived';
-import { fitTextOverlays, keepOverlaysInSpans } from './overlay-edits';
+import { keepOverlaysInSpans } from './overlay-edits';
+import { fitOverlays } from './overlay-frames';
 import { idsOf, keepEntries, keepMembers, merge, uniteSpans } from './pieces';
 import type { Edit, RecordingProjectState } from './recording-project';
 import { getTrimBaseline } from './segment-edits';
@@ -52,7 +53,13 @@ const rules: [watched: (keyof RecordingProjectState)[], rule: Rule][] = [
   [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
   [['videoSegments', 'fillerBlocks', 'zoomPoints'], keepZoomsInFootage],
   [['videoSegments', 'fillerBlocks'], keepOverlaysInSpans],
-  [['textOverlays', 'cropRegion', 'sourceDimensions', 'sourceVideoDimensions'], fitTextOverlays],
+  [
+    [
+      ...(['textOverlays', 'imageOverlays', 'videoSegments'] as const),
+      ...(['cropRegion', 'sourceDimensions', 'sourceVideoDimensions'] as const),
+    ],
+    fitOverlays,
+  ],
 ];
 
 /** The step that follows every edit, so that no edit has to know about all that depends on what it changes. */

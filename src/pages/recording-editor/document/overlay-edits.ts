@@ -4,7 +4,8 @@ import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay, ImageOverlay, Overlay, TextOverlay } from '#contracts/project/overlays';
 import { clamp } from '#render-model/base/numbers';
 import { difference } from '#render-model/base/vectors';
-import { normalizeTextOverlayGeometry } from '#render-model/text/text-overlay-geometry';
+import { changeFrame, fitImageOverlay, isSameShape, resizeInPlace } from '#render-model/overlays/overlay-frame';
+import { fitTextOverlay } from '#render-model/text/text-overlay-geometry';
 import { DEFAULT_TEXT_OVERLAY } from '#render-model/text/text-overlay-style';
 import {
   findHostSpanForInterval,
@@ -14,7 +15,8 @@ import {
 } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
-import { derive, getFrameDimensions, getTimeMaps, skipCut, UNKNOWN_FRAME } from './derived';
+import { derive, getTimeMaps, skipCut } from './derived';
+import { getFrameAspect, getFrameDimensions, UNKNOWN_FRAME } from './overlay-frames';
 import { changeById, changeEach, isSameList, isSameSpan, isSameTime, merge, shiftSpan } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 
@@ -132,25 +134,63 @@ export function addOverlay(document: Project, kind: OverlayKind, id: string, pla
   return withOverlays(document, kind, [...getOverlays(document, kind), overlay]);
 }
 
+/**
+ * Changes an overlay as it shows in a frame of this shape. Without one, that is the frame of the clip in which the overlay
+ * begins.
+ */
+const changeShownOverlay = (
+  document: Project,
+  kind: OverlayKind,
+  id: string,
+  frameAspect: number | undefined,
+  change: (shown: Overlay) => Overlay,
+): Project =>
+  changeOverlay(document, kind, id, (overlay) => {
+    const ownAspect = getFrameAspect(document, overlay.startTime);
+    if (kind === 'blur' || !frameAspect || !ownAspect || isSameShape(frameAspect, ownAspect)) return change(overlay);
+    const shown =
+      kind === 'text'
+        ? fitTextOverlay(overlay as TextOverlay, frameAspect, ownAspect)
+        : fitImageOverlay(overlay as ImageOverlay, frameAspect, ownAspect);
+    const changed = change(shown);
+    const isMoved = changed.width === shown.width && changed.height === shown.height;
+    return isMoved ? resizeInPlace(changed, overlay) : changeFrame(changed, frameAspect, ownAspect);
+  });
+
 export const updateOverlay = <Kind extends OverlayKind>(
   document: Project,
   kind: Kind,
   id: string,
   patch: Patch<OverlayOfKind[Kind]>,
-): Project => changeOverlay(document, kind, id, (overlay) => merge(overlay, patch as Patch<Overlay>));
+  frameAspect?: number,
+): Project => changeShownOverlay(document, kind, id, frameAspect, (overlay) => merge(overlay, patch as Patch<Overlay>));
 
 export const removeOverlay = (document: Project, kind: OverlayKind, id: string): Project =>
   changeOverlay(document, kind, id, () => null);
 
-export const moveOverlay = (document: Project, kind: OverlayKind, id: string, place: Point): Project =>
-  changeOverlay(document, kind, id, (overlay) =>
+export const moveOverlay = (
+  document: Project,
+  kind: OverlayKind,
+  id: string,
+  place: Point,
+  frameAspect?: number,
+): Project =>
+  changeShownOverlay(document, kind, id, frameAspect, (overlay) =>
     OVERLAY_KIND_CONFIGS[kind].constrainPositionToFrame
       ? merge(overlay, moveRectWithin(overlay, difference(place, overlay)))
       : merge(overlay, { x: place.x, y: place.y }),
   );
 
-export const resizeOverlay = (document: Project, kind: OverlayKind, id: string, box: Rectangle): Project =>
-  changeOverlay(document, kind, id, (overlay) => merge(overlay, clampRect(box, SMALLEST_BOX, roomAround(overlay))));
+export const resizeOverlay = (
+  document: Project,
+  kind: OverlayKind,
+  id: string,
+  box: Rectangle,
+  frameAspect?: number,
+): Project =>
+  changeShownOverlay(document, kind, id, frameAspect, (overlay) =>
+    merge(overlay, clampRect(box, SMALLEST_BOX, roomAround(overlay))),
+  );
 
 const commonPart = (a: Span<VideoTime>, b: Span<VideoTime>): Span<VideoTime> => ({
   startTime: Math.max(a.startTime, b.startTime),
@@ -226,15 +266,5 @@ export const keepOverlaysInSpans: Edit = (document) => {
     ),
     imageOverlays: changeEach(document.imageOverlays, clip),
     textOverlays: changeEach(document.textOverlays, clip),
-  });
-};
-
-/** Fits each box to its text. It waits for the video's size: a guess would move the boxes of an opened project. */
-export const fitTextOverlays: Edit = (document) => {
-  return merge(document, {
-    textOverlays: changeEach(document.textOverlays, (overlay) => {
-      const frame = getFrameDimensions(document, overlay.startTime);
-      return frame ? normalizeTextOverlayGeometry(overlay, frame.width / frame.height) : overlay;
-    }),
   });
 };

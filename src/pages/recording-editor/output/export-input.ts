@@ -1,6 +1,7 @@
 import type { ExportSettings } from '#contracts/export/export-scene';
 import { getPlaybackCursorData, getReferenceVideoDimensions } from '../document/derived';
 import { getDrawnBlurs } from '../document/drawn-blurs';
+import { getDrawnImages, getDrawnTexts } from '../document/overlay-frames';
 import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
 import type { ExportInput } from './start/export-scene';
 
@@ -46,8 +47,8 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     hiddenCameraSegmentIds: [...document.hiddenCameraSegmentIds],
     fillerBlocks: [...document.fillerBlocks],
     blurOverlays: [...getDrawnBlurs(document)],
-    imageOverlays: [...document.imageOverlays],
-    textOverlays: [...document.textOverlays],
+    imageOverlays: [...getDrawnImages(document)],
+    textOverlays: [...getDrawnTexts(document)],
     subtitleCaptions: [...view.subtitleCaptions],
     subtitlePreset: document.activeSubtitlePreset,
     exportSettings,

@@ -14,7 +14,7 @@ import {
   TextWidthRow,
 } from '#shared/overlays/text-style-fields.tsx';
 import { getActions } from '../../actions/editor-actions';
-import { getFrameDimensions, UNKNOWN_FRAME } from '../../document/derived';
+import { getFrameDimensions, UNKNOWN_FRAME } from '../../document/overlay-frames';
 import { findById } from '../../document/pieces';
 import { useDocument, useShallowEditorState } from '../../editor/use-editor-state';
 import { ChoiceField, type PanelProps, SoftDivider } from '../inspector-panel';

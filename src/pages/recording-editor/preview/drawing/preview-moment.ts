@@ -7,6 +7,7 @@ import { isActiveAt } from '#render-model/overlays/overlay-time';
 import { getSegmentSourceTimelineStartTime } from '#render-model/timeline/segment-sources';
 import { cropVideo } from '../../document/crop-edits';
 import { getDrawnBlurs } from '../../document/drawn-blurs';
+import { getDrawnImages, getDrawnTexts } from '../../document/overlay-frames';
 import { changeById } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import type { PreviewPosition } from '../playback/preview-position';
@@ -71,7 +72,7 @@ export function describeScene(
   const placed = isCroppingVideo ? uncrop(document) : document;
   const imageOverlays = card
     ? NONE
-    : shown(placed.imageOverlays, (overlay) =>
+    : shown(getDrawnImages(document), (overlay) =>
         overlay.animation === 'fade' ? { ...overlay, animation: 'none' } : overlay,
       );
   return {
@@ -89,7 +90,7 @@ export function describeScene(
     imageOverlays,
     textOverlays: card
       ? NONE
-      : shown(document.textOverlays, (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
+      : shown(getDrawnTexts(document), (overlay) => ({ ...overlay, animationStyle: 'none' as const })),
     subtitleCaptions: card ? NONE : inputs.subtitleCaptions,
     subtitlePreset: document.activeSubtitlePreset,
     images: loadPictures(

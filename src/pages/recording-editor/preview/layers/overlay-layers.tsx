@@ -3,11 +3,14 @@ import type { Rectangle } from '#contracts/base/geometry';
 import type { Overlay } from '#contracts/project/overlays';
 import { useStore } from '#page-services/store';
 import { placeInside } from '#render-model/base/rounded-rectangle';
+import { fitImageOverlay } from '#render-model/overlays/overlay-frame';
 import { isActiveAt } from '#render-model/overlays/overlay-time';
+import { fitTextOverlay } from '#render-model/text/text-overlay-geometry';
 import { type BoxHandle, resizeBox } from '#shared/boxes/box-resize.ts';
 import { boxOf, rectToFractions, toFractions } from '#shared/boxes/unit-geometry.ts';
 import { lockToAxis } from '#ui-kit/pointer/pointer-drag.ts';
 import { getActions } from '../../actions/editor-actions';
+import { getDrawnImages, getDrawnTexts } from '../../document/overlay-frames';
 import { useDocument, useSelection, useView } from '../../editor/use-editor-state';
 import type { StageStore } from '../stage-state';
 import { InlineTextOverlayEditor } from './inline-text-overlay-editor';
@@ -34,16 +37,10 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
     stage,
     useDocument(editor, (document) => document.blurOverlays),
   );
-  const images = useShown(
-    stage,
-    useDocument(editor, (document) => document.imageOverlays),
-  );
-  const texts = useShown(
-    stage,
-    useDocument(editor, (document) => document.textOverlays),
-  );
-  const all = [...blurs, ...images, ...texts];
-  const frame = useStore(stage, (state) => (all.length > 0 ? state.frame : null));
+  const drawnImages = useShown(stage, useDocument(editor, getDrawnImages));
+  const drawnTexts = useShown(stage, useDocument(editor, getDrawnTexts));
+  const isEmpty = blurs.length + drawnImages.length + drawnTexts.length === 0;
+  const frame = useStore(stage, (state) => (isEmpty ? null : state.frame));
   const { selectedBlurOverlayId, selectedImageOverlayId, selectedTextOverlayId } = useSelection(editor);
   const isEditingBlur = useView(editor, (view) => view.isEditingBlurOverlay);
   const isEditingImage = useView(editor, (view) => view.isEditingImageOverlay);
@@ -52,6 +49,9 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
   const [guides, startSnapDrag] = useSnapDrag(editor);
   if (!frame) return null;
 
+  const frameAspect = frame.width / frame.height;
+  const images = drawnImages.map((overlay) => fitImageOverlay(overlay, frameAspect));
+  const texts = drawnTexts.map((overlay) => fitTextOverlay(overlay, frameAspect));
   const { overlays: actions } = getActions(editor);
   const getLiveFrame = (): Rectangle => stage.getState().frame ?? frame;
   const pixelsPerUnit = (frame.width / geometry.video.width) * (geometry.canvas.width / geometry.logicalSize.width);
@@ -60,7 +60,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
     startDrag(press, {
       onMove(travel, { shiftKey }) {
         const by = toFractions(shiftKey ? lockToAxis(travel) : travel, getLiveFrame());
-        actions[kind].move(id, x + by.x, y + by.y);
+        actions[kind].move(id, x + by.x, y + by.y, frameAspect);
       },
     });
 
@@ -78,7 +78,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
 
   const startTextMove = (overlay: Overlay, press: PointerEvent) => {
     const box = placeInside(frame, overlay);
-    const others = all
+    const others = [...blurs, ...images, ...texts]
       .filter((other) => other !== overlay)
       .map((other) => ({ id: other.id, ...placeInside(frame, other) }));
     startSnapDrag(press, {
@@ -89,7 +89,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
       onMove(center) {
         const corner = { x: center.x - box.width / 2 - frame.x, y: center.y - box.height / 2 - frame.y };
         const { x, y } = toFractions(corner, frame);
-        actions.text.move(overlay.id, x, y);
+        actions.text.move(overlay.id, x, y, frameAspect);
       },
     });
   };
@@ -128,7 +128,9 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
             onOpen={() => actions.image.openSettings(overlay.id)}
             onPress={isEditable ? (press) => startMove('image', overlay, press) : undefined}
             onResize={(box, crop) =>
-              crop ? actions.image.update(overlay.id, { ...box, crop }) : actions.image.resize(overlay.id, box)
+              crop
+                ? actions.image.update(overlay.id, { ...box, crop }, frameAspect)
+                : actions.image.resize(overlay.id, box, frameAspect)
             }
           />
         );
@@ -146,7 +148,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
             isEditable={isEditable}
             onOpen={() => actions.text.openSettings(overlay.id)}
             onPress={isEditable ? (press) => startTextMove(overlay, press) : undefined}
-            onUpdate={(patch) => actions.text.update(overlay.id, patch)}
+            onUpdate={(patch) => actions.text.update(overlay.id, patch, frameAspect)}
           />
         );
       })}
