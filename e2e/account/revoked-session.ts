@@ -33,10 +33,16 @@ await scenario('revoked-session', async (machine) => {
   const next = await machine.start({ environment: prepareSignIn(machine.cloud, machine.folder) });
   const dock = await next.window('/dock');
   await dock.click({ role: 'button', name: 'Continue Editing' });
-  assert.equal(await (await ScreenshotEditor.find(next)).countLayers(), 1);
+  const reopened = await ScreenshotEditor.find(next);
+  assert.equal(await reopened.countLayers(), 1);
 
-  // The account is signed out everywhere, while the access token looks good for another hour.
+  // The account is signed out everywhere, while the access token looks good for another hour. The copy replaces the
+  // screenshot as the editor closes, and its layers must not be drawn over it the next time.
+  await reopened.window.click({ role: 'button', name: 'Copy screenshot to clipboard' });
+  await next.desktop.until('the copy', () => next.desktop.state.clipboard.image);
   accounts.revokeSignIns(id);
   dock.request('libraryList', {}).catch(() => {});
   await (await next.window('/auth')).waitUntilShown();
+  await reopened.window.waitUntilClosed();
+  await untilCheckpointHas(machine, 0);
 });

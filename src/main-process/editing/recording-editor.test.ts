@@ -318,11 +318,13 @@ test('an editor that outlives a forced sign-out keeps its work, whatever is made
   }
 
   editorRecoveryManager.markAllActiveRecoverable();
-  await expect(write()).rejects.toThrow('not active');
+  // What was edited last is written when the editor is asked to close.
+  await write();
+  expect(await editorRecovery.findUseOfPath(videoPath)).toBe('recoverable');
   editor.close();
   const token = editor.webContents.sent.findLast(([channel]) => channel === 'editor:close-request')?.[1];
   ipcMain.message(editor.webContents, 'editor:close-decision', { token, confirmed: false });
-  await vi.waitFor(write);
+  await vi.waitFor(async () => expect(await editorRecovery.findUseOfPath(videoPath)).toBe('open'));
   appWindows.dock = null;
 });
 

@@ -107,7 +107,7 @@ test('a sidecar is stored once under a harmless name, within the budget of its s
   truncateSync(paths[2]!, 256 * 1024 * 1024);
   await expect(write('png', Uint8Array.of(2))).rejects.toThrow('session disk budget');
   expect(await write('png')).toBe(paths[0]);
-  await manager.markRecoverable(id);
+  await manager.discard(id);
   await expect(write('png')).rejects.toThrow('not active');
 });
 

@@ -7,7 +7,7 @@ import { services } from '../../services';
 import { getEditorRecoveryRoot } from '../../shell/files/managed-folders';
 import { restoreSavedEdits, type SavedEdits } from '../capture-manifests';
 import { isLumarekTemporaryPath, resolveEntry } from './owned-paths';
-import { MANIFEST_FILE_NAME, NOT_ACTIVE_MESSAGE, RecoverySession } from './recovery-session';
+import { MANIFEST_FILE_NAME, RecoverySession } from './recovery-session';
 import {
   describeCrash,
   estimateCrashTime,
@@ -155,11 +155,11 @@ export class EditorRecoveryManager {
   }
 
   async writeCheckpoint(sessionId: string, checkpointJson: string): Promise<{ changed: boolean }> {
-    return this.getActive(sessionId).writeCheckpoint(checkpointJson);
+    return this.find(sessionId).writeCheckpoint(checkpointJson);
   }
 
   async writeSidecar(sessionId: string, data: Uint8Array, extension: string): Promise<{ filePath: string }> {
-    return this.getActive(sessionId).writeSidecar(data, extension);
+    return this.find(sessionId).writeSidecar(data, extension);
   }
 
   /** The session is recoverable as soon as this is called: a quit that follows leaves it alone. */
@@ -329,9 +329,10 @@ export class EditorRecoveryManager {
     return [...this.sessions.values()].filter(({ manifest }) => manifest.status === status);
   }
 
-  private getActive(sessionId: string): RecoverySession {
+  /** Also a recoverable one: a forced sign-out makes it so before its editor has written the last edits. */
+  private find(sessionId: string): RecoverySession {
     const session = this.sessions.get(sessionId);
-    if (session?.manifest.status !== 'active') throw new Error(NOT_ACTIVE_MESSAGE);
+    if (!session) throw new Error('Recovery session is not active.');
     return session;
   }
 

@@ -20,7 +20,6 @@ export const MANIFEST_FILE_NAME = 'session.json';
 /** Of a folder for the edits that a discard brings back, with their wallpaper. */
 const SAVED_EDITS_PREFIX = 'saved-edits-';
 const EDITS_FILE_NAME = 'edits.json';
-export const NOT_ACTIVE_MESSAGE = 'Recovery session is not active.';
 
 const sha256 = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex');
 const temporarySuffix = () => `${process.pid}-${randomUUID()}.tmp`;
