@@ -1,7 +1,8 @@
+import { findNameStart } from '../base/find-name-start';
+
 /** Says in plain words why an export's temporary file could not be written. Any other message stays as it is. */
 export function explainWriteFailure(message: string, tempPath: string): string {
-  // Outside Windows, a backslash may stand in a name.
-  const folder = tempPath.slice(0, tempPath.lastIndexOf(tempPath.startsWith('/') ? '/' : '\\'));
+  const folder = tempPath.slice(0, findNameStart(tempPath) - 1);
   if (/no space left on device/i.test(message)) {
     return `There is not enough room on the disk for the export in "${folder}".`;
   }

@@ -5,6 +5,7 @@ test('an unfinished export lies hidden beside its final path', () => {
   const cases: [finalPath: string, hiddenPath: string][] = [
     ['/Users/me/Movies/Clip.mp4', '/Users/me/Movies/.Clip.mp4.exporting'],
     ['/Users/me/a\\b/Clip.mp4', '/Users/me/a\\b/.Clip.mp4.exporting'],
+    ['/Users/me/In\\Out.mp4', '/Users/me/.In\\Out.mp4.exporting'],
     ['/Users/me/.x', '/Users/me/.x.exporting'],
     ['/Clip.mp4', '/.Clip.mp4.exporting'],
     ['Clip.mp4', '.Clip.mp4.exporting'],

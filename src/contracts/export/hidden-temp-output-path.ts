@@ -1,8 +1,10 @@
+import { findNameStart } from '../base/find-name-start';
+
 const SUFFIX = '.exporting';
 
 /** The hidden file beside an export's final path that holds the export until it is complete. */
 export function buildHiddenTempOutputPath(finalPath: string): string {
-  const nameStart = Math.max(finalPath.lastIndexOf('/'), finalPath.lastIndexOf('\\')) + 1;
+  const nameStart = findNameStart(finalPath);
   const name = finalPath.slice(nameStart);
   return `${finalPath.slice(0, nameStart)}${name.startsWith('.') ? '' : '.'}${name}${SUFFIX}`;
 }

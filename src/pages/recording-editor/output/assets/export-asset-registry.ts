@@ -1,4 +1,5 @@
 /** Turns the media of a scene into files that another window or program can open. */
+import { findNameStart } from '#contracts/base/find-name-start';
 import type { ExportAssetEntry } from '#contracts/export/export-job';
 import { throwIfAborted } from '#export-engine/abort';
 import { readBlobFromSource } from '#export-engine/sources/fetch-source';
@@ -30,7 +31,7 @@ const existsOnlyInPage = (source: string) => /^(blob:|data:|\/)/.test(source);
 
 const inPlace = (source: string): PersistedAsset => ({
   durableSource: source,
-  filename: source.split(/[/\\]/).at(-1)!,
+  filename: source.slice(findNameStart(source)),
   isTemporary: false,
 });
 
