@@ -8,6 +8,7 @@ import { app, BrowserWindow, dialog, ipcMain } from '../../testing/electron-doub
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { createEditorWindow } from '../recording-editor';
+import { editorRecoveryManager } from '../recovery/recovery-manager';
 import { registerProjectRequests } from './project-requests';
 
 const opened: string[] = [];
@@ -44,7 +45,7 @@ test.each([
   dialog.answers.length = 0;
 });
 
-test('a save goes over the own project, but not over one that another editor has open', async () => {
+test('a save goes over the own project, but not over one that is open elsewhere or has lost work', async () => {
   const folder = temporaryFolder();
   app.paths.userData = folder;
   appState.preferences = { ...createDefaultAppPreferences(false), recordingProjectFolder: folder };
@@ -53,13 +54,22 @@ test('a save goes over the own project, but not over one that another editor has
     mkdirSync(projectDir);
     return { projectDir, page: createEditorWindow(JSON.stringify({ projectDir })).webContents };
   }) as [{ projectDir: string; page: never }, { projectDir: string; page: never }];
-  const chooseFor = async ({ projectDir }: typeof own) => {
+  const lost = { projectDir: path.join(folder, 'Lost.lumarek') };
+  const launchPayload = JSON.stringify(lost);
+  const sessionId = await editorRecoveryManager.createSession({ kind: 'recording', title: '', launchPayload });
+  await editorRecoveryManager.markRecoverable(sessionId);
+  const chooseFor = async ({ projectDir }: { projectDir: string }) => {
     dialog.answers.push({ canceled: false, filePath: projectDir });
     return ipcMain.request(own.page, 'save-project-dialog', []);
   };
   expect(await chooseFor(own)).toEqual({ canceled: false, projectDir: own.projectDir });
-  const choice = chooseFor(other);
-  dialog.answers.push({ response: 0 });
-  expect(await choice).toEqual({ canceled: true, projectDir: null });
-  expect(dialog.shown.at(-1)?.message).toBe('"Other.lumarek" is open in another window.');
+  for (const [project, message] of [
+    [other, '"Other.lumarek" is open in another window.'],
+    [lost, '"Lost.lumarek" has unsaved changes waiting in the dock.'],
+  ] as const) {
+    const choice = chooseFor(project);
+    dialog.answers.push({ response: 0 });
+    expect(await choice).toEqual({ canceled: true, projectDir: null });
+    expect(dialog.shown.at(-1)?.message).toBe(message);
+  }
 });

@@ -6,7 +6,7 @@ import { appState, appWindows } from '../../app-state';
 import { getLocalFileUrl } from '../../local-file-url';
 import { getTempAssetRoot } from '../../shell/files/managed-folders';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
-import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
+import { app, BrowserWindow, dialog, ipcMain } from '../../testing/electron-double';
 import { makePicture } from '../../testing/pictures';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
@@ -179,6 +179,28 @@ test.each(['shot.png', 'Shot.lumarek/screenshot.png'])(
     expect(sessionId).toBe(lost.sessionId);
   },
 );
+
+test('no other screenshot replaces a picture or a project with lost work, which would be laid over it', async () => {
+  const lost = await open();
+  await lost.saveProject('saved');
+  await lost.draw('lost');
+  await lose();
+  const otherPath = path.join(folder, 'other.png');
+  writeFileSync(otherPath, png);
+  await open(otherPath);
+
+  for (const [channel, filePath] of [
+    ['capture-editor:export', pngPath],
+    ['capture-editor:save-project', projectDir],
+  ] as const) {
+    dialog.answers.push({ canceled: false, filePath }, { response: 0 });
+    const payload = { imageData: Buffer.from('other'), manifestJson: '{}', saveAs: true };
+    expect(await ask(channel, payload)).toEqual({ ok: false, cancelled: true });
+    expect(dialog.shown.at(-1)?.message).toBe(`"${path.basename(filePath)}" has unsaved changes waiting in the dock.`);
+  }
+  expect(readFileSync(pngPath).equals(png)).toBe(true);
+  expect(await readEdits(path.join(projectDir, 'screenshot.png'))).toBe('saved');
+});
 
 test('a project stays in use by its editor after a Save, which takes it out of what would be recovered', async () => {
   const { save, saveProject } = await open();
