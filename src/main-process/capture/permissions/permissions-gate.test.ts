@@ -264,6 +264,15 @@ test.each([
   dock.destroy();
 });
 
+test('a test capture that takes too long does not say that the screen permission is missing', async () => {
+  const dock = new BrowserWindow();
+  markTrustedWindow(dock as never, 'app');
+  // As the time limit does.
+  provideTool(folder, 'screencapture', 'kill $$');
+  expect(await ipcMain.request(dock.webContents, 'ensure-screen-recording-access')).toBe(true);
+  dock.destroy();
+});
+
 test('a recording without the screen permission leads to the settings', async () => {
   const dock = new BrowserWindow();
   markTrustedWindow(dock as never, 'app');

@@ -1,3 +1,4 @@
+import type { ExecFileException } from 'node:child_process';
 import { rm } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
@@ -36,7 +37,8 @@ async function takeTestCapture(): Promise<boolean> {
     return true;
   } catch (error) {
     console.warn('[permissions] screencapture preflight failed:', error);
-    return false;
+    // A refusal comes at once. A capture that was ended, as on a machine too busy to take it in time, tells nothing.
+    return Boolean((error as ExecFileException).signal);
   } finally {
     await rm(file, { force: true });
   }
