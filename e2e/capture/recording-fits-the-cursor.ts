@@ -1,17 +1,14 @@
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
-import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { CursorPoint } from '../../src/contracts/capture/cursor-data';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
-import { exitOf, startProgram } from '../../stand-ins/start-program';
 import { updateSystemState } from '../../stand-ins/tools/system-state';
 import { playVideo, type VideoFrame } from '../../stand-ins/video';
 import { median } from '../support/bench';
 import { DockRecorder } from '../support/dock-recorder';
-import type { Machine } from '../support/machine';
 import { scenario } from '../support/scenario';
+import { showOnScreen } from '../support/show-on-screen';
 
 const FPS = 30;
 /** A picture shows what has happened since the one before. */
@@ -22,19 +19,6 @@ const ENCODER_START_MS = 1000;
 
 const left = { x: 200, y: 200 };
 const right = { x: 700, y: 200 };
-
-async function lightLamp(machine: Machine): Promise<void> {
-  const lamp = path.join(machine.folder, 'pointer-lamp');
-  execFileSync('gcc', ['-o', lamp, path.join(import.meta.dirname, '../support/pointer-lamp.c'), '-lX11']);
-  const program = startProgram(lamp, [], {
-    env: { ...process.env, DISPLAY: machine.screen.display },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  await new Promise((resolve, reject) => {
-    program.stdout?.once('data', resolve);
-    void exitOf(program).then(() => reject(new Error('The lamp has ended.')));
-  });
-}
 
 /** The times at which a state begins or ends, in milliseconds. */
 function changesOf<Sample>(
@@ -105,7 +89,7 @@ await scenario(
     const { desktop } = await machine.start();
     const dock = await desktop.window('/dock');
     await dock.waitUntilShown();
-    await lightLamp(machine);
+    await showOnScreen(machine, 'pointer-lamp');
     const recorder = new DockRecorder(dock);
 
     for (const recordsSegments of [false, true]) {

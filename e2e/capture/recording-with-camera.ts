@@ -2,10 +2,21 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
+import type { CameraSegment } from '../../src/contracts/capture/camera-bubble';
+import type { VideoSegment } from '../../src/contracts/project/video-segment';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { playVideo } from '../../stand-ins/video';
+import { median } from '../support/bench';
+import { EDITOR_ROOT } from '../support/editor-handle';
+import { type CameraPicture, readCovered, watchCamera, watchedPictures } from '../support/fake-camera';
+import { type FrameNumber, readFrameNumbers } from '../support/numbered-video';
 import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
+import { showOnScreen } from '../support/show-on-screen';
+
+const LARGEST_LAG_MS = 40;
+/** The clock on the screen starts anew after so long. */
+const CLOCK_MS = 2 ** 14;
 
 const button = (name: string) => ({ role: 'button', name });
 const choice = (name: string) => ({ role: 'menuitemradio', name });
@@ -15,11 +26,60 @@ function hasSound(filePath: string): boolean {
   return execFileSync('ffprobe', [...options, filePath], { encoding: 'utf8' }).trim() !== '';
 }
 
-/** A person records the display with the camera and the microphone. */
+/** The pictures of a video file, each with what it shows. Times are milliseconds into the file. */
+async function readPictures<Shown>(filePath: string, shown: Shown[]): Promise<{ ms: number; shown: Shown }[]> {
+  const { frames } = await playVideo(filePath);
+  assert.equal(frames.length, shown.length);
+  return frames.map(({ seconds }, index) => ({ ms: seconds * 1000, shown: shown[index]! }));
+}
+
+/** The shortest way between two times of the clock on the screen. */
+const betweenClockTimes = (from: number, to: number): number => {
+  const distance = (((to - from) % CLOCK_MS) + CLOCK_MS) % CLOCK_MS;
+  return distance < CLOCK_MS / 2 ? distance : distance - CLOCK_MS;
+};
+
+/** The value that most of them agree on. */
+function findDensest(values: number[]): number {
+  const sorted = values.toSorted((one, other) => one - other);
+  const counts = sorted.map((from) => sorted.filter((value) => value >= from && value < from + 3).length);
+  return sorted[counts.indexOf(Math.max(...counts))] ?? Number.NaN;
+}
+
+interface Videos {
+  /** Each picture with the clock that it shows. */
+  screen: { ms: number; shown: FrameNumber | null }[];
+  /** Each with the covered part of the disc. */
+  camera: { ms: number; shown: number }[];
+  /** Pictures of the camera whose moments are known. */
+  seen: CameraPicture[];
+}
+
+/** How late the camera is in the first and in the last pictures of a segment, in milliseconds. */
+function measureLags(
+  { screen, camera, seen }: Videos,
+  { startTime, endTime, recordingStartTime }: CameraSegment,
+): number[] {
+  const isInside = (ms: number) => ms > startTime * 1000 + 50 && ms < endTime * 1000 - 50;
+  const clocks = screen.flatMap(({ ms, shown }) => (shown && isInside(ms) ? [shown.frame - ms] : []));
+  const zero = clocks[0]! + median(clocks.map((clock) => betweenClockTimes(clocks[0]!, clock)));
+  const lags = camera.flatMap(({ ms, shown }) => {
+    const shownAt = ms + (startTime - recordingStartTime) * 1000;
+    if (!isInside(shownAt)) return [];
+    const alike = seen.filter(({ covered }) => Math.abs(covered - shown) < 0.001);
+    // The hand comes round after 600 ms, to almost the same place.
+    return alike.map((picture) => betweenClockTimes(picture.ms, zero + shownAt)).filter((lag) => Math.abs(lag) < 300);
+  });
+  const middle = lags.length / 2;
+  return [lags.slice(0, middle), lags.slice(middle)].map((part) => Math.round(findDensest(part)));
+}
+
+/** A person records the display with the camera and the microphone, and pauses once. */
 await scenario(
   'recording-with-camera',
   async (machine) => {
     const lumarek = await machine.start();
+    await showOnScreen(machine, 'screen-clock');
     const dock = await lumarek.window('/dock');
     await dock.waitUntilShown();
     await dock.click(button('Record'));
@@ -36,30 +96,42 @@ await scenario(
       const width = Number(await bubble.evaluate('document.querySelector("video")?.videoWidth'));
       return (bubble.record.isShown && width > 0) || undefined;
     });
+    await watchCamera(bubble);
 
+    const untilRecorded = (time: string) =>
+      until(`${time} to be recorded`, async () => (await dock.text({ role: 'timer' })) >= time || undefined);
     await dock.click(button('Record'));
     await dock.waitFor(button('Stop recording'));
-    await until(
-      'three seconds to be recorded',
-      async () => (await dock.text({ role: 'timer' })) >= '0:03' || undefined,
-    );
+    await untilRecorded('0:04');
     machine.keep('recording.png', await lumarek.picture());
+    await dock.click(button('More controls'));
+    await dock.click(button('Pause'));
+    await dock.click(button('Resume'));
+    await dock.waitFor(button('Pause'));
+    await untilRecorded('0:09');
+    const seen = await watchedPictures(bubble);
     await dock.click(button('Stop recording'));
     const editor = await lumarek.window('/');
     await untilLoaded(editor);
-    for (const text of ['Camera', 'Audio']) await editor.waitFor({ text });
+    for (const text of ['Camera Clips', 'Audio Clips']) await editor.waitFor({ text });
     machine.keep('editor.png', await lumarek.picture());
+    assert.equal(bubble.isOpen, false);
 
     const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
     const names = readdirSync(folder);
     const pathOf = (start: string) => path.join(folder, names.find((name) => name.startsWith(start)) ?? start);
-    const [screen, camera] = await Promise.all([playVideo(pathOf('sck')), playVideo(pathOf('camera'))]);
-    assert.equal(bubble.isOpen, false);
     assert.ok(hasSound(pathOf('sck')));
-    assert.ok(camera.frames.length > 30, `Only ${camera.frames.length} pictures of the camera`);
-    // A busy machine ends the video of the screen later.
-    const isWhole = camera.seconds > 2.5 && camera.seconds < screen.seconds + 0.5;
-    assert.ok(isWhole, `${screen.seconds} s of the screen, ${camera.seconds} s of the camera`);
+    const screen = await readPictures(pathOf('sck'), await readFrameNumbers(pathOf('sck')));
+    const camera = await readPictures(pathOf('camera'), readCovered(pathOf('camera')));
+    const { videoSegments, cameraSegments } = (await editor.evaluate(
+      `(({ videoSegments, cameraSegments }) => ({ videoSegments, cameraSegments }))(${EDITOR_ROOT}.editor.getDocument())`,
+    )) as { videoSegments: VideoSegment[]; cameraSegments: CameraSegment[] };
+    assert.deepEqual([videoSegments.length, cameraSegments.length], [2, 2]);
+
+    // A video that is stretched may fit at one end only.
+    const lags = cameraSegments.flatMap((segment) => measureLags({ screen, camera, seen }, segment));
+    const isInStep = lags.every((lag) => Math.abs(lag) < LARGEST_LAG_MS);
+    assert.ok(isInStep, `The camera is late by ${lags.join(', ')} ms`);
   },
-  { displays: ['1280x800'], withWindows: true },
+  { displays: ['1280x800'] },
 );

@@ -271,12 +271,16 @@ test('the microphone is heard from the first picture to the last', async () => {
   const streams = execFileSync('ffprobe', ['-v', 'error', '-of', 'json', '-show_entries', 'stream=duration', filePath]);
   const [picture, sound] = JSON.parse(String(streams)).streams.map(({ duration }: { duration: string }) => +duration);
   expect(Math.abs(picture - sound)).toBeLessThan(0.1);
-  const samples = execFileSync('ffmpeg', [
-    ...['-v', 'error', '-i', filePath, '-ss', '1.02', '-t', '0.06', '-ac', '1', '-ar', '48000', '-f', 's16le', '-'],
+  const bytes = execFileSync('ffmpeg', [
+    ...['-v', 'error', '-i', filePath, '-t', '1.1', '-ac', '1', '-ar', '48000', '-f', 's16le', '-'],
   ]);
-  const isAbove = (at: number) => samples.readInt16LE(at * 2) > 0;
-  let crossings = 0;
-  for (let at = 1; at < samples.length / 2; at++) if (isAbove(at) !== isAbove(at - 1)) crossings++;
+  const samples = Array.from({ length: bytes.length / 2 }, (_, index) => bytes.readInt16LE(2 * index));
+  // The tone of the second that begins then swells and fades for a tenth of a second.
+  const tone = samples.slice(48_000).map(Math.abs);
+  const middle = tone.reduce((sum, loudness, at) => sum + loudness * at, 0) / tone.reduce((sum, one) => sum + one, 0);
+  expect(middle / 48_000).toBeCloseTo(0.05, 2);
+  const loud = samples.slice(1.02 * 48_000, 1.08 * 48_000);
+  const crossings = loud.filter((sample, at) => at > 0 && sample > 0 !== loud[at - 1]! > 0).length;
   expect(crossings / 2 / 0.06).toBeCloseTo(880, -2);
 });
 

@@ -33,6 +33,8 @@ export interface SCKStatusEvent {
   error?: string;
   /** When the first picture was taken, in milliseconds since the Unix epoch. */
   firstSampleWallClock?: number;
+  /** When the pictures stopped or went on, in milliseconds since the Unix epoch. The event arrives later. */
+  wallClock?: number;
 }
 
 export interface NativeCaptureCapabilities {
@@ -54,12 +56,20 @@ export interface RecordingStreamStart {
   mimeType: string;
 }
 
+/** What tells when the pictures of a video were taken, in milliseconds since the Unix epoch. */
+export interface PictureTimes {
+  /** When the recorder was started. It begins with the next picture that it gets. */
+  startedAtEpochMs: number;
+  /** Of some pictures from then on. A busy recorder may have left some of them out, and have others. */
+  takenAtEpochMs: number[];
+}
+
 export interface RecordingStreamEnd {
   token: string;
   /** Screen: the JSON text of the cursor track. */
   cursorData?: string;
-  /** Camera: how long it really ran, without pauses. */
-  wallDurationSeconds?: number;
+  /** Screen and camera. */
+  pictureTimes?: PictureTimes;
   /** The page has heard that a write failed, and wants what was written before it. */
   isCutShort?: boolean;
 }
@@ -68,4 +78,6 @@ export interface RecordedStream {
   videoPath: string;
   filePath: string;
   cursorPath?: string;
+  /** When the first picture in the video was taken, in milliseconds since the Unix epoch. */
+  startedAtEpochMs?: number;
 }

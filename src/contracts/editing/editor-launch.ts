@@ -32,8 +32,10 @@ export interface RecordingHandoff {
   annotationPath?: string | null;
   hasMicAudio: boolean;
   cameraPath?: string;
-  /** From the start of the screen's recording to the first picture of the camera. */
+  /** From the start of the screen's recording to the first picture of the camera. Below 0 when that came before. */
   cameraStartOffsetSeconds?: number;
+  /** For each pause, by how much that has changed after it: the two never pause in quite the same moment. */
+  cameraPauseShiftsSeconds?: number[];
   recordingResolution: RecordingResolution;
   /** In points; null when the whole primary display was recorded. */
   displayDimensions: Size | null;
@@ -50,8 +52,9 @@ export interface RecordingLaunchData {
   annotationDataPath: string | null;
   hasMicAudio: boolean;
   cameraFilePath: string | null;
-  /** From the start of the screen's recording to the first picture of the camera. */
+  /** Both as the dock has measured them. */
   cameraStartOffsetSeconds?: number;
+  cameraPauseShiftsSeconds?: number[];
   recordingResolution?: RecordingResolution | null;
   displayDimensions?: Size | null;
   initialFrameStyle?: InitialFrameStyle;

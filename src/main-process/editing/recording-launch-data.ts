@@ -5,6 +5,7 @@ import path from 'node:path';
 import type { Size } from '#contracts/base/geometry';
 import { isJsonObject } from '#contracts/base/json';
 import type { InitialFrameStyle, RecordingLaunchData } from '#contracts/editing/editor-launch';
+import { isFiniteNumber } from '#render-model/base/numbers';
 import { hasSoundTrack } from '../has-sound-track';
 import { getRecordingsTempDir } from '../shell/files/managed-folders';
 import { assertManagedReadPath } from '../shell/files/managed-paths';
@@ -67,8 +68,8 @@ async function normalizeRecording(payload: Payload): Promise<string | null> {
   const sourcePath = payload.sourcePath ?? videos[0];
   const camera = payload.cameraPath ?? payload.cameraFilePath;
   const cameraFilePath = await findSideFile(camera, 'cameraPath', copyIntoManagedTempIfNeeded);
-  const offset = payload.cameraStartOffsetSeconds;
-  const hasOffset = cameraFilePath !== null && typeof offset === 'number' && offset > 0 && offset < Infinity;
+  const { cameraStartOffsetSeconds: offset, cameraPauseShiftsSeconds: shifts } = payload;
+  const hasOffset = cameraFilePath !== null && isFiniteNumber(offset);
   return JSON.stringify({
     videoFilePath: videoFilePaths[0]!,
     sourcePath: typeof sourcePath === 'string' && sourcePath !== videoFilePaths[0] ? sourcePath : undefined,
@@ -78,6 +79,7 @@ async function normalizeRecording(payload: Payload): Promise<string | null> {
     hasMicAudio: await hasSound(payload, videoFilePaths[0]!),
     cameraFilePath,
     cameraStartOffsetSeconds: hasOffset ? offset : undefined,
+    cameraPauseShiftsSeconds: hasOffset && Array.isArray(shifts) ? shifts.filter(isFiniteNumber) : undefined,
     recordingResolution: normalizeRecordingResolution(payload.recordingResolution),
     displayDimensions: normalizeDisplayDimensions(payload.displayDimensions),
     initialFrameStyle: normalizeInitialFrameStyle(payload.initialFrameStyle),

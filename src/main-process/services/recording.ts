@@ -3,11 +3,6 @@ import type { CursorPoint } from '#contracts/capture/cursor-data';
 import type { SCKStatusEvent } from '#contracts/capture/recording';
 import type { RecordingHandoff } from '#contracts/editing/editor-launch';
 
-export interface RecorderEvent extends SCKStatusEvent {
-  /** When the pictures stopped or went on, in milliseconds since the Unix epoch. The event arrives later. */
-  wallClock?: number;
-}
-
 /** The native program that records the screen, one recording at a time. */
 export interface ScreenRecorderService {
   /** Null while nothing is recorded. */
@@ -19,9 +14,9 @@ export interface ScreenRecorderService {
     readonly displayId: number | null;
   } | null;
   /** The one listener to what the recorder reports while it records. */
-  setSCKStatusCallback(callback: (event: RecorderEvent) => void): void;
+  setSCKStatusCallback(callback: (event: SCKStatusEvent) => void): void;
   /** Tells the dock. */
-  broadcastSCKStatus(event: RecorderEvent): void;
+  broadcastSCKStatus(event: SCKStatusEvent): void;
   warmMacOSMajorVersion(): Promise<void>;
   /** For a recording whose page or application is about to be gone: what was captured becomes a finished file. Never fails. */
   finishAbandonedRecording(): Promise<void>;
@@ -45,7 +40,7 @@ export interface CursorTrackerService {
   /** Gives the samples that the dock hasn't been sent yet. */
   stop(): CursorPoint[];
   /** Keeps the track's clock with the pictures of the native recorder. To be called before the dock hears the event. */
-  followRecorder(event: RecorderEvent): void;
+  followRecorder(event: SCKStatusEvent): void;
 }
 
 /** The transparent window that a person draws on while the screen is recorded. */
@@ -62,7 +57,7 @@ export interface AnnotationRecordingService {
   /** The same as the recording began: its video keeps that size. */
   readonly firstWindowBounds: Rectangle | null;
   /** Keeps the strokes' clock with the pictures of the native recorder. */
-  followRecorder(event: RecorderEvent): void;
+  followRecorder(event: SCKStatusEvent): void;
   terminateAnnotationRecording(): void;
   /** Tells the draw overlay where the recorded window is. */
   sendDrawTargetBounds(): void;

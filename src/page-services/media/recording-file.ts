@@ -1,4 +1,4 @@
-import type { RecordingStreamEnd, RecordingStreamStart } from '#contracts/capture/recording';
+import type { RecordedStream, RecordingStreamEnd, RecordingStreamStart } from '#contracts/capture/recording';
 import { getPageBridge } from '../page-bridge';
 import { appendToRecordingStream } from './stream-media-to-disk';
 
@@ -35,12 +35,11 @@ export class RecordingFile {
     });
   }
 
-  /** Gives the path of what could be written, which after a failure is the beginning. Rejects when that is nothing. */
-  async finish(measured: Omit<RecordingStreamEnd, 'token'> = {}): Promise<string> {
+  /** Gives what could be written, which after a failure is the beginning. Rejects when that is nothing. */
+  async finish(facts: Omit<RecordingStreamEnd, 'token'> = {}): Promise<RecordedStream> {
     await this.written;
-    const end = { token: await this.token, ...measured, ...(this.failure && { isCutShort: true }) };
-    const { filePath } = await getPageBridge().recordingStreamFinish(end);
-    return filePath;
+    const end = { token: await this.token, ...facts, ...(this.failure && { isCutShort: true }) };
+    return getPageBridge().recordingStreamFinish(end);
   }
 
   /** Deletes it. */

@@ -82,6 +82,10 @@ interface RecordingFields {
   /** Wall-clock time of the recording's first frame or, until that is known, of its start. */
   screenStartedAtEpochMs: number | null;
   hasFirstSample: boolean;
+  /** Wall-clock time at which the screen's pictures stopped for the last pause. */
+  screenPausedAtEpochMs: number;
+  /** The length of all pauses that are over. */
+  screenPausedMs: number;
   hasUsedDrawing: boolean;
   /** The stop that is under way or has failed. */
   finish: RecordingFinish | null;
@@ -100,6 +104,8 @@ interface CameraFields {
   /** A start is taking the warm camera, which nobody may release. */
   cameraArming: boolean;
   cameraRecorder: ScreenMediaRecorder | null;
+  /** How much longer than the screen's the camera's pauses have been, after each of them. */
+  cameraPauseShiftsSeconds: number[];
 }
 
 /** What the dock knows and doesn't show: it changes without a redraw. */
@@ -146,6 +152,8 @@ export const createDockFields = (): DockFields => ({
   cleanUpCrop: null,
   screenStartedAtEpochMs: null,
   hasFirstSample: false,
+  screenPausedAtEpochMs: 0,
+  screenPausedMs: 0,
   hasUsedDrawing: false,
   finish: null,
   accumulatedActiveMs: 0,
@@ -156,6 +164,7 @@ export const createDockFields = (): DockFields => ({
   pickerWarmTimer: undefined,
   cameraArming: false,
   cameraRecorder: null,
+  cameraPauseShiftsSeconds: [],
 
   isLaunchViewDue: true,
   instantTimer: undefined,

@@ -85,10 +85,9 @@ export function clipSegmentFrom(
   { startTime, endTime }: Span<VideoTime>,
   offset: number,
 ): (Span<VideoTime> & { recordingStartTime: SourceTime }) | null {
-  const from = Math.max(0, offset);
-  const start = Math.max(startTime, from);
+  const start = Math.max(startTime, offset);
   if (start >= endTime - TIME_TOLERANCE_SECONDS) return null;
-  return { startTime: start, endTime, recordingStartTime: start - from };
+  return { startTime: start, endTime, recordingStartTime: start - offset };
 }
 
 /** The times at which a recording was paused, in order. Nothing was recorded during a pause, so it has no length. */

@@ -18,6 +18,8 @@ interface TakeEvents {
 }
 
 const KEY_FRAME_DISTANCE = 10;
+/** The encoder begins with so many samples of silence, which a file in parts can't tell players to skip. */
+const AAC_DELAY_SAMPLES = 1024;
 
 /**
  * Each key frame begins a part of the file that plays without the rest of it, so a file that nobody could finish is
@@ -25,7 +27,13 @@ const KEY_FRAME_DISTANCE = 10;
  */
 const encoderArguments = ({ size, soundFile }: RecordingPlan, filePath: string) => [
   ...['-v', 'error', '-nostdin', '-f', 'matroska', '-i', 'pipe:0'],
-  ...(soundFile ? ['-i', `file:${soundFile}`, '-af', 'aresample=48000,apad', '-shortest'] : []),
+  ...(soundFile ? ['-i', `file:${soundFile}`, '-shortest'] : []),
+  '-af',
+  [
+    ...(soundFile ? ['aresample=48000', 'apad'] : []),
+    `atrim=start_sample=${AAC_DELAY_SAMPLES}`,
+    'asetpts=PTS-STARTPTS',
+  ].join(),
   ...['-fps_mode', 'passthrough'],
   '-vf',
   [
@@ -44,7 +52,8 @@ const encoderArguments = ({ size, soundFile }: RecordingPlan, filePath: string) 
     '-g',
     String(KEY_FRAME_DISTANCE),
   ],
-  ...['-c:a', 'aac', '-b:a', '128k'],
+  // Times below 0, as the silence has them, would move every picture.
+  ...['-c:a', 'aac', '-b:a', '128k', '-avoid_negative_ts', 'disabled'],
   ...['-movflags', '+frag_keyframe+empty_moov+default_base_moof', '-flush_packets', '1', '-f', 'mp4', '-y'],
   `file:${filePath}`,
 ];

@@ -3,11 +3,12 @@ import type { Rectangle } from '#contracts/base/geometry';
 import { isJsonObject } from '#contracts/base/json';
 import type { RecordingTimeMs } from '#contracts/base/time-axes';
 import type { AnnotationDocument, AnnotationPoint } from '#contracts/capture/annotation-document';
+import type { SCKStatusEvent } from '#contracts/capture/recording';
 import { DEFAULT_ANNOTATION_BRUSH } from '#render-model/overlays/annotation-render';
 import { AnnotationStrokes } from '#render-model/overlays/annotation-strokes';
 import { appWindows, isLiveWindow } from '../../app-state';
 import { services } from '../../services';
-import type { AnnotationRecordingService, RecorderEvent } from '../../services/recording';
+import type { AnnotationRecordingService } from '../../services/recording';
 import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
 import { isSenderOf } from '../../shell/ipc/sender-windows';
 import { hasArea } from '../desktop/read-rectangle';
@@ -68,7 +69,7 @@ async function startAnnotationRecording(windowId: number): Promise<void> {
 }
 
 /** The strokes are drawn over the pictures, so both count from the first picture, which the recorder may report late. */
-function followRecorder({ status, firstSampleWallClock, wallClock }: RecorderEvent): void {
+function followRecorder({ status, firstSampleWallClock, wallClock }: SCKStatusEvent): void {
   if (!activeAnnotationSession) return;
   const { clock } = activeAnnotationSession;
   if (status === 'firstSample' && firstSampleWallClock !== undefined) clock.startedAt = firstSampleWallClock;

@@ -1,8 +1,8 @@
 import { type BrowserWindow, screen } from 'electron';
 import type { Rectangle } from '#contracts/base/geometry';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
+import type { SCKStatusEvent } from '#contracts/capture/recording';
 import { isLiveWindow } from '../../app-state';
-import type { RecorderEvent } from '../../services/recording';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { hasArea } from '../desktop/read-rectangle';
 import { annotationRecording } from './annotation-recording';
@@ -133,7 +133,7 @@ export class CursorTracker {
       .filter(({ timestamp }) => timestamp >= 0);
   }
 
-  followRecorder({ status, firstSampleWallClock, wallClock }: RecorderEvent): void {
+  followRecorder({ status, firstSampleWallClock, wallClock }: SCKStatusEvent): void {
     if (status === 'firstSample' && firstSampleWallClock !== undefined) this.#alignWithPictures(firstSampleWallClock);
     if (status === 'paused') {
       this.#clock.pause(wallClock);

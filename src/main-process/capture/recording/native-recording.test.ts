@@ -180,7 +180,7 @@ test('the dock hears of pauses and of the first picture; only while pictures are
     { status: 'paused', wallClock: 1700000009000 },
   ]);
   screenRecorder.broadcastSCKStatus({ status: 'paused', wallClock: 1700000009000 });
-  expect(dock.webContents.sent).toEqual([['sck:status', { status: 'paused' }]]);
+  expect(dock.webContents.sent).toEqual([['sck:status', { status: 'paused', wallClock: 1700000009000 }]]);
 });
 
 test.each([

@@ -1,9 +1,9 @@
 import type { WebContents } from 'electron';
 import type { Rectangle } from '#contracts/base/geometry';
 import { isJsonObject } from '#contracts/base/json';
-import type { NativeCaptureCapabilities, NativeRecordingConfig } from '#contracts/capture/recording';
+import type { NativeCaptureCapabilities, NativeRecordingConfig, SCKStatusEvent } from '#contracts/capture/recording';
 import { appState, appWindows, isLiveWindow } from '../../app-state';
-import type { RecorderEvent, ScreenRecorderService } from '../../services/recording';
+import type { ScreenRecorderService } from '../../services/recording';
 import { normalizeRecordingResolution } from '../../shell/ipc/argument-validators';
 import { onPageEnd } from '../../shell/ipc/on-page-end';
 import { registerIpc, sendToPage } from '../../shell/ipc/register-ipc';
@@ -32,7 +32,7 @@ const getNativeCaptureCapabilities = (): NativeCaptureCapabilities => ({
   sckMicrophoneAvailable: isSCKMicrophoneAvailable(),
 });
 
-function broadcastSCKStatus({ wallClock: _, ...event }: RecorderEvent): void {
+function broadcastSCKStatus(event: SCKStatusEvent): void {
   const { dock } = appWindows;
   if (appState.isDev) console.log(`[sck-status] ${event.status}`, event.message ?? event.error ?? '');
   if (isLiveWindow(dock)) sendToPage(dock.webContents, 'sck:status', event);

@@ -1,5 +1,6 @@
 import { open, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { BufferTarget, EncodedPacket, EncodedVideoPacketSource, Output, WebMOutputFormat } from 'mediabunny';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
@@ -224,21 +225,38 @@ test('a video without its cursor track is still a video', async () => {
   expect(await files()).toEqual([path.basename(recorded.filePath)]);
 });
 
-const copyAsAsked = `[ "$*" = "normalize-camera --input-path $3 --output-path $5 --wall-duration 12.345678" ] && cp "$3" "$5"`;
+/** Pictures that nobody can decode, but with their times. */
+async function makeVideo(milliseconds: number[]): Promise<ArrayBuffer> {
+  const output = new Output({ format: new WebMOutputFormat(), target: new BufferTarget() });
+  const source = new EncodedVideoPacketSource('vp8');
+  output.addVideoTrack(source);
+  await output.start();
+  const decoderConfig = { codec: 'vp8', codedWidth: 64, codedHeight: 36 };
+  for (const time of milliseconds) {
+    await source.add(new EncodedPacket(new Uint8Array(9), 'key', time / 1000, 0.04), { decoderConfig });
+  }
+  await output.finalize();
+  return output.target.buffer!;
+}
+
+const copyAsAsked = `[ "$*" = "normalize-camera --input-path $3 --output-path $5 --wall-duration 0.161000" ] && cp "$3" "$5"`;
 test.each([
-  ['measured', 12.3456784, copyAsAsked, /^camera-\d+-normalized\.mp4$/],
-  ['unknown', undefined, copyAsAsked, /^camera-\d+\.webm$/],
-  ['no', 0, copyAsAsked, /^camera-\d+\.webm$/],
-  ['a failing', 12.3456784, 'echo half > "$5"; exit 1', /^camera-\d+\.webm$/],
-  ['an empty', 12.3456784, 'touch "$5"', /^camera-\d+\.webm$/],
-])('a camera recording of %s duration is one file', async (_case, wallDurationSeconds, helper, name) => {
+  ['with an index', false, copyAsAsked, /^camera-\d+-normalized\.mp4$/],
+  ['as recorded on a full disk', true, copyAsAsked, /^camera-\d+\.webm$/],
+  ['as recorded when the helper fails', false, 'echo half > "$5"; exit 1', /^camera-\d+\.webm$/],
+  ['as recorded when the helper writes nothing', false, 'touch "$5"', /^camera-\d+\.webm$/],
+])('a camera recording is one file, %s, and keeps its own times', async (_case, isCutShort, helper, name) => {
   provideHelper(temporary, 'lumarek-media-helper', helper);
+  const video = await makeVideo([0, 35, 81, 121]);
   const token = await request('begin', { ...webm, kind: 'camera' });
-  await request('append', token, bytes('video'));
-  const { filePath } = await request('finish', { token, wallDurationSeconds });
+  await request('append', token, video);
+  // The page has seen the last three pictures, and one that the recorder has left out.
+  const pictureTimes = { startedAtEpochMs: 9990, takenAtEpochMs: [10035, 10060, 10081, 10121] };
+  const { filePath, startedAtEpochMs } = await request('finish', { token, isCutShort, pictureTimes });
+  expect(startedAtEpochMs).toBeCloseTo(10_000);
   expect(await files()).toEqual([path.basename(filePath)]);
   expect(path.basename(filePath)).toMatch(name);
-  expect(await readFile(filePath, 'utf8')).toBe('video');
+  expect((await readFile(filePath)).buffer.byteLength).toBe(video.byteLength);
 });
 
 test('the sweep deletes recordings that nobody has written to for a day', async () => {

@@ -1,9 +1,9 @@
 import { rm } from 'node:fs/promises';
 import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
-import { RECORDING_STREAM_KINDS, type RecordedStream } from '#contracts/capture/recording';
+import { type PictureTimes, RECORDING_STREAM_KINDS, type RecordedStream } from '#contracts/capture/recording';
+import { isFiniteNumber } from '#render-model/base/numbers';
 import { registerIpc } from '../../shell/ipc/register-ipc';
-import { normalizeCameraTimescale } from './normalize-camera';
 import {
   abortRecordingStream,
   appendRecordingStream,
@@ -11,6 +11,11 @@ import {
   finishRecordingStream,
 } from './recording-stream';
 import { saveRecordingData } from './recordings-folder';
+import { readVideoStart } from './video-times';
+import { writeVideoIndex } from './write-video-index';
+
+/** More than a page tells. */
+const MOST_PICTURE_TIMES = 100;
 
 const asRecording = (filePath: string): RecordedStream => ({ videoPath: filePath, filePath });
 
@@ -25,13 +30,29 @@ async function addCursorData(filePath: string, cursorData: unknown): Promise<Rec
   }
 }
 
-async function matchWallClock(filePath: string, wallDurationSeconds: unknown): Promise<RecordedStream> {
-  if (typeof wallDurationSeconds !== 'number' || !Number.isFinite(wallDurationSeconds)) return asRecording(filePath);
-  const outputPath = filePath.replace(/\.[A-Za-z0-9]+$/, '-normalized.mp4');
-  const normalizedPath = await normalizeCameraTimescale(filePath, outputPath, wallDurationSeconds);
-  if (normalizedPath === null) return asRecording(filePath);
+async function addIndex(filePath: string): Promise<RecordedStream> {
+  const indexedPath = await writeVideoIndex(filePath);
+  if (indexedPath === null) return asRecording(filePath);
   await rm(filePath, { force: true }).catch(() => {});
-  return asRecording(normalizedPath);
+  return asRecording(indexedPath);
+}
+
+function readPictureTimes(value: unknown): PictureTimes | null {
+  const { startedAtEpochMs, takenAtEpochMs } = isJsonObject(value) ? value : {};
+  if (!isFiniteNumber(startedAtEpochMs) || !Array.isArray(takenAtEpochMs)) return null;
+  return { startedAtEpochMs, takenAtEpochMs: takenAtEpochMs.filter(isFiniteNumber).slice(0, MOST_PICTURE_TIMES) };
+}
+
+/** A video that can't be read for it is kept without. */
+async function findStart(filePath: string, value: unknown): Promise<Pick<RecordedStream, 'startedAtEpochMs'>> {
+  const pictureTimes = readPictureTimes(value);
+  if (!pictureTimes) return {};
+  try {
+    return { startedAtEpochMs: await readVideoStart(filePath, pictureTimes) };
+  } catch (error) {
+    console.warn(`[recording] When ${filePath} began is not known exactly:`, error);
+    return {};
+  }
 }
 
 /** Lets pages write recordings that they made themselves to disk. */
@@ -44,11 +65,13 @@ export function registerRecordingStreams(): void {
   });
   registerIpc('recording-stream:append', ({ sender }, token, chunk) => appendRecordingStream(token, chunk, sender));
   registerIpc('recording-stream:finish', async ({ sender }, end) => {
-    const { token, cursorData, wallDurationSeconds, isCutShort } = isJsonObject(end) ? end : {};
+    const { token, cursorData, pictureTimes, isCutShort } = isJsonObject(end) ? end : {};
     const { filePath, kind } = await finishRecordingStream(token, sender, isCutShort === true);
-    if (kind === 'screen') return addCursorData(filePath, cursorData);
-    if (kind === 'camera') return matchWallClock(filePath, wallDurationSeconds);
-    return asRecording(filePath);
+    const start = await findStart(filePath, pictureTimes);
+    if (kind === 'screen') return { ...(await addCursorData(filePath, cursorData)), ...start };
+    // A disk that is full has no room for a second video.
+    if (kind === 'camera' && !isCutShort) return { ...(await addIndex(filePath)), ...start };
+    return { ...asRecording(filePath), ...start };
   });
   registerIpc('recording-stream:abort', ({ sender }, token) => abortRecordingStream(token, sender));
 }

@@ -6,12 +6,13 @@ import {
   type NativeRecordingResult,
   NO_NATIVE_RECORDING,
   RECORDER_ENDED,
+  type SCKStatusEvent,
 } from '#contracts/capture/recording';
 import { appState } from '../../app-state';
 import { isMac } from '../../platform';
 import { hasHelper, spawnHelper } from '../../programs/helper-programs';
 import { readJsonLines } from '../../programs/json-lines';
-import type { RecorderEvent, ScreenRecorderService } from '../../services/recording';
+import type { ScreenRecorderService } from '../../services/recording';
 import { isCursorJournal } from './cursor-journal';
 import { allowDisplaySleep, blockDisplaySleep } from './display-sleep-blocker';
 import { discardRecording, holdRecording, listRecordingFiles } from './recordings-folder';
@@ -24,7 +25,7 @@ const DEFAULT_BACKEND = 'legacy-avassetwriter';
 
 /** What the recorder prints on each line. */
 interface StatusLine {
-  status?: RecorderEvent['status'] | 'started' | 'stopped' | 'telemetry';
+  status?: SCKStatusEvent['status'] | 'started' | 'stopped' | 'telemetry';
   backend?: string;
   firstSampleWallClock?: number;
   /** With "paused" and "resumed"; not every recorder says it. */
@@ -68,9 +69,9 @@ function giveUp(run: Run): void {
   if (current === run) current = null;
   if (current === null && run.hasStarted && !run.isSettled) unfinished = run;
 }
-let statusCallback: ((event: RecorderEvent) => void) | null = null;
+let statusCallback: ((event: SCKStatusEvent) => void) | null = null;
 
-export function setSCKStatusCallback(callback: (event: RecorderEvent) => void): void {
+export function setSCKStatusCallback(callback: (event: SCKStatusEvent) => void): void {
   statusCallback = callback;
 }
 

@@ -7,13 +7,13 @@ import { clearPendingRecorderAction } from './recording-session';
 import { stopRecording } from './stop-recording';
 
 /** The bar follows a pause only if the person asked for it here. */
-function confirmAction(dock: Dock, action: 'pause' | 'resume'): void {
+function confirmAction(dock: Dock, action: 'pause' | 'resume', wallClock?: number): void {
   const { pendingNativeAction } = dock.fields;
   dock.fields.nativePaused = action === 'pause';
   clearPendingRecorderAction(dock);
   if (dock.state.recordingBackend !== 'native-sck' || pendingNativeAction !== action) return;
-  if (action === 'pause') pauseAlong(dock);
-  else resumeAlong(dock);
+  if (action === 'pause') pauseAlong(dock, wallClock);
+  else resumeAlong(dock, wallClock);
 }
 
 function handleStatus(dock: Dock, event: SCKStatusEvent): void {
@@ -25,7 +25,7 @@ function handleStatus(dock: Dock, event: SCKStatusEvent): void {
     return;
   }
   if (event.status === 'paused' || event.status === 'resumed') {
-    confirmAction(dock, event.status === 'paused' ? 'pause' : 'resume');
+    confirmAction(dock, event.status === 'paused' ? 'pause' : 'resume', event.wallClock);
     return;
   }
   clearPendingRecorderAction(dock);

@@ -6,10 +6,11 @@ import { handleRecord } from './record-action';
 import { clearPendingRecorderAction, discardRecorders, isRecording } from './recording-session';
 import { leaveRecording } from './stop-recording';
 
-/** Pauses everything that records beside the screen. The system's recorder has paused by itself. */
-export function pauseAlong(dock: Dock): void {
+/** Pauses everything that records beside the screen. The system's recorder has paused by itself, a little earlier. */
+export function pauseAlong(dock: Dock, pausedAtEpochMs = Date.now()): void {
   const { screenRecorder, cameraRecorder } = dock.fields;
   const bridge = offeredBridge();
+  dock.fields.screenPausedAtEpochMs = pausedAtEpochMs;
   addSliceMarker(dock);
   void quietly(bridge.pauseCursorTracking?.());
   void quietly(bridge.closeDrawOverlay?.());
@@ -20,16 +21,19 @@ export function pauseAlong(dock: Dock): void {
   dock.update({ isDrawing: false, dockState: 'paused' });
 }
 
-export function resumeAlong(dock: Dock): void {
-  const { screenRecorder, cameraRecorder } = dock.fields;
+export function resumeAlong(dock: Dock, resumedAtEpochMs = Date.now()): void {
+  const { fields } = dock;
+  const { screenRecorder, cameraRecorder } = fields;
   const bridge = offeredBridge();
   void quietly(bridge.resumeCursorTracking?.());
   void quietly(bridge.resumeAnnotationRecording?.());
   void quietly(bridge.prepareDrawOverlay?.());
   cameraRecorder?.resume();
   screenRecorder?.resume();
+  fields.screenPausedMs += resumedAtEpochMs - fields.screenPausedAtEpochMs;
+  if (cameraRecorder) fields.cameraPauseShiftsSeconds.push((cameraRecorder.pausedMs - fields.screenPausedMs) / 1000);
   startElapsedTimer(dock);
-  dock.fields.isTrackResumed = true;
+  fields.isTrackResumed = true;
   dock.update({ dockState: 'recording' });
 }
 

@@ -1,4 +1,4 @@
-import { type NativeRecordingResult, NO_NATIVE_RECORDING } from '#contracts/capture/recording';
+import { type NativeRecordingResult, NO_NATIVE_RECORDING, type RecordedStream } from '#contracts/capture/recording';
 import type { RecordingHandoff } from '#contracts/editing/editor-launch';
 import { getPageBridge } from '#page-services/page-bridge';
 import type { RecordingBackend } from '../dock-state';
@@ -9,7 +9,7 @@ import { describeFailure } from './describe-failure';
 import type { ScreenMediaRecorder } from './media/screen-media-recorder';
 import { addPerformanceDetails, measureRecorderDuration } from './performance-run';
 
-type Video = Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'>;
+type Video = Pick<NativeRecordingResult, 'videoPath' | 'videoPaths'> & Pick<RecordedStream, 'startedAtEpochMs'>;
 
 /**
  * The end of one recording, in steps that keep their results: a stop that is tried again goes on at the step that has
@@ -19,7 +19,7 @@ export interface RecordingFinish {
   readonly backend: RecordingBackend;
   saveScreen(): Promise<Video>;
   /** Null without a camera, and when nothing of it could be saved. */
-  saveCamera(): Promise<string | null>;
+  saveCamera(): Promise<RecordedStream | null>;
   /** Null when nothing was drawn on a window. */
   saveAnnotations(): Promise<string | null>;
   saveCursor(): Promise<string>;
@@ -44,31 +44,27 @@ function untilDone<Result>(step: () => Promise<Result>): () => Promise<Result> {
   };
 }
 
-/** From the start of the screen's video to the camera's first picture. */
-function measureCameraOffset(dock: Dock, camera: ScreenMediaRecorder): number | undefined {
-  const { screenStartedAtEpochMs, hasFirstSample } = dock.fields;
-  const { firstFrameEpochMs, startedAtEpochMs } = camera;
-  const anchorMs = firstFrameEpochMs ?? startedAtEpochMs;
-  if (anchorMs === null || screenStartedAtEpochMs === null) return undefined;
-  addPerformanceDetails(dock, {
-    cameraScreenOffsetMs: anchorMs - screenStartedAtEpochMs,
-    screenFirstSampleApplied: hasFirstSample,
-    cameraAnchorUsed: firstFrameEpochMs === null ? 'onstart' : 'first-frame',
-    cameraFirstFrameToStartMs:
-      firstFrameEpochMs === null || startedAtEpochMs === null ? null : firstFrameEpochMs - startedAtEpochMs,
-  });
-  return Math.max(0, (anchorMs - screenStartedAtEpochMs) / 1000);
+/** Where the camera's video belongs in the screen's. */
+export function placeCamera(
+  dock: Dock,
+  screen: Video,
+  camera: RecordedStream,
+): Pick<RecordingHandoff, 'cameraStartOffsetSeconds' | 'cameraPauseShiftsSeconds'> {
+  const { screenStartedAtEpochMs, hasFirstSample, cameraPauseShiftsSeconds } = dock.fields;
+  const screenStart = screen.startedAtEpochMs ?? screenStartedAtEpochMs;
+  if (camera.startedAtEpochMs === undefined || screenStart === null) return {};
+  const offsetMs = camera.startedAtEpochMs - screenStart;
+  addPerformanceDetails(dock, { cameraScreenOffsetMs: offsetMs, screenFirstSampleApplied: hasFirstSample });
+  return { cameraStartOffsetSeconds: offsetMs / 1000, cameraPauseShiftsSeconds };
 }
 
-async function saveCamera(dock: Dock, camera: ScreenMediaRecorder): Promise<string | null> {
+async function saveCamera(dock: Dock, camera: ScreenMediaRecorder): Promise<RecordedStream | null> {
   try {
     await measureRecorderDuration(dock, 'record-camera-stop', {}, () => camera.stop());
-    const { file, activeDurationMs } = camera;
+    const { file, pictureTimes } = camera;
     if (!file) return null;
-    // A video that is cut short must not be stretched to the whole time.
-    const measured = file.failure ? {} : { wallDurationSeconds: activeDurationMs / 1000 };
     const details = { asset: 'camera', outputSizeBytes: file.sizeBytes };
-    return await measureRecorderDuration(dock, 'record-save-video', details, () => file.finish(measured));
+    return await measureRecorderDuration(dock, 'record-save-video', details, () => file.finish({ pictureTimes }));
   } catch (error) {
     console.error('[recording] The recording stays without its camera:', error);
     return null;
@@ -80,13 +76,13 @@ async function saveCamera(dock: Dock, camera: ScreenMediaRecorder): Promise<stri
 /** Nothing of the screen was recorded, so that trying again can't help. */
 export class LostRecordingError extends Error {}
 
-async function savePageRecording(dock: Dock, screen: ScreenMediaRecorder): Promise<{ videoPath: string }> {
+async function savePageRecording(dock: Dock, screen: ScreenMediaRecorder): Promise<Video> {
   await screen.stop();
-  const { file } = screen;
+  const { file, pictureTimes } = screen;
   if (!file) throw new LostRecordingError('Recordings are only kept in the application.');
   const details = { asset: 'main', outputSizeBytes: file.sizeBytes };
   try {
-    return { videoPath: await measureRecorderDuration(dock, 'record-save-video', details, () => file.finish()) };
+    return await measureRecorderDuration(dock, 'record-save-video', details, () => file.finish({ pictureTimes }));
   } catch (error) {
     throw new LostRecordingError(describeFailure(error));
   }
@@ -107,7 +103,6 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
   const { fields, state } = dock;
   const { screenRecorder, cameraRecorder, captureRect, isRecordingAnnotations } = fields;
   const bridge = getPageBridge();
-  const cameraStartOffsetSeconds = cameraRecorder ? measureCameraOffset(dock, cameraRecorder) : undefined;
   const endTrack = untilDone(() => endCursorTrack(dock));
 
   const finish: RecordingFinish = {
@@ -128,7 +123,7 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
       if (finish.isHandedOver) return;
       const files = await Promise.allSettled([
         finish.saveScreen().then(({ videoPath, videoPaths = [videoPath] }) => videoPaths),
-        finish.saveCamera(),
+        finish.saveCamera().then((camera) => camera?.filePath),
         finish.saveCursor(),
         finish.saveAnnotations(),
       ]);
@@ -137,7 +132,6 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
     },
     facts: {
       hasMicAudio: fields.hasMicAudio,
-      ...(cameraStartOffsetSeconds !== undefined && { cameraStartOffsetSeconds }),
       recordingResolution: state.recordingResolution,
       displayDimensions: captureRect && {
         width: Math.round(captureRect.width),

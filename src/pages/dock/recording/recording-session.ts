@@ -34,6 +34,8 @@ export function resetRecordingBuffers(dock: Dock): void {
   fields.captureRect = null;
   fields.screenStartedAtEpochMs = null;
   fields.hasFirstSample = false;
+  fields.screenPausedMs = 0;
+  fields.cameraPauseShiftsSeconds = [];
   fields.isRecordingAnnotations = false;
   fields.nativePaused = false;
   fields.hasMicAudio = false;

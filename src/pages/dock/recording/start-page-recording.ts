@@ -66,9 +66,10 @@ export function startPageRecording(
       const recorder = new ScreenMediaRecorder(stream, { kind: 'screen', frameRate });
       recorder.start();
       fields.screenRecorder = recorder;
-      fields.screenStartedAtEpochMs = recorder.startedAtEpochMs;
+      const { startedAtEpochMs } = recorder.pictureTimes;
+      fields.screenStartedAtEpochMs = startedAtEpochMs;
       void watchScreenRecorder(dock, recorder);
-      onStarted(recorder.startedAtEpochMs ?? Date.now());
+      onStarted(startedAtEpochMs);
       // The video begins with its first picture, and so must the cursor's track.
       await waitForVideoReady(stream);
       await startCompanions(request);

@@ -152,21 +152,32 @@ test.each([
   expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle' });
 });
 
-test('the camera is recorded beside the screen, and written as it goes on', async () => {
+test('the camera is recorded beside the screen, and the editor hears how they fit together after each pause', async () => {
   provideStreams();
-  const { dock, main, openedRecordings } = openRecordingDock({ selectedCameraId: 'camera' });
+  const { dock, main, openedRecordings } = openRecordingDock(
+    { selectedCameraId: 'camera' },
+    {
+      recordingStreamFinish: () => ({ videoPath: '', filePath: '/tmp/camera.mp4', startedAtEpochMs: 5250 }),
+    },
+  );
   await handleRecord(dock);
-  const startedMs = Date.now();
-  main.push('sck:status', { status: 'firstSample', firstSampleWallClock: startedMs });
+  main.push('sck:status', { status: 'firstSample', firstSampleWallClock: 5000 });
   await vi.waitFor(() => expect(main.callsOf('recordingStreamAppend').length).toBeGreaterThan(0), 10_000);
-  const seconds = (Date.now() - startedMs) / 1000;
+  // The screen's recorder has paused 300 ms before the dock hears of it, and has gone on 100 ms before.
+  pauseRecording(dock);
+  main.push('sck:status', { status: 'paused', wallClock: Date.now() - 300 });
+  resumeRecording(dock);
+  main.push('sck:status', { status: 'resumed', wallClock: Date.now() - 100 });
   await stopRecording(dock);
-  const [handoff] = openedRecordings();
-  expect(handoff.cameraPath).toBe('/tmp/camera.mp4');
-  expect(handoff.cameraStartOffsetSeconds).toBeGreaterThanOrEqual(0);
-  const { wallDurationSeconds } = main.callsOf('recordingStreamFinish')[0]![0];
-  // It ends with the screen's video.
-  expect(handoff.cameraStartOffsetSeconds + wallDurationSeconds).toBeGreaterThan(seconds - 0.05);
+  expect(main.callsOf('recordingStreamFinish')[0]![0].pictureTimes).toEqual({
+    startedAtEpochMs: expect.any(Number),
+    takenAtEpochMs: expect.any(Array),
+  });
+  expect(openedRecordings()[0]).toMatchObject({
+    cameraPath: '/tmp/camera.mp4',
+    cameraStartOffsetSeconds: 0.25,
+    cameraPauseShiftsSeconds: [expect.closeTo(-0.2, 1)],
+  });
 });
 
 test.each([

@@ -8,7 +8,7 @@ import { describeFailure } from './describe-failure';
 import { resetElapsedTimer, stopElapsedTicker } from './elapsed-timer';
 import { releaseWarmCamera } from './media/camera';
 import { measureRecorderDuration, recordRecorderDuration } from './performance-run';
-import { beginRecordingFinish, LostRecordingError, type RecordingFinish } from './recording-finish';
+import { beginRecordingFinish, LostRecordingError, placeCamera, type RecordingFinish } from './recording-finish';
 import { clearPendingRecorderAction, isRecording, releaseRecorders, resetRecordingBuffers } from './recording-session';
 
 class UnsavedCursorError extends Error {}
@@ -36,8 +36,9 @@ async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<Record
   const cursorSaved = saveCursor(finish);
   // Awaited below. If saving the video fails first, that is the error to report.
   cursorSaved.catch(() => {});
-  const { videoPath, videoPaths } = await finish.saveScreen();
-  const cameraPath = await finish.saveCamera();
+  const screen = await finish.saveScreen();
+  const { videoPath, videoPaths } = screen;
+  const camera = await finish.saveCamera();
   const cursorPath = await cursorSaved;
   const annotationPath = await saveAnnotations(finish);
   const handoff: RecordingHandoff = {
@@ -46,7 +47,7 @@ async function openInEditor(dock: Dock, finish: RecordingFinish): Promise<Record
     ...(cursorPath && { cursorPath }),
     annotationPath,
     hasMicAudio,
-    ...(cameraPath && { cameraPath }),
+    ...(camera && { cameraPath: camera.filePath, ...placeCamera(dock, screen, camera) }),
     ...facts,
   };
   finish.isHandedOver = true;

@@ -61,7 +61,7 @@ export const SAMPLE_WAVEFORM: WaveformState = {
 export async function createSampleRecording(hasCamera: boolean): Promise<RecordingProjectState> {
   const videoSrc = await encodeStill(await drawSampleScreen());
   const videoSegments = [{ id: 'whole', startTime: 0, endTime: SECONDS, speed: 1 }];
-  const cameraSegments = hasCamera ? layOutCamera(videoSegments, await encodeStill(drawSpeaker()), 0) : [];
+  const cameraSegments = hasCamera ? layOutCamera(videoSegments, await encodeStill(drawSpeaker()), {}) : [];
   return {
     ...createRecordingProject(),
     videoSrc,

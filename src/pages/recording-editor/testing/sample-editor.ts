@@ -38,7 +38,10 @@ export function createSampleEditor(
       hasRecordedAudio: true,
       audioTrackEnabled: true,
       videoSegments,
-      cameraSegments: cameraOffset === undefined ? [] : layOutCamera(videoSegments, 'camera.mp4', cameraOffset),
+      cameraSegments:
+        cameraOffset === undefined
+          ? []
+          : layOutCamera(videoSegments, 'camera.mp4', { cameraStartOffsetSeconds: cameraOffset }),
       ...pieces,
     }),
     { history: 'none' },

@@ -31,34 +31,34 @@ test('a video is on disk but for its last moments, and is as long as it was reco
   keepRecording((chunk) => chunks.push(chunk));
   const recorder = new ScreenMediaRecorder(openTestStream(), { kind: 'screen', frameRate: 30 });
   recorder.start();
+  const startedAt = performance.now();
   await vi.waitFor(() => expect(chunks.length).toBeGreaterThan(1), 10_000);
   recorder.pause();
-  const pausedAt = recorder.activeDurationMs;
+  const pausedAt = performance.now();
   await sleep(PAUSE_MS);
-  expect(recorder.activeDurationMs).toBe(pausedAt);
   recorder.resume();
+  const pausedMs = performance.now() - pausedAt;
   await sleep(500);
   await recorder.stop();
-  expect(await recorder.file!.finish()).toBe('/tmp/video');
+  const recordedMs = performance.now() - startedAt - pausedMs;
+  expect(Math.abs(recorder.pausedMs - pausedMs)).toBeLessThan(20);
+  expect(await recorder.file!.finish()).toMatchObject({ filePath: '/tmp/video' });
   const seconds = await lengthOf(new Blob(chunks, { type: recorder.mimeType }));
   // A busy machine may miss the first and the last pictures.
-  expect(Math.abs(seconds * 1000 - recorder.activeDurationMs)).toBeLessThan(PAUSE_MS / 2);
+  expect(Math.abs(seconds * 1000 - recordedMs)).toBeLessThan(PAUSE_MS / 2);
 });
 
-test('a video counts from its first picture, though the machine has slept and the browser reports its start late', async () => {
+test('pictures have the time of the wall clock, though the machine has slept', async () => {
   keepRecording(() => {});
   const origin = vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(performance.timeOrigin - HOUR_MS);
   onTestFinished(() => origin.mockRestore());
-  const start = vi.spyOn(MediaRecorder.prototype, 'start');
   const recorder = new ScreenMediaRecorder(openTestStream(), { kind: 'camera', frameRate: 30 });
+  const before = Date.now();
   recorder.start();
-  const browserRecorder = start.mock.contexts[0] as MediaRecorder;
-  start.mockRestore();
-  await vi.waitFor(() => expect(recorder.firstFrameEpochMs).not.toBeNull(), 10_000);
-  await sleep(400);
-  browserRecorder.dispatchEvent(new Event('start'));
-  expect(Math.abs(recorder.firstFrameEpochMs! + recorder.activeDurationMs - Date.now())).toBeLessThan(100);
-  expect(recorder.activeDurationMs).toBeLessThan(HOUR_MS);
+  const { startedAtEpochMs, takenAtEpochMs } = recorder.pictureTimes;
+  await vi.waitFor(() => expect(takenAtEpochMs.length).toBeGreaterThan(3), 10_000);
+  const times = [before, startedAtEpochMs, ...takenAtEpochMs, Date.now()];
+  expect(times).toEqual(times.toSorted((one, other) => one - other));
   await recorder.stop();
 });
 
@@ -72,6 +72,6 @@ test('a recorder whose video can not be written ends, and keeps what was written
   recorder.start();
   await recorder.ended;
   expect(recorder.file!.failure?.message).toBe('ENOSPC');
-  expect(await recorder.file!.finish()).toBe('/tmp/video');
+  expect(await recorder.file!.finish()).toMatchObject({ filePath: '/tmp/video' });
   expect(main.callsOf('recordingStreamAppend')).toHaveLength(2);
 });

@@ -1,4 +1,4 @@
-import type { RecordingStreamKind } from '#contracts/capture/recording';
+import type { PictureTimes, RecordingStreamKind } from '#contracts/capture/recording';
 import { RecordingFile } from '#page-services/media/recording-file';
 import { stopTracks } from '#page-services/media/stop-tracks';
 import { hasPageBridge } from '#page-services/page-bridge';
@@ -19,6 +19,9 @@ const RECORDER_MIME_CANDIDATES = [
  * end, so about twice as much is lost when the page dies.
  */
 const SLICE_MS = 500;
+
+/** So many pictures tell when the video began, whichever of them are in it. */
+const TIMED_PICTURES = 40;
 
 const LEAST_BITS_PER_SECOND = 12_000_000;
 /** For 1920 × 1080 pixels at 30 pictures a second. */
@@ -43,16 +46,14 @@ export class ScreenMediaRecorder {
   readonly ended: Promise<void>;
   /** Present once it has started. */
   file: RecordingFile | null = null;
-  /** These two are wall-clock times. */
-  startedAtEpochMs: number | null = null;
-  firstFrameEpochMs: number | null = null;
+  readonly pictureTimes: PictureTimes = { startedAtEpochMs: 0, takenAtEpochMs: [] };
+  /** The length of all pauses that are over. */
+  pausedMs = 0;
 
   private readonly recorder: MediaRecorder;
-  /** Wall-clock time of the last start or resume; null while it doesn't record. */
-  private activeAnchorMs: number | null = null;
-  /** Before the last pause. */
-  private accumulatedActiveMs = 0;
-  private firstFrameProbe: HiddenVideo | null = null;
+  /** In wall-clock time, also after it has gone on. */
+  private pausedAtEpochMs = 0;
+  private probe: HiddenVideo | null = null;
 
   constructor(
     readonly stream: MediaStream,
@@ -70,11 +71,9 @@ export class ScreenMediaRecorder {
     this.recorder.addEventListener('dataavailable', ({ data }) => {
       if (data.size > 0) this.file?.append(data);
     });
-    this.recorder.addEventListener('start', () => this.markStarted());
     this.ended = new Promise((resolve) => {
       this.recorder.addEventListener('stop', () => {
-        this.closeActiveStretch();
-        this.endFirstFrameProbe();
+        this.endProbe();
         resolve();
       });
     });
@@ -84,33 +83,9 @@ export class ScreenMediaRecorder {
     return this.recorder.state;
   }
 
-  /** Without pauses. */
-  get activeDurationMs(): number {
-    return this.accumulatedActiveMs + (this.activeAnchorMs === null ? 0 : Date.now() - this.activeAnchorMs);
-  }
-
-  private markStarted(): void {
-    this.startedAtEpochMs = Date.now();
-    this.countFromBeginning();
-  }
-
-  /**
-   * The browser reports the start once it has encoded something, up to a third of a second into the video. Counted from
-   * there, a camera's video would be squeezed by as much, and run ahead of the voice.
-   */
-  private countFromBeginning(): void {
-    const hasPaused = this.activeAnchorMs === null || this.accumulatedActiveMs > 0;
-    if (!hasPaused) this.activeAnchorMs = this.firstFrameEpochMs ?? this.startedAtEpochMs;
-  }
-
-  private closeActiveStretch(): void {
-    this.accumulatedActiveMs = this.activeDurationMs;
-    this.activeAnchorMs = null;
-  }
-
-  private endFirstFrameProbe(): void {
-    this.firstFrameProbe?.end();
-    this.firstFrameProbe = null;
+  private endProbe(): void {
+    this.probe?.end();
+    this.probe = null;
   }
 
   /** Why it has ended though nobody has stopped it, for the person. */
@@ -123,29 +98,29 @@ export class ScreenMediaRecorder {
   start(): void {
     const { kind } = this.options;
     this.recorder.start(SLICE_MS);
-    this.activeAnchorMs = Date.now();
-    this.markStarted();
+    this.pictureTimes.startedAtEpochMs = Date.now();
     if (hasPageBridge()) {
       this.file = new RecordingFile({ kind, mimeType: this.mimeType }, () => void this.stop());
     }
-    this.firstFrameProbe = new HiddenVideo(this.stream, (time) => {
+    const { takenAtEpochMs } = this.pictureTimes;
+    this.probe = new HiddenVideo(this.stream, (time, { captureTime = time }) => {
       // Not from the page's time origin: its clock stands still while the machine sleeps, and the dock lives for days.
-      this.firstFrameEpochMs = Date.now() - (performance.now() - time);
-      this.countFromBeginning();
-      this.endFirstFrameProbe();
+      takenAtEpochMs.push(Date.now() - (performance.now() - captureTime));
+      if (takenAtEpochMs.length === TIMED_PICTURES) this.endProbe();
     });
   }
 
   pause(): void {
     if (this.state !== 'recording') return;
     this.recorder.pause();
-    this.closeActiveStretch();
+    this.pausedAtEpochMs = Date.now();
+    this.endProbe();
   }
 
   resume(): void {
     if (this.state !== 'paused') return;
     this.recorder.resume();
-    this.activeAnchorMs = Date.now();
+    this.pausedMs += Date.now() - this.pausedAtEpochMs;
   }
 
   /** Settles when everything recorded has been handed to the file. */
@@ -161,7 +136,7 @@ export class ScreenMediaRecorder {
   }
 
   stopTracks(): void {
-    this.endFirstFrameProbe();
+    this.endProbe();
     stopTracks(this.stream);
   }
 }

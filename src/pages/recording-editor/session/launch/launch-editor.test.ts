@@ -25,7 +25,10 @@ test.each(ordersOf(['screen', 'camera', 'cursor', 'session']))(
       bench.delays.set(filePath, gates.get(/(\w+)\.\w+$/.exec(filePath)![1]!)!.promise);
     }
     const beginEditorRecovery = () => gates.get('session')!.promise.then(() => ({ sessionId: 'session' }));
-    const opening = bench.open({ ...SAMPLE_LAUNCH, cameraStartOffsetSeconds: 2.5 }, { beginEditorRecovery });
+    const opening = bench.open(
+      { ...SAMPLE_LAUNCH, cameraStartOffsetSeconds: 2.5, cameraPauseShiftsSeconds: [0.25, -0.25] },
+      { beginEditorRecovery },
+    );
     const { editor, session, setup, bridge } = opening;
     setup.applySuggestedZooms.mockImplementation(() => opening.change({ cropRegion: CROP }));
     for (const gate of gates.values()) {
@@ -43,10 +46,10 @@ test.each(ordersOf(['screen', 'camera', 'cursor', 'session']))(
       [3, 10],
     ]);
     expect(spans(cameraSegments)).toEqual([
-      [2.5, 3],
+      [2.75, 3],
       [3, 10],
     ]);
-    expect(cameraSegments.map(({ recordingStartTime }) => recordingStartTime)).toEqual([0, 0.5]);
+    expect(cameraSegments.map(({ recordingStartTime }) => recordingStartTime)).toEqual([0, 0.75]);
     expect(cursorData?.discontinuityTimestamps).toEqual([1000, 3000]);
     expect(cropRegion).toEqual(CROP);
     expect(editor.getView()).toMatchObject({ canUndo: false, isOpeningMedia: false, autoTranscriptGeneration: 1 });

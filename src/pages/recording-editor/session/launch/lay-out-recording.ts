@@ -1,5 +1,6 @@
 /** The first segments of a recording, from the lengths of its files. */
 import type { CameraSegment } from '#contracts/capture/camera-bubble';
+import type { RecordingLaunchData } from '#contracts/editing/editor-launch';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { clipSegmentFrom, listPauses } from '#render-model/timeline/timeline-time';
 
@@ -41,10 +42,18 @@ function layOutSources(durations: readonly number[]): VideoSegment[] {
 export const layOutVideo = (durations: readonly number[], pauseMarks: readonly unknown[]): VideoSegment[] =>
   durations.length === 1 ? layOutPauses(durations[0]!, pauseMarks) : layOutSources(durations);
 
+type CameraTiming = Pick<RecordingLaunchData, 'cameraStartOffsetSeconds' | 'cameraPauseShiftsSeconds'>;
+
 /** One camera segment over each video segment, from where the camera's file begins. */
-export const layOutCamera = (segments: readonly VideoSegment[], videoUrl: string, offset: number): CameraSegment[] =>
+export const layOutCamera = (
+  segments: readonly VideoSegment[],
+  videoUrl: string,
+  { cameraStartOffsetSeconds = 0, cameraPauseShiftsSeconds = [] }: CameraTiming,
+): CameraSegment[] =>
   segments.flatMap((segment, index) => {
-    const part = clipSegmentFrom(segment, offset);
+    const pauseCount = segment.sourceIndex ?? index;
+    const shift = cameraPauseShiftsSeconds[pauseCount - 1] ?? 0;
+    const part = clipSegmentFrom(segment, cameraStartOffsetSeconds + shift);
     if (!part) return [];
     const id = `camera-${Date.now()}-${index}-${segment.id}`;
     return [{ id, ...part, videoUrl, originalStartTime: part.startTime, originalEndTime: part.endTime }];

@@ -61,9 +61,7 @@ export async function loadRecording(
     paths,
     cursorData: isCursorData(cursorData) ? cursorData : null,
   });
-  const cameraSegments = camera
-    ? layOutCamera(project.videoSegments, camera.url, launch.cameraStartOffsetSeconds ?? 0)
-    : [];
+  const cameraSegments = camera ? layOutCamera(project.videoSegments, camera.url, launch) : [];
   const { settings } = project;
   return {
     ...project,
