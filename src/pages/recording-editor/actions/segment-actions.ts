@@ -107,11 +107,9 @@ export function createSegmentActions(editor: Editor, transport: Transport) {
       const { currentTime } = editor.store.getSnapshot();
       if (!segment || !editor.edit((document) => deleteSegment(document, id))) return;
       if (currentTime < segment.startTime || currentTime >= segment.endTime) return;
-      const { sortedSegments, videoToTimelineTime } = editor.getTimeMaps();
+      const { sortedSegments } = editor.getTimeMaps();
       const next = sortedSegments.find(({ startTime }) => startTime > segment.startTime);
-      const time = next?.startTime ?? sortedSegments.at(-1)!.endTime;
-      editor.store.seekCurrentTime(time);
-      editor.store.patch({ isInFillerPeriod: false, seekTimelinePos: videoToTimelineTime(time) });
+      transport.seek(next?.startTime ?? sortedSegments.at(-1)!.endTime, { preservePlayback: true });
     },
 
     /** Shows a trim in the inspector, from where it is applied or given up. */

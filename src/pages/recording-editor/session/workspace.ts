@@ -1,5 +1,6 @@
 import { revokeManagedObjectUrls } from '#page-services/media/managed-object-urls';
 import { createStore } from '#page-services/store';
+import { getActions } from '../actions/editor-actions';
 import { keepConsistent } from '../document/keep-consistent';
 import { createRecordingProject, type RecordingProjectState } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
@@ -107,6 +108,8 @@ export function createWorkspace(editor: Editor) {
         voiceoverPathByUrl: { ...before.voiceoverPathByUrl, ...document.voiceoverPathByUrl },
       });
       prepare?.();
+      // A title card may come first.
+      getActions(editor).transport.jumpToStart();
       history.restart();
       releaseUnheld(heldBefore);
     },

@@ -95,6 +95,7 @@ function setUp(pieces: Partial<RecordingProjectState>) {
   }
   function playToEnd() {
     const frames: ReturnType<typeof observe>[] = [];
+    createTransport(editor).jumpToStart();
     store.setIsPlaying(true);
     while (store.getSnapshot().isPlaying && frames.length < 5000) frames.push(...run(FRAME_MS));
     return frames;
@@ -226,11 +227,12 @@ describe('starting and stopping', () => {
   });
 
   test.each([
-    ['before the cards plays them', 1, true],
-    ['after the cards does not', 3, false],
-  ])('on the boundary of a slot, starting %s', (_, seekTimelinePos, isInFillerPeriod) => {
+    ['before the cards plays them', 0.999, true],
+    ['after the cards does not', 1, false],
+  ])('on the boundary of a slot, starting %s', (_, currentTime, isInFillerPeriod) => {
     const { store, run } = setUp({ videoSegments: [segment(0, 1), segment(1, 3)], fillerBlocks: [card(1, 2)] });
-    store.patch({ currentTime: 1, seekTimelinePos, isPlaying: true });
+    // As it was before an edit of earlier footage.
+    store.patch({ currentTime, seekTimelinePos: 2, isPlaying: true });
     run(300);
     expect(store.getSnapshot().isInFillerPeriod).toBe(isInFillerPeriod);
   });

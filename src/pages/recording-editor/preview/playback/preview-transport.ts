@@ -162,14 +162,13 @@ export class PreviewTransport {
     // From here on it counts as playing, also for the listeners of its first report.
     this.#phase = { kind: 'held', sinceMs: this.#startRequestedMs };
     if (isInFillerPeriod && this.#resumeCards(seekTimelinePos)) return;
-    // The video time is the same before and after the title cards of a boundary. Only the output time tells the two
-    // apart.
+    // The video time can be the same before and after the title cards of a boundary. The playhead tells the two apart.
     const index = maps.sortedSegments.findLastIndex(({ endTime }) => endTime <= currentTime + BOUNDARY_SECONDS) + 1;
     const slot = getFillerSlotInfo(maps, index);
     const isAtCards =
       slot &&
       Math.abs(currentTime - slot.boundaryVideoTime) <= BOUNDARY_SECONDS &&
-      seekTimelinePos < slot.timelineEnd - BOUNDARY_SECONDS;
+      maps.videoToTimelineTime(currentTime) < slot.timelineEnd - BOUNDARY_SECONDS;
     if (isAtCards) this.#playCards(slot, slot.timelineStart);
     else this.#playFrom(currentTime);
   }

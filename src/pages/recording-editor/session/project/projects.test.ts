@@ -28,6 +28,8 @@ test('a saved project opens as it was, and again after the save of what was open
 
   for (let round = 0; round < 2; round++) {
     const reopened = await bench.open({ projectDir: FOLDER });
+    // It begins with a title card.
+    expect(getActions(reopened.editor).transport.getPlayheadOutputTime()).toBe(0);
     for (let count = 0; count < 2; count++) expect(await reopened.session.save()).toBe(FOLDER);
     expect(await readWork(bench, reopened.editor.getDocument())).toEqual(work);
   }
