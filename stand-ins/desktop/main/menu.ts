@@ -64,6 +64,8 @@ export class Menu {
     for (const options of template) menu.items.push(new MenuItem(options));
     return menu;
   }
+  /** The dialogs of this desktop act on their keys themselves. */
+  static sendActionToFirstResponder(): void {}
   static setApplicationMenu(menu: Menu | null): void {
     applicationMenu = menu;
     desktop.change('applicationMenu', menu?.describe() ?? []);

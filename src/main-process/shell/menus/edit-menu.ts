@@ -1,5 +1,6 @@
-import { BrowserWindow, type MenuItemConstructorOptions } from 'electron';
+import { BrowserWindow, Menu, type MenuItemConstructorOptions } from 'electron';
 import { appWindows } from '../../app-state';
+import { isMac } from '../../platform';
 import { sendToPage } from '../ipc/register-ipc';
 
 const separator: MenuItemConstructorOptions = { type: 'separator' };
@@ -10,10 +11,11 @@ const historyItem = (label: string, accelerator: string, command: 'undo' | 'redo
   accelerator,
   click() {
     const window = BrowserWindow.getFocusedWindow();
-    if (!window) return;
     const isEditor = window === appWindows.recordingEditor || window === appWindows.captureEditor;
-    if (isEditor) sendToPage(window.webContents, 'editor:history-command', command);
-    else window.webContents[command]();
+    if (window && isEditor) sendToPage(window.webContents, 'editor:history-command', command);
+    else if (window) window.webContents[command]();
+    // A file dialog has the focus, with a field for the name.
+    else if (isMac()) Menu.sendActionToFirstResponder(`${command}:`);
   },
 });
 
