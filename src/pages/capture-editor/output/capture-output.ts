@@ -15,6 +15,8 @@ import { explainOutputFailure, OUTPUT_FAILURES } from './output-failures';
 
 type ProjectAction = 'save' | 'save_as' | 'auto_save_after_export' | 'save_from_export_dialog' | 'open';
 
+type ProjectPlace = { saveAs: boolean } | { autoSave: true; exportedFilePath: string };
+
 interface CaptureOutputState {
   copy: 'idle' | 'copying' | 'copied' | 'error';
   isExporting: boolean;
@@ -113,21 +115,33 @@ export function createCaptureOutput(
     }
   }
 
+  /** Closing would ask about edits that are being written, and discard them in favour of older ones. */
+  function closeAfter<Result>(writing: Promise<Result>): Promise<Result> {
+    const hasSucceeded = writing.then(
+      () => true,
+      () => false,
+    );
+    events.onOutputStarted(hasSucceeded);
+    return writing;
+  }
+
+  async function storeProject(place: ProjectPlace): Promise<string | null> {
+    const document = store.getDocument();
+    const manifestJson = JSON.stringify(await inlineBlobAssets(document));
+    const answer = await getPageBridge().saveCaptureProject({ manifestJson, ...place });
+    if ('cancelled' in answer) return null;
+    if (!answer.ok) throw new Error(answer.error);
+    events.onProjectSafe(document);
+    return answer.projectDir;
+  }
+
   /** Gives the bundle's folder, or null when nothing was saved. */
-  async function writeProject(
-    action: ProjectAction,
-    place: { saveAs: boolean } | { autoSave: true; exportedFilePath: string },
-  ) {
+  async function writeProject(action: ProjectAction, place: ProjectPlace): Promise<string | null> {
     const isAfterExport = 'autoSave' in place;
     try {
-      const document = store.getDocument();
-      const manifestJson = JSON.stringify(await inlineBlobAssets(document));
-      const answer = await getPageBridge().saveCaptureProject({ manifestJson, ...place });
-      if ('cancelled' in answer) return null;
-      if (!answer.ok) throw new Error(answer.error);
-      trackProjectAction(action, true);
-      events.onProjectSafe(document);
-      return answer.projectDir;
+      const projectDir = await closeAfter(storeProject(place));
+      if (projectDir !== null) trackProjectAction(action, true);
+      return projectDir;
     } catch (error) {
       console.error(`[capture-editor] save project ${isAfterExport ? 'after export ' : ''}failed:`, error);
       trackProjectAction(action, false);
@@ -136,26 +150,36 @@ export function createCaptureOutput(
     }
   }
 
+  /** Gives the path that the user has chosen, or null when nothing was written. */
+  async function storeExport(document: CaptureManifest, format: CaptureExportFormat, image: ComposedImage) {
+    const suggestedName = suggestName(document.pngPath, format);
+    // Stored while the user chooses the place, which may be the screenshot's own.
+    if (format === 'png') void events.beforeWriting(image.bytes);
+    const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
+    if ('cancelled' in answer) return null;
+    if (!answer.ok) {
+      state.update({ error: OUTPUT_FAILURES.exportWrite });
+      return null;
+    }
+    // The suggested name is the screenshot's own, so an export into its folder replaces it.
+    if (answer.path === document.pngPath) flatten(image);
+    else events.onProjectSafe(document);
+    return answer.path;
+  }
+
   async function writeExport(): Promise<void> {
     const document = store.getDocument();
     const format = normalizeCaptureExportFormat(document.exportSettings.format);
     const image = await composeOnce(document, format);
     // The picture may replace the screenshot, and what was drawn since it was begun would be gone.
     if (document !== store.getDocument()) return writeExport();
-    const suggestedName = suggestName(document.pngPath, format);
-    // Stored while the user chooses the place, which may be the screenshot's own.
-    if (format === 'png') void events.beforeWriting(image.bytes);
-    const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
-    if ('cancelled' in answer) return;
-    if (!answer.ok) return state.update({ error: OUTPUT_FAILURES.exportWrite });
+    const filePath = await closeAfter(storeExport(document, format, image));
+    if (filePath === null) return;
     trackEvent('capture_exported', { format });
-    // The suggested name is the screenshot's own, so an export into its folder replaces it.
-    if (answer.path === document.pngPath) flatten(image);
-    else events.onProjectSafe(document);
     const isProjectSaved =
       (await resolveAutoSaveAfterExport()) &&
-      (await writeProject('auto_save_after_export', { autoSave: true, exportedFilePath: answer.path })) !== null;
-    state.update({ exported: { filePath: answer.path, scale: document.exportSettings.scale, format, isProjectSaved } });
+      (await writeProject('auto_save_after_export', { autoSave: true, exportedFilePath: filePath })) !== null;
+    state.update({ exported: { filePath, scale: document.exportSettings.scale, format, isProjectSaved } });
   }
 
   async function exportImage(): Promise<void> {

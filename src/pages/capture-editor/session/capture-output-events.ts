@@ -6,7 +6,7 @@ export interface CaptureOutputEvents {
   onProjectSafe(document: CaptureManifest): void;
   /** After a copy of this document, whose picture is kept when it is to replace the file on closing. */
   onCopied(pngData: Uint8Array, document: CaptureManifest): void;
-  /** A copy or Save has begun, and tells at its end whether it has succeeded. The window closes after it. */
+  /** An output has begun, and tells at its end whether it has succeeded. The window closes after it. */
   onOutputStarted(output: Promise<boolean>): void;
   /** Before a picture is written that may replace the PNG, so that a crash right after it can be told from one before. */
   beforeWriting(picture: Uint8Array): Promise<void>;

@@ -214,6 +214,21 @@ test('closing waits for a copy or Save that is under way, and the window stays o
   expect(bridge.callsOf('saveCaptureImage')).toHaveLength(2);
 });
 
+test.each([
+  ['saveCaptureProject', { ok: true, projectDir: '/Users/ada/Shot.lumarek' }],
+  ['captureEditorExport', ACCEPTED],
+] as const)('closing asks nothing about edits that %s is writing', async (request, accepted) => {
+  const { bridge, edit, output } = await openWithOutput({ askBeforeClosingUnsavedCaptures: true });
+  let accept = () => {};
+  bridge.answers[request] = () => new Promise<never>((resolve) => (accept = () => resolve(accepted as never)));
+  edit();
+  void (request === 'saveCaptureProject' ? output.saveProject(false) : output.exportImage());
+  await vi.waitFor(() => expect(bridge.callsOf(request)).toHaveLength(1));
+  const closing = bridge.requestClose();
+  accept();
+  expect(await closing).toEqual([true]);
+});
+
 test('the file gets the picture that was copied last', async () => {
   const { bridge, session, output } = await openWithOutput();
   output.copy();
