@@ -1,4 +1,4 @@
-import { ALL_FORMATS, EncodedPacketSink, FilePathSource, Input, type InputVideoTrack } from 'mediabunny';
+import type { InputVideoTrack } from 'mediabunny';
 import type { PictureTimes } from '#contracts/capture/recording';
 
 /** A page tells of pictures of its first seconds. */
@@ -6,10 +6,14 @@ const FIRST_SECONDS = 5;
 /** Two times of one picture differ by less, those of two pictures hardly ever. */
 const SAME_PICTURE_MS = 0.5;
 
+/** Loaded for the first recording that needs it: the application starts sooner without. */
+const loadMediabunny = () => import('mediabunny');
+
 async function withPictures<Result>(
   filePath: string,
   read: (track: InputVideoTrack) => Promise<Result>,
 ): Promise<Result> {
+  const { ALL_FORMATS, FilePathSource, Input } = await loadMediabunny();
   const input = new Input({ source: new FilePathSource(filePath), formats: ALL_FORMATS });
   try {
     const track = await input.getPrimaryVideoTrack();
@@ -27,10 +31,10 @@ export const readVideoSeconds = (filePath: string): Promise<number> =>
 /** Milliseconds into the video. */
 const readFirstPictures = (filePath: string): Promise<number[]> =>
   withPictures(filePath, async (track) => {
+    const { EncodedPacketSink } = await loadMediabunny();
+    const packets = new EncodedPacketSink(track).packets(undefined, undefined, { metadataOnly: true });
     const times: number[] = [];
-    for await (const { timestamp } of new EncodedPacketSink(track).packets(undefined, undefined, {
-      metadataOnly: true,
-    })) {
+    for await (const { timestamp } of packets) {
       if (timestamp > FIRST_SECONDS) break;
       times.push(timestamp * 1000);
     }
