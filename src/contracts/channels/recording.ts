@@ -41,9 +41,10 @@ export const recordingIncoming = defineIncoming({
     call: signature<(token: string) => void>(1),
   },
   'recording:play-sound': { member: 'playRecordingSound', ...everyRole, call: signature<() => void>() },
+  /** A page that records by itself says when, in milliseconds since the Unix epoch. */
   'start-cursor-tracking': {
     member: 'startCursorTracking',
-    call: signature<(captureRect?: GlobalRectangle | null) => void>(1),
+    call: signature<(captureRect?: GlobalRectangle | null, startedAtEpochMs?: number) => void>(2),
   },
   'stop-cursor-tracking': { member: 'stopCursorTracking', call: signature<() => CursorPoint[]>() },
   'pause-cursor-tracking': { member: 'pauseCursorTracking', call: signature<() => void>() },

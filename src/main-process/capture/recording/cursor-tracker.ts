@@ -48,11 +48,11 @@ export class CursorTracker {
   }
 
   /** `captureRect` is in global points; without one the primary display is recorded. */
-  start(target: BrowserWindow, captureRect: Rectangle | null): void {
+  start(target: BrowserWindow, captureRect: Rectangle | null, startedAtEpochMs: number): void {
     this.stop();
     const { recording } = screenRecorder;
     this.#target = target;
-    this.#clock = new RecordingClock(recording?.firstSampleWallClock ?? Date.now());
+    this.#clock = new RecordingClock(recording?.firstSampleWallClock ?? startedAtEpochMs);
     this.#awaitsFirstSample = recording?.firstSampleWallClock === null;
     this.#sentUntil = Number.NEGATIVE_INFINITY;
     this.#area = captureRect ?? { x: 0, y: 0, ...screen.getPrimaryDisplay().size };

@@ -76,6 +76,12 @@ test('samples come every 16 ms, in batches every 250 ms, and each of them once',
   expect(await stop()).toEqual([]);
 });
 
+test("the track of a page's own recording begins with its video", async () => {
+  await request('start-cursor-tracking', area, START - 80);
+  vi.advanceTimersByTime(20);
+  expect(times(await stop())).toEqual([96]);
+});
+
 test.each([
   [area, { x: 100, y: 450 }, { x: 0, y: 1 }, undefined],
   [area, { x: 99, y: 250 }, { x: 0, y: 0.5 }, true],

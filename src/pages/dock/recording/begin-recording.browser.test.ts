@@ -72,7 +72,7 @@ test('an area is recorded where its display lies', async () => {
   dock.fields.activeAreaRect = area;
   await handleRecord(dock);
   expect(main.callsOf('sckStart')[0]![0]).toMatchObject({ type: 'display', displayId: 2, cropRect: area });
-  expect(main.callsOf('startCursorTracking')).toEqual([[{ ...area, x: 1700 }]]);
+  expect(main.callsOf('startCursorTracking')[0]![0]).toEqual({ ...area, x: 1700 });
   await stopRecording(dock);
   expect(openedRecordings()[0].displayDimensions).toEqual({ width: 640, height: 360 });
 });

@@ -18,8 +18,19 @@ export async function endCursorTrack(dock: Dock): Promise<void> {
   addCursorPoints(dock, await getPageBridge().stopCursorTracking());
 }
 
-export function describeCursorTrack({ fields }: Dock): CursorData {
-  const { cursorPositions, captureRect, sliceMarkers } = fields;
+/** The system's recorder has told in time when its video begins. That of the page's own is only known at its end. */
+export function describeCursorTrack({ fields }: Dock, videoStartedAtEpochMs?: number): CursorData {
+  const { cursorPositions, captureRect, sliceMarkers, screenStartedAtEpochMs } = fields;
   const { width, height } = captureRect ?? window.screen;
-  return { positions: cursorPositions, screenWidth: width, screenHeight: height, sliceMarkers };
+  const size = { screenWidth: width, screenHeight: height };
+  if (videoStartedAtEpochMs === undefined || screenStartedAtEpochMs === null) {
+    return { positions: cursorPositions, ...size, sliceMarkers };
+  }
+  const shiftMs = screenStartedAtEpochMs - videoStartedAtEpochMs;
+  const positions = cursorPositions.map((point) => ({ ...point, timestamp: point.timestamp + shiftMs }));
+  return {
+    positions: positions.filter(({ timestamp }) => timestamp >= 0),
+    ...size,
+    sliceMarkers: sliceMarkers.map((seconds) => seconds + shiftMs / 1000),
+  };
 }

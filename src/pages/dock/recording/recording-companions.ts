@@ -6,9 +6,12 @@ import type { RecordingStartRequest } from '../recording-start';
  * What goes along with every recording: the cursor's track and, for an area, its overlay, which stays up and lets clicks
  * through.
  */
-export async function startCompanions({ cursorRect, lockAreaOverlay }: RecordingStartRequest): Promise<void> {
+export async function startCompanions(
+  { cursorRect, lockAreaOverlay }: RecordingStartRequest,
+  startedAtEpochMs?: number,
+): Promise<void> {
   const bridge = getPageBridge();
-  await bridge.startCursorTracking(cursorRect);
+  await bridge.startCursorTracking(cursorRect, startedAtEpochMs);
   if (lockAreaOverlay) await bridge.lockAreaOverlay();
 }
 

@@ -115,7 +115,8 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
     saveAnnotations: untilDone(async () => (isRecordingAnnotations ? bridge.stopAnnotationRecording() : null)),
     saveCursor: untilDone(async () => {
       await endTrack();
-      return bridge.saveCursorData(JSON.stringify(describeCursorTrack(dock)));
+      const { startedAtEpochMs } = screenRecorder ? await finish.saveScreen() : {};
+      return bridge.saveCursorData(JSON.stringify(describeCursorTrack(dock, startedAtEpochMs)));
     }),
     leavesOutCursor: false,
     isHandedOver: false,

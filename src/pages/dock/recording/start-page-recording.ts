@@ -63,6 +63,8 @@ export function startPageRecording(
       if (micId !== null) throw new Error('Microphone capture must use native ScreenCaptureKit.');
       fields.captureRect = cursorRect;
       stream = await openStream(dock, request);
+      // From then on, the recorder gets its first picture at once.
+      await waitForVideoReady(stream);
       const recorder = new ScreenMediaRecorder(stream, { kind: 'screen', frameRate });
       recorder.start();
       fields.screenRecorder = recorder;
@@ -70,9 +72,7 @@ export function startPageRecording(
       fields.screenStartedAtEpochMs = startedAtEpochMs;
       void watchScreenRecorder(dock, recorder);
       onStarted(startedAtEpochMs);
-      // The video begins with its first picture, and so must the cursor's track.
-      await waitForVideoReady(stream);
-      await startCompanions(request);
+      await startCompanions(request, startedAtEpochMs);
     } catch (error) {
       stopTracks(stream);
       await discardRecorders(dock);

@@ -120,6 +120,29 @@ test('a recorder that ends by itself hands over what there is, and the person he
   expect(dock.state.recordingNotice?.message).toMatch(/^The disk is full\. /);
 });
 
+test("the cursor's track begins with the first picture of the page's own recorder", async () => {
+  provideStreams();
+  const { dock, main } = openRecordingDock(
+    { nativeRecorderEnabled: false },
+    {
+      recordingStreamFinish: ({ pictureTimes }) => ({
+        videoPath: '/tmp/screen.mp4',
+        filePath: '/tmp/screen.mp4',
+        startedAtEpochMs: pictureTimes!.startedAtEpochMs + 400,
+      }),
+    },
+  );
+  await handleRecord(dock);
+  main.push('cursor-position-batch', [
+    { x: 0, y: 0, timestamp: 300 },
+    { x: 1, y: 1, timestamp: 500 },
+  ]);
+  dock.fields.sliceMarkers.push(0.5);
+  await stopRecording(dock);
+  const track = JSON.parse(main.callsOf('saveCursorData')[0]![0]);
+  expect(track).toMatchObject({ positions: [{ x: 1, timestamp: 100 }], sliceMarkers: [expect.closeTo(0.1, 6)] });
+});
+
 test("on a full disk the page's own recorder hands over what it has written", async () => {
   provideStreams();
   let writes = 0;
