@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { drawInRoundedRectangle } from './base/smooth-clip';
 import { drawProjectedCursorOverlay } from './cursor/cursor-drawing';
 import { normalizeCursorSettings } from './cursor/cursor-settings';
-import { drawFrameStroke } from './frame/framed-video';
+import { drawStrokedFrame } from './frame/framed-video';
 import { drawFrameShadow } from './frame/shadow-geometry';
 import { DEFAULT_ANNOTATION_BRUSH, renderAnnotations } from './overlays/annotation-render';
 import { applyBlurOverlaysToCanvas } from './overlays/blur-overlay-render';
@@ -59,7 +59,7 @@ test.each([
   drawing(
     'stroke around a frame',
     { frame: box, radius: 8, scale: 1, stroke: { enabled: true, width: 2, color: '#000', opacity: 50 } },
-    (context, { frame, radius, stroke, scale }) => drawFrameStroke(context, frame, radius, stroke, scale),
+    (context, { frame, radius, stroke, scale }) => drawStrokedFrame(context, frame, radius, stroke, scale, () => {}),
   ),
   drawing('rounded rectangle', { frame: box, radius: 8 }, (context, { frame, radius }) =>
     drawInRoundedRectangle(context, frame, radius, () => context.fillRect(0, 0, 50, 50)),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { defaultSettings, plainBackground } from '../gallery/compose';
-import { createTestCanvas } from '../testing/canvas';
+import { createTestCanvas, findBrokenRows } from '../testing/canvas';
 import { FrameBackdrop } from './frame-backdrop';
 import { drawFramedVideo, type FramedVideo } from './framed-video';
 
@@ -49,6 +49,21 @@ test('the video lies on its shadow, which a video without padding and corners ha
   expect(pixel(200, 100)).toEqual([255, 0, 0]);
   expect(pixel(200, 173)[0]).toBeLessThan(pixel(200, 195)[0]! - 20);
   expect(draw([{ padding: 0, borderRadius: 0 }]).pixel(200, 173)).toEqual([255, 255, 255]);
+});
+
+test.each([
+  ['outside', '#FFFFFF', '#000000'],
+  ['inside', '#000000', '#FFFFFF'],
+] as const)('no line runs between the video and a stroke %s it', (position, own, ground) => {
+  const stroke = { enabled: true, width: 40, color: '#FFFFFF', position };
+  const video = { ...defaultSettings.video, stroke, shadow: { enabled: false } };
+  const settings = { video, background: { ...plainBackground, color: ground } };
+  const frame = { x: 60.4, y: 30.3, width: 279.1, height: 139.2 };
+  for (const borderRadius of [30, 0]) {
+    const { context } = draw([{ frame, borderRadius, settings, source: createTestCanvas(400, 200, own).canvas }]);
+    const isShape = (red: number) => red >= 250 === (position === 'outside');
+    expect(findBrokenRows(context.getImageData(0, 0, 400, 200), isShape)).toEqual([]);
+  }
 });
 
 test('damaged values draw what they can and never throw', () => {

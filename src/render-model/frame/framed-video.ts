@@ -2,7 +2,7 @@ import type { Point, Rectangle } from '#contracts/base/geometry';
 import type { VideoTime } from '#contracts/base/time-axes';
 import type { BlurOverlay, ImageOverlay, TextOverlay } from '#contracts/project/overlays';
 import type { FrameStroke } from '#contracts/project/project-settings';
-import type { DrawingContext } from '../base/canvas';
+import { type DrawingContext, getTransformScale } from '../base/canvas';
 import { hexToRgba } from '../base/colors';
 import { addRoundedRectangle, growRectangle, hasArea } from '../base/rounded-rectangle';
 import { drawInRoundedRectangle } from '../base/smooth-clip';
@@ -26,24 +26,49 @@ export interface FramedVideo extends FrameView {
   drawOnVideo?: (context: DrawingContext) => void;
 }
 
-/** Draws the line around a frame. Its radius is that of the frame. */
-export const drawFrameStroke = (
+/**
+ * Draws a frame and the line around it. Where two soft edges only touch, what lies behind shows through both: so an outer
+ * line begins under the frame, and the frame ends under an inner line.
+ */
+export const drawStrokedFrame = (
   context: DrawingContext,
   frame: Rectangle,
   borderRadius: number,
   { enabled, width, color, opacity = 100, position = 'outside' }: FrameStroke,
   layoutScale: number,
+  drawFrame: () => void,
 ): void => {
   const lineWidth = width * layoutScale;
-  if (!enabled || !(lineWidth > 0) || !hasArea(frame)) return;
-  const reach = position === 'inside' ? -lineWidth / 2 : lineWidth / 2;
+  if (!enabled || !(lineWidth > 0) || !hasArea(frame)) {
+    drawFrame();
+    return;
+  }
+  const overlap = Math.min(lineWidth / 2, 1 / Math.max(0.01, getTransformScale(context)));
+  const addOutline = (reach: number) => {
+    context.beginPath();
+    addRoundedRectangle(context, growRectangle(frame, reach), borderRadius > 0 ? borderRadius + reach : 0);
+  };
+  const strokeBetween = (from: number, to: number) => {
+    context.save();
+    context.strokeStyle = hexToRgba(color, opacity, '#000000');
+    context.lineWidth = to - from;
+    addOutline((from + to) / 2);
+    context.stroke();
+    context.restore();
+  };
+  if (position !== 'inside') {
+    strokeBetween(-overlap, lineWidth);
+    drawFrame();
+    return;
+  }
   context.save();
-  context.strokeStyle = hexToRgba(color, opacity, '#000000');
-  context.lineWidth = lineWidth;
-  context.beginPath();
-  addRoundedRectangle(context, growRectangle(frame, reach), borderRadius > 0 ? borderRadius + reach : 0);
-  context.stroke();
+  if (opacity >= 100) {
+    addOutline(-overlap);
+    context.clip();
+  }
+  drawFrame();
   context.restore();
+  strokeBetween(-lineWidth, 0);
 };
 
 /** The video and what lies on it inside its corners. */
@@ -91,8 +116,9 @@ export const drawFramedVideo = (context: DrawingContext, backdrop: FrameBackdrop
   if (!hasArea(frame) || !hasArea(sourceRect)) return;
   context.save();
   applyCamera(context, video.camera, video.canvas);
-  drawInRoundedRectangle(context, frame, borderRadius, () => drawVideoContent(context, video));
-  drawFrameStroke(context, frame, borderRadius, settings.video.stroke, layoutScale);
+  drawStrokedFrame(context, frame, borderRadius, settings.video.stroke, layoutScale, () =>
+    drawInRoundedRectangle(context, frame, borderRadius, () => drawVideoContent(context, video)),
+  );
   applyTextOverlaysToCanvas({
     ctx: context,
     overlays: textOverlays,

@@ -1,7 +1,7 @@
 import type { ProjectSettings } from '#contracts/project/project-settings';
 import { drawInRoundedRectangle } from '../base/smooth-clip';
 import { FrameBackdrop } from '../frame/frame-backdrop';
-import { drawFrameStroke } from '../frame/framed-video';
+import { drawStrokedFrame } from '../frame/framed-video';
 import { resolveAutoCaptureFramePadding, resolveCaptureFrameMetrics } from '../screenshot/capture-framing';
 import { getDominantEdgeColorFromBitmap } from '../screenshot/screenshot-pixels';
 import { drawSampleScreen } from './sample-screen';
@@ -34,11 +34,12 @@ export const composeScreenshot = async (
     layoutScale: 1,
     wallpaper,
   });
-  drawInRoundedRectangle(context, frame, metrics.borderRadius, () => {
-    context.fillStyle = getDominantEdgeColorFromBitmap(screenshot);
-    context.fillRect(frame.x, frame.y, frame.width, frame.height);
-    context.drawImage(screenshot, padding, padding);
-  });
-  drawFrameStroke(context, frame, metrics.borderRadius, settings.video.stroke, 1);
+  drawStrokedFrame(context, frame, metrics.borderRadius, settings.video.stroke, 1, () =>
+    drawInRoundedRectangle(context, frame, metrics.borderRadius, () => {
+      context.fillStyle = getDominantEdgeColorFromBitmap(screenshot);
+      context.fillRect(frame.x, frame.y, frame.width, frame.height);
+      context.drawImage(screenshot, padding, padding);
+    }),
+  );
   return context.canvas;
 };

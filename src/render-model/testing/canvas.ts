@@ -34,3 +34,12 @@ const createPixel = (color: string): number[] => {
   context.fillRect(0, 0, 1, 1);
   return [...context.getImageData(0, 0, 1, 1).data.slice(0, 3)];
 };
+
+/** The rows in which something of another level of red parts the pixels that pass the test. */
+export const findBrokenRows = ({ data, width }: ImageData, passes: (red: number) => boolean): number[] => {
+  const reds = data.filter((_, index) => index % 4 === 0);
+  return Array.from({ length: reds.length / width }, (_, row) => row).filter((row) => {
+    const passing = [...reds.subarray(row * width, (row + 1) * width)].map(passes);
+    return passing.slice(passing.indexOf(true), passing.lastIndexOf(true) + 1).includes(false);
+  });
+};

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { nextFrame } from '#page-services/testing/next-frame';
+import { findBrokenRows } from '#render-model/testing/canvas';
 import { createPointer, type Modifier } from '#ui-kit/testing/pointer.ts';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { useCaptureKeyboard } from '../controller/use-capture-keyboard';
@@ -27,9 +28,18 @@ function Stage({ editor }: { editor: CaptureEditorHandle }) {
   );
 }
 
-async function openStage(prepare?: (editor: CaptureEditorHandle) => void) {
+/** Without the pixels at its edge, which mix with what lies around. */
+async function photograph(element: Element): Promise<ImageData> {
+  const base64 = await page.screenshot({ save: false, element: page.elementLocator(element) });
+  const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${base64}`)).blob());
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!;
+  context.drawImage(picture, 0, 0);
+  return context.getImageData(4, 4, picture.width - 8, picture.height - 8);
+}
+
+async function openStage(prepare?: (editor: CaptureEditorHandle) => void, launch?: Parameters<typeof openSample>[0]) {
   await page.viewport(900, 700);
-  const { bridge, session } = await openSample();
+  const { bridge, session } = await openSample(launch);
   const { editor } = session;
   prepare?.(editor);
   await render(<Stage editor={editor} />);
@@ -214,14 +224,7 @@ test('what a blur hides is never seen, however long its first drawing takes', as
 
   async function countColors(): Promise<number> {
     await nextFrame();
-    const base64 = await page.screenshot({
-      save: false,
-      element: page.elementLocator(document.querySelector('[data-layer-kind=blur]')!),
-    });
-    const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${base64}`)).blob());
-    const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!;
-    context.drawImage(picture, 0, 0);
-    const { data } = context.getImageData(4, 4, picture.width - 8, picture.height - 8);
+    const { data } = await photograph(document.querySelector('[data-layer-kind=blur]')!);
     return new Set(new Uint32Array(data.buffer)).size;
   }
   expect(await countColors()).toBe(1);
@@ -257,4 +260,37 @@ test('a missing wallpaper with effects holds nothing up', async () => {
   editor.changeSettings({ background: { ...background, wallpaperUploadUrl: '/gone.png', effects } });
   await expect.poll(() => document.querySelector('[data-capture-frame] canvas')).not.toBeNull();
   await expect.poll(() => document.querySelector('[aria-busy=true]')).toBeNull();
+});
+
+test.each([
+  ['outside', 0],
+  ['outside', 12],
+  ['inside', 0],
+  ['inside', 12],
+] as const)('no line runs between the frame and a stroke %s it, with a band of %d', async (position, band) => {
+  const [own, ground] = position === 'outside' ? ['white', '#000000'] : ['black', '#FFFFFF'];
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="500"><rect width="800" height="500" fill="${own}"/></svg>`;
+  const pngPath = `data:image/svg+xml,${encodeURIComponent(svg)}`;
+  const frame = {
+    ...{
+      padding: 50.5,
+      borderRadius: 60,
+      inset: { enabled: band > 0, width: band, color: own === 'white' ? '#FFFFFF' : '#000000' },
+    },
+    stroke: { enabled: true, width: 20, color: '#FFFFFF', position },
+  };
+  await openStage(
+    (editor) =>
+      editor.changeSettings({
+        video: { ...editor.store.getDocument().settings.video, ...frame, shadow: { enabled: false } },
+        background: { ...editor.store.getDocument().settings.background, type: 'solid', color: ground! },
+      }),
+    { pngPath, pngDimensions: { width: 800, height: 500 } },
+  );
+  const findLines = async () => {
+    const picture = await photograph(document.querySelector('[data-capture-frame]')!);
+    return findBrokenRows(picture, (red) => red >= 250 === (position === 'outside'));
+  };
+  await expect.poll(() => document.querySelector<HTMLImageElement>('img[alt=Screenshot]')?.naturalWidth).toBe(800);
+  await expect.poll(findLines).toEqual([]);
 });

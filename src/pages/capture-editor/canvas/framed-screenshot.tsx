@@ -12,6 +12,8 @@ import styles from './frame.module.css';
 /** Has the browser report when the screenshot was first painted, which is when opening the editor is over. */
 const PAINT_TIMING = { elementtiming: 'screenshot' };
 
+const SOFT_EDGE_PX = 1.5;
+
 interface FramedScreenshotProps {
   url: string;
   pngSize: Size;
@@ -30,23 +32,34 @@ export const FramedScreenshot = memo(function FramedScreenshot(props: FramedScre
   );
   const { shadow, stroke } = video;
   const shadows = shadowLayers.map(
-    (layer) => `0 ${layer.offsetY}px ${layer.blur}px ${layer.spread}px ${resolveShadowColor(shadow, layer)}`,
+    (layer) =>
+      `0 ${layer.offsetY}px ${layer.blur}px ${layer.spread + SOFT_EDGE_PX}px ${resolveShadowColor(shadow, layer)}`,
   );
   const strokeColor = hexToRgba(stroke.color, stroke.opacity ?? 100, '#000000');
-  const strokeSide = stroke.position === 'inside' ? 'inset' : '';
-  const frameShape = { inset: -inset, borderRadius };
+  const isStrokeInside = stroke.position === 'inside';
+  const shrinkFrame = (by: number) => ({ inset: by - inset, borderRadius: Math.max(0, borderRadius - by) });
+  // Where two soft edges only touch, the wallpaper shows through both. So what lies around the frame begins under it, and
+  // the frame ends under a line inside it.
+  const underFrame = shrinkFrame(SOFT_EDGE_PX);
+  const isOpaqueInside = stroke.enabled && isStrokeInside && (stroke.opacity ?? 100) >= 100;
+  const overlap = isOpaqueInside ? Math.min(SOFT_EDGE_PX, strokeWidth / 2) : 0;
+  const frame = shrinkFrame(overlap);
+  const clipPath =
+    overlap > 0 && !video.inset?.enabled ? `inset(${overlap}px round ${frame.borderRadius}px)` : undefined;
 
   return (
     <div className={styles.placed} style={placeStyle(metrics.imageRect)}>
-      <div
-        className={styles.placed}
-        style={{
-          ...frameShape,
-          background: video.inset?.enabled ? resolveInsetColor(video.inset) : undefined,
-          boxShadow: shadow.enabled ? shadows.join(', ') : undefined,
-        }}
-      />
-      <div className={styles.fill} style={{ borderRadius }}>
+      {shadow.enabled && <div className={styles.placed} style={{ ...underFrame, boxShadow: shadows.join(', ') }} />}
+      {stroke.enabled && !isStrokeInside && (
+        <div
+          className={styles.placed}
+          style={{ ...underFrame, boxShadow: `0 0 0 ${strokeWidth + SOFT_EDGE_PX}px ${strokeColor}` }}
+        />
+      )}
+      {video.inset?.enabled && (
+        <div className={styles.placed} style={{ ...frame, background: resolveInsetColor(video.inset) }} />
+      )}
+      <div className={styles.fill} style={{ borderRadius, clipPath }}>
         {url === failedUrl ? (
           <p className={styles.missing} role="alert">
             This screenshot can't be shown. Its file was moved, deleted or damaged.
@@ -67,10 +80,10 @@ export const FramedScreenshot = memo(function FramedScreenshot(props: FramedScre
           />
         )}
       </div>
-      {stroke.enabled && (
+      {stroke.enabled && isStrokeInside && (
         <div
           className={styles.placed}
-          style={{ ...frameShape, boxShadow: `${strokeSide} 0 0 0 ${strokeWidth}px ${strokeColor}` }}
+          style={{ ...shrinkFrame(0), boxShadow: `inset 0 0 0 ${strokeWidth}px ${strokeColor}` }}
         />
       )}
     </div>

@@ -10,11 +10,12 @@ import {
 } from '#render-model/base/rounded-rectangle';
 import { createReusableSurface } from '#render-model/base/scratch-canvas';
 import { drawInRoundedRectangle } from '#render-model/base/smooth-clip';
-import { drawFrameStroke } from '#render-model/frame/framed-video';
+import { drawStrokedFrame } from '#render-model/frame/framed-video';
 import { type ShadowLayer, shadowLayerOpacity } from '#render-model/frame/shadow-geometry';
 import { resolveCaptureFrameMetrics } from '#render-model/screenshot/capture-framing';
 
 const BLACK = '#000000';
+const SOFT_EDGE_PX = 1;
 
 /** A new canvas for every step of a slider would soon bring on a full garbage collection. */
 const shortShadowSurface = createReusableSurface();
@@ -24,7 +25,10 @@ export const resolveShadowColor = ({ color, opacity = 50 }: FrameShadow, layer: 
 
 export const resolveInsetColor = ({ color, opacity = 100 }: FrameInset): string => hexToRgba(color, opacity, BLACK);
 
-/** Only outside the frame, so that it never darkens a screenshot that has transparent parts. */
+/**
+ * Only outside the frame, so that it never darkens a screenshot that has transparent parts. It begins under the frame's
+ * soft edge: next to it, the background would show between the two.
+ */
 function castShadow(
   context: DrawingContext,
   frame: Rectangle,
@@ -34,7 +38,7 @@ function castShadow(
 ) {
   const outside = new Path2D();
   outside.rect(0, 0, context.canvas.width, context.canvas.height);
-  addRoundedRectangle(outside, frame, radius);
+  addRoundedRectangle(outside, growRectangle(frame, -SOFT_EDGE_PX), radius - SOFT_EDGE_PX);
   context.save();
   context.clip(outside, 'evenodd');
   // The shapes that cast the shadow lie left of the canvas: inside it, their corners could show beside the frame's.
@@ -119,16 +123,16 @@ export function drawFramedScreenshot(
   const metrics = resolveCaptureFrameMetrics(settings, scale);
   const frame = growRectangle(imageRect, metrics.inset);
   if (shadow.enabled) drawShadow(context, frame, metrics.borderRadius, shadow, metrics.shadowLayers);
-  if (inset?.enabled) {
-    context.fillStyle = resolveInsetColor(inset);
-    fillRoundedRectangle(context, frame, metrics.borderRadius);
-  }
-  if (source) {
+  drawStrokedFrame(context, frame, metrics.borderRadius, stroke, scale, () => {
+    if (inset?.enabled) {
+      context.fillStyle = resolveInsetColor(inset);
+      fillRoundedRectangle(context, frame, metrics.borderRadius);
+    }
+    if (!source) return;
     const { picture, crop } = source;
     const { x, y, width, height } = imageRect;
     drawInRoundedRectangle(context, imageRect, metrics.borderRadius, () =>
       context.drawImage(picture, crop.x, crop.y, crop.width, crop.height, x, y, width, height),
     );
-  }
-  drawFrameStroke(context, frame, metrics.borderRadius, stroke, scale);
+  });
 }
