@@ -256,9 +256,14 @@ export class EditorRecoveryManager {
     };
   }
 
-  /** What a discard of the session brings back. */
+  /** What a discard of the session brings back. An older session's discard must not take away what is done from now on. */
   async keepSavedEdits(sessionId: string, edits: SavedEdits, areNew: boolean): Promise<void> {
-    await this.sessions.get(sessionId)?.keepSavedEdits(edits, areNew).catch(warnOfFailedWrite);
+    const session = this.sessions.get(sessionId);
+    const others = [...this.sessions.values()].filter((other) => other !== session);
+    await Promise.all([
+      session?.keepSavedEdits(edits, areNew),
+      ...others.map((other) => other.forgetSavedEdits(edits.manifestPath)),
+    ]).catch(warnOfFailedWrite);
   }
 
   /** The user gives up what the lost editor did: its autosave has stored that beside the picture, too. */

@@ -123,7 +123,7 @@ export class RecoverySession {
 
   /** Edits that were saved before this session stay, unless the user has saved others since. */
   keepSavedEdits({ manifestPath, storedManifest }: SavedEdits, areNew: boolean): Promise<void> {
-    const folder = path.join(this.folder, SAVED_EDITS_PREFIX + sha256(manifestPath));
+    const folder = this.savedEditsFolder(manifestPath);
     const filePath = path.join(folder, EDITS_FILE_NAME);
     return this.enqueue(async () => {
       if (!areNew && (await isFile(filePath))) return;
@@ -131,6 +131,10 @@ export class RecoverySession {
       const edits = { manifestPath, storedManifest: storedManifest && (await storeWallpaper(storedManifest, folder)) };
       await replaceFile(filePath, JSON.stringify(edits));
     });
+  }
+
+  forgetSavedEdits(manifestPath: string): Promise<void> {
+    return this.enqueue(() => rm(this.savedEditsFolder(manifestPath), { recursive: true, force: true }));
   }
 
   readSavedEdits(): Promise<SavedEdits[]> {
@@ -168,6 +172,9 @@ export class RecoverySession {
       console.warn('[editor-recovery] failed to delete a session:', error);
     }
   }
+
+  private savedEditsFolder = (manifestPath: string) =>
+    path.join(this.folder, SAVED_EDITS_PREFIX + sha256(manifestPath));
 
   private checkpointPath = (generation: RecoveryGeneration) => path.join(this.folder, `${generation}.json`);
 
