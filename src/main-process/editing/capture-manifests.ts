@@ -3,6 +3,7 @@
  * of the application, so that nothing appears among the user's files.
  */
 import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { isJsonObject } from '#contracts/base/json';
@@ -80,10 +81,13 @@ export async function loadCaptureManifest(pngPath: string): Promise<StoredEdits>
 /** Writes under the name itself: a link in a bundle from someone else is replaced, not followed. */
 export async function writeStoredEdits(manifestPath: string, manifest: CaptureManifest): Promise<void> {
   const folder = path.dirname(manifestPath);
+  const isInStore = folder === getCaptureManifestStore();
+  // A project that was moved or renamed would come into being again under its old name, with nothing but these edits.
+  if (!isInStore && !existsSync(folder)) throw new Error(`"${folder}" can't be found on the disk any more.`);
   // On a full disk there may still be room for the edits themselves.
   const stored = await storeWallpaper(manifest, folder).catch(() => manifest);
   await writeFileAtomic(manifestPath, JSON.stringify(stored));
-  if (folder !== getCaptureManifestStore()) await deleteOtherWallpapers(folder, stored);
+  if (!isInStore) await deleteOtherWallpapers(folder, stored);
 }
 
 /** Forgets the edits of a loose screenshot. Those of a project are never deleted. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
@@ -16,6 +16,7 @@ import { getStoredWallpaper } from '../capture-files/stored-wallpaper';
 import { loadCaptureManifest } from '../capture-manifests';
 import { openScreenshot } from '../open-screenshot';
 import { editorRecovery, registerRecoveryRequests } from './recovery-requests';
+import { continueRecoverySession } from './reopen-editor';
 
 const png = await makePicture(80, 60);
 let folder: string;
@@ -26,7 +27,7 @@ registerCaptureEditor();
 registerCaptureFileRequests();
 registerRecoveryRequests();
 providePartialServices({
-  captureDock: { makeWayForEditor: () => {} },
+  captureDock: { makeWayForEditor: () => {}, clearScreenForEditor: () => {} },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery,
   exports: { isBeingExported: () => false, untilExported: async () => true },
@@ -55,6 +56,10 @@ async function readEdits(of: string): Promise<string | null> {
 
 async function open(what = pngPath) {
   expect(await openScreenshot(what)).toBe(true);
+  return begin();
+}
+
+async function begin() {
   const { sessionId } = (await ask('editor-recovery:begin', { kind: 'capture' })) as { sessionId: string };
   return {
     sessionId,
@@ -80,6 +85,12 @@ async function lose(): Promise<void> {
 async function close(): Promise<void> {
   editorRecovery.endSession(editor().webContents.id, 'agreed');
   editor().destroy();
+}
+
+async function discard(): Promise<void> {
+  const { sessionId } = editorRecovery.getLatestSummary()!;
+  await ipcMain.request(appWindows.dock!.webContents as never, 'editor-recovery:discard', [sessionId]);
+  expect(editorRecovery.getLatestSummary()).toBeNull();
 }
 
 beforeEach(() => {
@@ -152,9 +163,7 @@ test.each<[string, (editor: Opened) => Promise<unknown>, string | null, string |
 ])('a discard %s', async (_, work, ofPicture, ofProject) => {
   await work(await open());
   await lose();
-  const { sessionId } = editorRecovery.getLatestSummary()!;
-  await ipcMain.request(appWindows.dock!.webContents as never, 'editor-recovery:discard', [sessionId]);
-  expect(editorRecovery.getLatestSummary()).toBeNull();
+  await discard();
   expect([await readEdits(pngPath), await readEdits(path.join(projectDir, 'screenshot.png'))]).toEqual([
     ofPicture,
     ofProject,
@@ -179,6 +188,43 @@ test.each(['shot.png', 'Shot.lumarek/screenshot.png'])(
     expect(sessionId).toBe(lost.sessionId);
   },
 );
+
+test('a discard leaves what another editor has done since to the picture of a project that was lost twice', async () => {
+  const lost = await open();
+  await lost.saveProject('saved');
+  await lost.draw('lost');
+  await lose();
+  expect(await continueRecoverySession()).toBe(true);
+  await (await begin()).draw('lost in the project');
+  await lose();
+
+  await (await open()).draw('newer');
+  await close();
+  await discard();
+  expect([await readEdits(pngPath), await readEdits(path.join(projectDir, 'screenshot.png'))]).toEqual([
+    'newer',
+    'saved',
+  ]);
+});
+
+test('a project that is moved while it is edited does not come into being again, and the user hears of it', async () => {
+  await (await open()).saveProject('saved');
+  await close();
+  const { draw } = await open(path.join(projectDir, 'screenshot.png'));
+  await draw('lost');
+  const movedDir = path.join(folder, 'Moved.lumarek');
+  renameSync(projectDir, movedDir);
+  const missing = `"${projectDir}" can't be found on the disk any more.`;
+  expect(await ask('capture-editor:save-manifest', { manifestJson: '{}' })).toEqual({ ok: false, error: missing });
+
+  await lose();
+  dialog.answers.push({ response: 0 });
+  expect(await continueRecoverySession()).toBe(false);
+  expect(dialog.shown.at(-1)?.message).toBe(missing);
+  await discard();
+  expect(existsSync(projectDir)).toBe(false);
+  expect(await readEdits(path.join(movedDir, 'screenshot.png'))).toBe('lost');
+});
 
 test('no other screenshot replaces a picture or a project with lost work, which would be laid over it', async () => {
   const lost = await open();

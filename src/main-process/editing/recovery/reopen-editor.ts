@@ -57,7 +57,15 @@ const isOpenElsewhere = async (projectDir: string) =>
 
 async function reopenCaptureEditor(data: LaunchData, session: RecoveredSession): Promise<BrowserWindow | null> {
   const { pngPath, captureTimestamp, captureMode } = data;
-  if (typeof pngPath !== 'string' || !(await isScreenshot(pngPath))) return null;
+  if (typeof pngPath !== 'string') return null;
+  if (!(await isScreenshot(pngPath))) {
+    await showMessageBox({
+      type: 'warning',
+      message: `"${getBundleOfPng(pngPath) ?? pngPath}" can't be found on the disk any more.`,
+      detail: 'Put it back to where it was, then continue editing.',
+    });
+    return null;
+  }
   const displayDimensions = normalizeDisplayDimensions(data.displayDimensions);
   const isOpen = await createCaptureEditorWindow(
     pngPath,

@@ -21,7 +21,7 @@ export function SessionDialogs({ session }: { session: CaptureSession }) {
       return (
         <ConfirmDialog
           title="Couldn't save your edits"
-          description="Your latest edits couldn't be written to disk. Check free disk space and folder permissions, then try closing the editor again."
+          description="Your latest edits couldn't be written to disk. Check whether the screenshot was moved or renamed, free disk space and folder permissions, then try closing the editor again."
           confirmLabel="Close Anyway"
           cancelLabel="Keep Editing"
           destructive
@@ -34,7 +34,7 @@ export function SessionDialogs({ session }: { session: CaptureSession }) {
       return (
         <InfoDialog
           title="Couldn't save your edits"
-          description="Your edits are still open in the editor, but they couldn't be written to disk. Check free disk space and folder permissions."
+          description="Your edits are still open in the editor, but they couldn't be written to disk. Check whether the screenshot was moved or renamed, free disk space and folder permissions."
           zIndex={stacking.unsavedChanges}
           onClose={session.dismissDialog}
         />
