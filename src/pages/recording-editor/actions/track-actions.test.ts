@@ -219,6 +219,20 @@ describe('overlays', () => {
       expect(shown()).toMatchObject({ x: near(0.5), y: near(0.5), width: near(0.2), height: near(0.1) });
     });
 
+    test('the cells of a blurred area grow with the clip that it hides, and not with the largest one', () => {
+      const blur = { id: 'blur', ...span(12, 14), x: 0, y: 0, width: 0.5, height: 0.5, pixelSize: 10 };
+      const { segments, look, project } = createClips({ blurOverlays: [blur], imageOverlays: [] });
+      const setFrame = (frame: Partial<FrameSettings>) =>
+        look.updateSettings({ video: { ...project().settings.video, ...frame } });
+      setFrame({ padding: 0, aspectRatio: 'fit' });
+      const { pixelSize } = project().blurOverlays[0]!;
+      // The square clip is 960 pixels high on the canvas of the wide one, and 1080 on its own.
+      segments.remove('wide');
+      expect(project().blurOverlays[0]!.pixelSize! / pixelSize!).toBeCloseTo(1080 / 960, 9);
+      setFrame({ aspectRatio: '9:16' });
+      expect(project().blurOverlays[0]!.pixelSize! / pixelSize!).toBeCloseTo(608 / 960, 9);
+    });
+
     test('a picture that an older version has measured by the largest clip gets its shape back', () => {
       const squeezed = { ...image, width: 0.1, sourceWidth: 300, sourceHeight: 300 };
       const { project } = createClips({ imageOverlays: [squeezed] });

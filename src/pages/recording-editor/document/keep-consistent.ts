@@ -1,7 +1,8 @@
 import { getOwn } from '#contracts/base/get-own';
 import { clamp } from '#render-model/base/numbers';
+import { keepBlurStrength } from './blur-strength';
 import { changeCardSlots } from './card-edits';
-import { getCameraSettings } from './derived';
+import { getCameraSettings, getReferenceVideoDimensions } from './derived';
 import { keepOverlaysInSpans } from './overlay-edits';
 import { fitOverlays } from './overlay-frames';
 import { idsOf, keepEntries, keepMembers, merge, uniteSpans } from './pieces';
@@ -46,6 +47,14 @@ const keepCameraEntries: Edit = (document) => {
 
 type Rule = (document: RecordingProjectState, previous: RecordingProjectState) => RecordingProjectState;
 
+/** A canvas that fits its largest clip changes when that one comes or goes. */
+const keepBlursOnNewCanvas: Rule = (document, previous) => {
+  // Before the clips are measured, the size of the canvas is a guess.
+  if (previous.sourceDimensions.length === 0) return document;
+  const hasChanged = getReferenceVideoDimensions(previous) !== getReferenceVideoDimensions(document);
+  return hasChanged ? keepBlurStrength(previous, document) : document;
+};
+
 /** Each rule runs when an edit has replaced one of the pieces that it watches. */
 const rules: [watched: (keyof RecordingProjectState)[], rule: Rule][] = [
   [['videoSegments', 'segmentTrimBaselines', 'voiceoverSegments'], keepSegmentEntries],
@@ -60,6 +69,7 @@ const rules: [watched: (keyof RecordingProjectState)[], rule: Rule][] = [
     ],
     fitOverlays,
   ],
+  [['videoSegments', 'sourceDimensions'], keepBlursOnNewCanvas],
 ];
 
 /** The step that follows every edit, so that no edit has to know about all that depends on what it changes. */
