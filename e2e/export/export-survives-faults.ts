@@ -1,7 +1,17 @@
 /** Whatever ends an export early: it says so, spares an older file of its name, and leaves nothing behind. */
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import type { ExportEngine, ExportJobSnapshot } from '../../src/contracts/export/export-job';
 import type { ExportScene } from '../../src/contracts/export/export-scene';
@@ -134,20 +144,26 @@ await scenario('export-survives-faults', async (machine) => {
   await step('The source has gone', async () => {
     const gone = createSampleScene([path.join(path.dirname(source), 'gone.mp4')]);
     await expectEnd(await jobs.start('native-helper', gone, file), 'failed', /gone\.mp4" could not be read/);
-    await expectEnd(await jobs.start('renderer', gone, file), 'failed', /Unable to inspect .* \(status 404\)/);
+    await expectEnd(await jobs.start('renderer', gone, file), 'failed', /gone\.mp4" is missing/);
   });
 
-  await step('The source goes before its sound is read', async () => {
-    const leaving = path.join(path.dirname(source), 'leaving.mp4');
-    copyFileSync(source, leaving);
-    const scene = createSampleScene([leaving], {
-      settings,
-      videoSegments: [{ id: 'all', startTime: 0, endTime: 4, speed: 0.5 }],
+  const cutOff = (file: string) => truncateSync(file, 0.3 * statSync(file).size);
+  const damages: [name: string, damage: (file: string) => void, paths: Partial<ExportScene>, message: RegExp][] = [
+    ['is cut off under the worker', cutOff, {}, /leaving\.mp4" was changed during the export/],
+    ['is cut off', cutOff, slowPaths, /leaving\.mp4" was changed during the export/],
+    ['goes before its sound is read', rmSync, slowPaths, /leaving\.mp4" is missing/],
+  ];
+  for (const [name, damage, paths, message] of damages) {
+    await step(`The source ${name}`, async () => {
+      const leaving = path.join(path.dirname(source), 'leaving.mp4');
+      copyFileSync(source, leaving);
+      const videoSegments = [{ id: 'all', startTime: 0, endTime: 4, speed: 0.5 }];
+      const scene = createSampleScene([leaving], { settings, videoSegments });
+      const jobId = await startUpTo('renderer', FIRST_FRAMES.renderer, { ...scene, ...paths });
+      damage(leaving);
+      await expectEnd(jobId, 'failed', message);
     });
-    const jobId = await startUpTo('renderer', 0.1, { ...scene, ...slowPaths });
-    rmSync(leaving);
-    await expectEnd(jobId, 'failed', /^Failed to load export audio source \(status 404\)\.$/);
-  });
+  }
 
   await step('The frame is too large for the runner', async () => {
     const exportSettings = { ...short.exportSettings, resolution: '4k' } as const;

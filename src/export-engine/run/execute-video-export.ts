@@ -8,9 +8,10 @@ import { countOutputFrames, createRenderPlan } from '../plan/render-plan';
 import { decoderFailureMarks, exportSourceKey } from '../runtime/decoder-failure-marks';
 import { resolveExportPerformancePolicy, resolveWorkerJobModePolicy } from '../runtime/performance-policy';
 import { workerJobFailures } from '../runtime/worker-job-policy';
+import { assertFilesUnchanged } from '../sources/fetch-source';
 import { MediaElements } from '../sources/media-elements';
 import type { EngineScene, ExportEngineOptions } from './engine-options';
-import { listVideoSources, loadExportMedia } from './export-media';
+import { findSourceFiles, listVideoSources, loadExportMedia } from './export-media';
 import type { ExportTelemetry } from './export-telemetry';
 import { type VideoExportResult, writeExportResultToTarget } from './output-writer';
 import { renderVideo } from './render-video';
@@ -56,9 +57,10 @@ async function encodeScene(
   report(PROGRESS.started);
   throwIfAborted(signal);
   const policies = resolvePolicies(options, telemetry);
+  const files = await findSourceFiles(scene, toUrl, signal);
   const elements = new MediaElements(toUrl, signal);
   try {
-    const media = await loadExportMedia(scene, { elements, toUrl, telemetry, signal });
+    const media = await loadExportMedia(scene, { files, elements, toUrl, telemetry, signal });
     report(PROGRESS.loaded);
 
     const { videoWidth: width, videoHeight: height } = media.videoOf(0);
@@ -66,7 +68,7 @@ async function encodeScene(
     const frameCount = countOutputFrames(plan);
     const reportFrames = (count: number) =>
       report(count >= frameCount ? PROGRESS.rendered : lerp(PROGRESS.loaded, PROGRESS.rendered, count / frameCount));
-    const video = await renderVideo({ scene, plan, media, ...policies, telemetry, signal, reportFrames });
+    const video = await renderVideo({ scene, plan, media, files, ...policies, telemetry, signal, reportFrames });
     report(PROGRESS.encoded);
     if (!scene.includeAudioTrack) return video;
 
@@ -79,6 +81,8 @@ async function encodeScene(
     return { bytes: await muxExportAudio(video.bytes, mix, signal), finalPath: AUDIO_PATH };
   } finally {
     elements.release();
+    // Fails in place of any other failure, which would only be a consequence.
+    await assertFilesUnchanged(files, signal);
   }
 }
 

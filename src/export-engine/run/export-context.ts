@@ -1,6 +1,7 @@
 import type { ExportScene } from '#contracts/export/export-scene';
 import type { RenderPlan } from '../plan/render-plan';
 import type { ExportPerformancePolicy, WorkerJobModePolicy } from '../runtime/performance-policy';
+import type { SourceFiles } from '../sources/fetch-source';
 import type { EngineScene } from './engine-options';
 import type { ExportMedia } from './export-media';
 import type { ExportTelemetry } from './export-telemetry';
@@ -10,6 +11,7 @@ export interface ExportContext {
   scene: EngineScene;
   plan: RenderPlan;
   media: ExportMedia;
+  files: SourceFiles;
   policy: ExportPerformancePolicy;
   workerJobPolicy: WorkerJobModePolicy;
   decoderMode: ExportScene['exportDecoderMode'];

@@ -7,7 +7,7 @@ import { throwIfAborted } from '../abort';
 import { exportSourceKey } from '../runtime/decoder-failure-marks';
 import { findPreparedCameraSource, takePreparedSource } from '../runtime/prepared-sources';
 import { loadPageFonts } from '../sessions/export-fonts';
-import { probeFilesystemSourceSizes, readArrayBufferFromSource } from '../sources/fetch-source';
+import { probeSourceFiles, readArrayBufferFromSource, type SourceFiles } from '../sources/fetch-source';
 import type { MediaElements } from '../sources/media-elements';
 import type { EngineScene } from './engine-options';
 import type { ExportTelemetry } from './export-telemetry';
@@ -30,6 +30,7 @@ export interface ExportMedia {
 }
 
 interface MediaLoading {
+  files: SourceFiles;
   elements: MediaElements;
   toUrl(source: string): string;
   telemetry: ExportTelemetry;
@@ -96,23 +97,32 @@ async function loadPictures(
   return { wallpaper: wallpapers.get(wallpaperSource) ?? null, overlayImages, titleCardImages };
 }
 
-/** Opens everything that the picture of an export shows. A project that is too large fails before anything is read. */
+/** The files that an export reads again and again. A project that is too large fails before anything is read. */
+export function findSourceFiles(
+  scene: EngineScene,
+  toUrl: (source: string) => string,
+  signal: AbortSignal | undefined,
+): Promise<SourceFiles> {
+  const sounds = scene.voiceoverSegments.map(({ audioUrl }) => audioUrl);
+  const cameras = scene.cameraSegments.map(({ videoUrl }) => toUrl(videoUrl));
+  return probeSourceFiles([...listVideoSources(scene), ...sounds].map(toUrl), signal, cameras);
+}
+
+/** Opens everything that the picture of an export shows. */
 export async function loadExportMedia(scene: EngineScene, loading: MediaLoading): Promise<ExportMedia> {
-  const { elements, toUrl, telemetry, signal } = loading;
+  const { files, elements, toUrl, telemetry, signal } = loading;
   const sources = listVideoSources(scene);
   const sourceUrls = sources.map((source) => toUrl(source));
-  const voiceoverUrls = scene.voiceoverSegments.map(({ audioUrl }) => toUrl(audioUrl));
-  const cameraUrls = scene.cameraSegments.map(({ videoUrl }) => toUrl(videoUrl));
-  const sizes = await probeFilesystemSourceSizes([...sourceUrls, ...voiceoverUrls], signal, cameraUrls);
 
   const firstUrl = sourceUrls[0]!;
   const preparedBytes = takePreparedSource(exportSourceKey(firstUrl, scene.cropRegion))?.byteLength;
   if (preparedBytes)
     telemetry.record('background_prep_reused', { sourceBytes: preparedBytes, hasDecoderSource: false });
   async function measureFirstSource(): Promise<number> {
-    const size = sizes.get(firstUrl) ?? preparedBytes ?? (await readArrayBufferFromSource(firstUrl, signal)).byteLength;
-    if (size === 0) throw new Error('Source video is empty.');
-    return size;
+    const size = files.get(firstUrl)?.sizeBytes ?? preparedBytes;
+    const sizeBytes = size ?? (await readArrayBufferFromSource(firstUrl, signal)).byteLength;
+    if (sizeBytes === 0) throw new Error('Source video is empty.');
+    return sizeBytes;
   }
 
   throwIfAborted(signal);

@@ -5,6 +5,7 @@ import type { FrameRenderer } from '../frames/frame-renderer';
 import { MainThreadRenderer } from '../frames/main-thread-renderer';
 import { StreamingRenderer } from '../frames/streaming-renderer';
 import { runWorkerRenderJob } from '../sessions/worker-render-job';
+import { assertFilesUnchanged } from '../sources/fetch-source';
 import { decideCapabilities } from './capabilities';
 import type { ExportContext } from './export-context';
 import { SCOPE } from './export-telemetry';
@@ -45,6 +46,7 @@ async function streamToWorker(context: ExportContext): Promise<ArrayBuffer | nul
     return await renderWith(renderer, context);
   } catch (error) {
     throwIfAborted(signal);
+    await assertFilesUnchanged(context.files, signal);
     const fallback = { from: renderer.name, to: 'main-thread-webcodecs', errorMessage: messageOf(error) };
     telemetry.record('render_runtime_fallback', { scope: SCOPE, ...fallback });
     return null;

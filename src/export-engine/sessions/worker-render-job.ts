@@ -4,6 +4,7 @@ import { countOutputFrames } from '../plan/render-plan';
 import type { ExportContext } from '../run/export-context';
 import { SCOPE } from '../run/export-telemetry';
 import { evaluateWorkerJobPolicy, workerJobFailures } from '../runtime/worker-job-policy';
+import { assertFilesUnchanged } from '../sources/fetch-source';
 import { type FinishedVideo, listSetupBitmaps } from '../worker/worker-protocol';
 import { getExportFontAssets } from './export-fonts';
 import { askWorker, createExportWorker, postToWorker } from './worker-link';
@@ -63,6 +64,7 @@ export async function runWorkerRenderJob(context: ExportContext, canStream: bool
     return bytes;
   } catch (error) {
     throwIfAborted(context.signal);
+    await assertFilesUnchanged(context.files, context.signal);
     workerJobFailures.add();
     telemetry.record('worker_job_fallback', {
       ...job,

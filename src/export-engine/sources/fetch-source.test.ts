@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { probeFilesystemSourceSizes } from './fetch-source';
+import { probeSourceFiles } from './fetch-source';
 
 /** A file's name is its size in MiB. */
 vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
@@ -9,22 +9,20 @@ vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
 });
 
 const toUrl = (name: string) => `lumarek-file:///${name}`;
-const probe = (...names: string[]) => probeFilesystemSourceSizes([...names.map(toUrl), 'blob:a']);
+const probe = (...names: string[]) => probeSourceFiles([...names.map(toUrl), 'blob:a']);
+const sizesOf = async (files: ReturnType<typeof probe>) =>
+  [...(await files).values()].map(({ sizeBytes }) => sizeBytes);
 
 test('each file counts once towards the limit of a project, and nothing else counts', async () => {
-  expect([...(await probe('128a', '128b', '128a')).values()]).toEqual([2 ** 27, 2 ** 27]);
+  expect(await sizesOf(probe('128a', '128b', '128a'))).toEqual([2 ** 27, 2 ** 27]);
   await expect(probe('200', '100')).rejects.toThrow('This project is too large for the renderer export fallback.');
-  await expect(probe('gone')).rejects.toThrow('Unable to inspect a filesystem export source (status 404).');
+  await expect(probe('gone')).rejects.toThrow('The file "/gone" is missing.');
   await expect(probe('sizeless')).rejects.toThrow('Unable to determine a filesystem export source size.');
 });
 
 test('an optional file may be missing, unless it is needed as well', async () => {
   const optional = ['gone', '200'].map(toUrl);
-  expect([...(await probeFilesystemSourceSizes([toUrl('1')], undefined, optional)).values()]).toEqual([
-    2 ** 20,
-    0,
-    200 * 2 ** 20,
-  ]);
-  await expect(probeFilesystemSourceSizes([toUrl('100')], undefined, optional)).rejects.toThrow('too large');
-  await expect(probeFilesystemSourceSizes([toUrl('gone')], undefined, optional)).rejects.toThrow('status 404');
+  expect(await sizesOf(probeSourceFiles([toUrl('1')], undefined, optional))).toEqual([2 ** 20, 200 * 2 ** 20]);
+  await expect(probeSourceFiles([toUrl('100')], undefined, optional)).rejects.toThrow('too large');
+  await expect(probeSourceFiles([toUrl('gone')], undefined, optional)).rejects.toThrow('missing');
 });

@@ -1,4 +1,5 @@
 /** Reads the media of an export. A source is a URL here: the page turns paths into `lumarek-file:` URLs beforehand. */
+import { explainChangedMedia, explainMissingMedia } from '#contracts/export/explain-media-failure';
 import { readBoundedResponseArrayBuffer } from './read-bounded-response';
 
 /** The largest source that is read into memory, and the most that all files of a project may add up to. */
@@ -9,10 +10,17 @@ export const isFilesystemMediaSource = (source: string): boolean => source.start
 export const fetchExportSource = (source: string, signal?: AbortSignal, method = 'GET'): Promise<Response> =>
   fetch(source, { method, signal: signal ?? null });
 
-async function fetchExisting(source: string, signal: AbortSignal | undefined): Promise<Response> {
-  const response = await fetchExportSource(source, signal);
-  if (!response.ok) throw new Error(`Failed to fetch export source ${source} (status ${response.status}).`);
-  return response;
+const toFilePath = (source: string): string => decodeURIComponent(new URL(source).pathname);
+
+/** Fails with a message for the user. */
+export async function fetchExisting(source: string, signal?: AbortSignal, method?: string): Promise<Response> {
+  const response = await fetchExportSource(source, signal, method);
+  if (response.ok) return response;
+  if (!isFilesystemMediaSource(source)) {
+    throw new Error(`A part of this project can't be read. Its address is "${source}" (status ${response.status}).`);
+  }
+  const filePath = toFilePath(source);
+  throw new Error(response.status === 404 ? explainMissingMedia(filePath) : `The file "${filePath}" can't be read.`);
 }
 
 export async function readArrayBufferFromSource(source: string, signal?: AbortSignal): Promise<ArrayBuffer> {
@@ -23,54 +31,71 @@ export async function readArrayBufferFromSource(source: string, signal?: AbortSi
 export const readBlobFromSource = async (source: string, signal?: AbortSignal): Promise<Blob> =>
   (await fetchExisting(source, signal)).blob();
 
-export async function fetchExportAudioSource(source: string, signal?: AbortSignal): Promise<ArrayBuffer> {
-  const response = await fetchExportSource(source, signal);
-  if (!response.ok) throw new Error(`Failed to load export audio source (status ${response.status}).`);
-  return response.arrayBuffer();
+export const fetchExportAudioSource = async (source: string, signal?: AbortSignal): Promise<ArrayBuffer> =>
+  (await fetchExisting(source, signal)).arrayBuffer();
+
+interface FileFacts {
+  sizeBytes: number;
+  lastModified: string | null;
 }
 
-async function probeSize(source: string, signal: AbortSignal | undefined): Promise<number> {
-  const response = await fetchExportSource(source, signal, 'HEAD');
-  if (!response.ok) throw new Error(`Unable to inspect a filesystem export source (status ${response.status}).`);
-  const size = Number.parseFloat(response.headers.get('content-length') ?? '');
-  if (!Number.isFinite(size) || size < 0) throw new Error('Unable to determine a filesystem export source size.');
-  return size;
+/** The sources that are files, by their address, as they were when an export began. */
+export type SourceFiles = ReadonlyMap<string, FileFacts>;
+
+async function probeFile(source: string, signal: AbortSignal | undefined): Promise<FileFacts> {
+  const { headers } = await fetchExisting(source, signal, 'HEAD');
+  const sizeBytes = Number.parseFloat(headers.get('content-length') ?? '');
+  if (!Number.isFinite(sizeBytes) || sizeBytes < 0) {
+    throw new Error('Unable to determine a filesystem export source size.');
+  }
+  return { sizeBytes, lastModified: headers.get('last-modified') };
 }
 
-async function probeSizes(
+async function probeFiles(
   sources: readonly string[],
   signal: AbortSignal | undefined,
   optionalSources: readonly string[] = [],
-): Promise<Map<string, number>> {
-  const sizes = new Map<string, number>();
+): Promise<SourceFiles> {
+  const files = new Map<string, FileFacts>();
   for (const source of new Set([...sources, ...optionalSources].filter(isFilesystemMediaSource))) {
-    const size = probeSize(source, signal);
-    sizes.set(source, await (sources.includes(source) ? size : size.catch(() => 0)));
+    const probing = probeFile(source, signal);
+    const facts = await (sources.includes(source) ? probing : probing.catch(() => null));
+    if (facts) files.set(source, facts);
   }
-  return sizes;
+  return files;
 }
 
-const isTooLarge = (sizes: ReadonlyMap<string, number>): boolean =>
-  [...sizes.values()].reduce((total, size) => total + size, 0) > MAX_RENDERER_EXPORT_SOURCE_BYTES;
+const isTooLarge = (files: SourceFiles): boolean =>
+  [...files.values()].reduce((total, { sizeBytes }) => total + sizeBytes, 0) > MAX_RENDERER_EXPORT_SOURCE_BYTES;
 
 /** Whether a page would refuse to export these sources. */
 export const areSourcesTooLarge = async (sources: readonly string[], signal?: AbortSignal): Promise<boolean> =>
-  isTooLarge(await probeSizes(sources, signal));
+  isTooLarge(await probeFiles(sources, signal));
 
 /**
- * The size in bytes of each source that is a file. Refuses a project that would not fit into a page's memory. An optional
- * source may be missing.
+ * Fails when a file has been written to since the export began: a video that is cut off shows its last frame from there
+ * on, and is silent. One that has gone is no failure by itself, since it may have been read already.
  */
-export async function probeFilesystemSourceSizes(
+export async function assertFilesUnchanged(files: SourceFiles, signal?: AbortSignal): Promise<void> {
+  for (const [source, { sizeBytes, lastModified }] of files) {
+    const now = await probeFile(source, signal).catch(() => null);
+    if (now && (now.sizeBytes !== sizeBytes || now.lastModified !== lastModified)) {
+      throw new Error(explainChangedMedia(toFilePath(source)));
+    }
+  }
+}
+
+/** Refuses a project that would not fit into a page's memory. An optional source may be missing. */
+export async function probeSourceFiles(
   sources: readonly string[],
   signal?: AbortSignal,
   optionalSources?: readonly string[],
-): Promise<Map<string, number>> {
-  const sizes = await probeSizes(sources, signal, optionalSources);
-  if (isTooLarge(sizes)) {
+): Promise<SourceFiles> {
+  const files = await probeFiles(sources, signal, optionalSources);
+  if (isTooLarge(files)) {
     throw new Error(
       'This project is too large for the renderer export fallback. Re-enable the native exporter or export on a supported Mac; no source data was loaded.',
     );
   }
-  return sizes;
+  return files;
 }

@@ -1,5 +1,5 @@
 import { BlobSource, type Source, UrlSource } from 'mediabunny';
-import { fetchExportSource, isFilesystemMediaSource } from './fetch-source';
+import { isFilesystemMediaSource, readBlobFromSource } from './fetch-source';
 
 const READ_CACHE_BYTES = 64 * 1024 * 1024;
 
@@ -11,7 +11,5 @@ export const createRangedMediaSource = (url: string): Source =>
 /** Opens a source for the demuxer: a file in ranges, anything else as a whole. */
 export async function createExportMediaSource(url: string): Promise<Source> {
   if (isFilesystemMediaSource(url)) return createRangedMediaSource(url);
-  const response = await fetchExportSource(url);
-  if (!response.ok) throw new Error(`Failed to load export source (status ${response.status}).`);
-  return new BlobSource(await response.blob());
+  return new BlobSource(await readBlobFromSource(url));
 }

@@ -5,18 +5,21 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { pipeline } from 'node:stream/promises';
 import { messageOf } from '#contracts/base/message-of';
+import { explainChangedMedia, explainMissingMedia } from '#contracts/export/explain-media-failure';
 
 export type Route = (request: IncomingMessage, response: ServerResponse, query: URLSearchParams) => unknown;
 
 /** Answers with a file, or with the range of it that was asked for. */
 export async function sendFile(request: IncomingMessage, response: ServerResponse, filePath: string): Promise<void> {
-  const file = await open(filePath);
+  const file = await open(filePath).catch((error: NodeJS.ErrnoException) => {
+    throw error.code === 'ENOENT' ? new Error(explainMissingMedia(filePath)) : error;
+  });
   const { size } = await file.stat();
   const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? [];
   const [start, end] = [Number(from ?? 0), Math.min(to ? Number(to) : size, size - 1)];
   if (start > end) {
     await file.close();
-    throw new Error(`"${filePath}" ends at byte ${size}.`);
+    throw new Error(explainChangedMedia(filePath));
   }
   response.writeHead(from ? 206 : 200, {
     'Content-Length': end - start + 1,
