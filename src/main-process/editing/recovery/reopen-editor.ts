@@ -95,6 +95,7 @@ async function reopenEditor(launch: RecoveryLaunch, pngPath?: string): Promise<B
     await tellProjectIsOpen(data.projectDir, 'Close that window first, then continue editing.');
     return null;
   }
+  const isRestored = isFallback && !(await isGone(kind, data));
   const session = toRecoveredSession(launch);
   const window =
     kind === 'recording'
@@ -103,7 +104,7 @@ async function reopenEditor(launch: RecoveryLaunch, pngPath?: string): Promise<B
           { ...data, ...(pngPath !== undefined && { pngPath }) },
           { ...session, projectDir: isFallback || !saved ? null : getBundleOfPng(String(saved.pngPath)) },
         );
-  if (window && isFallback) {
+  if (window && isRestored) {
     const page = window.webContents;
     oncePageListens(page, () => sendToPage(page, 'editor-recovery:fallback-notice', FALLBACK_NOTICE));
   }

@@ -47,6 +47,20 @@ export class MissingMediaError extends Error {
   }
 }
 
+/** The project or the video of lost work. Its edits wait until it is back. */
+export class LostVideoError extends Error {
+  readonly forUser: AppUiError;
+
+  constructor(place: string) {
+    super(`"${place}" can't be found on the disk any more.`);
+    this.forUser = error(
+      "Couldn't continue editing",
+      this.message,
+      'Your edits wait in the dock. Put it back to where it was, then continue editing.',
+    );
+  }
+}
+
 const ASSETS_MISSING = 'One or more project assets are missing or unreadable.';
 const CHECK_ASSETS = 'Check that the project folder still contains its assets directory and try again.';
 

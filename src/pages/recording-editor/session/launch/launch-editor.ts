@@ -4,7 +4,7 @@ import { loadAppPreferences } from '#page-services/preferences/preferences-store
 import { openRecordingProject } from '../project/open-commands';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { isRecordingCheckpoint, restoreCheckpoint } from '../recovery/restore-checkpoint';
-import { RECORDING_OPEN_ERROR } from '../session-errors';
+import { LostVideoError, RECORDING_OPEN_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { takeLaunch } from './collect-launch';
 import { loadRecording } from './load-recording';
@@ -125,7 +125,7 @@ export async function launchEditor(launch: Launch): Promise<boolean> {
     return true;
   } catch (error) {
     console.error('Failed to open recording:', error);
-    editor.setView({ error: RECORDING_OPEN_ERROR });
+    editor.setView({ error: error instanceof LostVideoError ? error.forUser : RECORDING_OPEN_ERROR });
     return false;
   } finally {
     editor.setView({ isOpeningMedia: false });

@@ -74,6 +74,14 @@ test('a transcript or a voiceover whose file is gone costs nothing else', async 
   expect(await readWork(bench, editor.getDocument())).toEqual({ ...work, transcriptData: null, voiceoverSegments: [] });
 });
 
+test('lost work whose video is gone names it, and waits for it', async () => {
+  const [bench] = await openWithWork();
+  bench.disk.delete(SAMPLE_LAUNCH.videoFilePath);
+  const { editor, bridge } = await bench.recover();
+  expect(editor.getView().error?.message).toBe(`"${SAMPLE_LAUNCH.videoFilePath}" can't be found on the disk any more.`);
+  await expect(bridge.requestClose()).rejects.toThrow('has not loaded');
+});
+
 test('someone who never pauses gets checkpoints too, and they are written one at a time', async () => {
   const [, { change, bridge }] = await openWithWork();
   const slowWrite = createDelay<{ changed: boolean }>();

@@ -9,6 +9,7 @@ import { toPlaybackUrl } from '../media/media-probes';
 import { listMediaUrls, mapMediaUrls } from '../media/media-urls';
 import { fetchExisting, isReadableFile } from '../media/side-files';
 import { findBundleOfAsset } from '../project/project-assets';
+import { LostVideoError } from '../session-errors';
 import { CHECKPOINT_SCHEMA_VERSION, type RecordingRecoveryCheckpoint } from './checkpoint';
 
 const MAX_SIDECAR_BYTES = 64 * 1024 * 1024;
@@ -67,7 +68,10 @@ export async function restoreCheckpoint(checkpoint: RecordingRecoveryCheckpoint)
   const { openBundle, findFile } = createFileFinder(media.originalPaths);
 
   const foundSources = await Promise.all(media.videoSourcePaths.map(findFile));
-  if (foundSources.every((found) => found === null)) throw new Error('The videos of the recovered project are gone.');
+  if (foundSources.every((found) => found === null)) {
+    const [firstPath = ''] = media.videoSourcePaths;
+    throw new LostVideoError(findBundleOfAsset(firstPath) ?? firstPath);
+  }
   const videoSourcePaths = foundSources.map((found, index) => found ?? media.videoSourcePaths[index]!);
   const videoSources = await Promise.all(videoSourcePaths.map(toPlaybackUrl));
 
