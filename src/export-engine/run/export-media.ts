@@ -103,9 +103,10 @@ export function findSourceFiles(
   toUrl: (source: string) => string,
   signal: AbortSignal | undefined,
 ): Promise<SourceFiles> {
-  const sounds = scene.voiceoverSegments.map(({ audioUrl }) => audioUrl);
+  const videos = listVideoSources(scene).map((source) => toUrl(source));
+  const voiceovers = scene.voiceoverSegments.map(({ audioUrl }) => toUrl(audioUrl));
   const cameras = scene.cameraSegments.map(({ videoUrl }) => toUrl(videoUrl));
-  return probeSourceFiles([...listVideoSources(scene), ...sounds].map(toUrl), signal, cameras);
+  return probeSourceFiles([...videos, ...voiceovers], signal, cameras);
 }
 
 /** Opens everything that the picture of an export shows. */
