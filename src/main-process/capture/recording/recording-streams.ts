@@ -15,7 +15,7 @@ import { readVideoStart } from './video-times';
 import { writeVideoIndex } from './write-video-index';
 
 /** More than a page tells. */
-const MOST_PICTURE_TIMES = 100;
+const MOST_PICTURE_TIMES = 300;
 
 const asRecording = (filePath: string): RecordedStream => ({ videoPath: filePath, filePath });
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { findVideoStart } from './video-times';
 
-const evenly = Array.from({ length: 30 }, (_, index) => index * 40);
+const evenly = Array.from({ length: 200 }, (_, index) => index * 40);
 const unevenly = evenly.map((time, index) => time + (index % 7) * 1.3);
 
 test.each([
@@ -9,6 +9,11 @@ test.each([
   ['only later pictures', unevenly, unevenly.slice(9)],
   ['pictures that were not recorded', unevenly.filter((_, index) => index < 3 || index > 12), unevenly],
   ['the first pictures before a pause', [...unevenly.slice(0, 12), 500, 541], unevenly.slice(0, 12)],
+  [
+    'the few first pictures of a slow encoder, and a rhythm that comes again',
+    unevenly.slice(0, 4),
+    unevenly.slice(2, 60),
+  ],
   ['a camera without any unevenness', evenly, evenly.slice(5)],
 ])('a video begins where its times fit %s', (_case, videoTimes, seen) => {
   const takenAtEpochMs = seen.map((time) => 1_700_000_000_020 + time);

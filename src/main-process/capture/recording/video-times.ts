@@ -1,8 +1,8 @@
 import type { InputVideoTrack } from 'mediabunny';
 import type { PictureTimes } from '#contracts/capture/recording';
 
-/** A page tells of pictures of its first seconds. */
-const FIRST_SECONDS = 5;
+/** A page tells of pictures of its first seconds. A busy machine's encoder takes some of them to start. */
+const FIRST_SECONDS = 15;
 /** Two times of one picture differ by less, those of two pictures hardly ever. */
 const SAME_PICTURE_MS = 0.5;
 
@@ -41,22 +41,29 @@ const readFirstPictures = (filePath: string): Promise<number[]> =>
     return times;
   });
 
+/** Of the best fit: pictures that only the recorder or only the page has got make a difference, but a small one. */
+const GOOD_FIT = 0.75;
+
 /**
  * When a video began, from the times of its pictures and the moments at which pictures were taken. The rhythm of a camera
  * is never quite even, so that both fit together in one way only. If it is, the video begins as soon as it can.
  */
 export function findVideoStart(videoTimes: readonly number[], { startedAtEpochMs, takenAtEpochMs }: PictureTimes) {
-  const isInVideo = (time: number) => videoTimes.some((one) => Math.abs(one - time) < SAME_PICTURE_MS);
-  const starts = takenAtEpochMs
-    .flatMap((moment) => videoTimes.map((time) => moment - time))
-    .filter((start) => start >= startedAtEpochMs)
-    .sort((one, other) => one - other);
-  let best = { start: startedAtEpochMs, count: 0 };
-  for (const start of starts) {
-    const count = takenAtEpochMs.filter((moment) => isInVideo(moment - start)).length;
-    if (count > best.count) best = { start, count };
-  }
-  return best.start;
+  // The page begins to watch after the recorder, which therefore has the first picture seen or an earlier one.
+  const [first = startedAtEpochMs] = takenAtEpochMs;
+  const last = takenAtEpochMs.at(-1) ?? startedAtEpochMs;
+  const possible = takenAtEpochMs
+    .flatMap((moment) => videoTimes.map((time) => Math.round(4 * (moment - time)) / 4))
+    .filter((start) => start >= startedAtEpochMs && start <= first + SAME_PICTURE_MS);
+  const starts = [...new Set(possible)].sort((one, other) => one - other);
+
+  const isSeen = (moment: number) => takenAtEpochMs.some((one) => Math.abs(one - moment) < SAME_PICTURE_MS);
+  const fits = starts.map((start) => {
+    const watched = videoTimes.map((time) => start + time).filter((moment) => moment > first - 1 && moment < last + 1);
+    return watched.filter(isSeen).length / watched.length;
+  });
+  const best = Math.max(...fits);
+  return starts[fits.findIndex((fit) => fit > GOOD_FIT * best)] ?? startedAtEpochMs;
 }
 
 /** When the first picture of a page's recording was taken, in milliseconds since the Unix epoch. */

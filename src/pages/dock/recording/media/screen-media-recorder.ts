@@ -21,7 +21,7 @@ const RECORDER_MIME_CANDIDATES = [
 const SLICE_MS = 500;
 
 /** So many pictures tell when the video began, whichever of them are in it. */
-const TIMED_PICTURES = 40;
+const TIMED_PICTURES = 200;
 
 const LEAST_BITS_PER_SECOND = 12_000_000;
 /** For 1920 × 1080 pixels at 30 pictures a second. */
