@@ -23,7 +23,7 @@ const subjects = readdirSync('e2e', { withFileTypes: true })
   .filter((entry) => entry.isDirectory() && !['bench', 'support'].includes(entry.name))
   .map(({ name }) => `e2e/${name}`);
 // Begun last, one of these would keep the run going while the other processors are idle.
-const isLong = ({ name }) => /survives|^(whole-day|inspector|export-video|transcript|packaged)$/.test(name);
+const isLong = ({ name }) => /survives|walk|^(whole-day|inspector|export-video|transcript|packaged)$/.test(name);
 const scenarios = programsIn(subjects, names).sort((a, b) => isLong(b) - isLong(a));
 const namesOf = (list) => list.map(({ name }) => name).join(', ');
 

@@ -1,0 +1,66 @@
+/** What somebody has made of a screenshot of the word grid, and whether a picture shows it. */
+import { FatalError, until } from '../../stand-ins/desktop/remote/deadline';
+import type { ScreenshotEditor } from './screenshot-editor';
+import { PLACE_COUNT, pointIn, readWordGrid } from './word-grid';
+
+/**
+ * One letter for each place: its word, a mark, or a blur. Capitals are pixels of the picture, the others layers over it.
+ * Like the editor's document it is replaced by each edit, and comes back itself with an undo.
+ */
+export interface Edits {
+  readonly places: string;
+  /** Whether the wallpaper lies around the picture. */
+  readonly isFramed: boolean;
+  /** The pixels of earlier frames at each side of the picture. */
+  readonly marginPx: number;
+}
+
+export const NOTHING: Edits = { places: ' '.repeat(PLACE_COUNT), isFramed: false, marginPx: 0 };
+/** What the editor offers first. */
+export const FRAME_PX = 64;
+
+const outerPx = ({ isFramed, marginPx }: Edits) => marginPx + (isFramed ? FRAME_PX : 0);
+export const burnIn = (edits: Edits): Edits => ({
+  places: edits.places.toUpperCase(),
+  isFramed: false,
+  marginPx: outerPx(edits),
+});
+/** Without the layers and the frame. */
+export const pixelsOf = ({ places, marginPx }: Edits): Edits => ({
+  places: places.replaceAll(/[a-z]/g, ' '),
+  isFramed: false,
+  marginPx,
+});
+export const shows = async (picture: Buffer, edits: Edits) =>
+  (await readWordGrid(picture, outerPx(edits))) === edits.places.toLowerCase();
+export const describe = (contents: Edits[]) =>
+  [...new Set(contents.map((edits) => JSON.stringify(edits)))].join(' or ');
+const countLayers = ({ places }: Edits) => places.replaceAll(/[^a-z]/g, '').length;
+
+/** The places whose letter is one of these. */
+export const placesWith = ({ places }: Edits, letters: RegExp) =>
+  [...places].flatMap((letter, place) => (letters.test(letter) ? place : []));
+
+export const put = (edits: Edits, place: number, letter: string): Edits => ({
+  ...edits,
+  places: edits.places.slice(0, place) + letter + edits.places.slice(place + 1),
+});
+
+/** A point of a place, in fractions of the canvas. */
+export const pointOf = (edits: Edits, place: number, across = 0.5, down = 0.5) =>
+  pointIn(place, across, down, outerPx(edits));
+
+/** Waits until the editor shows one of these, and gives it. While it opens, nothing may be read that is blurred. */
+export function expectOneOf(editor: ScreenshotEditor, contents: Edits[], isOpening = false): Promise<Edits> {
+  return until(`the editor to show ${describe(contents)}`, async () => {
+    const [picture, layerCount] = [await editor.pictureOfCanvas(), await editor.countLayers()];
+    for (const edits of contents) if (countLayers(edits) === layerCount && (await shows(picture, edits))) return edits;
+    const shown = await readWordGrid(picture, outerPx(contents[0]!));
+    const isSecret = (place: number) => contents.every(({ places }) => /b/i.test(places[place]!));
+    const isTold = [...shown].some((letter, place) => letter === ' ' && isSecret(place));
+    const message = `It shows "${shown}" with ${layerCount} layers.`;
+    throw isOpening && isTold
+      ? new FatalError(`${message} A blur must hide its word from the start.`)
+      : new Error(message);
+  });
+}
