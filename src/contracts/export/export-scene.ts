@@ -35,6 +35,8 @@ export interface ExportScene {
   videoSourcePaths: string[];
   sourceVideoDimensions: Size | null;
   canvasReferenceDimensions: Size | null;
+  /** Of each source, as far as they are measured. */
+  sourceDimensions?: (Size | null)[];
   settings: ProjectSettings;
   videoSegments: VideoSegment[];
   zoomPoints: ZoomPoint[];

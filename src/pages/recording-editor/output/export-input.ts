@@ -20,6 +20,7 @@ export function getExportInput(state: EditorState, exportSettings: ExportSetting
     videoSourcePaths: [...document.videoSourcePaths],
     sourceVideoDimensions: referenceSize,
     canvasReferenceDimensions: referenceSize,
+    sourceDimensions: [...document.sourceDimensions],
     settings: document.settings,
     videoSegments: [...document.videoSegments],
     zoomPoints: [...document.zoomPoints],

@@ -2,14 +2,14 @@ import type { Point } from '#contracts/base/geometry';
 import { getOwn } from '#contracts/base/get-own';
 import type { Patch } from '#contracts/base/patch';
 import type { ZoomPoint, ZoomPositionMode } from '#contracts/project/zoom-point';
-import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { getSegmentSourceIndex, getSegmentSourceStartTime } from '#render-model/timeline/segment-sources';
 import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
 import { Switcher } from '#ui-kit/buttons/segmented-control.tsx';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { Tooltip } from '#ui-kit/menus/tooltip.tsx';
-import { getCanvasDimensions, getReferenceVideoDimensions } from '../../document/derived';
+import { getCanvasDimensions } from '../../document/derived';
+import { getFrameDimensions } from '../../document/overlay-frames';
 import type { RecordingProjectState } from '../../document/recording-project';
 import type { Editor } from '../../editor/editor';
 import styles from './zoom.module.css';
@@ -47,8 +47,7 @@ export function ZoomPositionField({ document, zoom, onChange, onBeginDrag }: Zoo
   const mode = zoom.zoomPositionMode ?? 'precise';
   const center = { x: zoom.centerX, y: zoom.centerY };
   const footage = findFootage(document, zoom);
-  const video =
-    applyCropToCanvasReferenceDimensions(getReferenceVideoDimensions(document), document.cropRegion) ?? UNKNOWN_SIZE;
+  const video = getFrameDimensions(document, footage?.segment.startTime ?? 0) ?? UNKNOWN_SIZE;
   const padding =
     (footage && getOwn(document.segmentPaddingById, footage.segment.id)) ?? document.settings.video.padding;
   const frame = { ...document.settings.video, padding };

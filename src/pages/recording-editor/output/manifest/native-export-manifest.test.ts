@@ -162,3 +162,17 @@ test.each<[string, Partial<ExportScene>, Partial<ExportAudioPlan>]>([
 ])('the sound of a project: %s', (_, changes, plan) => {
   expect(build({ audioTrackSettings: plain, ...changes }).audioPlan).toMatchObject(plan);
 });
+
+test('a zoom looks at its own clip, whatever the shape of the largest one', () => {
+  const { resolvedZoomFrames: zooms } = build({
+    videoSegments: [segment('wide', 0, 1), { ...segment('tall', 1, 4), sourceIndex: 1 }],
+    canvasReferenceDimensions: { width: 1280, height: 720 },
+    sourceDimensions: [
+      { width: 1280, height: 720 },
+      { width: 600, height: 1000 },
+    ],
+    zoomPoints: [{ id: 'zoom', startTime: 1.5, endTime: 9, zoomLevel: 2, mode: 'manual', centerX: 0, centerY: 0.5 }],
+  }).videoPlan;
+  // The tall clip is 432 pixels wide in the middle of the canvas, and a quarter of that shows on either side.
+  expect(zooms!.at(-1)!.centerX).toBeCloseTo((1280 - 432) / 2 + 432 / 4, 0);
+});

@@ -1,4 +1,5 @@
 /** The camera, the padding and the cursor of a whole export, sampled for the native helper. */
+import type { Size } from '#contracts/base/geometry';
 import type { ExportScene } from '#contracts/export/export-scene';
 import type {
   ResolvedCursorFrame,
@@ -8,6 +9,8 @@ import type {
 import { computeLayoutScaleFactor, resolveExportOutputSize } from '#export-engine/plan/output-size';
 import { describeCursor, describeMargin, describeZoom, getCursorAtMoment } from '#render-model/compose/describe-moment';
 import { aimZoomCamera, computeExportVideoLayout } from '#render-model/compose/video-layout';
+import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
+import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import {
   type ExportFrameTiming,
   type ExportTimelineProjectionEntry,
@@ -41,28 +44,36 @@ const sampleTimeline = (projection: Projection, fps: number): ExportFrameTiming[
 export function resolveZoomFrames(scene: ExportScene, projection: Projection): ResolvedZoomFrame[] | null {
   const { zoomPoints, exportSettings, settings } = scene;
   if (zoomPoints.length === 0 || projection.length === 0) return null;
-  const source = getCroppedReferenceSize(scene);
-  const canvas = resolveExportOutputSize(settings.video, exportSettings.resolution, source);
-  const scale = computeLayoutScaleFactor(canvas, settings.video, source);
+  const largest = getCroppedReferenceSize(scene);
+  const canvas = resolveExportOutputSize(settings.video, exportSettings.resolution, largest);
+  const scale = computeLayoutScaleFactor(canvas, settings.video, largest);
   const camera = createCameraControllerState();
-  return sampleSegments(projection, exportSettings.frameRate).flatMap((timing) => {
-    const { padding, borderRadius } = describeMargin(scene, timing.sequenceTime);
-    const video = computeExportVideoLayout(source, canvas, settings.video, padding * scale);
-    if (!video) return [];
-    const sourceTime = timing.effectSourceTime;
-    const zoomState = describeZoom(scene, sourceTime);
-    const target = { sourceTime, ...aimZoomCamera(zoomState, canvas, video, { borderRadius, layoutScale: scale }) };
-    const { centerX, centerY, zoom } = stepCameraController(camera, target);
-    return {
-      timestamp: 1000 * timing.outputTime,
-      centerX,
-      centerY,
-      zoom,
-      cameraOverlayBlend: zoomState.cameraOverlayBlend,
-      isAutoZoom: zoomState.zoomMode === 'auto',
-      snapToVideoEdge: zoomState.snapToVideoEdge,
-      snapToVideoEdgePadding: zoomState.snapToVideoEdgePadding,
+  const resolveFrame =
+    (source: Size) =>
+    (timing: ExportFrameTiming): ResolvedZoomFrame[] => {
+      const { padding, borderRadius } = describeMargin(scene, timing.sequenceTime);
+      const video = computeExportVideoLayout(source, canvas, settings.video, padding * scale);
+      if (!video) return [];
+      const sourceTime = timing.effectSourceTime;
+      const zoomState = describeZoom(scene, sourceTime);
+      const target = { sourceTime, ...aimZoomCamera(zoomState, canvas, video, { borderRadius, layoutScale: scale }) };
+      const { centerX, centerY, zoom } = stepCameraController(camera, target);
+      const frame = {
+        timestamp: 1000 * timing.outputTime,
+        centerX,
+        centerY,
+        zoom,
+        cameraOverlayBlend: zoomState.cameraOverlayBlend,
+        isAutoZoom: zoomState.zoomMode === 'auto',
+        snapToVideoEdge: zoomState.snapToVideoEdge,
+        snapToVideoEdgePadding: zoomState.snapToVideoEdgePadding,
+      };
+      return [frame];
     };
+  return projection.flatMap((entry) => {
+    const size = scene.sourceDimensions?.[getSegmentSourceIndex(entry.segment)];
+    const source = applyCropToCanvasReferenceDimensions(size, scene.cropRegion) ?? largest;
+    return sampleSegments([entry], exportSettings.frameRate).flatMap(resolveFrame(source));
   });
 }
 
