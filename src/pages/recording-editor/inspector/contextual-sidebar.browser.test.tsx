@@ -14,10 +14,10 @@ test.each([
   await page.viewport(1040, 720);
   const { editor, project } = createSampleEditor();
   await render(
-    <>
+    <div data-editor>
       <SampleTimeline editor={editor} />
       <ContextualSidebar editor={editor} subtitlePresets={NO_PRESETS} />
-    </>,
+    </div>,
   );
   await page.getByRole('button', { name: 'Add new asset' }).click();
   await page.getByRole('button', { name }).click();
