@@ -41,7 +41,7 @@ await scenario(
     await desktop.drag(await window.place({ text: 'Boat' }), await window.place({ text: 'Salt' }));
     await window.click({ text: 'Harbour' }, { modifiers: { shift: true } });
     machine.keep('selected.png', await window.picture());
-    const lines = await copyWith(byKey);
+    const lines = await copyWith(() => desktop.menu('Edit', 'Copy'));
     assert.match(lines, /^Harbour walk\nBoat sheds, coffee.*\nSalt marsh lookout[^\n]*$/);
 
     const all = await copyWith(() => window.click(button('Copy all texts')));

@@ -64,7 +64,7 @@ await scenario('library', async (machine) => {
 
   // Recents, by keyboard and by menu.
   await library.waitFor(detail('640 × 400'));
-  await library.press('Meta+c');
+  await desktop.menu('Edit', 'Copy');
   await desktop.until('the picture to be copied', () => desktop.state.clipboard.image);
   // A busy system gives no size in time, and is asked again when the video is next selected.
   await until(

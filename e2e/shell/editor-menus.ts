@@ -43,28 +43,72 @@ async function undoAndRedo({ desktop }: Lumarek, { window, untilEdited, choose, 
   await untilEdited(true);
 }
 
+/** The menu bar copies, pastes, cuts and deletes what is typed into a field. */
+async function editTyping({ desktop }: Lumarek, { window, field }: EditorAtWork): Promise<void> {
+  const untilTyped = (text: string) =>
+    until(`"${text}" in the field`, async () => (await window.text(field)) === text || undefined);
+  await window.fill(field, '8');
+  await desktop.menu('Edit', 'Select All');
+  await desktop.menu('Edit', 'Cut');
+  await untilTyped('');
+  await desktop.menu('Edit', 'Paste');
+  await untilTyped('8');
+  await desktop.menu('Edit', 'Delete');
+  await desktop.menu('Edit', 'Select All');
+  await desktop.menu('Edit', 'Copy');
+  await desktop.until('the typing on the clipboard', () => desktop.state.clipboard.text === '8');
+  await desktop.menu('Edit', 'Delete');
+  await untilTyped('');
+  await window.press('Enter');
+}
+
+/** It does the same with the one layer or block that is selected. */
+async function editSelected({ desktop }: Lumarek, untilCount: (count: number) => Promise<unknown>): Promise<void> {
+  const steps = [
+    ['Copy', 1],
+    ['Paste', 2],
+    ['Cut', 1],
+    ['Paste', 2],
+    ['Delete', 1],
+  ] as const;
+  for (const [item, count] of steps) {
+    await desktop.menu('Edit', item);
+    await untilCount(count);
+  }
+}
+
 async function inScreenshotEditor(lumarek: Lumarek): Promise<void> {
   const { editor } = await ScreenshotEditor.take(lumarek, AREA);
   await editor.draw('r', [0.2, 0.2], [0.5, 0.5]);
-  await undoAndRedo(lumarek, {
+  const untilLayers = (count: number) =>
+    until(`${count} layers`, async () => (await editor.countLayers()) === count || undefined);
+  const atWork: EditorAtWork = {
     window: editor.window,
-    untilEdited: (isEdited) =>
-      until('the rectangle to come or go', async () => (await editor.countLayers()) === Number(isEdited) || undefined),
+    untilEdited: (isEdited) => untilLayers(Number(isEdited)),
     choose: (entry) => editor.menu('Edit', entry),
     field: { role: 'spinbutton', name: 'Stroke' },
-  });
+  };
+  await undoAndRedo(lumarek, atWork);
+  await editTyping(lumarek, atWork);
+  await editor.click([0.2, 0.3]);
+  await editSelected(lumarek, untilLayers);
 }
 
 async function inRecordingEditor(machine: Machine, lumarek: Lumarek): Promise<void> {
   const window = await openEditor(lumarek, await makeRecording(machine, 10));
   await window.press('ArrowRight');
   await chooseFromMenu(window, 'Edit', 'Split Clip');
-  await undoAndRedo(lumarek, {
+  const atWork: EditorAtWork = {
     window,
     untilEdited: (isEdited) => untilBlocks(window, 'Video segment', isEdited ? 2 : 1),
     choose: (entry) => chooseFromMenu(window, 'Edit', entry),
     field: { role: 'spinbutton', name: 'Padding' },
-  });
+  };
+  await undoAndRedo(lumarek, atWork);
+  await editTyping(lumarek, atWork);
+  await window.click({ role: 'button', name: 'Add new asset' });
+  await window.click({ role: 'button', name: 'Transition' });
+  await editSelected(lumarek, (count) => untilBlocks(window, 'Title card', count));
 }
 
 /** Whichever menu was used, the next key is the editor's, and "Undo" means the same everywhere. */

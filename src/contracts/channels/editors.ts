@@ -82,7 +82,7 @@ export const editorsIncoming = defineIncoming({
 });
 
 export const editorsPushes = definePushes({
-  'editor:history-command': { member: 'onHistoryCommand', call: signature<(command: 'undo' | 'redo') => void>(1) },
+  'editor:edit-command': { member: 'onEditCommand', call: signature<(command: 'undo' | 'redo' | 'delete') => void>(1) },
   'open-editor': { member: 'onOpenEditor', call: signature<(recordingDataJson: string) => void>(1) },
   'editor-recovery:status-changed': {
     member: 'onEditorRecoveryStatusChange',

@@ -3,7 +3,7 @@ import type { ComponentProps, CSSProperties, PointerEvent, ReactNode } from 'rea
 import { isEditableElement } from '../is-editable-element';
 import { stacking } from '../stacking';
 import styles from './editor-shell.module.css';
-import { useHistoryMenu } from './use-history-menu';
+import { useEditMenu } from './use-edit-menu';
 
 export interface EditorShellProps {
   /** Laid over the top of the window. It lets clicks through: its parts that hold controls take pointer events back. */
@@ -42,7 +42,7 @@ export function EditorShell({
   rootBefore,
   rootAfter,
 }: EditorShellProps) {
-  useHistoryMenu();
+  useEditMenu();
   return (
     <div
       {...rootProps}

@@ -5,32 +5,34 @@ import { sendToPage } from '../ipc/register-ipc';
 
 const separator: MenuItemConstructorOptions = { type: 'separator' };
 
-/** The platform's own items reach only what was typed into a field, and an editor has more to undo. */
-const historyItem = (label: string, accelerator: string, command: 'undo' | 'redo'): MenuItemConstructorOptions => ({
-  label,
-  accelerator,
+/** The platform's own items reach only what was typed into a field, and an editor has more to undo and to delete. */
+const editItem = (
+  command: 'undo' | 'redo' | 'delete',
+  item: MenuItemConstructorOptions,
+): MenuItemConstructorOptions => ({
+  ...item,
   click() {
     const window = BrowserWindow.getFocusedWindow();
     const isEditor = window === appWindows.recordingEditor || window === appWindows.captureEditor;
-    if (window && isEditor) sendToPage(window.webContents, 'editor:history-command', command);
+    if (window && isEditor) sendToPage(window.webContents, 'editor:edit-command', command);
     else if (window) window.webContents[command]();
     // A file dialog has the focus, with a field for the name.
     else if (isMac()) Menu.sendActionToFirstResponder(`${command}:`);
   },
 });
 
-/** The platform's standard Edit menu, apart from its first two items. */
+/** The platform's standard Edit menu, apart from what an editor does itself. */
 export const buildEditMenu = (): MenuItemConstructorOptions => ({
   role: 'editMenu',
   submenu: [
-    historyItem('Undo', 'CmdOrCtrl+Z', 'undo'),
-    historyItem('Redo', 'Shift+CmdOrCtrl+Z', 'redo'),
+    editItem('undo', { label: 'Undo', accelerator: 'CmdOrCtrl+Z' }),
+    editItem('redo', { label: 'Redo', accelerator: 'Shift+CmdOrCtrl+Z' }),
     separator,
     { role: 'cut' },
     { role: 'copy' },
     { role: 'paste' },
     { role: 'pasteAndMatchStyle' },
-    { role: 'delete' },
+    editItem('delete', { label: 'Delete' }),
     { role: 'selectAll' },
     separator,
     {

@@ -81,7 +81,7 @@ test('"Undo" is for the history of a focused editor, and elsewhere for the field
 
   BrowserWindow.focused = editor;
   click('Undo');
-  expect(editor.webContents.sent).toEqual([['editor:history-command', 'undo']]);
+  expect(editor.webContents.sent).toEqual([['editor:edit-command', 'undo']]);
   expect(undoTyping).not.toHaveBeenCalled();
 
   BrowserWindow.focused = library;

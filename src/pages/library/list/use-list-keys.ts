@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { getPageBridge } from '#page-services/page-bridge';
 import { copyTextToClipboard } from '#page-services/window/copy-text-to-clipboard';
+import { useEditMenu } from '#ui-kit/layout/use-edit-menu.ts';
 import { type LibraryEntry, shareOf } from '../data/library-items';
 
 const ARROW_STEPS: Partial<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
@@ -22,6 +23,7 @@ export function useListKeys(
   onSelect: (entry: LibraryEntry) => void,
   onEscape: () => void,
 ) {
+  useEditMenu();
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.defaultPrevented || (event.target instanceof Element && event.target.closest(HAS_OWN_KEYS))) return;
     if (event.key === 'Escape') onEscape();

@@ -357,6 +357,7 @@ export class WebContents extends EventEmitter implements WebContentsPart {
 
   undo = () => void this.view.edit('Undo');
   redo = () => void this.view.edit('Redo');
+  delete = () => void this.view.edit('Delete');
 
   async paste(): Promise<void> {
     await this.connection.paste(desktop.state.clipboard);
