@@ -120,10 +120,9 @@ export async function loadExportMedia(scene: EngineScene, loading: MediaLoading)
   if (preparedBytes)
     telemetry.record('background_prep_reused', { sourceBytes: preparedBytes, hasDecoderSource: false });
   async function measureFirstSource(): Promise<number> {
-    const size = files.get(firstUrl)?.sizeBytes ?? preparedBytes;
-    const sizeBytes = size ?? (await readArrayBufferFromSource(firstUrl, signal)).byteLength;
-    if (sizeBytes === 0) throw new Error('Source video is empty.');
-    return sizeBytes;
+    const size = files.get(firstUrl) ?? preparedBytes ?? (await readArrayBufferFromSource(firstUrl, signal)).byteLength;
+    if (size === 0) throw new Error('Source video is empty.');
+    return size;
   }
 
   throwIfAborted(signal);

@@ -10,8 +10,7 @@ vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
 
 const toUrl = (name: string) => `lumarek-file:///${name}`;
 const probe = (...names: string[]) => probeSourceFiles([...names.map(toUrl), 'blob:a']);
-const sizesOf = async (files: ReturnType<typeof probe>) =>
-  [...(await files).values()].map(({ sizeBytes }) => sizeBytes);
+const sizesOf = async (files: ReturnType<typeof probe>) => [...(await files).values()];
 
 test('each file counts once towards the limit of a project, and nothing else counts', async () => {
   expect(await sizesOf(probe('128a', '128b', '128a'))).toEqual([2 ** 27, 2 ** 27]);

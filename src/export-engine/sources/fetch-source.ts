@@ -34,21 +34,14 @@ export const readBlobFromSource = async (source: string, signal?: AbortSignal): 
 export const fetchExportAudioSource = async (source: string, signal?: AbortSignal): Promise<ArrayBuffer> =>
   (await fetchExisting(source, signal)).arrayBuffer();
 
-interface FileFacts {
-  sizeBytes: number;
-  lastModified: string | null;
-}
+/** The size in bytes of each source that is a file, by its address, as it was when an export began. */
+export type SourceFiles = ReadonlyMap<string, number>;
 
-/** The sources that are files, by their address, as they were when an export began. */
-export type SourceFiles = ReadonlyMap<string, FileFacts>;
-
-async function probeFile(source: string, signal: AbortSignal | undefined): Promise<FileFacts> {
+async function probeSize(source: string, signal: AbortSignal | undefined): Promise<number> {
   const { headers } = await fetchExisting(source, signal, 'HEAD');
-  const sizeBytes = Number.parseFloat(headers.get('content-length') ?? '');
-  if (!Number.isFinite(sizeBytes) || sizeBytes < 0) {
-    throw new Error('Unable to determine a filesystem export source size.');
-  }
-  return { sizeBytes, lastModified: headers.get('last-modified') };
+  const size = Number.parseFloat(headers.get('content-length') ?? '');
+  if (!Number.isFinite(size) || size < 0) throw new Error('Unable to determine a filesystem export source size.');
+  return size;
 }
 
 async function probeFiles(
@@ -56,32 +49,31 @@ async function probeFiles(
   signal: AbortSignal | undefined,
   optionalSources: readonly string[] = [],
 ): Promise<SourceFiles> {
-  const files = new Map<string, FileFacts>();
+  const files = new Map<string, number>();
   for (const source of new Set([...sources, ...optionalSources].filter(isFilesystemMediaSource))) {
-    const probing = probeFile(source, signal);
-    const facts = await (sources.includes(source) ? probing : probing.catch(() => null));
-    if (facts) files.set(source, facts);
+    const probing = probeSize(source, signal);
+    const size = await (sources.includes(source) ? probing : probing.catch(() => null));
+    if (size !== null) files.set(source, size);
   }
   return files;
 }
 
 const isTooLarge = (files: SourceFiles): boolean =>
-  [...files.values()].reduce((total, { sizeBytes }) => total + sizeBytes, 0) > MAX_RENDERER_EXPORT_SOURCE_BYTES;
+  [...files.values()].reduce((total, size) => total + size, 0) > MAX_RENDERER_EXPORT_SOURCE_BYTES;
 
 /** Whether a page would refuse to export these sources. */
 export const areSourcesTooLarge = async (sources: readonly string[], signal?: AbortSignal): Promise<boolean> =>
   isTooLarge(await probeFiles(sources, signal));
 
 /**
- * Fails when a file has been written to since the export began: a video that is cut off shows its last frame from there
- * on, and is silent. One that has gone is no failure by itself, since it may have been read already.
+ * Fails when a file has another size than when the export began: a video that is cut off shows its last frame from there
+ * on, and is silent. Its time tells nothing, since that of a recording is renewed while it is in use. A file that has gone
+ * is no failure by itself: it may have been read already.
  */
 export async function assertFilesUnchanged(files: SourceFiles, signal?: AbortSignal): Promise<void> {
-  for (const [source, { sizeBytes, lastModified }] of files) {
-    const now = await probeFile(source, signal).catch(() => null);
-    if (now && (now.sizeBytes !== sizeBytes || now.lastModified !== lastModified)) {
-      throw new Error(explainChangedMedia(toFilePath(source)));
-    }
+  for (const [source, size] of files) {
+    const sizeNow = await probeSize(source, signal).catch(() => size);
+    if (sizeNow !== size) throw new Error(explainChangedMedia(toFilePath(source)));
   }
 }
 
