@@ -42,6 +42,7 @@ export interface Editor {
    * step, or is taken back and leaves none.
    */
   beginDrag(): EndDrag;
+  isDragging(): boolean;
   /** Hears each drag before it begins. */
   onDrag(listener: () => void): () => void;
   /** Puts back a document that the editor has held before, exactly as it was. Makes no undo step. */
@@ -109,6 +110,7 @@ export function createEditor(document = createRecordingProject()): Editor {
       endDrag = end;
       return end;
     },
+    isDragging: () => endDrag !== null,
     onDrag: (listener) => listen(dragListeners, listener),
     restoreDocument: (document) => commit({ document }),
     setView: (patch) => commit({ view: merge(state.view, patch) }),

@@ -76,6 +76,22 @@ test.each([true, false])('a drag is one step, however long it pauses, and none o
   expect(undoAll()).toEqual(isKept ? [1, undefined] : [undefined]);
 });
 
+test('Undo and Redo do nothing in the middle of a drag', () => {
+  for (const x of [1, 2]) {
+    cropAt(x);
+    vi.advanceTimersByTime(300);
+  }
+  history.undo();
+  const end = editor.beginDrag();
+  cropAt(5);
+  history.undo();
+  history.redo();
+  expect(editor.getDocument().cropRegion?.x).toBe(5);
+  end(false);
+  history.redo();
+  expect(editor.getDocument().cropRegion?.x).toBe(2);
+});
+
 test('edits that were taken back leave no step, and Redo as it was', () => {
   for (const x of [1, 2]) {
     cropAt(x);

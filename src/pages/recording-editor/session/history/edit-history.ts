@@ -42,7 +42,8 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
     // A set, because `past` ends with `recorded` while a step is open.
     return [...new Set([...past, recorded, ...future])];
   }
-  const isIntercepted = () => [...interceptors].some((intercept) => intercept());
+  /** What is half dragged is no state to leave or to come back to. */
+  const isIntercepted = () => editor.isDragging() || [...interceptors].some((intercept) => intercept());
 
   /** Changes the entries in place, because `markEdits` compares them by identity. */
   function rewriteEntries(rewrite: (entry: EditorHistorySnapshot) => EditorHistorySnapshot): void {
