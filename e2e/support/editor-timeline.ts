@@ -1,3 +1,4 @@
+import type { Point } from '../../src/contracts/base/geometry';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { EDITOR_ROOT } from './editor-handle';
@@ -28,11 +29,34 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
   const untilPlayheadIsAt = (time: number) =>
     until(`the playhead at ${time} s`, async () => Math.abs((await getTime()) - time) < 0.1 || undefined);
 
+  /** Where nothing lies over a block, as its overlays and its neighbours' handles do. Null when all of it is covered. */
+  async function findPlaceOn(block: string): Promise<Point | null> {
+    const place = (await editor.evaluate(`(() => {
+      const block = document.querySelector(${JSON.stringify(block)});
+      const { x, y, width, height } = block.getBoundingClientRect();
+      const shares = [0.5, 0.35, 0.65, 0.2, 0.8, 0.1, 0.9];
+      const points = shares.flatMap((down) => shares.map((across) => [x + across * width, y + down * height]));
+      const free = points.find((point) => block.contains(document.elementFromPoint(...point)));
+      return free ? [free[0] / innerWidth, free[1] / innerHeight] : null;
+    })()`)) as [number, number] | null;
+    const { x, y, width, height } = editor.record.bounds;
+    return place && { x: Math.round(x + width * place[0]), y: Math.round(y + height * place[1]) };
+  }
+
   return {
     getTime,
     getLength,
     getX,
     untilPlayheadIsAt,
+    findPlaceOn,
+    /** False when there is no place to click on. */
+    async select(block: string): Promise<boolean> {
+      const at = await findPlaceOn(block);
+      if (!at) return false;
+      await desktop.click(at, { window: editor });
+      await editor.waitFor({ css: `${block}[aria-pressed=true]` });
+      return true;
+    },
     async clickRuler(time: number): Promise<void> {
       const clickAt = async (target: number) => {
         const { y } = await editor.place({ css: PLAYHEAD_TIME });
@@ -56,7 +80,7 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
       }),
     async addAsset(name: string): Promise<void> {
       await editor.click({ role: 'button', name: 'Add new asset' });
-      await editor.click({ text: name });
+      await editor.click({ role: 'button', name });
       await editor.waitUntilGone({ text: 'Soundtrack' });
     },
   };

@@ -45,17 +45,20 @@ interface NumberedVideoOptions {
   height?: number;
   fps?: number;
   hasSound?: boolean;
+  /** How often the picture fits into the video's width, in the middle of which it lies. */
+  shrink?: number;
 }
 
 /** Writes H.264 and AAC with a key frame every ten frames, like the recorder. The tone repeats after 30 seconds. */
 export async function makeNumberedVideo(file: string, options: NumberedVideoOptions): Promise<string> {
-  const { seconds, source = 0, width = 1280, height = 720, fps = 30, hasSound = true } = options;
+  const { seconds, source = 0, width = 1280, height = 720, fps = 30, hasSound = true, shrink = 1 } = options;
   const color = Buffer.from(SOURCE_COLORS[source]!).toString('hex');
+  const pad = shrink > 1 ? `pad=iw*${shrink}:ih*${shrink}:-1:-1:0x${color},` : '';
   const bit = `mod(floor((N+${source * 2 ** FRAME_BITS})/pow(2,X))+Y,2)`;
   const picture = [
     `color=c=0x${color}:s=${width}x${height}:r=${fps}:d=${seconds},format=rgb24[ground]`,
     `color=s=${CELLS}x2:r=${fps}:d=${seconds},format=gray,geq=lum='255*${bit}',scale=${width}:${Math.round(2 * ROW_HEIGHT * height)}:flags=neighbor,format=rgb24[cells]`,
-    `[ground][cells]overlay=y=${Math.round(ROW_TOP * height)}:format=rgb,scale=out_color_matrix=bt709:out_range=tv,format=yuv420p`,
+    `[ground][cells]overlay=y=${Math.round(ROW_TOP * height)}:format=rgb,${pad}scale=out_color_matrix=bt709:out_range=tv,format=yuv420p`,
   ];
   // Every step holds whole periods, so the tone changes without a click.
   const pitch = `${LOWEST_TONE_HZ + source * SOURCE_TONES_HZ}+${TONE_STEP_HZ}*mod(floor(t/${TONE_STEP_SECONDS}),${TONE_STEPS})`;

@@ -1,0 +1,157 @@
+/** What a recording editor's edits are, and what they show, worked out anew and as simply as possible. */
+import type { RecordingProjectState } from '../../../src/pages/recording-editor/document/recording-project';
+import { HISTORY_PIECES } from '../../../src/pages/recording-editor/session/history/history-snapshot';
+import type { Span } from '../../../src/render-model/timeline/timeline-spans';
+import { until } from '../../../stand-ins/desktop/remote/deadline';
+import type { RemoteWindow } from '../../../stand-ins/desktop/remote/remote-window';
+import { EDITOR_ROOT } from '../editor-handle';
+import { DEFAULT_VIDEO_PLACE } from '../preview';
+
+const FPS = 30;
+const PIECES = HISTORY_PIECES.filter((piece) => piece !== 'cursorData' && piece !== 'annotationData');
+export type Piece = (typeof PIECES)[number];
+export type Edits = Pick<RecordingProjectState, Piece>;
+
+const SHRINK = 8;
+/** Its cells are so small that a blur makes them unreadable. */
+export const NUMBERS_PICTURE = { width: 640 / SHRINK, height: 360 / SHRINK, shrink: SHRINK };
+/** Where they are, in the preview and in an export. */
+export const NUMBERS_PLACE = {
+  x: DEFAULT_VIDEO_PLACE.x + (DEFAULT_VIDEO_PLACE.width * (1 - 1 / SHRINK)) / 2,
+  y: DEFAULT_VIDEO_PLACE.y + (DEFAULT_VIDEO_PLACE.height * (1 - 1 / SHRINK)) / 2,
+  width: DEFAULT_VIDEO_PLACE.width / SHRINK,
+  height: DEFAULT_VIDEO_PLACE.height / SHRINK,
+};
+
+/** Media have other addresses each time. */
+export function parseEdits(json: string): Edits {
+  const isAddress = (value: unknown) => typeof value === 'string' && /^(blob|data|https?|lumarek-file):/.test(value);
+  const project = JSON.parse(json, (key, value) =>
+    ['videoUrl', 'audioUrl'].includes(key) || isAddress(value) ? 'media' : value,
+  );
+  return Object.fromEntries(PIECES.map((piece) => [piece, project[piece]])) as unknown as Edits;
+}
+
+/** Everything that Undo knows of. */
+export async function readEdits(editor: RemoteWindow): Promise<Edits> {
+  const pick = `${JSON.stringify(PIECES)}.map((piece) => [piece, ${EDITOR_ROOT}.editor.getDocument()[piece]])`;
+  return parseEdits(String(await editor.evaluate(`JSON.stringify(Object.fromEntries(${pick}))`)));
+}
+
+/** The addresses of media that can't be read any more. */
+export const listLostMedia = (editor: RemoteWindow) =>
+  editor.evaluate(`(async () => {
+    const project = ${EDITOR_ROOT}.editor.getDocument();
+    const addresses = new Set([
+      ...project.videoSources,
+      ...project.cameraSegments.map(({ videoUrl }) => videoUrl),
+      ...project.voiceoverSegments.map(({ audioUrl }) => audioUrl),
+      ...project.imageOverlays.map(({ src }) => src),
+      project.settings.background.wallpaperUploadUrl,
+    ].filter(Boolean));
+    const isLost = (address) => fetch(address).then(({ ok, body }) => body?.cancel().then(() => !ok), () => true);
+    const answers = await Promise.all([...addresses].map(async (address) => (await isLost(address)) ? [address] : []));
+    return answers.flat();
+  })()`);
+
+/** Waits until the last edit has become a step, so that Undo has this many. What the editor fills in by itself is none. */
+export async function untilStepEnds(editor: RemoteWindow, stepCount: number): Promise<void> {
+  const pieces = PIECES.filter((piece) => piece !== 'settings' && piece !== 'textOverlays');
+  const hasEnded = `(({ editor, session }) => {
+    const describe = (project) => JSON.stringify([
+      ${JSON.stringify(pieces)}.map((piece) => project[piece]),
+      project.settings.background.wallpaperId,
+      project.textOverlays.map(({ id, text }) => [id, text]),
+    ]);
+    const recorded = session.history.getEntries()[${stepCount}];
+    return recorded !== undefined && describe(recorded) === describe(editor.getDocument());
+  })(${EDITOR_ROOT})`;
+  await until('the last edit to end', async () => (await editor.evaluate(hasEnded)) || undefined);
+}
+
+/** A stretch of the recording that plays, in its seconds. */
+export interface Clip {
+  from: number;
+  to: number;
+  speed: number;
+}
+
+interface Part {
+  /** Seconds of the finished video. */
+  start: number;
+  end: number;
+  /** What it shows of the recording; a title card shows nothing. */
+  clip: (Clip & { videoTime: number }) | null;
+}
+
+/** What plays one after the other. */
+export function listParts({ videoSegments, fillerBlocks }: Edits): Part[] {
+  const parts: Part[] = [];
+  const add = (seconds: number, clip: Part['clip']) => {
+    const start = parts.at(-1)?.end ?? 0;
+    parts.push({ start, end: start + seconds, clip });
+  };
+  const segments = videoSegments.toSorted((one, other) => one.startTime - other.startTime);
+  for (const [slot, segment] of [...segments, null].entries()) {
+    for (const card of fillerBlocks) if (card.sequenceIndex === slot) add(card.duration, null);
+    if (!segment) continue;
+    const { startTime, endTime, sourceStartTime: from = startTime, speed = 1 } = segment;
+    const seconds = endTime - startTime;
+    add(seconds / speed, { from, to: from + seconds, speed, videoTime: startTime });
+  }
+  return parts;
+}
+
+export const listClips = (edits: Edits): Clip[] =>
+  listParts(edits).flatMap(({ clip }) => (clip ? [{ from: clip.from, to: clip.to, speed: clip.speed }] : []));
+
+const UNSURE_SECONDS = 0.1;
+const CARD_FADE_SECONDS = 1.1;
+const BLUR_FADE_SECONDS = 0.3;
+const ZOOM_SECONDS = 2;
+
+/** The frame of the recording that can be read at a time: null for none, undefined where something is in between. */
+export function frameAt(edits: Edits, time: number): number | null | undefined {
+  const part = listParts(edits).find(({ start, end }) => time >= start && time < end);
+  const isWithin = (start: number, end: number, at: number, margin: number) => at > start - margin && at < end + margin;
+  if (!part) return undefined;
+  const { start, end, clip } = part;
+  if (!isWithin(start, end, time, clip ? -UNSURE_SECONDS : -CARD_FADE_SECONDS)) return undefined;
+  if (!clip) return null;
+  const passed = (time - start) * clip.speed;
+  const sourceTime = clip.from + passed;
+  const covers = (item: Span, margin: number) =>
+    isWithin(item.startTime, item.endTime, clip.videoTime + passed, margin);
+  if (edits.zoomPoints.some((zoom) => isWithin(zoom.startTime, zoom.endTime, sourceTime, ZOOM_SECONDS)))
+    return undefined;
+  if ([...edits.textOverlays, ...edits.imageOverlays].some((item) => covers(item, UNSURE_SECONDS))) return undefined;
+  const isFading = ({ animationStyle }: { animationStyle?: string | undefined }) => animationStyle === 'fade';
+  const isHidden = edits.blurOverlays.some((blur) =>
+    covers(blur, isFading(blur) ? -BLUR_FADE_SECONDS : -UNSURE_SECONDS),
+  );
+  if (isHidden) return null;
+  return edits.blurOverlays.some((blur) => covers(blur, UNSURE_SECONDS)) ? undefined : sourceTime * FPS;
+}
+
+interface Moment {
+  isBlurred: boolean;
+  /** Which moment of the camera's video goes with it; null for none. */
+  cameraTime: number | null;
+}
+
+/** Each tenth of a second of the recording that plays. */
+export function listMoments(edits: Edits): Map<number, Moment> {
+  const moments = new Map<number, Moment>();
+  for (const { clip } of listParts(edits)) {
+    if (!clip) continue;
+    // Where two clips meet, either may have the last word.
+    for (let tenth = Math.ceil(clip.from * 10 + 0.1); tenth < clip.to * 10 - 0.1; tenth++) {
+      const time = clip.videoTime + tenth / 10 - clip.from;
+      const covers = ({ startTime, endTime }: Span) => time >= startTime - 0.001 && time <= endTime + 0.001;
+      const camera = edits.cameraSegments.find(covers);
+      const cameraTime = camera ? camera.recordingStartTime + time - camera.startTime : null;
+      moments.set(tenth, { isBlurred: edits.blurOverlays.some(covers), cameraTime });
+    }
+  }
+  return moments;
+}

@@ -1,0 +1,86 @@
+import assert from 'node:assert/strict';
+import { until } from '../../../stand-ins/desktop/remote/deadline';
+import type { RemoteWindow } from '../../../stand-ins/desktop/remote/remote-window';
+import type { workWithTimeline } from '../editor-timeline';
+import type { Lumarek } from '../machine';
+import { type Clip, type Edits, listClips, listMoments, type Piece, readEdits, untilStepEnds } from './edits';
+
+const MOST_STEPS_BACK = 49;
+
+export interface Work {
+  now: Edits;
+  /** What was last opened, saved or exported. */
+  safe: Edits | null;
+  /** The project that it is saved to. */
+  project: string | null;
+}
+
+export interface Session extends Work {
+  lumarek: Lumarek;
+  /** Of a picture that can be added. */
+  imagePath: string;
+  window: RemoteWindow;
+  timeline: ReturnType<typeof workWithTimeline>;
+  /** What Undo and Redo bring back. */
+  past: Edits[];
+  future: Edits[];
+}
+
+export const isSame = (one: unknown, other: unknown) => {
+  try {
+    assert.deepEqual(one, other);
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+export interface ExpectedClip extends Clip {
+  /** How far from its end it may end. */
+  slack?: number;
+}
+
+interface Outcome {
+  /** What the edit may change. */
+  pieces: Piece[];
+  /** What plays then; as before, if nothing is said. */
+  clips?: ExpectedClip[];
+  showsBlurred?: boolean;
+}
+
+/** Makes an edit that is one step of Undo, and checks what comes of it. */
+export async function edit(session: Session, make: () => Promise<unknown>, { pieces, clips, showsBlurred }: Outcome) {
+  const before = session.now;
+  // Any sooner, it would join the step of the last edit.
+  await untilStepEnds(session.window, session.past.length);
+  await make();
+  const after = await until('the edit', async () => {
+    const edits = await readEdits(session.window);
+    return isSame(edits, before) ? undefined : edits;
+  });
+  for (const piece of Object.keys(before) as Piece[]) {
+    if (!pieces.includes(piece)) assert.deepEqual(after[piece], before[piece], `"${piece}" changes, too.`);
+  }
+
+  const shown = listClips(after);
+  const expected: ExpectedClip[] = clips ?? listClips(before);
+  const isExpected = (clip: Clip, index: number) => {
+    const { from, to, speed, slack = 0.1 } = expected[index]!;
+    return Math.abs(clip.from - from) < 0.1 && Math.abs(clip.to - to) < slack && clip.speed === speed;
+  };
+  const plays = `It plays ${JSON.stringify(shown)} instead of ${JSON.stringify(expected)}.`;
+  assert.ok(shown.length === expected.length && shown.every(isExpected), plays);
+
+  const momentsBefore = listMoments(before);
+  for (const [tenth, { isBlurred, cameraTime }] of listMoments(after)) {
+    const was = momentsBefore.get(tenth);
+    const what = `At ${tenth / 10} s of the recording,`;
+    assert.ok(isBlurred || showsBlurred || !was?.isBlurred, `${what} a blur no longer hides what it hid.`);
+    assert.ok(cameraTime !== null || !was || was.cameraTime === null, `${what} the camera is gone.`);
+    assert.ok(
+      cameraTime === null || Math.abs(cameraTime - tenth / 10) < 0.01,
+      `${what} the camera is at ${cameraTime} s.`,
+    );
+  }
+  Object.assign(session, { past: [...session.past, before].slice(-MOST_STEPS_BACK), now: after, future: [] });
+}
