@@ -246,7 +246,7 @@ export const PANELS: Panel[] = [
       inTurn(seek(7), click('Image overlay 00:02')),
       [upload('Upload Image...'), { src: IMAGE_URL, sourceWidth: 1600 }],
       [enter(RIGHT, 'W', 160), { width: 0.25, height: 0.25 }],
-      [enter(RIGHT, 'H', 36), { width: 0.1, height: 0.1 }],
+      [enter(RIGHT, 'H', 72), { width: 0.2, height: 0.2 }],
       seek(6.2),
       [inOverlay('Image overlay 00:02', choose('Animation type', 'Scale')), { animation: 'scale' }],
       [
