@@ -138,7 +138,7 @@ function takeArrow(editor: Editor, { x, y }: Point, isCommand: boolean, isLarge:
   if (isCommand || x === 0) return false;
   const wasNudged = nudgeSelected(editor, actions, x);
   if (wasNudged !== undefined) return wasNudged;
-  actions.transport.seek(editor.store.getSnapshot().currentTime + x * (isLarge ? SHIFT_SEEK_SECONDS : 1));
+  actions.transport.step(x * (isLarge ? SHIFT_SEEK_SECONDS : 1));
   return true;
 }
 

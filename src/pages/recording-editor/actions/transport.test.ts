@@ -21,6 +21,16 @@ test.each([
   expect(withGap().transport.seek(time)).toBe(landing);
 });
 
+test('steps cross a cut in both directions, and count only what is left of the footage', () => {
+  const { transport, editor } = withGap();
+  transport.seek(4);
+  const places = [1, 1, 5, -5, -1, -5].map((seconds) => {
+    transport.step(seconds);
+    return editor.store.getSnapshot().currentTime;
+  });
+  expect(places).toEqual([5, 9, 12, 4, 3, 1]);
+});
+
 test('Play at the end starts again inside the opening card, and so does a loop', () => {
   const { transport, editor, addCard } = withGap();
   addCard(0);

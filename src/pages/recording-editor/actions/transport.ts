@@ -98,6 +98,21 @@ export function createTransport(editor: Editor) {
     return target;
   }
 
+  /** Moves the playhead by so much footage. What a cut has taken away takes no time. */
+  function step(seconds: number): void {
+    const { sortedSegments } = editor.getTimeMaps();
+    const { currentTime } = store.getSnapshot();
+    const cuts = sortedSegments
+      .slice(1)
+      .map((after, index) => [sortedSegments[index]!.endTime, after.startTime] as const);
+    let time = currentTime + seconds;
+    for (const [start, end] of seconds > 0 ? cuts : cuts.reverse()) {
+      const isCrossed = seconds > 0 ? currentTime < end && time > start : currentTime > start && time < end;
+      if (isCrossed) time += Math.sign(seconds) * (end - start);
+    }
+    seek(time);
+  }
+
   function jumpTo(time: VideoTime, position: OutputTime): void {
     if (isLocked()) return;
     store.setIsPlaying(false);
@@ -168,6 +183,7 @@ export function createTransport(editor: Editor) {
   return {
     togglePlay,
     seek,
+    step,
     seekFromTimeline,
     jumpToStart,
     getPlayheadOutputTime,
