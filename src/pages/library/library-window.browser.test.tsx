@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { type BridgeAnswers, installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { nextFrame } from '#page-services/testing/next-frame';
 import { failed, inDays, sampleShare, sampleShareJob, succeeded } from '#shared/sharing/testing/sample-shares.ts';
 import { TooltipLayer } from '#ui-kit/menus/tooltip.tsx';
 import { createLibrary } from './data/library';
@@ -222,4 +223,27 @@ test('"Done" enters an address that was only typed, and stays when that fails or
   await button('Done').click();
   await expect.element(dialog).not.toBeInTheDocument();
   expect(bridge.callsOf('libraryAddViewer').at(-1)).toEqual(['Demo', 'grace@example.org']);
+});
+
+test('a late answer to a dialog that was closed leaves the next one open', async () => {
+  const network = Promise.withResolvers<void>();
+  await open({
+    libraryList: () => succeeded({ shares: [sampleShare('Demo', { visibility: 'private' })], nextCursor: null }),
+    libraryListViewers: () => succeeded({ emails: [] }),
+    libraryAddViewer: (_shareId, email) => network.promise.then(() => succeeded({ emails: [email] })),
+    libraryRename: () => network.promise.then(() => succeeded(sampleShare('Demo'))),
+  });
+  const field = page.getByRole('dialog').getByRole('textbox');
+  await choose('Demo', 'Manage access');
+  await field.fill('grace@example.org');
+  await button('Done').click();
+  await userEvent.keyboard('{Escape}');
+  await choose('Demo', 'Rename');
+  await button('Save').click();
+  await userEvent.keyboard('{Escape}');
+  await choose('Demo', 'Manage access');
+  await field.fill('alan@');
+  network.resolve();
+  for (let frame = 0; frame < 3; frame++) await nextFrame();
+  await expect.element(field, { timeout: 1000 }).toHaveValue('alan@');
 });

@@ -6,6 +6,7 @@ import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import { useLibrary } from '../data/library-context';
 import type { LibraryActionResult } from '../data/library-state';
+import { useLateClose } from './use-late-close';
 
 interface ManageAccessDialogProps {
   shareId: string;
@@ -20,6 +21,7 @@ export function ManageAccessDialog({ shareId, initialVisibility, onClose }: Mana
   const [emails, setEmails] = useState<string[] | null>(null);
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
+  const close = useLateClose(onClose);
   const viewers = useRef<ViewerListHandle>(null);
 
   useEffect(() => {
@@ -52,7 +54,7 @@ export function ManageAccessDialog({ shareId, initialVisibility, onClose }: Mana
   }
 
   async function finish(): Promise<void> {
-    if ((await viewers.current?.complete()) !== null) onClose();
+    if ((await viewers.current?.complete()) !== null) close();
   }
 
   const remove = (email: string) =>

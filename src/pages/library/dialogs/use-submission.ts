@@ -1,15 +1,17 @@
 import { useState } from 'react';
 import type { LibraryActionResult } from '../data/library-state';
+import { useLateClose } from './use-late-close';
 
 /** Runs a dialog's operation: success closes the dialog, and a failure stays in it as text. */
 export function useSubmission(onClose: () => void) {
+  const close = useLateClose(onClose);
   const [submitting, setSubmitting] = useState(false);
   const [error, setError] = useState<string | null>(null);
   async function submit(operation: Promise<LibraryActionResult>): Promise<void> {
     setSubmitting(true);
     setError(null);
     const result = await operation;
-    if (result.ok) return onClose();
+    if (result.ok) return close();
     setSubmitting(false);
     setError(result.message || 'Something went wrong.');
   }
