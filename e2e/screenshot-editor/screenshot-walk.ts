@@ -131,8 +131,14 @@ async function leaveEditor(world: World, act: () => Promise<unknown>): Promise<v
   const { open } = world;
   await act();
   if (!open) return;
-  if (world.asksBeforeClosing && open.edits !== open.safe) await open.editor.window.click(button('Discard'));
-  await open.editor.window.waitUntilClosed();
+  const { window } = open.editor;
+  const discard = () => window.click(button('Discard'));
+  if (world.asksBeforeClosing && open.edits !== open.safe) await discard();
+  await until('the editor to close', async () => {
+    // Without stored edits a screenshot counts as new, and is asked about also when nothing was done to it.
+    if (window.isOpen && open.edits === open.first && (await window.count(button('Discard'))) > 0) await discard();
+    return !window.isOpen || undefined;
+  });
   closeModel(world);
 }
 
