@@ -107,6 +107,7 @@ export const listClips = (edits: Edits): Clip[] =>
 
 const UNSURE_SECONDS = 0.1;
 const CARD_FADE_SECONDS = 1.1;
+/** A blur fades outside of its span, all of which is hidden. */
 const BLUR_FADE_SECONDS = 0.3;
 const ZOOM_SECONDS = 2;
 
@@ -125,12 +126,8 @@ export function frameAt(edits: Edits, time: number): number | null | undefined {
   if (edits.zoomPoints.some((zoom) => isWithin(zoom.startTime, zoom.endTime, sourceTime, ZOOM_SECONDS)))
     return undefined;
   if ([...edits.textOverlays, ...edits.imageOverlays].some((item) => covers(item, UNSURE_SECONDS))) return undefined;
-  const isFading = ({ animationStyle }: { animationStyle?: string | undefined }) => animationStyle === 'fade';
-  const isHidden = edits.blurOverlays.some((blur) =>
-    covers(blur, isFading(blur) ? -BLUR_FADE_SECONDS : -UNSURE_SECONDS),
-  );
-  if (isHidden) return null;
-  return edits.blurOverlays.some((blur) => covers(blur, UNSURE_SECONDS)) ? undefined : sourceTime * FPS;
+  if (edits.blurOverlays.some((blur) => covers(blur, -UNSURE_SECONDS))) return null;
+  return edits.blurOverlays.some((blur) => covers(blur, BLUR_FADE_SECONDS)) ? undefined : sourceTime * FPS;
 }
 
 interface Moment {
