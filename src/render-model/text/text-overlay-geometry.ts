@@ -18,16 +18,17 @@ const measureText = (overlay: TextOverlay, aspectRatio: number): Size => {
   };
 };
 
-/** The overlay with its box fitted to its text, about the same centre; the same record when it fits. */
+/** The overlay with its box fitted to its text, about the same centre or anchor; the same record when it fits. */
 export const normalizeTextOverlayGeometry = <Fitted extends TextOverlay>(
   overlay: Fitted,
   aspectRatio: number,
+  anchor = 0.5,
 ): Fitted => {
   const { width, height } = measureText(overlay, aspectRatio);
   if (Math.abs(width - overlay.width) < SAME_SIZE && Math.abs(height - overlay.height) < SAME_SIZE) return overlay;
   return {
     ...overlay,
-    x: overlay.x + (overlay.width - width) / 2,
+    x: overlay.x + anchor * (overlay.width - width),
     y: overlay.y + (overlay.height - height) / 2,
     width,
     height,

@@ -6,7 +6,7 @@ import { fillRoundedRectangle, hasArea, placeInside } from '../base/rounded-rect
 import { createReusableSurface } from '../base/scratch-canvas';
 import { getOverlayFadeOpacity, isActiveAt } from '../overlays/overlay-time';
 import { fitTextOverlay } from './text-overlay-geometry';
-import { DEFAULT_TEXT_OVERLAY, getTextOverlayLayout, type TextOverlayLayout } from './text-overlay-style';
+import { DEFAULT_TEXT_OVERLAY, getTextOverlayLayout, TEXT_ANCHORS, type TextOverlayLayout } from './text-overlay-style';
 
 const INVISIBLE = 0.0001;
 const OPAQUE = 0.9999;
@@ -19,8 +19,6 @@ const getActiveTextOverlaysAtTime = (overlays: readonly TextOverlay[], time: Vid
 export const getTextOverlayOpacity = (overlay: TextOverlay, time: VideoTime): number =>
   getOverlayFadeOpacity(overlay, time, overlay.animationStyle ?? DEFAULT_TEXT_OVERLAY.animationStyle);
 
-const anchors = { left: 0, center: 0.5, right: 1 };
-
 const drawLayout = (
   context: DrawingContext,
   { style, font, lines, lineHeight, baselineOffset, blockHeight }: TextOverlayLayout,
@@ -31,7 +29,7 @@ const drawLayout = (
     fillRoundedRectangle(context, box, Math.min(style.backgroundRadius, box.width / 2, box.height / 2));
   }
   const textWidth = Math.max(1, box.width - 2 * style.backgroundPaddingX);
-  const anchor = box.x + style.backgroundPaddingX + anchors[style.textAlign] * textWidth;
+  const anchor = box.x + style.backgroundPaddingX + TEXT_ANCHORS[style.textAlign] * textWidth;
   const firstBaseline = box.y + (box.height - blockHeight) / 2 + baselineOffset;
   context.font = font;
   context.fillStyle = style.color;

@@ -18,6 +18,9 @@ export const TEXT_OVERLAY_PLACEHOLDER = 'Type your text...';
 const DEFAULT_TEXT_OVERLAY_FONT_SIZE = 48;
 const DEFAULT_TEXT_OVERLAY_BACKGROUND_PADDING = 12;
 
+/** Where the lines of a text meet the width of its box, from its left side to its right one. */
+export const TEXT_ANCHORS = { left: 0, center: 0.5, right: 1 } as const satisfies Record<HorizontalAlignment, number>;
+
 const DEFAULT_FONT_WEIGHT = 600;
 const DEFAULT_BACKGROUND_RADIUS = 12;
 const HORIZONTAL_PADDING_RATIO = 4 / 3;

@@ -5,6 +5,7 @@ import type { FrameSettings } from '#contracts/project/project-settings';
 import { getBlurOverlayOpacity } from '#render-model/overlays/blur-overlay-render';
 import { fitImageOverlay } from '#render-model/overlays/overlay-frame';
 import { isActiveAt } from '#render-model/overlays/overlay-time';
+import { normalizeTextOverlayGeometry } from '#render-model/text/text-overlay-geometry';
 import { getTextOverlayOpacity } from '#render-model/text/text-overlay-render';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTitleCardTransitionState } from '#render-model/title-cards/title-card-transition';
@@ -187,15 +188,16 @@ describe('overlays', () => {
       ...span(startTime, startTime + 10),
       sourceIndex,
     });
+    const CLIPS = [
+      { width: 2000, height: 1000 },
+      { width: 1000, height: 1000 },
+    ];
     const image = { id: 'image', ...span(12, 14), x: 0.1, y: 0, width: 0.2, height: 0.2, src: 'a.png' };
     const near = (value: number) => expect.closeTo(value, 9);
     const createClips = (pieces = {}) =>
       createSampleEditor([], {
         videoSegments: [clip('wide', 0, 0), clip('square', 10, 1)],
-        sourceDimensions: [
-          { width: 2000, height: 1000 },
-          { width: 1000, height: 1000 },
-        ],
+        sourceDimensions: CLIPS,
         imageOverlays: [image],
         ...pieces,
       });
@@ -219,6 +221,27 @@ describe('overlays', () => {
       expect(shown()).toMatchObject({ x: near(0.5), y: near(0.5), width: near(0.2), height: near(0.1) });
     });
 
+    test('what fills the width of a later clip keeps its side on its own when it is changed there', () => {
+      const text = {
+        id: 'text',
+        ...span(2, 14),
+        text: 'Step two: save '.repeat(3),
+        x: 0.3,
+        y: 0,
+        width: 0.1,
+        height: 0.1,
+      };
+      const { overlays, project } = createClips({
+        imageOverlays: [{ ...image, ...span(2, 14), x: 0, width: 0.6 }],
+        textOverlays: [text],
+      });
+      const { x } = project().textOverlays[0]!;
+      overlays.text.update('text', { color: '#ff0000' }, 1);
+      overlays.image.move('image', 0.1, 0.5, 1);
+      expect(project().textOverlays[0]!.x).toBe(x);
+      expect(project().imageOverlays[0]).toMatchObject({ x: 0, y: near(0.48), width: 0.6 });
+    });
+
     test('the cells of a blurred area grow with the clip that it hides, and not with the largest one', () => {
       const blur = { id: 'blur', ...span(12, 14), x: 0, y: 0, width: 0.5, height: 0.5, pixelSize: 10 };
       const { segments, look, project } = createClips({ blurOverlays: [blur], imageOverlays: [] });
@@ -240,6 +263,32 @@ describe('overlays', () => {
       const stretched = { ...squeezed, sourceWidth: 900 };
       expect(createClips({ imageOverlays: [stretched] }).project().imageOverlays).toEqual([stretched]);
     });
+
+    test.each([
+      ['left', 0],
+      ['center', 0.5],
+      ['right', 1],
+    ] as const)(
+      'a text that an older version has measured by the largest clip stays in its place (%s)',
+      (textAlign, anchor) => {
+        const text = {
+          id: 'text',
+          ...span(12, 14),
+          text: 'Step two',
+          textAlign,
+          x: 0.1,
+          y: 0.1,
+          width: 0.2,
+          height: 0.1,
+        };
+        const measured = normalizeTextOverlayGeometry(text, 2);
+        const { editor, project } = createClips({ sourceDimensions: [], textOverlays: [measured] });
+        editor.edit((document) => ({ ...document, sourceDimensions: CLIPS }), { history: 'none' });
+        const [fitted] = project().textOverlays;
+        expect(fitted!.width).toBeCloseTo(2 * measured.width, 9);
+        expect(fitted!.x + anchor * fitted!.width).toBeCloseTo(measured.x + anchor * measured.width, 9);
+      },
+    );
   });
 
   test('a blurred area that a crop has cut is moved and resized where it lies', () => {

@@ -71,6 +71,7 @@ export const OVERLAY_KIND_CONFIGS: { [Kind in OverlayKind]: OverlayKindConfig<Ov
   },
 };
 
+const ROUNDING_ERROR = 1e-9;
 const SHORTEST_OVERLAY_SECONDS = 1;
 const SMALLEST_BOX: Size = { width: 0.02, height: 0.02 };
 const END_MARGIN_SECONDS = 0.05;
@@ -154,7 +155,11 @@ const changeShownOverlay = (
         : fitImageOverlay(overlay as ImageOverlay, frameAspect, ownAspect);
     const changed = change(shown);
     const isMoved = changed.width === shown.width && changed.height === shown.height;
-    return isMoved ? resizeInPlace(changed, overlay) : changeFrame(changed, frameAspect, ownAspect);
+    if (!isMoved) return changeFrame(changed, frameAspect, ownAspect);
+    const moved = resizeInPlace(changed, overlay);
+    // What fills the frame there can't tell on which side it lies here.
+    const isStill = (axis: keyof Point) => Math.abs(changed[axis] - shown[axis]) < ROUNDING_ERROR;
+    return merge(moved, { x: isStill('x') ? overlay.x : moved.x, y: isStill('y') ? overlay.y : moved.y });
   });
 
 export const updateOverlay = <Kind extends OverlayKind>(

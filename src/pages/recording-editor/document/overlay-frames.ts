@@ -6,6 +6,7 @@ import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas
 import { croppedAspectOf } from '#render-model/overlays/image-crop';
 import { changeFrame, isSameShape } from '#render-model/overlays/overlay-frame';
 import { moveTextToFrame, normalizeTextOverlayGeometry } from '#render-model/text/text-overlay-geometry';
+import { TEXT_ANCHORS } from '#render-model/text/text-overlay-style';
 import { derive, getClipDimensions, getReferenceVideoDimensions } from './derived';
 import { changeEach, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
@@ -82,9 +83,10 @@ export function fitOverlays(document: Project, previous: Project): Project {
       if (!aspect) return overlay;
       const before = textsBefore.get(overlay.id);
       const aspectBefore = getClipBefore(before) && getFrameAspect(previous, before!.startTime);
-      return (aspectBefore ?? aspect) === aspect
-        ? normalizeTextOverlayGeometry(overlay, aspect)
-        : moveTextToFrame(overlay, aspect);
+      // Boxes were once measured by the largest clip. The words stay where they began or ended in such a one.
+      if (!aspectBefore)
+        return normalizeTextOverlayGeometry(overlay, aspect, TEXT_ANCHORS[overlay.textAlign ?? 'center']);
+      return aspectBefore === aspect ? normalizeTextOverlayGeometry(overlay, aspect) : moveTextToFrame(overlay, aspect);
     }),
   });
 }
