@@ -44,7 +44,7 @@ export function createEditorSession(editor: Editor) {
   const openCommands = createOpenCommands(workspace, checkpoints, metrics, enqueue);
   let hasLoadedItsLaunch = false;
 
-  followSourceMeasurements(editor);
+  followSourceMeasurements(workspace);
   followWaveforms(editor);
   followRecoveryNotices(workspace);
 

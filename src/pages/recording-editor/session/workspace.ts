@@ -68,9 +68,16 @@ export function createWorkspace(editor: Editor) {
     return editor.getView().voiceover.phase !== 'idle' || !secured || !haveSamePieces(document, secured, WORK_PIECES);
   }
 
+  /** Changes the states that Undo and Redo bring back, and the one that counts as saved, along with the document. */
+  function rewriteStates(rewrite: <State extends EditorHistorySnapshot>(state: State) => State): void {
+    secured &&= rewrite(secured);
+    history.rewriteEntries(rewrite);
+  }
+
   return {
     editor,
     history,
+    rewriteStates,
     overlays,
     files: createMediaFiles(editor),
     /** For each file that a save has copied into a bundle, the file that it was copied from. */
@@ -119,8 +126,7 @@ export function createWorkspace(editor: Editor) {
       const replace = <Holder extends object>(holder: Holder) =>
         mapMediaUrls(holder, ({ url }) => newUrls.get(url) ?? url);
       const heldBefore = listHeldUrls();
-      secured &&= replace(secured);
-      history.rewriteEntries(replace);
+      rewriteStates(replace);
       editor.setView(replace(getClipboards(editor.getView())));
       editor.restoreDocument({ ...replace(editor.getDocument()), ...patch });
       releaseUnheld(heldBefore);

@@ -49,6 +49,27 @@ test('Undo after a save brings back the media that the save has taken out of the
   expect(editor.getView().canUndo).toBe(false);
 });
 
+test('a picture that an older version has squeezed gets its shape back for good, which is no change to save', async () => {
+  const { bench, session, change } = await openWithWork();
+  const span = { startTime: 1, endTime: 3 };
+  const box = { x: 0, y: 0, width: 0.25, height: 0.25, sourceWidth: 320, sourceHeight: 180 };
+  change({ cropRegion: { x: 0.5, y: 0, width: 0.5, height: 1 } });
+  change({ imageOverlays: [{ id: 'old', ...span, ...box, src: URL.createObjectURL(new Blob(['picture'])) }] });
+  await session.save();
+  const file = `${FOLDER}/project.json`;
+  const project = JSON.parse(await bench.disk.get(file)!.text());
+  project.imageOverlays[0].width = 0.25;
+  bench.disk.set(file, new Blob([JSON.stringify(project)]));
+
+  const { editor, ...opened } = await bench.open({ projectDir: FOLDER });
+  await expect.poll(() => editor.getDocument().imageOverlays[0]!.width).toBeCloseTo(0.5, 9);
+  opened.session.overlays.subscribe(() => opened.session.overlays.getState().answerDiscard?.(false));
+  expect(await opened.bridge.requestClose()).toEqual([true]);
+  opened.change({ cropRegion: null });
+  opened.session.undo();
+  expect(editor.getDocument().imageOverlays[0]!.width).toBeCloseTo(0.5, 9);
+});
+
 test('a picture that has disappeared from the project is named, and a save works again without it', async () => {
   const { bench, session, editor } = await openWithWork();
   await session.save();
