@@ -256,6 +256,14 @@ describe('overlays', () => {
       expect(project().blurOverlays[0]!.pixelSize! / pixelSize!).toBeCloseTo(608 / 960, 9);
     });
 
+    test('a blurred area that comes with a larger clip hides as much as in its own project', () => {
+      const blur = { id: 'blur', ...span(12, 14), x: 0, y: 0, width: 0.5, height: 0.5, pixelSize: 10 };
+      const { editor, project } = createClips({ sourceDimensions: [CLIPS[0]!], blurOverlays: [blur] });
+      const sourceDimensions = [CLIPS[0]!, { width: 4000, height: 2000 }];
+      editor.edit((document) => ({ ...document, sourceDimensions }), { history: 'none' });
+      expect(project().blurOverlays).toEqual([blur]);
+    });
+
     test('a picture that an older version has measured by the largest clip gets its shape back', () => {
       const squeezed = { ...image, width: 0.1, sourceWidth: 300, sourceHeight: 300 };
       const { project } = createClips({ imageOverlays: [squeezed] });

@@ -2,7 +2,7 @@ import { getOwn } from '#contracts/base/get-own';
 import { clamp } from '#render-model/base/numbers';
 import { keepBlurStrength } from './blur-strength';
 import { changeCardSlots } from './card-edits';
-import { getCameraSettings, getReferenceVideoDimensions } from './derived';
+import { getCameraSettings, getClipDimensions, getReferenceVideoDimensions } from './derived';
 import { keepOverlaysInSpans } from './overlay-edits';
 import { fitOverlays } from './overlay-frames';
 import { idsOf, keepEntries, keepMembers, merge, uniteSpans } from './pieces';
@@ -47,12 +47,14 @@ const keepCameraEntries: Edit = (document) => {
 
 type Rule = (document: RecordingProjectState, previous: RecordingProjectState) => RecordingProjectState;
 
-/** A canvas that fits its largest clip changes when that one comes or goes. */
+/**
+ * A canvas that fits its largest clip changes when that one comes or goes. The areas on a clip that is only now measured
+ * were fitted to it in the project that it comes from.
+ */
 const keepBlursOnNewCanvas: Rule = (document, previous) => {
-  // Before the clips are measured, the size of the canvas is a guess.
-  if (previous.sourceDimensions.length === 0) return document;
-  const hasChanged = getReferenceVideoDimensions(previous) !== getReferenceVideoDimensions(document);
-  return hasChanged ? keepBlurStrength(previous, document) : document;
+  if (getReferenceVideoDimensions(previous) === getReferenceVideoDimensions(document)) return document;
+  const blurOverlays = previous.blurOverlays.filter(({ startTime }) => getClipDimensions(previous, startTime));
+  return keepBlurStrength({ ...previous, blurOverlays }, document);
 };
 
 /** Each rule runs when an edit has replaced one of the pieces that it watches. */
