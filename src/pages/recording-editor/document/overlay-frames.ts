@@ -8,7 +8,7 @@ import { changeFrame, isSameShape } from '#render-model/overlays/overlay-frame';
 import { moveTextToFrame, normalizeTextOverlayGeometry } from '#render-model/text/text-overlay-geometry';
 import { TEXT_ANCHORS } from '#render-model/text/text-overlay-style';
 import { derive, getClipDimensions, getReferenceVideoDimensions } from './derived';
-import { changeEach, merge } from './pieces';
+import { changeEach, indexById, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
 /** Stands in for that of a clip that isn't measured yet. */
@@ -62,9 +62,6 @@ function correctFrame(document: Project, overlay: ImageOverlay): ImageOverlay {
   );
   return measuredBy && measuredBy !== ownAspect ? changeFrame(overlay, measuredBy, ownAspect) : overlay;
 }
-
-const indexById = <Item extends Overlay>(overlays: readonly Item[]) =>
-  new Map(overlays.map((overlay) => [overlay.id, overlay]));
 
 /** Keeps pictures in shape that come to begin in another clip, and fits the box of each text to its frame. */
 export function fitOverlays(document: Project, previous: Project): Project {

@@ -38,6 +38,9 @@ export const removeById = <Item extends { id: string }>(items: readonly Item[], 
 export const findById = <Item extends { id: string }>(items: readonly Item[], id: string | null): Item | null =>
   (id !== null && items.find((item) => item.id === id)) || null;
 
+export const indexById = <Item extends { id: string }>(items: readonly Item[]): ReadonlyMap<string, Item> =>
+  new Map(items.map((item) => [item.id, item]));
+
 export function setMember(ids: readonly string[], id: string, isMember: boolean): readonly string[] {
   if (ids.includes(id) === isMember) return ids;
   return isMember ? [...ids, id] : ids.filter((other) => other !== id);
