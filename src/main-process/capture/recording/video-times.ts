@@ -1,5 +1,6 @@
 import type { InputVideoTrack } from 'mediabunny';
 import type { PictureTimes } from '#contracts/capture/recording';
+import { firstIndexWhere } from '#render-model/base/search';
 
 /** A page tells of pictures of its first seconds. A busy machine's encoder takes some of them to start. */
 const FIRST_SECONDS = 15;
@@ -57,7 +58,12 @@ export function findVideoStart(videoTimes: readonly number[], { startedAtEpochMs
     .filter((start) => start >= startedAtEpochMs && start <= first + SAME_PICTURE_MS);
   const starts = [...new Set(possible)].sort((one, other) => one - other);
 
-  const isSeen = (moment: number) => takenAtEpochMs.some((one) => Math.abs(one - moment) < SAME_PICTURE_MS);
+  // A busy machine leaves thousands of starts to try, and the whole application waits meanwhile.
+  const moments = takenAtEpochMs.toSorted((one, other) => one - other);
+  const isSeen = (moment: number) => {
+    const next = moments[firstIndexWhere(moments, (one) => one > moment - SAME_PICTURE_MS)];
+    return next !== undefined && next < moment + SAME_PICTURE_MS;
+  };
   const fits = starts.map((start) => {
     const watched = videoTimes.map((time) => start + time).filter((moment) => moment > first - 1 && moment < last + 1);
     return watched.filter(isSeen).length / watched.length;
