@@ -264,6 +264,14 @@ describe('overlays', () => {
       expect(project().blurOverlays).toEqual([blur]);
     });
 
+    test('a text waits for the size of its own clip when its project is opened', () => {
+      const text = { id: 'text', ...span(12, 14), text: 'Step two', x: 0.1, y: 0.1, width: 0.2, height: 0.1 };
+      const { textOverlays } = createClips({ textOverlays: [text] }).project();
+      const { editor, project } = createClips({ sourceVideoDimensions: null, sourceDimensions: [], textOverlays });
+      editor.edit((document) => ({ ...document, sourceVideoDimensions: CLIPS[0]! }), { history: 'none' });
+      expect(project().textOverlays).toBe(textOverlays);
+    });
+
     test('a picture that an older version has measured by the largest clip gets its shape back', () => {
       const squeezed = { ...image, width: 0.1, sourceWidth: 300, sourceHeight: 300 };
       const { project } = createClips({ imageOverlays: [squeezed] });

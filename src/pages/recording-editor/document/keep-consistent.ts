@@ -64,13 +64,8 @@ const rules: [watched: (keyof RecordingProjectState)[], rule: Rule][] = [
   [['cameraSegments', 'cameraSettingsById'], keepCameraEntries],
   [['videoSegments', 'fillerBlocks', 'zoomPoints'], keepZoomsInFootage],
   [['videoSegments', 'fillerBlocks'], keepOverlaysInSpans],
-  [
-    [
-      ...(['textOverlays', 'imageOverlays', 'videoSegments'] as const),
-      ...(['cropRegion', 'sourceDimensions', 'sourceVideoDimensions'] as const),
-    ],
-    fitOverlays,
-  ],
+  // The size of the video on the screen, which is known sooner than those of the clips, would move texts on the others.
+  [['textOverlays', 'imageOverlays', 'videoSegments', 'cropRegion', 'sourceDimensions'], fitOverlays],
   [['videoSegments', 'sourceDimensions'], keepBlursOnNewCanvas],
 ];
 
