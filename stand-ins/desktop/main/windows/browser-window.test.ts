@@ -330,11 +330,11 @@ test('one window at a time has the focus, and its page knows', async () => {
       [true, false, true],
       [true, false, true],
       [false, true, false],
-      [false, false, false],
+      [true, false, true],
       [false, true],
       [true, false],
     ],
-    logs: ['blur true', 'blur false', 'blur true', 'blur true'],
+    logs: ['blur true', 'blur false', 'blur true', 'blur false', 'blur true'],
   });
 });
 

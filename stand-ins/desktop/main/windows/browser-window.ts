@@ -13,7 +13,7 @@ import { pageIdentity } from './page-identity';
 import { WebContents } from './web-contents';
 import { parseWindowColor } from './window-color';
 import { windowContent } from './window-content';
-import { blurWindow, focusedWindow, focusWindow } from './window-focus';
+import { blurWindow, focusedWindow, focusWindow, passFocusOn } from './window-focus';
 import { levelNumber } from './window-levels';
 
 const TRANSPARENT = { r: 0, g: 0, b: 0, a: 0 };
@@ -216,7 +216,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   hide(): void {
     if (!this.record.isShown) return;
     this.change({ isShown: false });
-    blurWindow(this);
+    passFocusOn(this);
     this.updateVisibility();
   }
 
@@ -233,7 +233,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   minimize(): void {
     if (this.isMinimized()) return;
     this.change({ isMinimized: true });
-    blurWindow(this);
+    passFocusOn(this);
     this.updateVisibility();
     this.emit('minimize');
   }
@@ -281,7 +281,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
 
   destroy(): void {
     for (const child of this.getChildWindows()) child.destroy();
-    blurWindow(this);
+    passFocusOn(this);
     openWindows.delete(this);
     desktop.removeWindow(this.id);
     this.webContents.destroy();

@@ -1,5 +1,6 @@
 import { desktop } from '../../desktop-state';
-import { lifecycle } from '../lifecycle';
+import { shownWindows } from '../../shown-windows';
+import { lifecycle, openWindows } from '../lifecycle';
 import type { BrowserWindow } from './browser-window';
 
 let focused: BrowserWindow | null = null;
@@ -24,6 +25,17 @@ export function focusWindow(window: BrowserWindow): void {
   if (focused) blurWindow(focused);
   focused = window;
   tell(window, true);
+}
+
+/** For a window that is going away: the highest ordinary one that is left gets its focus. */
+export function passFocusOn(window: BrowserWindow): void {
+  if (focused !== window) return;
+  blurWindow(window);
+  const next = shownWindows(desktop.state.windows).findLast(
+    ({ id, level, isFocusable }) => id !== window.id && level === 0 && isFocusable,
+  );
+  const heir = [...openWindows].find(({ id }) => id === next?.id);
+  if (heir) focusWindow(heir);
 }
 
 /** Another application has the focus now. */
