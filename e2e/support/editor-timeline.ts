@@ -33,8 +33,9 @@ export function workWithTimeline({ desktop }: Lumarek, editor: RemoteWindow) {
   async function findPlaceOn(block: string): Promise<Point | null> {
     const place = (await editor.evaluate(`(async () => {
       const block = document.querySelector(${JSON.stringify(block)});
-      // After an edit, blocks glide to their new places.
-      await Promise.allSettled(block.getAnimations().map(({ finished }) => finished));
+      // After an edit, blocks glide to their new places, with their handles.
+      const glides = document.getAnimations().filter(({ effect }) => effect.target.contains(block));
+      await Promise.allSettled(glides.map(({ finished }) => finished));
       const { x, y, width, height } = block.getBoundingClientRect();
       const shares = [0.5, 0.35, 0.65, 0.2, 0.8, 0.1, 0.9];
       const points = shares.flatMap((down) => shares.map((across) => [x + across * width, y + down * height]));
