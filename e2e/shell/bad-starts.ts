@@ -6,9 +6,10 @@ import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
-import type { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
+import { RemoteDesktop } from '../../stand-ins/desktop/remote/remote-desktop';
 import { projectFolder } from '../../stand-ins/project-folder';
 import type { Machine } from '../support/machine';
+import { npmStart } from '../support/npm-start';
 import { scenario } from '../support/scenario';
 
 async function startWithNewerPreferences(machine: Machine, file: string): Promise<void> {
@@ -58,6 +59,15 @@ async function startOnTakenPort(machine: Machine): Promise<void> {
   other.close();
 }
 
+/** The starts that failed have not used up the sign-in of the first one. */
+async function startSignedIn(machine: Machine): Promise<void> {
+  const start = npmStart(machine);
+  const desktop = await RemoteDesktop.connect(await start.address());
+  await (await desktop.window('/dock')).waitUntilShown();
+  desktop.call('quit').catch(() => {});
+  await start.succeeded();
+}
+
 /** Ends the page's process once it has its document, and before it has the scripts. */
 async function crashInLoad(desktop: RemoteDesktop, windowId: number): Promise<void> {
   const inspect = (command: string, params: object) => desktop.call('inspectWindow', windowId, command, params);
@@ -103,6 +113,7 @@ await scenario('bad-starts', async (machine) => {
   );
   await startWith(machine, '--port=0', /CHROMIUM names "\/nowhere"/, { CHROMIUM: '/nowhere' });
   await startOnTakenPort(machine);
+  await startSignedIn(machine);
   await startWith(machine, '--port=many', /write a number/);
   await startWith(machine, 'Walk.lumarek', new RegExp(`"${machine.home}/Walk.lumarek" can't be opened`));
   await openWindowThatDies(machine);

@@ -9,7 +9,7 @@ import { sizeOfScreen } from '../desktop/captured-screen/screen-size';
 import { openLoudspeaker } from '../desktop/loudspeaker';
 import { arrangeDisplays } from '../desktop/run-options';
 import { prepareSystem } from '../tools/system-state';
-import { prepareSignIn } from './prepare-sign-in';
+import { isSignInDue, prepareSignIn } from './prepare-sign-in';
 import { findRealRuntime, runOnRealRuntime } from './real-runtime';
 import { type RunningApplication, startApplication } from './start-application';
 
@@ -136,8 +136,8 @@ export async function start(options: StartOptions): Promise<void> {
   mkdirSync(stateFolder(), { recursive: true, mode: 0o700 });
   const cloud = await startCloud({ dataFolder: stateFolder() });
   try {
-    const isFirstStart = cloud.backend.accounts.list().length === 0;
-    const environment = { ...cloud.environment, ...(isFirstStart && prepareSignIn(cloud, stateFolder())) };
+    const signIn = isSignInDue(cloud, stateFolder()) && prepareSignIn(cloud, stateFolder());
+    const environment = { ...cloud.environment, ...signIn };
     const program = findRealRuntime();
     if (program) await runOnRealRuntime(program, options, { ...environment, ...settingsOfRealRuntime(cloud) });
     else await runOnDesktopPage(options, environment);
