@@ -1,4 +1,4 @@
-import type { WebContents } from 'electron';
+import type { BrowserWindow, WebContents } from 'electron';
 import type { CaptureEditorLaunchData, EditorKind, RecoverySummary } from '#contracts/editing/editor-launch';
 import type { ExportJobSnapshot, ExportStartRequest, NativeExportCapabilities } from '#contracts/export/export-job';
 import type { CaptureDockService, GlobalShortcutService, PermissionService } from './services/dock';
@@ -81,6 +81,8 @@ interface EditorWindowService {
   showProjectInEditor(projectDir: string, kind: EditorKind): Promise<boolean>;
   /** Opens a finished picture or video in place of what its editor holds. False when the user keeps that. */
   editFinishedFile(filePath: string, kind: EditorKind): Promise<boolean>;
+  /** Also for one that isn't in view yet, and for each of several recording editors. */
+  isEditorWindow(window: BrowserWindow): boolean;
   /** Resolves once every open editor has closed, or its user has chosen to keep it. */
   closeEditors(): Promise<unknown>;
   /** True when an editor was opened. */

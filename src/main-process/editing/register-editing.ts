@@ -1,7 +1,7 @@
 import { provideServices } from '../services';
 import { registerCaptureEditor } from './capture-editor';
 import { registerCaptureFileRequests } from './capture-files/capture-file-requests';
-import { closeEditors } from './editor-windows';
+import { closeEditors, isEditorWindow } from './editor-windows';
 import { derivedMediaManager } from './media/derived-media';
 import { registerMediaRequests } from './media/media-requests';
 import { editFinishedFile, showProjectInEditor } from './open-from-library';
@@ -28,6 +28,7 @@ export function registerEditing(): void {
       editFinishedFile,
       openScreenshot,
       continueRecoverySession,
+      isEditorWindow,
       closeEditors,
     },
   });

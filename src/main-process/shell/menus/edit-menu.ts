@@ -1,6 +1,6 @@
 import { BrowserWindow, Menu, type MenuItemConstructorOptions } from 'electron';
-import { appWindows } from '../../app-state';
 import { isMac } from '../../platform';
+import { services } from '../../services';
 import { sendToPage } from '../ipc/register-ipc';
 
 const separator: MenuItemConstructorOptions = { type: 'separator' };
@@ -13,8 +13,8 @@ const editItem = (
   ...item,
   click() {
     const window = BrowserWindow.getFocusedWindow();
-    const isEditor = window === appWindows.recordingEditor || window === appWindows.captureEditor;
-    if (window && isEditor) sendToPage(window.webContents, 'editor:edit-command', command);
+    if (window && services.editorWindows.isEditorWindow(window))
+      sendToPage(window.webContents, 'editor:edit-command', command);
     else if (window) window.webContents[command]();
     // A file dialog has the focus, with a field for the name.
     else if (isMac()) Menu.sendActionToFirstResponder(`${command}:`);

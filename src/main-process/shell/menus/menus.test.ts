@@ -11,7 +11,9 @@ import { createStatusMenu, refreshStatusMenu, removeStatusMenu } from './status-
 const moveDockToDisplay = vi.fn();
 const sendDockShortcutCommand = vi.fn();
 let recoverable: RecoverySummary | null = null;
+let editors: unknown[] = [];
 providePartialServices({
+  editorWindows: { isEditorWindow: (window) => editors.includes(window) },
   captureDock: { moveDockToDisplay, sendDockShortcutCommand },
   editorRecovery: { getLatestSummary: () => recoverable },
 });
@@ -74,15 +76,17 @@ test('the focused editor moves to the chosen display; with the library focused, 
 });
 
 test('"Undo" is for the history of a focused editor, and elsewhere for the field that is typed in', () => {
-  const [editor, library] = [new BrowserWindow(), new BrowserWindow()];
+  const [editor, nextEditor, library] = [new BrowserWindow(), new BrowserWindow(), new BrowserWindow()];
   const undoTyping = vi.fn();
-  Object.assign(appWindows, { captureEditor: editor, library });
+  editors = [editor, nextEditor];
+  // It is still opening, out of sight.
+  Object.assign(appWindows, { recordingEditor: nextEditor, library });
   for (const { webContents } of [editor, library]) Object.assign(webContents, { undo: undoTyping });
 
   BrowserWindow.focused = editor;
   click('Undo');
   expect(editor.webContents.sent).toEqual([['editor:edit-command', 'undo']]);
-  expect(undoTyping).not.toHaveBeenCalled();
+  expect([...nextEditor.webContents.sent, ...undoTyping.mock.calls]).toEqual([]);
 
   BrowserWindow.focused = library;
   click('Undo');
