@@ -18,7 +18,7 @@ export interface SavedProject {
   /** One path for each video source, in order. */
   videoSourcePaths: string[];
   assetPathsByDest: Record<string, string>;
-  /** The temporary copy of each retained file that this save has taken out of the bundle. */
+  /** The temporary copy of each retained file that this save has taken out of the bundle, or left in another one. */
   movedPaths: Record<string, string>;
 }
 

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { holdMedia, isBeingExported } from '../../export/media-in-use';
@@ -90,6 +90,22 @@ test('a bundle holds exactly the files that its document names, and a caption is
   expect(readdirSync(path.join(projectDir, 'assets'))).toEqual(videoSourceFilenames);
   expect(readFileSync(second.movedPaths[wallpaperPath]!, 'utf8')).toBe('sky');
   expect(readdirSync(projectDir)).toEqual(['assets', 'project.json']);
+});
+
+test('a project that is saved under another name can still undo what it took from the old one', async () => {
+  await sendAsset('voice.m4a', 'voice');
+  await sendAsset('logo.png', 'logo');
+  const old = await saveVideo(layRecording('screen.mp4'), { audioUrl: 'voice.m4a', src: 'logo.png' });
+  const [voicePath, logoPath] = [old.assetPathsByDest['voice.m4a']!, old.assetPathsByDest['logo.png']!];
+
+  projectDir = at('Copy.lumarek');
+  await registerProjectRoots(projectDir);
+  const assetFileOps = [{ src: logoPath, dest: 'logo.png' }];
+  const request = { assetFileOps, retainedPaths: [voicePath, logoPath, layFile('secret.lumarek/assets/key.txt')] };
+  const { movedPaths } = await saveVideo(old.videoSourcePaths[0]!, { src: 'logo.png' }, request);
+  expect(Object.keys(movedPaths)).toEqual([voicePath]);
+  rmSync(at('Walk.lumarek'), { recursive: true });
+  expect(readFileSync(movedPaths[voicePath]!, 'utf8')).toBe('voice');
 });
 
 test('a picture that an export still reads outlasts the save that drops it', async () => {

@@ -1,4 +1,4 @@
-import { readFile, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { readFile, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { isJsonObject } from '#contracts/base/json';
 import { createSerialQueue } from '#contracts/base/serial-queue';
@@ -14,7 +14,7 @@ import {
   assertSessionFileName,
 } from '../../shell/ipc/argument-validators';
 import { derivedMediaManager } from '../media/derived-media';
-import { isFile, PROJECT_FILE_NAME } from '../project-paths';
+import { ASSETS_FOLDER_NAME, isFile, isLumarekProjectPath, PROJECT_FILE_NAME } from '../project-paths';
 import { listEditorsOfProject } from '../recording-editor';
 import { isLumarekTemporaryPath } from '../recovery/owned-paths';
 import { collectTexts, createGenerationPrefix, deleteFiles, listFileNames, replaceAssetNames } from './asset-names';
@@ -58,14 +58,26 @@ async function stageFiles(staging: StagingArea, operations: ProjectFileOperation
   return finalNames;
 }
 
-/** Copies of the assets that this save will delete although the page may need them again. */
-async function copyRetainedAssets(staging: StagingArea, retainedPaths: unknown, referenced: Set<string>) {
+/**
+ * Copies of the assets that the page may need again, and that this save will delete or, as part of another project, leave
+ * behind: that project may be put away or edited at any time.
+ */
+async function copyRetainedAssets(
+  staging: StagingArea,
+  retainedPaths: unknown,
+  operations: ProjectFileOperation[],
+  referenced: Set<string>,
+) {
+  const savedPaths = new Set(operations.map(({ src }) => src));
   const movedPaths: Record<string, string> = {};
   for (const retained of itemsOf(retainedPaths)) {
     const retainedPath = assertAbsolutePath(retained, 'retainedPaths');
-    const realPath = await realpath(retainedPath).catch(() => '');
-    if (path.dirname(realPath) !== staging.assetsFolder || referenced.has(path.basename(realPath))) continue;
-    if (!(await isFile(realPath))) continue;
+    const realPath = await assertManagedReadPath(retainedPath, 'retainedPaths').catch(() => '');
+    const folder = path.dirname(realPath);
+    const isAsset = path.basename(folder) === ASSETS_FOLDER_NAME && isLumarekProjectPath(path.dirname(folder));
+    const isSaved =
+      folder === staging.assetsFolder ? referenced.has(path.basename(realPath)) : savedPaths.has(realPath);
+    if (!isAsset || isSaved || !(await isFile(realPath))) continue;
     movedPaths[retainedPath] = await copyPathToTempAsset(realPath);
   }
   return movedPaths;
@@ -116,7 +128,7 @@ export async function saveProject(pageId: number, request: unknown): Promise<Sav
   const finalNames = await stageFiles(staging, operations, prefix);
   const document = replaceAssetNames(requested, finalNames);
   const referenced = collectTexts(document);
-  const movedPaths = await copyRetainedAssets(staging, fields.retainedPaths, referenced);
+  const movedPaths = await copyRetainedAssets(staging, fields.retainedPaths, operations, referenced);
   // An asset that an export, another editor or a recovery session still reads is deleted by a later save instead. That
   // editor may hold another project, which got this one as a clip and reads it in here until it is saved.
   const hasOtherEditor = (await listEditorsOfProject(staging.projectDir)).some(
