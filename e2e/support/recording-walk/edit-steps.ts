@@ -1,3 +1,4 @@
+import { copyFileSync, rmSync } from 'node:fs';
 import { until } from '../../../stand-ins/desktop/remote/deadline';
 import { chooseFromMenu, choosingPath } from '../editor-projects';
 import { shownFrame } from '../preview';
@@ -203,8 +204,12 @@ const addText: Take = async (session, random) => {
 const addImage: Take = async (session, random) => {
   const { lumarek, window, imagePath } = session;
   await addOverlay(session, random, 'Image Overlay', 'imageOverlays');
-  const upload = () => choosingPath(lumarek, imagePath, () => window.click({ text: 'Upload Image...' }));
+  const pickedPath = `${imagePath}-picked.png`;
+  copyFileSync(imagePath, pickedPath);
+  const upload = () => choosingPath(lumarek, pickedPath, () => window.click({ text: 'Upload Image...' }));
   await edit(session, upload, { pieces: ['imageOverlays'] });
+  // From now on the picture is the project's own.
+  rmSync(pickedPath);
 };
 
 const removeOverlay =

@@ -60,6 +60,12 @@ export function readAsDataUrl(file: Blob): Promise<string> {
   });
 }
 
+/** The address of a file on disk would lead nowhere as soon as that is changed, moved or deleted. */
+async function readIntoMemory(file: Blob): Promise<Blob> {
+  const content = await file.arrayBuffer().catch(() => refuse("Couldn't read the selected image."));
+  return new Blob([content], { type: file.type });
+}
+
 function drawAsPng(image: HTMLImageElement): Size & { src: string } {
   const { naturalWidth, naturalHeight } = image;
   const scale = Math.min(
@@ -98,7 +104,7 @@ export async function importUserImageFile(file: Blob, { output }: ImageImportOpt
   if (file.size > MAX_FILE_BYTES) refuse('Image is too large. Please use an image smaller than 25MB.');
   if (type === VECTOR_TYPE) return rasterizeVector(file);
 
-  const src = output === 'data-url' ? await readAsDataUrl(file) : createManagedObjectUrl(file);
+  const src = output === 'data-url' ? await readAsDataUrl(file) : createManagedObjectUrl(await readIntoMemory(file));
   const revoke = () => revokeManagedObjectUrl(src);
   try {
     return { src, ...(await measureRaster(src)), revoke };
