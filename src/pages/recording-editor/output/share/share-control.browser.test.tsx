@@ -157,3 +157,15 @@ test('a running job of the project is followed to its link, which a failed Disab
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
   await expect.element(button('Open shared video')).toBeVisible();
 });
+
+test('a share that the library retries is shown in place of the form, so that no second one runs beside it', async () => {
+  const failure = { stage: 'failed', retryable: true, error: { code: 'INTERNAL_ERROR', message: 'Cut off.' } } as const;
+  const { bridge, submit } = await open({ libraryList: listing([sampleShare('link')]) });
+  await trigger.click();
+  await submit();
+  bridge.push('share:job-update', sampleShareJob('job', failure));
+  await button('Start over').click();
+  await expect.element(button('Share')).toBeVisible();
+  bridge.push('share:job-update', sampleShareJob('job', { stage: 'uploading' }));
+  await expect.element(sheet).toHaveTextContent('Sharing...');
+});

@@ -69,12 +69,18 @@ export function createShareController(sourceProjectId: string, getInput: () => P
   /** What has been pushed meanwhile is newer than any answer. */
   const withPushedJobs = (jobs: ShareJobSnapshot[]) => store.getState().jobs.reduce(upsertShareJob, jobs);
 
-  async function findRunningJob(): Promise<void> {
-    const jobs = withPushedJobs(await bridge.shareList());
-    store.update({
-      jobs,
-      trackedJobId: store.getState().trackedJobId ?? findActiveShareJob(jobs, sourceProjectId)?.jobId ?? null,
-    });
+  /**
+   * Shows this job, or else the one that is under way. The library may have retried it since the user started over here,
+   * and a second one beside it could end first: the link would then go back to the older video.
+   */
+  function showJob(trackedJobId: string | null): void {
+    const { jobs } = store.getState();
+    store.update({ trackedJobId: trackedJobId ?? findActiveShareJob(jobs, sourceProjectId)?.jobId ?? null });
+  }
+
+  function setJobs(jobs: ShareJobSnapshot[]): void {
+    store.update({ jobs });
+    showJob(store.getState().trackedJobId);
   }
 
   async function checkPublishing(): Promise<void> {
@@ -117,10 +123,11 @@ export function createShareController(sourceProjectId: string, getInput: () => P
 
     /** Gives the function that ends the listening, and a submission under way. */
     connect(): () => void {
-      const unsubscribe = bridge.onShareJobUpdate((job) =>
-        store.update({ jobs: upsertShareJob(store.getState().jobs, job) }),
+      const unsubscribe = bridge.onShareJobUpdate((job) => setJobs(upsertShareJob(store.getState().jobs, job)));
+      bridge.shareList().then(
+        (jobs) => setJobs(withPushedJobs(jobs)),
+        () => {},
       );
-      findRunningJob().catch(() => {});
       checkService();
       addEventListener('focus', checkService);
       addEventListener('online', checkService);
@@ -159,14 +166,15 @@ export function createShareController(sourceProjectId: string, getInput: () => P
     },
 
     startOver(): void {
-      store.update({ trackedJobId: null });
+      showJob(null);
       // An update may have failed because its link is gone.
       void findExistingLink();
     },
 
     /** Brings the form back, for a new video behind the same link. */
     prepareUpdate(existingLink: ExistingLink): void {
-      store.update({ existingLink, trackedJobId: null, error: null });
+      store.update({ existingLink, error: null });
+      showJob(null);
       void findExistingLink();
     },
 
