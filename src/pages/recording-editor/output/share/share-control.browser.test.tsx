@@ -146,6 +146,7 @@ test('a running job of the project is followed to its link, which a failed Disab
   // Half of the export was done before: nothing tells yet how long the rest takes.
   await expect.element(sheet).toHaveTextContent(/35%$/);
   const link = { shareId: 'link', publicUrl: 'https://share.example/v/abc' };
+  bridge.answers.libraryList = listing([sampleShare('link')]);
   bridge.push('share:job-update', sampleShareJob('job', { stage: 'ready', ...link }));
   await expect.element(sheet).toHaveTextContent('share.example/v/abc');
   await button('More actions').click();
@@ -168,4 +169,26 @@ test('a share that the library retries is shown in place of the form, so that no
   await expect.element(button('Share')).toBeVisible();
   bridge.push('share:job-update', sampleShareJob('job', { stage: 'uploading' }));
   await expect.element(sheet).toHaveTextContent('Sharing...');
+});
+
+test('a link that was deleted in the library is offered no longer, and one that is just ready stays', async () => {
+  const link = { stage: 'ready', shareId: 'link', publicUrl: 'https://share.example/v/abc' } as const;
+  const { bridge, submit } = await open();
+  await trigger.click();
+  await submit();
+  let answer = () => {};
+  bridge.answers.libraryList = () =>
+    new Promise((resolve) => {
+      answer = () => resolve(listing([])());
+    });
+  dispatchEvent(new Event('focus'));
+  bridge.push('share:job-update', sampleShareJob('job', link));
+  await expect.element(sheet).toHaveTextContent('share.example/v/abc');
+  answer();
+  await new Promise((resolve) => setTimeout(resolve));
+  await expect.element(sheet).toHaveTextContent('share.example/v/abc');
+  bridge.answers.libraryList = listing([]);
+  dispatchEvent(new Event('focus'));
+  await expect.element(sheet).not.toHaveTextContent('share.example/v/abc');
+  expect(await submit()).toMatchObject({ intent: 'create' });
 });

@@ -92,6 +92,7 @@ export function createShareController(sourceProjectId: string, getInput: () => P
 
   async function findExistingLink(reportsFailure = false): Promise<void> {
     const turn = ++linkCheckCount;
+    const shownJob = getTrackedJob(store.getState());
     const result = await bridge
       .libraryList({ cursor: null, limit: 1, sourceProjectId, state: 'ready' })
       .catch(() => null);
@@ -99,7 +100,11 @@ export function createShareController(sourceProjectId: string, getInput: () => P
     if (result?.ok) {
       const [share] = result.data.shares;
       const existingLink = share ? { shareId: share.id, title: share.title, visibility: share.visibility } : null;
-      return store.update({ existingLink });
+      store.update({ existingLink });
+      // The library has ended the link that is shown here. A job that has become ready since was not asked about.
+      const hasEnded = shownJob?.stage === 'ready' && shownJob.shareId !== share?.id;
+      if (hasEnded && shownJob.jobId === store.getState().trackedJobId) showJob(null);
+      return;
     }
     if (!reportsFailure) return;
     const message = 'Update existing is unavailable, but you can still create a new link.';
