@@ -1,7 +1,10 @@
 import type { ExportSettings } from '#contracts/export/export-scene';
+import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import { getPlaybackCursorData, getReferenceVideoDimensions } from '../document/derived';
 import { getDrawnBlurs } from '../document/drawn-blurs';
 import { getDrawnImages, getDrawnTexts } from '../document/overlay-frames';
+import { merge } from '../document/pieces';
+import type { RecordingProjectState } from '../document/recording-project';
 import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
 import type { ExportInput } from './start/export-scene';
 
@@ -9,20 +12,35 @@ import type { ExportInput } from './start/export-scene';
 export const canExport = ({ document, view }: EditorState): boolean =>
   document.videoSrc !== null && view.voiceover.phase === 'idle';
 
+/** Without the videos of clips that were removed again: Undo still needs them, but their files may be gone. */
+function pickShownSources({ videoSegments, ...document }: RecordingProjectState) {
+  const shown = document.videoSources.flatMap((_, index) =>
+    videoSegments.some((segment) => getSegmentSourceIndex(segment) === index) ? index : [],
+  );
+  const pick = <Item>(items: readonly Item[]) => items.filter((_, index) => shown.includes(index));
+  return {
+    videoSources: pick(document.videoSources),
+    videoSourcePaths: pick(document.videoSourcePaths),
+    sourceDimensions: pick(document.sourceDimensions),
+    videoSegments: videoSegments.map((segment) => {
+      const index = getSegmentSourceIndex(segment);
+      return shown[index] === index ? segment : merge(segment, { sourceIndex: shown.indexOf(index) });
+    }),
+  };
+}
+
 /** The project as the editor shows it now, for an export or a share. Clips are named by their files where they have one. */
 export function getExportInput(state: EditorState, exportSettings: ExportSettings): ExportInput {
   const { document, view } = state;
   const referenceSize = getReferenceVideoDimensions(document);
+  const sources = pickShownSources(document);
   return {
     projectName: document.projectName,
-    videoSrc: document.videoSrc ?? '',
-    videoSources: [...document.videoSources],
-    videoSourcePaths: [...document.videoSourcePaths],
+    ...sources,
+    videoSrc: sources.videoSources[0] ?? '',
     sourceVideoDimensions: referenceSize,
     canvasReferenceDimensions: referenceSize,
-    sourceDimensions: [...document.sourceDimensions],
     settings: document.settings,
-    videoSegments: [...document.videoSegments],
     zoomPoints: [...document.zoomPoints],
     cropRegion: document.cropRegion,
     canvasCropRegion: document.canvasCropRegion,

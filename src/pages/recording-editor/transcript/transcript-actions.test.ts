@@ -277,7 +277,8 @@ describe('generation', () => {
 
   test.each<[string, string[], string[] | null]>([
     ['a silent clip costs the others no words', ['/silent.mp4', '/a.mp4', '/silent too.mp4', '/b.mp4'], ['1', '3']],
-    ['a clip whose sound is unreadable is told', ['/a.mp4', '/broken.mp4'], null],
+    ['a clip whose sound is unreadable is told', ['/broken.mp4', '/b.mp4'], null],
+    ['a clip that was removed again may be unreadable', ['/a.mp4', '/broken.mp4', '/b.mp4'], ['0', '2']],
     ['a silent recording is told', ['/silent.mp4'], null],
   ])('%s', async (_fact, videoSourcePaths, sources) => {
     const spoken = transcriptOf(say('one', 1), say('two', 3));

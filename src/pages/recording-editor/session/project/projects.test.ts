@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { getActions } from '../../actions/editor-actions';
+import { getExportInput } from '../../output/export-input';
+import { DEFAULT_EXPORT_SETTINGS } from '../../output/export-settings';
 import { rangesOf } from '../../testing/sample-editor';
 import { listMediaUrls } from '../media/media-urls';
 import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, SAVE_AS_ERROR } from '../session-errors';
@@ -124,6 +126,28 @@ test('closing asks exactly while there is work that no save or export holds', as
     expect(await mayClose()).toBe(!isEditedMeanwhile);
   }
   stopAnswering();
+});
+
+test('a clip whose project was deleted is in the way only for as long as it plays', async () => {
+  const { bench, currentWork, ...page } = await openWithWork();
+  await page.session.save();
+  const work = await currentWork();
+  for (const [filePath, content] of [...bench.disk]) bench.disk.set(filePath.replace(FOLDER, '/Clip.lumarek'), content);
+  bench.chosenFolder = '/Clip.lumarek';
+  await page.session.importProjectAsClip();
+  for (const filePath of [...bench.disk.keys()]) if (filePath.startsWith('/Clip')) bench.disk.delete(filePath);
+  expect(await page.session.save()).toBeNull();
+  expect(page.editor.getView().error!.message).toContain('The video "/Clip.lumarek/');
+
+  page.session.undo();
+  for (const open of [() => page, () => bench.open({ projectDir: FOLDER })]) {
+    const { session, editor } = await open();
+    expect(await session.save()).toBe(FOLDER);
+    expect(await readWork(bench, editor.getDocument())).toEqual({ ...work, videos: [video(10), ''] });
+    const { videoSources, videoSegments } = getExportInput(editor.getState(), DEFAULT_EXPORT_SETTINGS);
+    expect(videoSources).toEqual([editor.getDocument().videoSrc]);
+    expect(videoSegments.map(({ sourceIndex = 0 }) => sourceIndex)).toEqual([0, 0]);
+  }
 });
 
 test('a Save As that fails changes nothing, and one that succeeds gives the project a new id and the chosen name', async () => {

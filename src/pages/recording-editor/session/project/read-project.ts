@@ -1,6 +1,7 @@
 import { getOwn } from '#contracts/base/get-own';
 import { isJsonObject } from '#contracts/base/json';
 import type { FillerBlock } from '#contracts/project/filler-block';
+import type { VideoSegment } from '#contracts/project/video-segment';
 import { toLocalFileUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
 import { normalizeFontFamily } from '#render-model/text/text-fonts';
@@ -112,8 +113,10 @@ async function loadSources(file: ProjectFileContent, projectDir: string) {
     Promise.all(videoSources.map(probeMedia)),
     Promise.all(videoSourcePaths.map(isReadableFile)),
   ]);
-  const isUnplayable = file.videoSegments.some(({ sourceIndex }) => !facts[sourceIndex ?? 0]?.duration);
-  if (areReadable.includes(false) || isUnplayable) throw new Error('A video source is missing or unreadable.');
+  // That of a clip which was removed again may be missing.
+  const isLost = ({ sourceIndex }: VideoSegment) =>
+    !areReadable[sourceIndex ?? 0] || !facts[sourceIndex ?? 0]?.duration;
+  if (file.videoSegments.some(isLost)) throw new Error('A video source is missing or unreadable.');
   const segmentTrimBaselines = readTrimBaselines(
     file,
     facts.map(({ duration }) => duration),

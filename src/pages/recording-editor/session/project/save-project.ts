@@ -2,6 +2,7 @@ import type { SavedProject } from '#contracts/editing/project-bundle';
 import { readBoundedResponseArrayBuffer } from '#export-engine/sources/read-bounded-response';
 import { assetSourceToPath, toLocalFileUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
+import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { toPlaybackUrl } from '../media/media-probes';
 import type { MediaKind } from '../media/media-urls';
@@ -42,20 +43,26 @@ function listHeldFiles({ editor, listHeldUrls }: Workspace): HeldFile[] {
   });
 }
 
-/** Somebody may have deleted or moved a file since it was opened. */
-async function assertMediaIsThere({ assets, videoSourceOps }: SavePlan): Promise<void> {
-  const findMissing = async (media: { label: string; url: string }[]) => {
-    const areThere = await Promise.all(media.map(({ url }) => isReadable(url)));
-    return media.filter((_, index) => !areThere[index]).map(({ label }) => label);
+/**
+ * Somebody may have deleted or moved a file since it was opened. Gives the plan without the videos that are gone and
+ * that no segment shows, as after the Undo of an import.
+ */
+async function checkMedia(plan: SavePlan): Promise<SavePlan> {
+  const findMissing = async <Media>(media: readonly Media[], getUrl: (item: Media) => string) => {
+    const areThere = await Promise.all(media.map((item) => isReadable(getUrl(item))));
+    return media.filter((_, index) => !areThere[index]);
   };
-  const [videos, others] = await Promise.all([
-    findMissing(videoSourceOps.map(({ src }) => ({ label: `the video "${src}"`, url: toLocalFileUrl(src) }))),
-    findMissing(
-      assets.map(({ label, url, sourcePath }) => ({ label, url: sourcePath ? toLocalFileUrl(sourcePath) : url })),
-    ),
+  const [lostVideos, lostAssets] = await Promise.all([
+    findMissing(plan.videoSourceOps, ({ src }) => toLocalFileUrl(src)),
+    findMissing(plan.assets, ({ url, sourcePath }) => (sourcePath ? toLocalFileUrl(sourcePath) : url)),
   ]);
+  const { videoSegments, videoSourceFilenames } = plan.file;
+  const shownVideos = new Set(videoSegments.map((segment) => videoSourceFilenames[getSegmentSourceIndex(segment)]));
+  const videos = lostVideos.filter(({ dest }) => shownVideos.has(dest)).map(({ src }) => `the video "${src}"`);
+  const others = lostAssets.map(({ label }) => label);
   if (videos.length > 0) throw new MissingMediaError([...videos, ...others], 'Put it back to where it was');
   if (others.length > 0) throw new MissingMediaError(others, 'Remove or replace what is missing');
+  return { ...plan, videoSourceOps: plan.videoSourceOps.filter((operation) => !lostVideos.includes(operation)) };
 }
 
 /** One request for each asset, so that the page never holds more than one of them as bytes. */
@@ -72,7 +79,12 @@ async function sendAssets(projectDir: string, { file, assets }: SavePlan, { curs
 }
 
 /** Where everything lies after a save, which may have deleted the files that it lay in before. */
-async function locateSavedFiles(plan: SavePlan, saved: SavedProject, heldFiles: HeldFile[]) {
+async function locateSavedFiles(
+  plan: SavePlan,
+  saved: SavedProject,
+  heldFiles: HeldFile[],
+  { videoSourcePaths: oldPaths }: RecordingProjectState,
+) {
   const pathOf = (name: string) => saved.assetPathsByDest[name]!;
   const places: HeldFile[] = [
     ...heldFiles.flatMap((held) => {
@@ -88,10 +100,11 @@ async function locateSavedFiles(plan: SavePlan, saved: SavedProject, heldFiles: 
     newUrls.set(url, newUrl);
     if (kind !== 'image') pathByUrl[kind][newUrl] = filePath;
   }
-  const { audioWaveformFilenames, voiceoverFilenames, voiceoverWaveformFilenames } = plan.file;
-  const videoSources = await Promise.all(saved.videoSourcePaths.map(toPlaybackUrl));
+  const { videoSourceFilenames, audioWaveformFilenames, voiceoverFilenames, voiceoverWaveformFilenames } = plan.file;
+  const videoSourcePaths = videoSourceFilenames.map((name, index) => saved.assetPathsByDest[name] ?? oldPaths[index]!);
+  const videoSources = await Promise.all(videoSourcePaths.map(toPlaybackUrl));
   const pieces = {
-    videoSourcePaths: saved.videoSourcePaths,
+    videoSourcePaths,
     videoSources,
     videoSrc: videoSources[0]!,
     audioWaveformPaths: audioWaveformFilenames.map((name) => name && pathOf(name)),
@@ -134,8 +147,7 @@ export async function saveRecordingProject(
   // names assets that the save removes.
   await checkpoints.flush();
   const document = await files.readDocumentWithFiles();
-  const plan = planSave({ ...(await dropMissingWaveforms(document)), ...place });
-  await assertMediaIsThere(plan);
+  const plan = await checkMedia(planSave({ ...(await dropMissingWaveforms(document)), ...place }));
   await sendAssets(projectDir, plan, document);
   const heldFiles = listHeldFiles(workspace);
   const copyOps = plan.assets.flatMap(({ sourcePath, name }) => (sourcePath ? [{ src: sourcePath, dest: name }] : []));
@@ -148,7 +160,7 @@ export async function saveRecordingProject(
   });
 
   await rememberOriginals(workspace, checkpoints, plan, saved);
-  const { newUrls, pathByUrl, pieces } = await locateSavedFiles(plan, saved, heldFiles);
+  const { newUrls, pathByUrl, pieces } = await locateSavedFiles(plan, saved, heldFiles, document);
   // Edits that were made meanwhile stay, and count as unsaved.
   const current = editor.getDocument();
   const hasSameSources = pieces.videoSources.every((url, index) => url === current.videoSources[index]);
