@@ -12,6 +12,7 @@ import { registerManagedRoot } from '../shell/files/managed-paths';
 import { markTrustedWindow } from '../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
 import { provideHelper } from '../testing/provide-helper';
+import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { ExportManager } from './export-manager';
 import { registerExportJobs } from './register-export-jobs';
@@ -26,6 +27,10 @@ const manager = new ExportManager({
   onUnseenEnd,
 });
 registerExportJobs(manager);
+let neededElsewhere: string | null = null;
+providePartialServices({
+  editorRecovery: { isNeededBesidePage: async (_pageId, entry) => entry === neededElsewhere },
+});
 
 beforeEach(async () => {
   folder = temporaryFolder();
@@ -122,9 +127,15 @@ test('an export of another window is marked until that window closes, and keeps 
   await untilEnd();
 });
 
-test('an export can’t replace the recording that its project shows', () => {
+test('an export can’t replace the recording that its project or another editor shows', async () => {
   const outputTarget = { kind: 'file', tempPath: inFolder('.clip'), finalPath: inFolder('kept.png') } as const;
   expect(() => start('renderer', { outputTarget })).toThrow('kept.png" is used in this project');
+  neededElsewhere = outputTarget.finalPath;
+  const editor = new BrowserWindow();
+  markTrustedWindow(editor as never, 'app');
+  const request = { engine: 'renderer', scene: { architectureVersion: 'desktop-runner-v1' }, outputTarget };
+  const starting = ipcMain.request(editor.webContents, 'export:start', [request]);
+  await expect(starting).rejects.toThrow('kept.png" is used in another project');
   expect(manager.listJobs()).toEqual([]);
 });
 

@@ -1,5 +1,6 @@
 import type { WebContents } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
+import { services } from '../services';
 import { getExportManifestRoot, getTempAssetRoot } from '../shell/files/managed-folders';
 import { assertNonEmptyString } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
@@ -16,7 +17,13 @@ export function registerExportJobs(manager: ExportManager): void {
   registerIpc('export:get-capabilities', getNativeExportCapabilities);
   registerIpc('export:start', async ({ sender: page }, request) => {
     const roots = { manifestRoot: getExportManifestRoot(), tempAssetRoot: getTempAssetRoot() };
-    return manager.startJob(await assertExportStartRequest(request, roots), { page });
+    const trusted = await assertExportStartRequest(request, roots);
+    const { finalPath } = trusted.outputTarget;
+    // An exported video that was opened again is edited where it lies. The edits would go on over another video.
+    if (await services.editorRecovery.isNeededBesidePage(page.id, finalPath)) {
+      throw new Error(`"${finalPath}" is used in another project, which would lose it. Choose another name.`);
+    }
+    return manager.startJob(trusted, { page });
   });
   registerIpc('export:cancel', (_event, jobId) => manager.cancelJob(assertNonEmptyString(jobId, 'jobId')));
   registerIpc('export:list-jobs', ({ sender }) => manager.listJobs(sender));
