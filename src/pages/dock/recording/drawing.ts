@@ -9,7 +9,9 @@ function finishDrawing(dock: Dock): void {
 }
 
 export async function toggleDrawing(dock: Dock): Promise<void> {
-  if (!hasPageBridge()) return;
+  // The shortcut works until the recording has left the bar. An overlay that opens after the end would lie over the
+  // editor and take every click.
+  if (!hasPageBridge() || dock.state.stopping || dock.fields.finish) return;
   if (dock.state.isDrawing) {
     finishDrawing(dock);
     return;
@@ -17,8 +19,8 @@ export async function toggleDrawing(dock: Dock): Promise<void> {
   const bridge = getPageBridge();
   dock.update({ isDrawing: true });
   try {
-    await bridge.setDrawColor(dock.state.drawingColor);
-    await bridge.openDrawOverlay();
+    // Sent together: whatever closes the overlay from now on comes after its opening.
+    await Promise.all([bridge.setDrawColor(dock.state.drawingColor), bridge.openDrawOverlay()]);
     dock.fields.hasUsedDrawing = true;
   } catch (error) {
     console.error('Failed to open the draw overlay:', error);

@@ -78,6 +78,16 @@ test.each([
   expect(main.callsOf('deleteFilePath')).toEqual(deleted);
 });
 
+test('no pen comes out once a recording ends, not even when its stop has failed', async () => {
+  const { dock, main } = openRecordingDock({}, { saveCursorData: fail('no') });
+  await handleRecord(dock);
+  const stopped = stopRecording(dock);
+  main.push('recording:toggle-draw');
+  await stopped;
+  main.push('recording:toggle-draw');
+  expect(main.callsOf('openDrawOverlay')).toEqual([]);
+});
+
 test('strokes that a full disk has refused are saved with the cursor, once there is room', async () => {
   const full = fail('ENOSPC: no space left on device, write');
   const { dock, main, openedRecordings } = openRecordingDock(
