@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import path from 'node:path';
+import { until } from '../../stand-ins/desktop/remote/deadline';
 import { choosingPath } from '../support/editor-projects';
 import { makeNumberedVideo } from '../support/numbered-video';
 import { expectEditor } from '../support/open-editor';
@@ -63,6 +64,16 @@ await scenario(
     await expectEditor(lumarek, () => dock.request('openEditorWindow', JSON.stringify({ videoPath: video })));
     assert.equal(dock.record.isShown, true);
     machine.keep('recording.png', await lumarek.picture());
+
+    // Beside the smaller screen, the recording couldn't be stopped any more.
+    const [display] = desktop.state.displays;
+    const bounds = { x: 0, y: 0, width: 640, height: 480 };
+    await desktop.call('setDisplays', [{ ...display!, bounds, workArea: bounds }]);
+    await until('the bar to be within reach', async () => {
+      const { x, y } = await dock.place(button('Stop recording'));
+      return (x < bounds.width && y < bounds.height) || undefined;
+    });
+    await desktop.call('setDisplays', [display!]);
     await expectEditor(lumarek, () => dock.click(button('Stop recording')));
     assert.equal(dock.record.isShown, false);
   },

@@ -45,6 +45,7 @@ function followWindowsAndDisplays(): void {
   followFirstWindow();
   app.on('browser-window-created', () => reinforceDockIcon('browser-window-created'));
   screen.on('display-added', buildApplicationMenu);
+  screen.on('display-metrics-changed', () => services.captureDock.handleDisplayChanged());
   screen.on('display-removed', (_event, display) => {
     services.captureDock.handleDisplayRemoved(display);
     buildApplicationMenu();

@@ -20,6 +20,7 @@ export interface CaptureDockService {
   resumeShortcuts(): void;
   moveDockToDisplay(display: Display): void;
   handleDisplayRemoved(display: Display): void;
+  handleDisplayChanged(): void;
   applyDockCaptureProtection(): void;
   /** False makes the dock click-through, for a dialog that it could cover. */
   applyDockMouseInteractive(interactive: boolean): void;

@@ -240,6 +240,7 @@ test('displays, power and permissions change while the application runs', async 
     const log: unknown[] = [];
     screen.on('display-added', (_event, { id }) => log.push(['added', id, screen.getAllDisplays().length]));
     screen.on('display-removed', (_event, { id }) => log.push(['removed', id, screen.getAllDisplays().length]));
+    screen.on('display-metrics-changed', (_event, { id, size }) => log.push(['changed', id, size.width]));
     powerMonitor.on('thermal-state-change', (details) => log.push(details));
     powerMonitor.on('on-battery', () => log.push('on battery'));
     const [first] = desktop.state.displays;
@@ -249,7 +250,7 @@ test('displays, power and permissions change while the application runs', async 
       screen.getDisplayNearestPoint({ x: 5000, y: 10 }).id,
       screen.getDisplayMatching({ ...bounds, x: 1500 }).id,
     );
-    desktop.change('displays', [first!]);
+    desktop.change('displays', [{ ...first!, bounds: { ...first!.bounds, width: 800 } }]);
     desktop.patch('power', { thermalState: 'serious', isOnBattery: true });
     desktop.patch('permissions', { microphone: 'not-determined', grantsWhenAsked: false });
     log.push(await systemPreferences.askForMediaAccess('microphone'));
@@ -261,6 +262,7 @@ test('displays, power and permissions change while the application runs', async 
     7,
     7,
     ['removed', 7, 1],
+    ['changed', 1, 800],
     { state: 'serious' },
     'on battery',
     false,

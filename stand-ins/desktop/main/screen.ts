@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { isDeepStrictEqual } from 'node:util';
 import type { Display, Screen } from 'electron';
 import type { DesktopDisplay, Point, Rectangle } from '../desktop-records';
 import { desktop } from '../desktop-state';
@@ -83,7 +84,11 @@ class DesktopScreen extends EventEmitter implements ScreenPart {
       if (!this.known.has(id)) this.emit('display-removed', {}, toDisplay(display));
     }
     for (const [id, display] of this.known) {
-      if (before.has(id)) continue;
+      if (before.has(id)) {
+        if (!isDeepStrictEqual(before.get(id), display))
+          this.emit('display-metrics-changed', {}, toDisplay(display), []);
+        continue;
+      }
       const { x: left, y: top, width, height } = display.bounds;
       session.attempt('Emulation.addScreen', { left, top, width, height });
       this.emit('display-added', {}, toDisplay(display));

@@ -38,6 +38,7 @@ export function desktopActions(desktop: Desktop, input: InputRouter) {
     /** PNG in base64. */
     takePicture: async (windowId: number) => Buffer.from(await desktop.takePicture(windowId)).toString('base64'),
     setClipboard: (content: Desktop['state']['clipboard']) => desktop.change('clipboard', content),
+    setDisplays: (displays: Desktop['state']['displays']) => desktop.change('displays', displays),
     setShortcutsOfOthers: (accelerators: string[]) => desktop.change('shortcutsOfOthers', accelerators),
     refuseUnexpectedDialogs: (refuses: boolean) => {
       desktop.refusesUnexpectedDialogs = refuses;

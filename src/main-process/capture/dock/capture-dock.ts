@@ -24,6 +24,7 @@ import { applyDockMouseInteractive, evaluateDockMouseInteractive, setDockInterac
 import {
   getCurrentDockDisplay,
   getDockBounds,
+  handleDisplayChanged,
   handleDisplayRemoved,
   moveDockToDisplay,
   repositionDockForLiveGeometry,
@@ -107,6 +108,7 @@ export const captureDock: CaptureDockService = {
   },
   moveDockToDisplay,
   handleDisplayRemoved,
+  handleDisplayChanged,
   applyDockCaptureProtection,
   applyDockMouseInteractive,
   evaluateDockMouseInteractive,

@@ -83,11 +83,15 @@ export function moveDockToDisplay(display: Display): void {
 }
 
 export function handleDisplayRemoved({ id }: Display): void {
-  if (dockState.displayId !== id) return;
-  dockState.displayId = null;
-  persistDockDisplayId();
-  positionDockOnDisplay(screen.getPrimaryDisplay());
+  if (dockState.displayId === id) {
+    dockState.displayId = null;
+    persistDockDisplayId();
+  }
+  handleDisplayChanged();
 }
+
+/** A display has another size, or another one is the primary display now. Out of reach, the bar couldn't end a recording. */
+export const handleDisplayChanged = () => positionDockOnDisplay(getCurrentDockDisplay());
 
 let watcher: BoundsWatcher | null = null;
 
