@@ -310,6 +310,13 @@ test('another account sees, retries and resumes none of the jobs, and lends them
   expect([manager.listJobs(), manager.getJob(jobId), world.updates]).toEqual([[], null, []]);
   expect(world.calls.filter((name) => name.endsWith('/complete'))).toEqual([]);
 
+  const otherSession = world.session;
+  world.session = ownSession;
+  // Its owner hears of the failure at the next sign-in, once.
+  for (const _ of [1, 2]) manager.resumePendingJobsOnLaunch();
+  expect(world.updates).toMatchObject([{ jobId, stage: 'failed' }]);
+  world.session = otherSession;
+
   world.openStore().saveJob({ ...world.openStore().getJob(jobId)!, stage: 'uploading' });
   expect(world.launch().manager.listJobs()).toEqual([]);
   expect(world.openStore().getJob(jobId)?.stage).toBe('uploading');

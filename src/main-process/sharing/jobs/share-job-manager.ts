@@ -101,7 +101,9 @@ export class ShareJobManager {
   resumePendingJobsOnLaunch(): void {
     const { store, owner } = this.options;
     const ownerId = owner.getOwnerId();
-    if (ownerId === null || this.resumedOwners.has(ownerId)) return;
+    if (ownerId === null) return;
+    this.tellOfUnheardChanges();
+    if (this.resumedOwners.has(ownerId)) return;
     const jobs = store.listJobs();
     this.resumedOwners.add(ownerId);
     for (const job of jobs) {
@@ -112,6 +114,14 @@ export class ShareJobManager {
         store.removeJob(job.jobId);
         void this.cleanupLocalFiles(job.jobId);
       }
+    }
+  }
+
+  private tellOfUnheardChanges(): void {
+    const { store, broadcastUpdate } = this.options;
+    for (const job of store.listJobs().filter((each) => each.isUnheard && this.isOwn(each))) {
+      store.saveJob({ ...job, isUnheard: false });
+      broadcastUpdate(toPublicSnapshot(job));
     }
   }
 
@@ -169,12 +179,11 @@ export class ShareJobManager {
   }
 
   private persistAndBroadcast(record: ShareJobRecord): ShareJobRecord {
-    const job = { ...record, updatedAtIso: new Date().toISOString() };
-    this.options.store.saveJob(job);
     // Another account must not see it. While nobody is signed in, its owner still hears that it has failed.
-    if (this.isOwn(job) || this.options.owner.getOwnerId() === null) {
-      this.options.broadcastUpdate(toPublicSnapshot(job));
-    }
+    const isUnheard = !this.isOwn(record) && this.options.owner.getOwnerId() !== null;
+    const job = { ...record, isUnheard, updatedAtIso: new Date().toISOString() };
+    this.options.store.saveJob(job);
+    if (!isUnheard) this.options.broadcastUpdate(toPublicSnapshot(job));
     if (!needsLocalFiles(job)) this.inBackground(job.jobId, this.promoteThumbnailThenCleanup(job));
     return job;
   }

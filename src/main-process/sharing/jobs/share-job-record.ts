@@ -10,6 +10,8 @@ export interface ShareJobRecord extends ShareOptions, Omit<ShareJobSnapshot, 'up
   ownerId: string | null;
   /** Outlives the process, so that the next launch finishes the cancellation and not the upload. */
   cancelRequested: boolean;
+  /** Its last change came while somebody else was signed in. The owner hears of it after the next sign-in. */
+  isUnheard: boolean;
   idempotencyKey: string;
   completionIdempotencyKey: string;
   /** Of a request for a new upload session that has not been answered yet. */
@@ -42,6 +44,7 @@ export function createShareJobRecord(request: StartShareJobRequest, ownerId: str
     jobId: randomUUID(),
     ownerId,
     cancelRequested: false,
+    isUnheard: false,
     idempotencyKey: randomUUID(),
     completionIdempotencyKey: randomUUID(),
     replacementSessionIdempotencyKey: null,
@@ -74,6 +77,7 @@ export const withRecordDefaults = (stored: Partial<ShareJobRecord>) =>
   ({
     ownerId: null,
     cancelRequested: false,
+    isUnheard: false,
     idempotencyKey: randomUUID(),
     completionIdempotencyKey: randomUUID(),
     commentsMode: 'disabled',
