@@ -133,4 +133,10 @@ await scenario('project-round-trip', async (machine) => {
   assert.deepEqual([video.videoSourceFilenames, video.fillerBlocks], [[digestOf(ownVideo)], []]);
   assert.equal(video.hasRecordedAudio, true, 'it can be heard');
   assert.deepEqual(contentOf(readBundle(copy)), contentOf(joined));
+
+  // A number that is still being typed is unsaved work, too.
+  await editor.fill({ role: 'spinbutton', name: 'Padding' }, '7');
+  await editor.close();
+  await editor.click({ role: 'button', name: 'Keep Editing' });
+  assert.equal((await save(editor, inHome('Video.lumarek'))).settings.video.padding, 7);
 });

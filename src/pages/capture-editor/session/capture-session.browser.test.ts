@@ -105,6 +105,16 @@ test('closing asks about edits only until they have left the editor', async () =
   expect(await bridge.requestClose()).toEqual([true]);
 });
 
+test('closing keeps what is still being typed into a field, which counts once that is left', async () => {
+  const { bridge, edit, getSaved } = await open();
+  const field = document.body.appendChild(document.createElement('input'));
+  onTestFinished(() => field.remove());
+  field.onblur = edit;
+  field.focus();
+  expect(await bridge.requestClose()).toEqual([true]);
+  expect(getSaved().at(-1)!.blurOverlays).toHaveLength(1);
+});
+
 test('closing asks nothing about what the editor has filled in by itself', async () => {
   const manifest = buildInitialDocument(sampleLaunch());
   const { bridge, session } = await open({ askBeforeClosingUnsavedCaptures: true }, sampleLaunch({ manifest }));

@@ -5,6 +5,7 @@ import { trackErrorEvent } from '#page-services/diagnostics/analytics';
 import { logError } from '#page-services/diagnostics/error-log';
 import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
+import { leaveField } from '#ui-kit/leave-field.ts';
 import { createCaptureEditorHandle } from '../controller/capture-editor-handle';
 import { flattenCaptureManifest } from '../document/flatten';
 import { createCaptureAutosave } from './capture-autosave';
@@ -108,6 +109,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
    * second.
    */
   async function confirmClose(): Promise<boolean> {
+    leaveField();
     const areWritten = await Promise.all(outputsUnderWay);
     if (areWritten.includes(false)) {
       // The output failed. The editor stays open to show why, and so that the user can try again.

@@ -1,6 +1,7 @@
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import { offeredBridge } from '#page-services/page-bridge';
 import { VIDEO_EXTENSIONS } from '#page-services/window/upload-video';
+import { leaveField } from '#ui-kit/leave-field.ts';
 import type { Editor } from '../editor/editor';
 import { launchEditor, type NewRecordingSetup } from './launch/launch-editor';
 import { createOpenMetrics } from './launch/open-metrics';
@@ -54,6 +55,7 @@ export function createEditorSession(editor: Editor) {
       throw new Error('The editor has not loaded what it was opened with.');
     }
     workspace.overlays.getState().answerDiscard?.(false);
+    leaveField();
     await untilSavesHaveEnded();
     void checkpoints.flush();
     const answer = workspace.confirmDiscard();
