@@ -214,6 +214,9 @@ test('a new text takes what is typed, and undo takes back the run', async () => 
   expect(text()).toBe('Hello you');
   await userEvent.keyboard('{Meta>}z{/Meta}{Escape}{Meta>}z{/Meta}');
   expect(store.getState()).toMatchObject({ data: { textOverlays: [] }, historyPast });
+  store.redo();
+  store.redo();
+  expect(text()).toBe('Hello you');
 });
 
 test('Escape puts a dragged slider back, and leaves no undo step', async () => {

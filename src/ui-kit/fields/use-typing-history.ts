@@ -11,7 +11,7 @@ const isTyping = ({ inputType }: InputEvent) => !/By|From/.test(inputType);
 
 function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits | null): () => void {
   const listening = new AbortController();
-  let past: (TypedText & { takeBack: (() => void) | undefined })[] = [];
+  let past: (TypedText & { takeBack: ReturnType<MarkEdits> | undefined })[] = [];
   let future: TypedText[] = [];
   /** Where the last run ended. Typing that goes on there belongs to it. */
   let endOfRun: number | null = null;
@@ -34,8 +34,15 @@ function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits | nu
     const before = past.pop();
     if (!before) return;
     future.push(read());
-    show(before);
-    before.takeBack?.();
+    if (!before.takeBack) {
+      show(before);
+      return;
+    }
+    before.takeBack(true);
+    endOfRun = null;
+    // Not reported: an edit would end the editor's Redo, which brings the typing back once the field is left.
+    field.value = before.text;
+    field.setSelectionRange(before.selectionStart, before.selectionEnd);
   }
 
   function redo(): void {

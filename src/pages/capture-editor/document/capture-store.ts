@@ -80,11 +80,14 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
       return true;
     },
 
-    /** Gives a function that takes back every edit made since, without an undo step. */
+    /** Gives a function that takes back every edit made since, without an undo step. Redo may be left with them. */
     markEdits() {
       const { data, historyPast, historyFuture } = getState();
-      return () => {
-        replaceSteps(historyPast, historyFuture);
+      return (isRedoable = false) => {
+        if (isRedoable) endStep();
+        const { data: edited, selectedLayers, historyFuture: undone } = getState();
+        const isRedone = isRedoable && edited !== data;
+        replaceSteps(historyPast, isRedone ? [{ data: edited, selectedLayers }, ...undone] : historyFuture);
         update({ data });
       };
     },

@@ -116,6 +116,22 @@ test('edits that were taken back leave no step, and Redo as it was', () => {
   expect(undoAll()).toEqual([2, 1, undefined]);
 });
 
+test('edits that were taken back for Redo come again after the steps before them', () => {
+  cropAt(1);
+  const takeBackBoth = history.markEdits();
+  cropAt(2);
+  const takeBackLast = history.markEdits();
+  cropAt(3);
+  takeBackLast(true);
+  takeBackBoth(true);
+  history.undo();
+  const redone = [1, 2, 3, 3].map(() => {
+    history.redo();
+    return editor.getDocument().cropRegion?.x;
+  });
+  expect(redone).toEqual([1, 2, 3, 3]);
+});
+
 test('Undo right after an edit takes back that edit alone, and a new edit ends Redo', () => {
   cropAt(1);
   vi.advanceTimersByTime(300);

@@ -73,16 +73,18 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
     redo: () => isIntercepted() || steps.redo(),
     /** Ends the step that is under way, so that the next edit begins one of its own. */
     recordPendingStep: steps.endStep,
-    /** Gives a function that takes back every edit made since, without an undo step. */
-    markEdits(): () => void {
+    /** Gives a function that takes back every edit made since, without an undo step. Redo may be left with them. */
+    markEdits(): (isRedoable?: boolean) => void {
       steps.endStep();
       const marked = new Set(steps.getSteps().past);
-      return () => {
+      return (isRedoable = false) => {
+        if (isRedoable) steps.endStep();
         const { past, future } = steps.getSteps();
         const before = past.find((entry) => !marked.has(entry));
         if (!before) return;
+        const undone = isRedoable ? [takeSnapshot()] : [];
         restore(before);
-        steps.replaceSteps(past.slice(0, past.indexOf(before)), future);
+        steps.replaceSteps(past.slice(0, past.indexOf(before)), [...undone, ...future]);
       };
     },
     /** Clears the undo steps: Undo can't go back beyond the document as it is now. */
