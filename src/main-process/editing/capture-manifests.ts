@@ -24,7 +24,8 @@ import {
 
 const getBundleManifestPath = (pngPath: string) => path.join(path.dirname(pngPath), BUNDLE_MANIFEST_NAME);
 
-function getSidecarPath(pngPath: string): string {
+/** The file with the edits of a loose screenshot. */
+export function getSidecarPath(pngPath: string): string {
   const key = createHash('sha256').update(path.resolve(pngPath)).digest('hex').slice(0, 32);
   return path.join(getCaptureManifestStore(), `${key}.json`);
 }

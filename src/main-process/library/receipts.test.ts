@@ -6,6 +6,8 @@ import { temporaryFolder } from '../testing/temporary-folder';
 
 let folder: string;
 let receipts: typeof import('./receipts').receipts;
+/** What open editors and lost work hold. */
+let leasedPaths: Set<string>;
 
 const at = (name: string) => path.join(folder, name);
 const stored = () => JSON.parse(readFileSync(at('receipts.json'), 'utf8')) as DashboardReceipt[];
@@ -14,12 +16,15 @@ const stored = () => JSON.parse(readFileSync(at('receipts.json'), 'utf8')) as Da
 async function restart(): Promise<void> {
   vi.resetModules();
   (await import('../testing/electron-double')).app.setPath('userData', folder);
+  const { providePartialServices } = await import('../testing/provide-partial-services');
+  providePartialServices({ editorRecovery: { getLeasedPaths: () => leasedPaths } });
   ({ receipts } = await import('./receipts'));
 }
 
 beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   folder = temporaryFolder();
+  leasedPaths = new Set();
   await restart();
   return () => vi.restoreAllMocks();
 });
@@ -41,6 +46,21 @@ test('recents outlive a restart, the newest first and without those whose file i
   expect(receipts.list().map(({ id }) => id)).toEqual(['new.png', 'old.png']);
   expect(stored().map(({ id }) => id)).toEqual(['old.png', 'new.png']);
   expect([receipts.ownsFile(at('old.png')), receipts.ownsFile(at('gone.png'))]).toEqual([true, false]);
+});
+
+test('a screenshot that is moved while it is edited comes back when it is put back', async () => {
+  const { filePath } = makeReceipt('shot.png');
+  receipts.add(makeReceipt('shot.png'));
+  const { getSidecarPath } = await import('../editing/capture-manifests');
+  leasedPaths = new Set([getSidecarPath(filePath)]);
+  rmSync(filePath);
+  expect(receipts.list()).toEqual([]);
+  writeFileSync(filePath, 'shot');
+  expect(receipts.list()).toHaveLength(1);
+  leasedPaths = new Set();
+  rmSync(filePath);
+  receipts.list();
+  expect(stored()).toEqual([]);
 });
 
 test('the oldest makes room, and of its files only a thumbnail that the application has made is deleted', async () => {

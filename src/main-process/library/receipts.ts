@@ -6,6 +6,8 @@ import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
 import { EDITOR_KINDS } from '#contracts/editing/editor-launch';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
+import { getSidecarPath } from '../editing/capture-manifests';
+import { services } from '../services';
 import type { ReceiptService } from '../services/library';
 import { getReceiptThumbnailDir } from '../shell/files/managed-folders';
 import { assertPathWithinRoot } from '../shell/files/managed-paths';
@@ -61,10 +63,17 @@ function update(
   return changed;
 }
 
+/** Somebody may still put back a screenshot that was moved while it was edited. Nothing but its recent leads to the edits. */
+function hasEditsInUse({ filePath }: DashboardReceipt): boolean {
+  const editsName = path.basename(getSidecarPath(filePath));
+  return [...services.editorRecovery.getLeasedPaths()].some((leased) => path.basename(leased) === editsName);
+}
+
 function forgetMissingFiles(): readonly DashboardReceipt[] {
   const present = file.items.filter(({ filePath }) => existsSync(filePath));
   try {
-    if (present.length < file.items.length) file.replace(present);
+    const kept = file.items.filter((receipt) => present.includes(receipt) || hasEditsInUse(receipt));
+    if (kept.length < file.items.length) file.replace(kept);
   } catch (error) {
     // A full disk must not hide the library, where the user may want to make room.
     console.error('[receipts] failed to forget missing files:', error);
