@@ -1,5 +1,5 @@
 import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
-import { type CaptureSource, captureUrlOf, fetchImageBlob } from '../source/capture-bitmap';
+import { type CaptureSource, canReadSource } from '../source/capture-bitmap';
 
 const TRY_EXPORTING = { detail: 'Check free disk space and folder permissions, then try exporting again.' };
 const TRY_SAVING_PROJECT = {
@@ -39,11 +39,7 @@ export const OUTPUT_FAILURES = {
 
 /** Every output needs the screenshot's file. Where that was moved or deleted, more disk space doesn't help. */
 export async function explainOutputFailure(failure: AppUiError, source: CaptureSource): Promise<AppUiError> {
-  const isThere = await fetchImageBlob(captureUrlOf(source)).then(
-    () => true,
-    () => false,
-  );
-  if (isThere) return failure;
+  if (await canReadSource(source)) return failure;
   return createAppUiError(failure.title, `"${source.pngPath}" can't be found on the disk any more.`, {
     detail: 'Your edits are still open in the editor. Put the screenshot back to where it was, then try again.',
   });

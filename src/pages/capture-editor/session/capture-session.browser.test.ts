@@ -22,7 +22,9 @@ afterEach(() => void vi.useRealTimers());
 const copyTo = ({ editor, output }: ReturnType<typeof createCaptureSession>) =>
   output.onCopied(COPIED_PNG, editor.store.getDocument());
 
-async function open(preferences: Partial<AppPreferences> = {}, launch = sampleLaunch()) {
+const openPicture = () => sampleLaunch({ pngPath: URL.createObjectURL(new Blob(['picture'])) });
+
+async function open(preferences: Partial<AppPreferences> = {}, launch = openPicture()) {
   const stored = { ...DEFAULT_APP_PREFERENCES, askBeforeClosingUnsavedCaptures: false, ...preferences };
   const bridge = installFakePageBridge({
     getAppPreferences: () => stored,
@@ -113,6 +115,21 @@ test('closing keeps what is still being typed into a field, which counts once th
   field.focus();
   expect(await bridge.requestClose()).toEqual([true]);
   expect(getSaved().at(-1)!.blurOverlays).toHaveLength(1);
+});
+
+test('closing asks about edits of a picture that was moved meanwhile: nothing would lead to them', async () => {
+  const there = await open();
+  there.edit();
+  expect(await there.bridge.requestClose()).toEqual([true]);
+
+  const { bridge, session, edit, answer } = await open({}, sampleLaunch({ pngPath: '/Users/ada/moved.png' }));
+  expect(await bridge.requestClose()).toEqual([true]);
+  edit();
+  const closing = bridge.requestClose();
+  await answer('close-unsaved', false);
+  expect(await closing).toEqual([false]);
+  session.output.onProjectSafe(session.editor.store.getDocument());
+  expect(await bridge.requestClose()).toEqual([true]);
 });
 
 test('closing asks nothing about what the editor has filled in by itself', async () => {

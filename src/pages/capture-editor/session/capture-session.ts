@@ -8,6 +8,7 @@ import { createStore } from '#page-services/store';
 import { leaveField } from '#ui-kit/leave-field.ts';
 import { createCaptureEditorHandle } from '../controller/capture-editor-handle';
 import { flattenCaptureManifest } from '../document/flatten';
+import { canReadSource } from '../source/capture-bitmap';
 import { createCaptureAutosave } from './capture-autosave';
 import type { CaptureOutputEvents } from './capture-output-events';
 import { createCapturePreferences } from './capture-preferences';
@@ -104,6 +105,13 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     }
   }
 
+  /** The edits of a loose picture are kept under its name: once that was moved or renamed, nothing leads to them. */
+  async function canBeOpenedAgain(): Promise<boolean> {
+    const { data, historyPast } = store.getState();
+    const hasNewEdits = historyPast.length > 0 && data !== safeDocument;
+    return !hasNewEdits || isInBundle(launch.pngPath) || canReadSource(data);
+  }
+
   /**
    * Writes everything while the closing can still be called off. The flush that follows can't do that, and gets one
    * second.
@@ -123,11 +131,11 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     if (!(await commitDeferredCopyReplace())) return false;
     try {
       await autosave.saveNow();
-      return true;
     } catch (error) {
       logError('capture-editor', error, 'save before closing');
       return isAsked || ask('close-unsaved');
     }
+    return isAsked || (await canBeOpenedAgain()) || ask('close-unsaved');
   }
 
   const output: CaptureOutputEvents = {

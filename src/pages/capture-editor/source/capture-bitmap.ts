@@ -13,6 +13,13 @@ export async function fetchImageBlob(url: string): Promise<Blob> {
   return response.blob();
 }
 
+/** False once the screenshot's file was moved or deleted. */
+export const canReadSource = (source: CaptureSource): Promise<boolean> =>
+  fetchImageBlob(captureUrlOf(source)).then(
+    () => true,
+    () => false,
+  );
+
 /** Decodes away from the page's thread. The caller closes the bitmap. */
 export const fetchImageBitmap = async (url: string): Promise<ImageBitmap> =>
   createImageBitmap(await fetchImageBlob(url));
