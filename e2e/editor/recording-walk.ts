@@ -11,24 +11,29 @@ import type { Lumarek, Machine } from '../support/machine';
 import { makeNumberedVideo, readFrameNumbers } from '../support/numbered-video';
 import { expectEditor, openEditor, recordingPath } from '../support/open-editor';
 import { type Random, type Step, walkAtRandom } from '../support/random-walk';
-import { EDIT_STEPS } from '../support/recording-walk/edit-steps';
+import { EDIT_STEPS, FOOTAGE } from '../support/recording-walk/edit-steps';
 import {
   type Edits,
   frameAt,
+  listClips,
   listLostMedia,
   listParts,
   NUMBERS_PICTURE,
   NUMBERS_PLACE,
+  type Piece,
   parseEdits,
   readEdits,
 } from '../support/recording-walk/edits';
-import { isSame, type Session, type Work } from '../support/recording-walk/session';
+import { edit, isSame, type Session, type Work } from '../support/recording-walk/session';
 import { openLibrary } from '../support/shares';
 
 const SECONDS = 12;
 const FPS = 30;
 const EXPORT_LIMIT_MS = 120_000;
 const button = (name: string) => ({ role: 'button', name });
+
+const countSources = (window: RemoteWindow) =>
+  window.evaluate(`${EDITOR_ROOT}.editor.getDocument().videoSources.length`);
 
 interface World {
   machine: Machine;
@@ -118,6 +123,26 @@ const saveProjectAs: Take = async (session, _random, world) => {
   await saveAs(world.lumarek, session.window, session.project);
   world.projects.set(session.project, session.now);
   session.safe = session.now;
+};
+
+/** Puts a saved project after the last clip. */
+const importProject: Take = async (session, random, { lumarek, projects }) => {
+  const { window, now } = session;
+  const [project, added] = random.pick([...projects]);
+  const source = (await countSources(window)) as number;
+  const clips = listClips(added).map((clip) => ({ ...clip, source: clip.source + source }));
+  const add = async () => {
+    await window.click(button('Add new asset'));
+    await choosingPath(lumarek, project, () => window.click(button('Video Clip')));
+  };
+  const pieces: Piece[] = [
+    ...FOOTAGE,
+    'hasRecordedAudio',
+    'audioTrackEnabled',
+    'hiddenCursorSegmentIds',
+    'hiddenCameraSegmentIds',
+  ];
+  await edit(session, add, { pieces, clips: [...listClips(now), ...clips] });
 };
 
 /**
@@ -304,7 +329,7 @@ await walkAtRandom<World>({
   },
   usual: [
     // Lost work comes back with its project, whatever opens that.
-    'record:2 split:5 image:3 save blur:4 move:2 kill open card:1 look:3 save-as:1 remove-clip:2 undo export',
+    'record:2 split:5 image:3 save blur:4 move:2 kill open card:1 look:3 save-as:1 import:1 remove-clip:2 undo export',
     { seed: 141, count: 14 },
   ],
   steps: {
@@ -321,6 +346,7 @@ await walkAtRandom<World>({
     close: inEditor(3, close),
     kill: inEditor(1, killApplication, isNothingOffered),
     crash: inEditor(1, crashPage, isNothingOffered),
+    import: inEditor(2, importProject, ({ now }, { projects }) => projects.size > 0 && now.videoSegments.length < 4),
     'open-instead': inEditor(1, openInstead, (_, { offer, projects }) => !offer && projects.size > 0),
     open: withoutEditor(5, openProject, ({ projects }) => projects.size > 0),
     rename: withoutEditor(1, renameProject, ({ offer, projects }) => !offer && projects.size > 0),

@@ -3,7 +3,7 @@ import { until } from '../../../stand-ins/desktop/remote/deadline';
 import { chooseFromMenu, choosingPath } from '../editor-projects';
 import { shownFrame } from '../preview';
 import type { Random, Step } from '../random-walk';
-import { type Edits, frameAt, listClips, listParts, NUMBERS_PLACE, type Piece } from './edits';
+import { type Edits, frameAt, isCropped, listClips, listParts, NUMBERS_PLACE, type Piece } from './edits';
 import { type ExpectedClip, edit, type Session } from './session';
 
 type Take = Step<Session>['take'];
@@ -11,7 +11,7 @@ type Take = Step<Session>['take'];
 const button = (name: string) => ({ role: 'button', name });
 
 /** All that goes along with the footage, or goes with it. */
-const FOOTAGE: Piece[] = [
+export const FOOTAGE: Piece[] = [
   'videoSegments',
   'segmentTrimBaselines',
   'fillerBlocks',
@@ -130,8 +130,8 @@ const resetTrim: Take = async (session, random) => {
   const at = await timeline.findPlaceOn(segment(index));
   if (!at) return;
   const clips = listClips(now);
-  const { from, to, speed } = clips[index]!;
-  clips[index] = { from: from - before, to: to + after, speed };
+  const { from, to, ...clip } = clips[index]!;
+  clips[index] = { ...clip, from: from - before, to: to + after };
   const choose = async () => {
     await lumarek.desktop.click(at, { button: 'right', window });
     await window.click({ role: 'menuitem', name: 'Reset Trim' });
@@ -170,6 +170,27 @@ const changeWallpaper: Take = async (session, random) => {
   const wallpaper = `[aria-label="Wallpaper ${pickNumber(Array(10), random)}"]`;
   if ((await window.count({ css: `${wallpaper}[aria-pressed=true]` })) > 0) return;
   await edit(session, () => window.click({ css: wallpaper }), { pieces: ['settings'] });
+};
+
+/** Leaves out the lowest part of the video, or shows all of it again. */
+const crop: Take = async (session) => {
+  const { window, now } = session;
+  const pull = async () => {
+    await window.click(button('Crop'));
+    await window.drag({ css: '[data-crop-region] [data-overlay-handle=s]' }, { x: 0, y: isCropped(now) ? 100 : -60 });
+    await window.press('Enter');
+  };
+  await edit(session, pull, { pieces: ['cropRegion', 'blurOverlays', 'imageOverlays', 'textOverlays', 'zoomPoints'] });
+};
+
+/** Lets the camera fill the screen, or makes it a bubble again. */
+const changeCamera: Take = async (session, random) => {
+  const { window, timeline, now } = session;
+  const number = pickNumber(now.cameraSegments, random);
+  if (!(await timeline.select(`[aria-label="Camera ${number}"]`))) return;
+  const { id } = now.cameraSegments.toSorted((one, other) => one.startTime - other.startTime)[number - 1]!;
+  const position = now.cameraSettingsById[id]!.positionMode === 'screen' ? 'Canvas' : 'Screen';
+  await edit(session, () => window.click(button(position)), { pieces: ['cameraSettingsById'] });
 };
 
 const selectCard = ({ timeline, now }: Session, random: Random) =>
@@ -307,8 +328,14 @@ export const EDIT_STEPS: Record<string, Step<Session>> = {
   'remove-clip': step(2, removeClip, (session) => clipCount(session) > 1),
   'reset-trim': step(2, resetTrim, (session) => listTrimmed(session).length > 0),
   connect: step(2, connect, (session) => clipCount(session) > 1),
-  mute: step(1, mute, ({ now }) => now.hasRecordedAudio && now.removedVideoAudioSegmentIds.length === 0),
+  mute: step(
+    1,
+    mute,
+    ({ now }) => now.hasRecordedAudio && now.voiceoverSegments.length + now.removedVideoAudioSegmentIds.length === 0,
+  ),
   wallpaper: step(1, changeWallpaper),
+  crop: step(3, crop),
+  camera: step(3, changeCamera, ({ now }) => now.cameraSegments.length > 0),
   card: step(3, addCard, (session) => canDivide(session) && session.now.fillerBlocks.length < 2),
   'copy-card': step(1, copyCard, ({ now }) => now.fillerBlocks.length === 1),
   'remove-card': step(2, removeCard, ({ now }) => now.fillerBlocks.length > 0),

@@ -8,7 +8,10 @@ import { EDITOR_ROOT } from '../editor-handle';
 import { DEFAULT_VIDEO_PLACE } from '../preview';
 
 const FPS = 30;
-const PIECES = HISTORY_PIECES.filter((piece) => piece !== 'cursorData' && piece !== 'annotationData');
+/** Without what nobody sees. The duration also counts footage behind the last clip, which a saved project may drop. */
+const PIECES = HISTORY_PIECES.filter(
+  (piece) => piece !== 'cursorData' && piece !== 'annotationData' && piece !== 'duration',
+);
 export type Piece = (typeof PIECES)[number];
 export type Edits = Pick<RecordingProjectState, Piece>;
 
@@ -71,6 +74,8 @@ export async function untilStepEnds(editor: RemoteWindow, stepCount: number): Pr
 
 /** A stretch of the recording that plays, in its seconds. */
 export interface Clip {
+  /** Which file it is from. */
+  source: number;
   from: number;
   to: number;
   speed: number;
@@ -81,7 +86,7 @@ interface Part {
   start: number;
   end: number;
   /** What it shows of the recording; a title card shows nothing. */
-  clip: (Clip & { videoTime: number }) | null;
+  clip: (Clip & { videoTime: number; recordingTime: number }) | null;
 }
 
 /** What plays one after the other. */
@@ -95,15 +100,20 @@ export function listParts({ videoSegments, fillerBlocks }: Edits): Part[] {
   for (const [slot, segment] of [...segments, null].entries()) {
     for (const card of fillerBlocks) if (card.sequenceIndex === slot) add(card.duration, null);
     if (!segment) continue;
-    const { startTime, endTime, sourceStartTime: from = startTime, speed = 1 } = segment;
+    const { startTime, endTime, sourceIndex: source = 0, sourceStartTime: from = startTime, speed = 1 } = segment;
     const seconds = endTime - startTime;
-    add(seconds / speed, { from, to: from + seconds, speed, videoTime: startTime });
+    const recordingTime = segment.sourceTimelineStartTime ?? startTime;
+    add(seconds / speed, { source, from, to: from + seconds, speed, videoTime: startTime, recordingTime });
   }
   return parts;
 }
 
 export const listClips = (edits: Edits): Clip[] =>
-  listParts(edits).flatMap(({ clip }) => (clip ? [{ from: clip.from, to: clip.to, speed: clip.speed }] : []));
+  listParts(edits).flatMap(({ clip }) => {
+    if (!clip) return [];
+    const { source, from, to, speed } = clip;
+    return { source, from, to, speed };
+  });
 
 const UNSURE_SECONDS = 0.1;
 const CARD_FADE_SECONDS = 1.1;
@@ -111,11 +121,15 @@ const CARD_FADE_SECONDS = 1.1;
 const BLUR_FADE_SECONDS = 0.3;
 const ZOOM_SECONDS = 2;
 
+export const isCropped = ({ cropRegion }: Edits) => (cropRegion?.height ?? 1) < 1;
+const fillsScreen = ({ cameraSettingsById }: Edits) =>
+  Object.values(cameraSettingsById).some(({ positionMode }) => positionMode === 'screen');
+
 /** The frame of the recording that can be read at a time: null for none, undefined where something is in between. */
 export function frameAt(edits: Edits, time: number): number | null | undefined {
   const part = listParts(edits).find(({ start, end }) => time >= start && time < end);
   const isWithin = (start: number, end: number, at: number, margin: number) => at > start - margin && at < end + margin;
-  if (!part) return undefined;
+  if (!part || isCropped(edits) || fillsScreen(edits)) return undefined;
   const { start, end, clip } = part;
   if (!isWithin(start, end, time, clip ? -UNSURE_SECONDS : -CARD_FADE_SECONDS)) return undefined;
   if (!clip) return null;
@@ -123,7 +137,8 @@ export function frameAt(edits: Edits, time: number): number | null | undefined {
   const sourceTime = clip.from + passed;
   const covers = (item: Span, margin: number) =>
     isWithin(item.startTime, item.endTime, clip.videoTime + passed, margin);
-  if (edits.zoomPoints.some((zoom) => isWithin(zoom.startTime, zoom.endTime, sourceTime, ZOOM_SECONDS)))
+  const recordingTime = clip.recordingTime + passed;
+  if (edits.zoomPoints.some((zoom) => isWithin(zoom.startTime, zoom.endTime, recordingTime, ZOOM_SECONDS)))
     return undefined;
   if ([...edits.textOverlays, ...edits.imageOverlays].some((item) => covers(item, UNSURE_SECONDS))) return undefined;
   if (edits.blurOverlays.some((blur) => covers(blur, -UNSURE_SECONDS))) return null;
@@ -136,9 +151,9 @@ interface Moment {
   cameraTime: number | null;
 }
 
-/** Each tenth of a second of the recording that plays. */
-export function listMoments(edits: Edits): Map<number, Moment> {
-  const moments = new Map<number, Moment>();
+/** Each tenth of a second of each file that plays. */
+export function listMoments(edits: Edits): Map<string, Moment> {
+  const moments = new Map<string, Moment>();
   for (const { clip } of listParts(edits)) {
     if (!clip) continue;
     // Where two clips meet, either may have the last word.
@@ -147,7 +162,7 @@ export function listMoments(edits: Edits): Map<number, Moment> {
       const covers = ({ startTime, endTime }: Span) => time >= startTime - 0.001 && time <= endTime + 0.001;
       const camera = edits.cameraSegments.find(covers);
       const cameraTime = camera ? camera.recordingStartTime + time - camera.startTime : null;
-      moments.set(tenth, { isBlurred: edits.blurOverlays.some(covers), cameraTime });
+      moments.set(`${clip.source}:${tenth / 10}`, { isBlurred: edits.blurOverlays.some(covers), cameraTime });
     }
   }
   return moments;

@@ -65,20 +65,25 @@ export async function edit(session: Session, make: () => Promise<unknown>, { pie
   const shown = listClips(after);
   const expected: ExpectedClip[] = clips ?? listClips(before);
   const isExpected = (clip: Clip, index: number) => {
-    const { from, to, speed, slack = 0.1 } = expected[index]!;
-    return Math.abs(clip.from - from) < 0.1 && Math.abs(clip.to - to) < slack && clip.speed === speed;
+    const { source, from, to, speed, slack = 0.1 } = expected[index]!;
+    return (
+      clip.source === source &&
+      Math.abs(clip.from - from) < 0.1 &&
+      Math.abs(clip.to - to) < slack &&
+      clip.speed === speed
+    );
   };
   const plays = `It plays ${JSON.stringify(shown)} instead of ${JSON.stringify(expected)}.`;
   assert.ok(shown.length === expected.length && shown.every(isExpected), plays);
 
   const momentsBefore = listMoments(before);
-  for (const [tenth, { isBlurred, cameraTime }] of listMoments(after)) {
-    const was = momentsBefore.get(tenth);
-    const what = `At ${tenth / 10} s of the recording,`;
+  for (const [moment, { isBlurred, cameraTime }] of listMoments(after)) {
+    const was = momentsBefore.get(moment);
+    const what = `At ${moment} s of the recording,`;
     assert.ok(isBlurred || showsBlurred || !was?.isBlurred, `${what} a blur no longer hides what it hid.`);
     assert.ok(cameraTime !== null || !was || was.cameraTime === null, `${what} the camera is gone.`);
     assert.ok(
-      cameraTime === null || Math.abs(cameraTime - tenth / 10) < 0.01,
+      cameraTime === null || Math.abs(cameraTime - Number(moment.split(':')[1])) < 0.01,
       `${what} the camera is at ${cameraTime} s.`,
     );
   }
