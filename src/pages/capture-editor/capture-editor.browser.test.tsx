@@ -219,6 +219,14 @@ test('a new text takes what is typed, and undo takes back the run', async () => 
   expect(text()).toBe('Hello you');
 });
 
+test('a text that is typed into on the canvas follows an undo of what was typed before', async () => {
+  const { store } = await openEditor();
+  await userEvent.keyboard('tHello{Escape}');
+  await button('Text layer').dblClick();
+  await userEvent.keyboard('{Meta>}z{/Meta}!');
+  expect(store.getDocument().textOverlays[0]!.text).toBe('Type your text!');
+});
+
 test('Escape puts a dragged slider back, and leaves no undo step', async () => {
   const { store } = await openEditor();
   store.edit(addBlurOverlay(box));

@@ -1,4 +1,4 @@
-import { type RefObject, useContext, useEffect } from 'react';
+import { type RefObject, useContext, useEffect, useRef } from 'react';
 import { EditMarks, type MarkEdits } from '../edit-marks';
 
 interface TypedText {
@@ -9,7 +9,11 @@ interface TypedText {
 
 const isTyping = ({ inputType }: InputEvent) => !/By|From/.test(inputType);
 
-function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits | null): () => void {
+function keepTypingHistory(
+  field: HTMLTextAreaElement,
+  markEdits: MarkEdits | null,
+  setFollowing: (isFollowing: boolean) => void,
+): () => void {
   const listening = new AbortController();
   let past: (TypedText & { takeBack: ReturnType<MarkEdits> | undefined })[] = [];
   let future: TypedText[] = [];
@@ -63,6 +67,7 @@ function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits | nu
     if (!goesOn) remember();
     future = [];
     endOfRun = null;
+    setFollowing(false);
   });
   listen('input', (event) => {
     if (event instanceof InputEvent && event.inputType && isTyping(event)) endOfRun = field.selectionEnd;
@@ -75,6 +80,7 @@ function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits | nu
     if (markEdits && past.length === 0 && (!isRedo || future.length === 0)) {
       // The editor's step is now the last that was undone, so Redo begins with it.
       future = [];
+      setFollowing(true);
       return;
     }
     event.preventDefault();
@@ -87,9 +93,20 @@ function keepTypingHistory(field: HTMLTextAreaElement, markEdits: MarkEdits | nu
 /**
  * Undo in a text area by runs of typing, since the field was entered. The browser's own runs end whenever a text changes
  * anywhere in the page, which in an editor happens at every letter. An editor that offers `EditMarks` gets the keys for as
- * long as nothing is typed.
+ * long as nothing is typed. A field that isn't controlled names its text, to show what the editor makes of it then: the
+ * next letter would bring the old text back.
  */
-export function useTypingHistory(field: RefObject<HTMLTextAreaElement | null>): void {
+export function useTypingHistory(field: RefObject<HTMLTextAreaElement | null>, text?: string): void {
   const markEdits = useContext(EditMarks);
-  useEffect(() => keepTypingHistory(field.current!, markEdits), [field, markEdits]);
+  const isFollowing = useRef(false);
+  useEffect(
+    () =>
+      keepTypingHistory(field.current!, markEdits, (follows) => {
+        isFollowing.current = follows;
+      }),
+    [field, markEdits],
+  );
+  useEffect(() => {
+    if (isFollowing.current && text !== undefined) field.current!.value = text;
+  }, [field, text]);
 }

@@ -21,7 +21,7 @@ const widthHandles = [
 function InlineTextEditor({ scope: { editor, metrics }, layer }: Omit<LayerProps<CaptureTextLayer>, 'selected'>) {
   const field = useRef<HTMLTextAreaElement>(null);
   const firstText = useRef(resolveTextDisplay(layer)).current;
-  useTypingHistory(field);
+  useTypingHistory(field, layer.text);
   useEffect(() => {
     field.current!.focus({ preventScroll: true });
     field.current!.setSelectionRange(firstText.length, firstText.length);

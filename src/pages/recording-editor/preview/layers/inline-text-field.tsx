@@ -14,7 +14,7 @@ interface InlineTextFieldProps {
 /** Plain text that is typed where it shows, centred on its parent. It takes the focus, with the caret at the end. */
 export function InlineTextField({ label, text, placeholder, style, onChangeText, onStopTyping }: InlineTextFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null);
-  useTypingHistory(field);
+  useTypingHistory(field, text);
 
   useEffect(() => {
     const element = field.current!;
