@@ -75,10 +75,15 @@ async function copyRetainedAssets(
     const realPath = await assertManagedReadPath(retainedPath, 'retainedPaths').catch(() => '');
     const folder = path.dirname(realPath);
     const isAsset = path.basename(folder) === ASSETS_FOLDER_NAME && isLumarekProjectPath(path.dirname(folder));
-    const isSaved =
-      folder === staging.assetsFolder ? referenced.has(path.basename(realPath)) : savedPaths.has(realPath);
+    const isInBundle = folder === staging.assetsFolder;
+    const isSaved = isInBundle ? referenced.has(path.basename(realPath)) : savedPaths.has(realPath);
     if (!isAsset || isSaved || !(await isFile(realPath))) continue;
-    movedPaths[retainedPath] = await copyPathToTempAsset(realPath);
+    const copyPath = await copyPathToTempAsset(realPath).catch((error) => {
+      if (isInBundle) throw error;
+      // Another project keeps its file. With a full system disk, this save may be what brings the work to another one.
+      console.warn(`[project-save] "${realPath}" stays in its project only:`, error);
+    });
+    if (copyPath) movedPaths[retainedPath] = copyPath;
   }
   return movedPaths;
 }
