@@ -205,12 +205,14 @@ test('a resting cursor is read less often, and soon enough for a click once it m
   expect(takesMouse()).toBe(false);
 });
 
-test('a dock that is hidden and shown again at once still takes clicks', () => {
+test('a dock that is hidden and shown again at once still takes clicks and keys', () => {
   tell('dock:content-bounds', { left: 0, top: 0.9, width: 1, height: 0.1 });
+  void request('set-dock-keyboard-focus', true);
   void request('minimize-dock');
+  expect(dock().isFocusable()).toBe(false);
   void request('show-dock');
   moveCursor(800, 940);
-  expect(takesMouse()).toBe(true);
+  expect([takesMouse(), dock().isFocusable()]).toEqual([true, true]);
 });
 
 test('a menu holds the mouse until the dock is hidden, whoever hides it', async () => {

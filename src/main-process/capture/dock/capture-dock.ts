@@ -20,7 +20,12 @@ import {
   sendDockShortcutCommand,
   showDefaultDockViewForActivation,
 } from './dock-commands';
-import { applyDockMouseInteractive, evaluateDockMouseInteractive, setDockInteractiveHold } from './dock-mouse';
+import {
+  applyDockMouseInteractive,
+  evaluateDockMouseInteractive,
+  setDockInteractiveHold,
+  setDockKeyboardFocus,
+} from './dock-mouse';
 import {
   getCurrentDockDisplay,
   getDockBounds,
@@ -72,15 +77,6 @@ function showDock(): void {
 function getDockDisplay(): DisplayPlace {
   const { id, bounds } = getCurrentDockDisplay();
   return { id, bounds };
-}
-
-function setDockKeyboardFocus(isFocusable: boolean): void {
-  const dock = getDock();
-  if (!dock) return;
-  traceDock('keyboard-focus-request', { isFocusable });
-  dock.setFocusable(isFocusable);
-  if (isFocusable && dock.isVisible()) dock.focus();
-  traceDock('keyboard-focus-applied', { isFocusable });
 }
 
 /** An update check is due when the user has the dock in view, and at no other time. */

@@ -78,10 +78,25 @@ export function stopDockCursorPolling(): void {
   traceDock('cursor-polling-stopped');
 }
 
+export function setDockKeyboardFocus(takesKeyboard: boolean): void {
+  const dock = getDock();
+  if (!dock) return;
+  traceDock('keyboard-focus-request', { takesKeyboard });
+  dockState.takesKeyboard = takesKeyboard;
+  dock.setFocusable(takesKeyboard);
+  if (takesKeyboard && dock.isVisible()) dock.focus();
+  traceDock('keyboard-focus-applied', { takesKeyboard });
+}
+
+/** Forgets what the page has asked for. */
+export function forgetDockInputRequests(): void {
+  dockState.isHeldInteractive = false;
+  dockState.takesKeyboard = false;
+}
+
 /** Gives mouse and keyboard back. To be done before the dock is hidden, or a tick of the poll could take them again. */
 export function releaseDockInput(dock: BrowserWindow): void {
   stopDockCursorPolling();
-  dockState.isHeldInteractive = false;
   dockState.isMouseInteractive = false;
   dock.setIgnoreMouseEvents(true);
   dock.setFocusable(false);

@@ -2,7 +2,7 @@ import { app, type BrowserWindow } from 'electron';
 import { appState } from '../../app-state';
 import { isMac } from '../../platform';
 import { services } from '../../services';
-import { releaseDockInput, startDockCursorPolling } from './dock-mouse';
+import { releaseDockInput, setDockKeyboardFocus, startDockCursorPolling } from './dock-mouse';
 import { positionDockForReveal } from './dock-placement';
 import { dockState, getDock } from './dock-state';
 import { traceDock } from './dock-trace';
@@ -19,8 +19,10 @@ let isRevealDue = false;
 function showDock(dock: BrowserWindow): void {
   positionDockForReveal();
   dock.showInactive();
-  // macOS sends no event for a window that was hidden only a moment before, and nobody could click the dock.
+  // macOS sends no event for a window that was hidden only a moment before: nobody could click the dock, and its page
+  // wouldn't ask for the keyboard again.
   startDockCursorPolling();
+  if (dockState.takesKeyboard) setDockKeyboardFocus(true);
 }
 
 /** Makes the dock visible as it is. */

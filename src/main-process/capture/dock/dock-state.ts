@@ -17,6 +17,8 @@ export const dockState = {
   isMouseInteractive: false,
   /** It takes the mouse wherever the cursor is: a menu or a dialog reaches beyond the reported content. */
   isHeldInteractive: false,
+  /** The page takes keys, for its shortcuts or a dialog. */
+  takesKeyboard: false,
   /** The runtime tells only of changes, so they are kept here. */
   isApplicationActive: false,
 };

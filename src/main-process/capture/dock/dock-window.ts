@@ -14,7 +14,7 @@ import { offerUnopenedRecordings } from '../recording/unopened-recordings';
 import { areaSelection } from '../selection/area-selection';
 import { watchEscape } from '../selection/escape-watch';
 import { pickers } from '../selection/pickers';
-import { releaseDockInput, startDockCursorPolling, stopDockCursorPolling } from './dock-mouse';
+import { forgetDockInputRequests, releaseDockInput, startDockCursorPolling, stopDockCursorPolling } from './dock-mouse';
 import { getDockBounds, startDockBoundsWatcher, stopDockBoundsWatcher } from './dock-placement';
 import { stopDockReposition } from './dock-reposition';
 import { completePendingDockActivation, hideDockWindow, revealDockWindow } from './dock-reveal';
@@ -47,13 +47,14 @@ function followWindow(dock: BrowserWindow): void {
     if (!dock.isDestroyed() && dock.isVisible()) return;
     traceDock('dock-window-hide');
     releaseDockInput(dock);
+    // The page is told of this, too, and asks again once it is shown.
+    forgetDockInputRequests();
     traceDock('dock-window-hidden-input-reset');
   });
   dock.on('focus', () => traceDock('dock-window-focus'));
   dock.on('blur', () => traceDock('dock-window-blur'));
   dock.once('closed', () => {
     endWorkOfPage();
-    dockState.isHeldInteractive = false;
     dockState.isMouseInteractive = false;
     dockState.contentBounds = null;
     if (appWindows.dock === dock) appWindows.dock = null;
@@ -67,6 +68,7 @@ function releaseMachine(): void {
   watchEscape(false);
   stopDockReposition();
   stopDockCursorPolling();
+  forgetDockInputRequests();
   stopDockBoundsWatcher();
 }
 
