@@ -81,6 +81,55 @@ test('what was cut is pasted in its place as often as wanted', () => {
   expect(editor.store.getState().selectedLayers).toEqual([{ kind: 'blur', id: getDocument().blurOverlays[1]!.id }]);
 });
 
+test('copies are pasted on the pixels that they came from after a crop, a new frame and a save', () => {
+  const readLayers = () =>
+    listLayers(getDocument()).map(({ data }) =>
+      JSON.stringify(data, (name, value) => {
+        if (name === 'id') return undefined;
+        return typeof value === 'number' ? Math.round(value * 1e6) / 1e6 : value;
+      }),
+    );
+  editor.addBlur(box);
+  editor.addShape('arrow', box, { start: { x: 0.3, y: 0.2 }, end: { x: 0.1, y: 0.4 } });
+  editor.selectTool('text');
+  editor.addStroke(beginFreehandStroke(box, '#FF0000', editor.view.getState().metrics!).toDocument(0));
+  editor.store.selectLayers(listLayers(getDocument()).map(refOf));
+  press('Cmd+c');
+  editor.setCropRegion({ x: 0.1, y: 0.1, width: 0.5, height: 0.8 });
+  editor.changeSettings({ video: { ...getDocument().settings.video, padding: 250 } });
+  const followed = readLayers();
+  press('Cmd+v');
+  expect(readLayers()).toEqual(followed.flatMap((layer) => [layer, layer]));
+
+  editor.flatten(getDocument(), { width: 1000, height: 900 });
+  press('Cmd+v');
+  expect(readLayers()).toEqual(followed);
+
+  const [blur] = getDocument().blurOverlays;
+  editor.setCanvasCropRegion({ x: 0.2, y: 0, width: 0.5, height: 1 });
+  editor.flatten(getDocument(), { width: 500, height: 900 });
+  press('Cmd+v');
+  expect(getDocument().blurOverlays[0]).toMatchObject(near({ x: (blur!.x - 0.2) / 0.5, width: blur!.width / 0.5 }));
+});
+
+test('copies whose pixels were all cropped away are pasted where they show, in one undo step', () => {
+  editor.addBlur(box);
+  editor.addShape('line', box, { start: { x: 0.1, y: 0.2 }, end: { x: 0.2, y: 0.4 } });
+  editor.selectTool('text');
+  editor.store.selectLayers(listLayers(getDocument()).map(refOf));
+  press('Cmd+x');
+  editor.setCropRegion({ x: 0.6, y: 0, width: 0.4, height: 1 });
+  const before = getDocument();
+  press('Cmd+v');
+  expect(getDocument()).toMatchObject({
+    blurOverlays: [near({ x: 0, y: 0.2, width: 0.5, height: 0.2 })],
+    shapeOverlays: [near({ startX: 0, endX: 0.25 })],
+  });
+  expect(listShownTexts(getDocument())).toHaveLength(1);
+  press('Cmd+z');
+  expect(getDocument()).toBe(before);
+});
+
 test.each([
   ['rectangle', 'Shift+ArrowDown', { y: 0.22 }],
   ['rectangle', 'Cmd+Shift+ArrowRight', { x: 0.1, width: 0.21 }],

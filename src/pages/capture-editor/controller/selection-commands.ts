@@ -1,7 +1,10 @@
-import type { Point, Rectangle } from '#contracts/base/geometry';
-import { rectsTouch } from '#shared/boxes/unit-geometry.ts';
+import type { Point, Rectangle, Size } from '#contracts/base/geometry';
+import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
+import { clampRect, rectsTouch } from '#shared/boxes/unit-geometry.ts';
 import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
-import { listShownLayers } from '../document/framing';
+import { flattenCaptureManifest } from '../document/flatten';
+import { type CopiedLayers, copyLayers, keepCopiesAfterSave, listShownLayers, placeCopies } from '../document/framing';
 import { deleteLayers, insertLayers, updateLayers } from '../document/layer-edits';
 import { alignLayer, moveLayer, resizeLayer, resolveLayerBox } from '../document/layer-moves';
 import {
@@ -28,7 +31,7 @@ const fieldNamesOf = (record: object) => Object.keys(record).sort().join(',');
 
 /** Choosing layers, and everything that is done to all the chosen ones at once. */
 export function createSelectionCommands({ store, view }: EditorContext) {
-  let clipboard: readonly CaptureLayerSnapshot[] = [];
+  let clipboard: CopiedLayers | null = null;
 
   const getSelection = () => store.getState().selectedLayers;
   const getSelectedLayers = () => findLayers(store.getDocument(), getSelection());
@@ -64,7 +67,29 @@ export function createSelectionCommands({ store, view }: EditorContext) {
 
   /** To the editor's own clipboard, which the system's knows nothing of. */
   function copySelection(): void {
-    clipboard = getSelectedLayers();
+    clipboard = copyLayers(store.getDocument(), getSelection());
+  }
+
+  function findLayersIn(area: Rectangle): CaptureLayerRef[] {
+    const { metrics } = view.getState();
+    const isHit = (layer: CaptureLayerSnapshot) => {
+      const box = metrics && resolveLayerBox(layer, metrics);
+      return box !== null && rectsTouch(box, area);
+    };
+    return listShownLayers(store.getDocument()).filter(isHit).map(refOf);
+  }
+
+  /** A paste of which nothing shows, since its place was cropped away, would seem to have failed. */
+  function bringSelectionIntoView(metrics: CaptureCanvasMetrics): void {
+    const shown = findLayersIn(FULL_CROP_REGION);
+    if (getSelection().some((ref) => containsLayerRef(shown, ref))) return;
+    const updates = getSelectedLayers().flatMap((layer) => {
+      const box = resolveLayerBox(layer, metrics);
+      if (!box) return [];
+      const { x, y } = clampRect(box, { width: 0, height: 0 });
+      return moveLayer(layer, { x: x - box.x, y: y - box.y }, metrics);
+    });
+    store.edit((document) => updateLayers(document, updates), null);
   }
 
   return {
@@ -80,13 +105,8 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     },
 
     selectInMarquee(marquee: Rectangle, isAdditive: boolean) {
-      const { metrics } = view.getState();
-      const isHit = (layer: CaptureLayerSnapshot) => {
-        const box = metrics && resolveLayerBox(layer, metrics);
-        return box !== null && rectsTouch(box, marquee);
-      };
       const kept = isAdditive ? getSelection() : [];
-      const hits = listShownLayers(store.getDocument()).filter(isHit).map(refOf);
+      const hits = findLayersIn(marquee);
       view.update({ isColorPanelOpen: false });
       store.selectLayers([...kept, ...hits.filter((hit) => !containsLayerRef(kept, hit))]);
     },
@@ -96,8 +116,21 @@ export function createSelectionCommands({ store, view }: EditorContext) {
       deleteSelection();
     },
 
-    canPaste: () => clipboard.length > 0,
-    pasteLayers: () => store.edit((document) => insertLayers(document, clipboard)),
+    canPaste: () => clipboard !== null,
+
+    pasteLayers() {
+      const copies = clipboard;
+      if (!copies) return;
+      store.edit((document) => insertLayers(document, placeCopies(copies, document)));
+      const { metrics } = view.getState();
+      if (metrics) bringSelectionIntoView(metrics);
+    },
+
+    /** The PNG now shows the frame and the layers of a document, which must not be drawn over it again. */
+    flatten(saved: CaptureManifest, pngDimensions: Size) {
+      clipboard = clipboard && keepCopiesAfterSave(clipboard, saved);
+      store.restart(flattenCaptureManifest(saved, pngDimensions));
+    },
 
     updateLayer: (update: CaptureLayerUpdate) =>
       store.edit((document) => updateLayers(document, [update]), `${update.kind}:${update.id}`),

@@ -17,7 +17,7 @@ import {
   sameRect,
 } from '#shared/boxes/unit-geometry.ts';
 import { remapLayersForFrame } from './layer-edits';
-import { type CaptureLayerSnapshot, listLayers } from './layers';
+import { type CaptureLayerRef, type CaptureLayerSnapshot, findLayers, listLayers } from './layers';
 
 /** What the whole PNG would fill of the canvas, which shows a part of it. In fractions. */
 function placePng(document: CaptureManifest): Rectangle {
@@ -39,6 +39,32 @@ export const cropScreenshot = (
   source: 'manual' | 'balance' = 'manual',
 ): CaptureManifest =>
   moveLayersWithScreenshot(document, { ...document, cropRegion, cropRegionSource: cropRegion ? source : null });
+
+/** Layers as they were when they were copied. */
+export interface CopiedLayers {
+  refs: readonly CaptureLayerRef[];
+  document: CaptureManifest;
+  /** What the whole PNG would have filled of the canvas then. */
+  png: Rectangle;
+}
+
+export const copyLayers = (document: CaptureManifest, refs: readonly CaptureLayerRef[]): CopiedLayers => ({
+  refs,
+  document,
+  png: placePng(document),
+});
+
+/** Copies lie on the same pixels as the layers that they were made from, however these were cropped or framed since. */
+export function placeCopies({ refs, document, png }: CopiedLayers, target: CaptureManifest): CaptureLayerSnapshot[] {
+  const to = placePng(target);
+  return findLayers(sameRect(png, to) ? document : remapLayersForFrame(document, { from: png, to }), refs);
+}
+
+/** Once the canvas has been saved as the PNG, as far as its crop keeps it. */
+export const keepCopiesAfterSave = (copies: CopiedLayers, saved: CaptureManifest): CopiedLayers => ({
+  ...copies,
+  png: mapRectBetweenRects(saved.canvasCropRegion ?? FULL_CROP_REGION, placePng(saved), copies.png),
+});
 
 /**
  * Leaves out texts on a part of the screenshot that is cropped away. The other layers are clipped there, but a text is

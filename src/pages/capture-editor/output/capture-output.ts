@@ -7,7 +7,6 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import type { CaptureEditorHandle } from '../controller/capture-editor-handle';
 import { normalizeCaptureExportFormat } from '../document/capture-defaults';
-import { flattenCaptureManifest } from '../document/flatten';
 import type { CaptureOutputEvents } from '../session/capture-output-events';
 import { inlineBlobAssets } from '../source/embed-images';
 import { CanvasTooLargeError, type ComposedImage, composeCaptureExport } from './compose-capture-export';
@@ -44,7 +43,7 @@ const trackProjectAction = (action: ProjectAction, success: boolean) =>
 
 /** Every way in which the document leaves the editor. */
 export function createCaptureOutput(
-  { store, view, hasDamagedManifest }: CaptureEditorHandle,
+  { store, view, flatten, hasDamagedManifest }: CaptureEditorHandle,
   events: CaptureOutputEvents,
   resolveAutoSaveAfterExport: () => Promise<boolean>,
 ) {
@@ -68,9 +67,8 @@ export function createCaptureOutput(
   const tellFailure = async (failure: AppUiError) =>
     state.update({ error: await explainOutputFailure(failure, store.getDocument()) });
 
-  /** The PNG now shows the frame and the layers, which must not be drawn over it again. */
-  function flatten({ width, height }: Size): void {
-    store.restart(flattenCaptureManifest(store.getDocument(), { width, height }));
+  function continueOnImage({ width, height }: Size): void {
+    flatten(store.getDocument(), { width, height });
     view.update({ cropMode: null });
     events.onImageSaved();
   }
@@ -104,7 +102,7 @@ export function createCaptureOutput(
       await events.beforeWriting(image.bytes);
       const answer = await getPageBridge().saveCaptureImage({ pngData: image.bytes });
       if (!answer.ok) throw new Error(answer.error);
-      flatten(image);
+      continueOnImage(image);
       return true;
     } catch (error) {
       console.error('[capture-editor] save failed:', error);
@@ -162,7 +160,7 @@ export function createCaptureOutput(
       return null;
     }
     // The suggested name is the screenshot's own, so an export into its folder replaces it.
-    if (answer.path === document.pngPath) flatten(image);
+    if (answer.path === document.pngPath) continueOnImage(image);
     else events.onProjectSafe(document);
     return answer.path;
   }

@@ -7,7 +7,6 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { createStore } from '#page-services/store';
 import { leaveField } from '#ui-kit/leave-field.ts';
 import { createCaptureEditorHandle } from '../controller/capture-editor-handle';
-import { flattenCaptureManifest } from '../document/flatten';
 import { canReadSource } from '../source/capture-bitmap';
 import { createCaptureAutosave } from './capture-autosave';
 import type { CaptureOutputEvents } from './capture-output-events';
@@ -90,7 +89,7 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
       if (!answer.ok) throw new Error(answer.error);
       // As after Save: the PNG now shows the frame and the layers, so the stored manifest must not draw them again.
       deferredCopy = null;
-      store.restart(flattenCaptureManifest(document, readPngSize(pngData)));
+      editor.flatten(document, readPngSize(pngData));
       markSafe();
       return true;
     } catch (error) {
