@@ -141,7 +141,9 @@ await scenario('export-video', async (machine) => {
   assert.equal((await lumarek.desktop.notification('Recording export complete')).body, 'Démo.mp4 is ready.');
   const readRecents = (): DashboardReceipt[] =>
     JSON.parse(readFileSync(path.join(machine.userData, 'receipts.json'), 'utf8'));
-  const recent = await until('the recent', () => readRecents().find(({ title }) => title === 'Démo'));
+  const recent = await until('the thumbnail', () =>
+    readRecents().find(({ title, thumbnailPath }) => title === 'Démo' && thumbnailPath),
+  );
   assert.equal(recent.durationMs, 6000);
   assert.deepEqual(await readFrameNumber(readFileSync(recent.thumbnailPath!), VIDEO_AREA), { source: 0, frame: 30 });
 

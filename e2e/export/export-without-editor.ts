@@ -6,6 +6,7 @@ import { runMediaTool } from '../support/export/export-helper';
 import type { Lumarek } from '../support/machine';
 import { openEditor, recordingPath } from '../support/open-editor';
 import { scenario } from '../support/scenario';
+import { openLibrary } from '../support/shares';
 
 const EXPORT_LIMIT_MS = 120_000;
 
@@ -36,9 +37,12 @@ await scenario('export-without-editor', async (machine) => {
   mkdirSync(inFolder(''));
 
   await exportAndGiveUp(lumarek, first, inFolder('Demo.mp4'));
+  const library = await openLibrary(lumarek);
   const isAnnounced = () => lumarek.desktop.state.notifications.some(({ body }) => body === 'Demo.mp4 is ready.');
   await until('the export to be announced', () => isAnnounced() || undefined, EXPORT_LIMIT_MS);
   assert.ok(existsSync(inFolder('Demo.mp4')), 'the video is whole');
+  // It stays in front, so nothing but the news of the export makes it look again.
+  await library.waitFor({ css: '[data-scroll-area] [aria-label=Demo] img' });
   await until('the recording to go', () => !existsSync(first) || undefined);
 
   // A quit ends the export, so the recording is offered once more.

@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { ExportJobSnapshot } from '#contracts/export/export-job';
 import { services } from '../services';
@@ -31,16 +31,23 @@ export async function recordExportReceipt(snapshot: ExportJobSnapshot): Promise<
   const { jobId, outputPath } = snapshot;
   try {
     if (await isShareExport(outputPath)) return;
-    services.receipts.add({
+    // At once: a quit while the thumbnail is made would leave the video out of the library for good.
+    const { id } = services.receipts.add({
       id: jobId,
       kind: 'recording',
       filePath: outputPath,
-      thumbnailPath: await makeThumbnail(snapshot),
+      thumbnailPath: null,
       // A value of another type would make the stored recent unreadable.
       durationMs: typeof snapshot.durationMs === 'number' ? snapshot.durationMs : null,
       title: path.parse(outputPath).name || 'Recording',
       createdAtIso: new Date().toISOString(),
     });
+    const thumbnailPath = await makeThumbnail(snapshot);
+    if (thumbnailPath === null) return;
+    // The user may have renamed or deleted the video meanwhile.
+    const receipt = services.receipts.find(id);
+    if (receipt) services.receipts.add({ ...receipt, thumbnailPath });
+    else await rm(thumbnailPath, { force: true });
   } catch (error) {
     console.error('[receipts] failed to record export receipt:', error);
   }

@@ -11,6 +11,7 @@ import { services } from '../services';
 import type { ReceiptService } from '../services/library';
 import { getReceiptThumbnailDir } from '../shell/files/managed-folders';
 import { assertPathWithinRoot } from '../shell/files/managed-paths';
+import { sendToAllWindows } from '../shell/ipc/register-ipc';
 import { JsonListFile } from './json-list-file';
 
 const MAX_RECEIPTS = 500;
@@ -95,6 +96,8 @@ export const receipts: ReceiptService = {
     const all = [added, ...file.items.filter((each) => !replaced.includes(each))];
     file.replace(all.slice(0, MAX_RECEIPTS));
     void removeEvictedReceiptThumbnails([...replaced, ...all.slice(MAX_RECEIPTS)]);
+    sendToAllWindows('dashboard:receipt-updated', added);
+    return added;
   },
   remove(id) {
     const others = file.items.filter((receipt) => receipt.id !== id);

@@ -8,7 +8,8 @@ export interface ReceiptService {
   find(id: string): DashboardReceipt | null;
   /** A recent names exactly this file or thumbnail. Asked at every file request, so it must not touch the disk. */
   ownsFile(absolutePath: string): boolean;
-  add(receipt: DashboardReceipt): void;
+  /** Tells the open library, too. Gives the recent as it is listed: one that was replaced leaves it its id. */
+  add(receipt: DashboardReceipt): DashboardReceipt;
   remove(id: string): void;
   /** Null when there is no such recent. */
   rename(id: string, names: Pick<DashboardReceipt, 'title' | 'filePath' | 'thumbnailPath'>): DashboardReceipt | null;

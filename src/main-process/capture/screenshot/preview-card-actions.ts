@@ -6,7 +6,7 @@ import { messageOf } from '#contracts/base/message-of';
 import { writePngToClipboard } from '../../copy-to-clipboard';
 import { services } from '../../services';
 import { assertManagedReadPath, assertManagedWritePath } from '../../shell/files/managed-paths';
-import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
+import { registerIpc, registerIpcEvent, sendToAllWindows, sendToPage } from '../../shell/ipc/register-ipc';
 import { isActiveCapturePreviewSender, isCurrentCapturePreviewAction } from '../../shell/ipc/sender-windows';
 import { captureDock } from '../dock/capture-dock';
 import {
@@ -61,6 +61,7 @@ async function editCapture({ filePath, timestamp, mode, displayDimensions }: Pre
 
 async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
   hideCapturePreviewWindow();
+  const recent = services.receipts.list().find((receipt) => receipt.filePath === filePath);
   try {
     await rm(await assertManagedWritePath(filePath, 'capturePreviewPath'), { force: true });
   } catch (error) {
@@ -68,6 +69,8 @@ async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
     new Notification({ title: 'Couldn’t delete the screenshot', body: `It is still at ${filePath}.` }).show();
     throw error;
   }
+  // An open library lists what there is anew.
+  if (recent) sendToAllWindows('dashboard:receipt-updated', recent);
 }
 
 /** macOS tells nobody when a drag ends, and the person may go on elsewhere. */

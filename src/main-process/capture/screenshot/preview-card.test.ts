@@ -23,6 +23,9 @@ replaceNeighbours({
   capturePreview,
   captureDock: { clearScreenForEditor: () => void editor.opened.push('dock hidden') },
   shell: { ensureDockIcon: () => {} },
+  receipts: {
+    list: () => [{ id: 'shot', kind: 'capture', filePath, thumbnailPath: null, title: '', createdAtIso: '' }],
+  },
   editorWindows: {
     openScreenshot: async (...args) => {
       if (editor.isFree) editor.opened.push(args);
@@ -208,8 +211,10 @@ test('the editor opens with what is known of the screenshot', async () => {
 });
 
 test('deleting reports what stays on the disk, and takes a file that is gone for deleted', async () => {
+  const library = new BrowserWindow();
   expect(await ask('capture-preview:delete', await showCapture())).toEqual({ ok: true });
   expect(existsSync(filePath)).toBe(false);
+  expect(library.webContents.sent).toEqual([['dashboard:receipt-updated', expect.objectContaining({ filePath })]]);
   expect(await ask('capture-preview:delete', await showCapture())).toEqual({ ok: true });
   filePath = path.join(temporaryFolder(), 'elsewhere.png');
   writeFileSync(filePath, png);

@@ -61,7 +61,12 @@ beforeEach(async () => {
         return true;
       },
     },
-    receipts: { add: (receipt) => void recents.push(receipt) },
+    receipts: {
+      add(receipt) {
+        recents.push(receipt);
+        return receipt;
+      },
+    },
   });
   dock = new BrowserWindow();
   dock.show();

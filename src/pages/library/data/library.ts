@@ -104,7 +104,7 @@ export function createLibrary() {
         void receipts.read(true);
         reloadMissingShares();
       };
-      const subscriptions = [bridge.onShareJobUpdate(receiveJob), bridge.onReceiptUpdated(receipts.replace)];
+      const subscriptions = [bridge.onShareJobUpdate(receiveJob), bridge.onReceiptUpdated(receipts.receive)];
       addEventListener('focus', refresh);
       addEventListener('online', reloadMissingShares);
       void receipts.read(true);

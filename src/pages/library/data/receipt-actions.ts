@@ -25,11 +25,17 @@ export function createReceiptActions(store: LibraryStore) {
     return reply;
   }
 
+  async function read(force: boolean): Promise<void> {
+    store.update({ receipts: await receiptsListCache.read(force).catch(currentReceipts) });
+  }
+
   return {
-    replace,
     remove,
-    async read(force: boolean): Promise<void> {
-      store.update({ receipts: await receiptsListCache.read(force).catch(currentReceipts) });
+    read,
+    /** Takes what the main process tells of a recent. It may be new, or its file gone, so the whole list is read again. */
+    receive(receipt: DashboardReceipt): void {
+      replace(receipt);
+      void read(true);
     },
     async rename(receipt: DashboardReceipt, title: string): Promise<LibraryActionResult> {
       replace({ ...receipt, title });
