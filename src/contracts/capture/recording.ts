@@ -58,9 +58,9 @@ export interface RecordingStreamStart {
 
 /** What tells when the pictures of a video were taken, in milliseconds since the Unix epoch. */
 export interface PictureTimes {
-  /** When the recorder was started. It begins with the next picture that it gets. */
+  /** When the recorder was started. It begins with the next picture that it gets, which may have been taken before. */
   startedAtEpochMs: number;
-  /** Of some pictures from then on. A busy recorder may have left some of them out, and have others. */
+  /** Of some pictures that came from then on. A busy recorder may have left some of them out, and have others. */
   takenAtEpochMs: number[];
 }
 

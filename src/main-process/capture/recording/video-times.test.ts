@@ -21,6 +21,16 @@ test.each([
   expect(start).toBeCloseTo(1_700_000_000_020, 0);
 });
 
+test.each([
+  ['just then, by a camera whose next pictures were seen', 1, unevenly, unevenly.slice(2)],
+  ['long before, by a camera whose later pictures were seen', 90, unevenly, unevenly.slice(4)],
+  ['long before, as its page has seen', 90, evenly, evenly],
+])('a video begins with a picture on its way to the recorder: taken %s', (_case, deliveryMs, videoTimes, seen) => {
+  const takenAtEpochMs = seen.map((time) => 1_700_000_000_020 + time);
+  const start = findVideoStart(videoTimes, { startedAtEpochMs: 1_700_000_000_020 + deliveryMs, takenAtEpochMs });
+  expect(start).toBeCloseTo(1_700_000_000_020, 0);
+});
+
 test('a video that nobody has watched begins with its recorder', () => {
   expect(findVideoStart(unevenly, { startedAtEpochMs: 5000, takenAtEpochMs: [] })).toBe(5000);
 });

@@ -44,6 +44,10 @@ const readFirstPictures = (filePath: string): Promise<number[]> =>
 
 /** Of the best fit: pictures that only the recorder or only the page has got make a difference, but a small one. */
 const GOOD_FIT = 0.75;
+/** A picture that is on its way when the recorder starts is in the video, too. A busy machine takes long to deliver it. */
+const LONGEST_DELIVERY_MS = 250;
+/** An even rhythm fits starts before the recorder's as well, with a picture more or less. That proves nothing. */
+const ALIKE = 0.9;
 
 /**
  * When a video began, from the times of its pictures and the moments at which pictures were taken. The rhythm of a camera
@@ -53,9 +57,10 @@ export function findVideoStart(videoTimes: readonly number[], { startedAtEpochMs
   // The page begins to watch after the recorder, which therefore has the first picture seen or an earlier one.
   const [first = startedAtEpochMs] = takenAtEpochMs;
   const last = takenAtEpochMs.at(-1) ?? startedAtEpochMs;
+  const earliest = Math.min(startedAtEpochMs, first) - LONGEST_DELIVERY_MS;
   const possible = takenAtEpochMs
     .flatMap((moment) => videoTimes.map((time) => Math.round(4 * (moment - time)) / 4))
-    .filter((start) => start >= startedAtEpochMs && start <= first + SAME_PICTURE_MS);
+    .filter((start) => start >= earliest && start <= first + SAME_PICTURE_MS);
   const starts = [...new Set(possible)].sort((one, other) => one - other);
 
   // A busy machine leaves thousands of starts to try, and the whole application waits meanwhile.
@@ -66,10 +71,18 @@ export function findVideoStart(videoTimes: readonly number[], { startedAtEpochMs
   };
   const fits = starts.map((start) => {
     const watched = videoTimes.map((time) => start + time).filter((moment) => moment > first - 1 && moment < last + 1);
-    return watched.filter(isSeen).length / watched.length;
+    const seen = watched.filter(isSeen).length;
+    return { start, seen, share: seen / watched.length };
   });
-  const best = Math.max(...fits);
-  return starts[fits.findIndex((fit) => fit > GOOD_FIT * best)] ?? startedAtEpochMs;
+
+  const earlier = fits.filter(({ start }) => start < startedAtEpochMs);
+  const later = fits.filter(({ start }) => start >= startedAtEpochMs);
+  const mostSeen = Math.max(0, ...earlier.map(({ seen }) => seen));
+  if (!later.some(({ seen }) => seen >= ALIKE * mostSeen)) {
+    return earlier.findLast(({ seen }) => seen === mostSeen)?.start ?? startedAtEpochMs;
+  }
+  const bestShare = Math.max(...later.map(({ share }) => share));
+  return later.find(({ share }) => share > GOOD_FIT * bestShare)?.start ?? startedAtEpochMs;
 }
 
 /** When the first picture of a page's recording was taken, in milliseconds since the Unix epoch. */

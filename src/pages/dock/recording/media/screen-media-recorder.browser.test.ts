@@ -4,6 +4,7 @@ import { openTestStream } from '../../testing/open-recording-dock';
 import { ScreenMediaRecorder } from './screen-media-recorder';
 
 const PAUSE_MS = 2000;
+const MOST_DELIVERY_MS = 2000;
 const HOUR_MS = 60 * 60 * 1000;
 const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -57,7 +58,9 @@ test('pictures have the time of the wall clock, though the machine has slept', a
   recorder.start();
   const { startedAtEpochMs, takenAtEpochMs } = recorder.pictureTimes;
   await vi.waitFor(() => expect(takenAtEpochMs.length).toBeGreaterThan(3), 10_000);
-  const times = [before, startedAtEpochMs, ...takenAtEpochMs, Date.now()];
+  expect(startedAtEpochMs).toBeGreaterThanOrEqual(before);
+  // The first picture may have been on its way when the recorder started.
+  const times = [before - MOST_DELIVERY_MS, ...takenAtEpochMs, Date.now()];
   expect(times).toEqual(times.toSorted((one, other) => one - other));
   await recorder.stop();
 });
