@@ -108,6 +108,7 @@ async function inRecordingEditor(machine: Machine, lumarek: Lumarek): Promise<vo
   await editTyping(lumarek, atWork);
   await window.click({ role: 'button', name: 'Add new asset' });
   await window.click({ role: 'button', name: 'Transition' });
+  await window.waitUntilGone({ role: 'dialog' });
   await editSelected(lumarek, (count) => untilBlocks(window, 'Title card', count));
 }
 

@@ -20,7 +20,7 @@ const separator: MenuItemConstructorOptions = { type: 'separator' };
 const editing = (label: string, accelerator: string): Role => ({
   label,
   accelerator,
-  act: (window) => void window?.webContents.view.edit(label),
+  act: (window) => window?.webContents.edit(label),
 });
 
 /** The platform's own menu items, by the lower-case names of their roles. */
@@ -37,7 +37,7 @@ const ROLES: Record<string, Role> = {
   copy: editing('Copy', 'CmdOrCtrl+C'),
   paste: { label: 'Paste', accelerator: 'CmdOrCtrl+V', act: (window) => void window?.webContents.paste() },
   pasteandmatchstyle: { label: 'Paste and Match Style', accelerator: 'Command+Alt+Shift+V', isMissing: true },
-  delete: { label: 'Delete', act: (window) => void window?.webContents.view.edit('Delete') },
+  delete: { label: 'Delete', act: (window) => window?.webContents.delete() },
   selectall: editing('Select All', 'CmdOrCtrl+A'),
   showsubstitutions: { label: 'Show Substitutions', isMissing: true },
   togglesmartquotes: { label: 'Smart Quotes', isMissing: true },

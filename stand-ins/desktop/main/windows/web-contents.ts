@@ -355,9 +355,13 @@ export class WebContents extends EventEmitter implements WebContentsPart {
     return isKept;
   }
 
-  undo = () => void this.view.edit('Undo');
-  redo = () => void this.view.edit('Redo');
-  delete = () => void this.view.edit('Delete');
+  /** Runs one of the browser's editing commands. What is sent to the page after it, such as a paste, arrives after it. */
+  edit(name: string): void {
+    void this.connection.holdUntil(this.view.edit(name));
+  }
+  undo = () => this.edit('Undo');
+  redo = () => this.edit('Redo');
+  delete = () => this.edit('Delete');
 
   async paste(): Promise<void> {
     await this.connection.paste(desktop.state.clipboard);
