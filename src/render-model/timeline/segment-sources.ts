@@ -16,6 +16,10 @@ export const getSegmentSourceIndex = (segment: VideoSegment, sourceCount?: numbe
   return isFiniteNumber(sourceCount) && sourceCount > 0 ? Math.min(index, sourceCount - 1) : index;
 };
 
+/** A clip that was removed leaves its source to Undo, whose file may be gone by then. */
+export const listPlayedSources = (segments: readonly VideoSegment[]): Set<number> =>
+  new Set(segments.map((segment) => getSegmentSourceIndex(segment)));
+
 export const getSegmentSourceStartTime = (segment: VideoSegment): SourceTime =>
   isFiniteNumber(segment.sourceStartTime) ? segment.sourceStartTime : (segment.startTime as number);
 

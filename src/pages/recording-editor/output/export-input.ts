@@ -1,5 +1,5 @@
 import type { ExportSettings } from '#contracts/export/export-scene';
-import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
+import { getSegmentSourceIndex, listPlayedSources } from '#render-model/timeline/segment-sources';
 import { getPlaybackCursorData, getReferenceVideoDimensions } from '../document/derived';
 import { getDrawnBlurs } from '../document/drawn-blurs';
 import { getDrawnImages, getDrawnTexts } from '../document/overlay-frames';
@@ -12,19 +12,17 @@ import type { ExportInput } from './start/export-scene';
 export const canExport = ({ document, view }: EditorState): boolean =>
   document.videoSrc !== null && view.voiceover.phase === 'idle';
 
-/** Without the videos of clips that were removed again: Undo still needs them, but their files may be gone. */
-function pickShownSources({ videoSegments, ...document }: RecordingProjectState) {
-  const shown = document.videoSources.flatMap((_, index) =>
-    videoSegments.some((segment) => getSegmentSourceIndex(segment) === index) ? index : [],
-  );
-  const pick = <Item>(items: readonly Item[]) => items.filter((_, index) => shown.includes(index));
+function pickPlayedSources({ videoSegments, ...document }: RecordingProjectState) {
+  const played = listPlayedSources(videoSegments);
+  const pick = <Item>(items: readonly Item[]) => items.filter((_, index) => played.has(index));
+  const indexes = pick([...document.videoSources.keys()]);
   return {
     videoSources: pick(document.videoSources),
     videoSourcePaths: pick(document.videoSourcePaths),
     sourceDimensions: pick(document.sourceDimensions),
     videoSegments: videoSegments.map((segment) => {
       const index = getSegmentSourceIndex(segment);
-      return shown[index] === index ? segment : merge(segment, { sourceIndex: shown.indexOf(index) });
+      return indexes[index] === index ? segment : merge(segment, { sourceIndex: indexes.indexOf(index) });
     }),
   };
 }
@@ -33,7 +31,7 @@ function pickShownSources({ videoSegments, ...document }: RecordingProjectState)
 export function getExportInput(state: EditorState, exportSettings: ExportSettings): ExportInput {
   const { document, view } = state;
   const referenceSize = getReferenceVideoDimensions(document);
-  const sources = pickShownSources(document);
+  const sources = pickPlayedSources(document);
   return {
     projectName: document.projectName,
     ...sources,

@@ -3,7 +3,7 @@ import type { TranscriptProgress, TranscriptResult } from '#contracts/project/tr
 import { createAppUiError } from '#page-services/app-ui-error';
 import { toLocalFileUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
-import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
+import { listPlayedSources } from '#render-model/timeline/segment-sources';
 import type { Editor } from '../editor/editor';
 
 const UNDECODABLE =
@@ -60,10 +60,6 @@ export function createTranscriptGenerator(editor: Editor, receive: (transcript: 
     editor.setView({ transcriptProgress: null });
   }
 
-  /** The file of a clip that was removed again may be gone. */
-  const isShown = (sourceIndex: number) =>
-    editor.getDocument().videoSegments.some((segment) => getSegmentSourceIndex(segment) === sourceIndex);
-
   async function transcribe(run: Run, sourcePaths: readonly string[], wavPaths: string[]) {
     const bridge = getPageBridge();
     const report = (transcriptProgress: TranscriptProgress) =>
@@ -72,7 +68,7 @@ export function createTranscriptGenerator(editor: Editor, receive: (transcript: 
     const sourceIndexes: number[] = [];
     for (const [sourceIndex, sourcePath] of sourcePaths.entries()) {
       const wavPath = await extractSound(sourcePath).catch((cause) => {
-        if (isShown(sourceIndex)) throw cause;
+        if (listPlayedSources(editor.getDocument().videoSegments).has(sourceIndex)) throw cause;
         return null;
       });
       if (wavPath !== null) {

@@ -2,7 +2,7 @@ import type { SavedProject } from '#contracts/editing/project-bundle';
 import { readBoundedResponseArrayBuffer } from '#export-engine/sources/read-bounded-response';
 import { assetSourceToPath, toLocalFileUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
-import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
+import { listPlayedSources } from '#render-model/timeline/segment-sources';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { toPlaybackUrl } from '../media/media-probes';
 import type { MediaKind } from '../media/media-urls';
@@ -57,8 +57,8 @@ async function checkMedia(plan: SavePlan): Promise<SavePlan> {
     findMissing(plan.assets, ({ url, sourcePath }) => (sourcePath ? toLocalFileUrl(sourcePath) : url)),
   ]);
   const { videoSegments, videoSourceFilenames } = plan.file;
-  const shownVideos = new Set(videoSegments.map((segment) => videoSourceFilenames[getSegmentSourceIndex(segment)]));
-  const videos = lostVideos.filter(({ dest }) => shownVideos.has(dest)).map(({ src }) => `the video "${src}"`);
+  const playedVideos = [...listPlayedSources(videoSegments)].map((index) => videoSourceFilenames[index]);
+  const videos = lostVideos.filter(({ dest }) => playedVideos.includes(dest)).map(({ src }) => `the video "${src}"`);
   const others = lostAssets.map(({ label }) => label);
   if (videos.length > 0) throw new MissingMediaError([...videos, ...others], 'Put it back to where it was');
   if (others.length > 0) throw new MissingMediaError(others, 'Remove or replace what is missing');
