@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import sharp from 'sharp';
-import { HISTORY_PIECES } from '../../src/pages/recording-editor/session/history/history-snapshot';
+import { HISTORY_PIECES } from '../../src/pages/recording-editor/document/document-pieces';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';

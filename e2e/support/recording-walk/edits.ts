@@ -1,6 +1,7 @@
 /** What a recording editor's edits are, and what they show, worked out anew and as simply as possible. */
+
+import { HISTORY_PIECES } from '../../../src/pages/recording-editor/document/document-pieces';
 import type { RecordingProjectState } from '../../../src/pages/recording-editor/document/recording-project';
-import { HISTORY_PIECES } from '../../../src/pages/recording-editor/session/history/history-snapshot';
 import type { Span } from '../../../src/render-model/timeline/timeline-spans';
 import { until } from '../../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../../stand-ins/desktop/remote/remote-window';

@@ -116,8 +116,8 @@ export interface ExportOverlayPlan
 type ExportCameraPlan = Pick<ExportScene, 'cameraSegments' | 'cameraSettingsById' | 'hiddenCameraSegmentIds'>;
 
 /**
- * What the native export helper reads. The plans' copies of overlays, captions and clips are moved past the title cards
- * only, which puts them on output time as long as nothing before them is cut or sped up; `scene` has their exact times.
+ * What the native export helper reads. The plans' copies of overlays, captions and camera blocks are placed in the
+ * finished video, with cuts, speeds and title cards; in `scene` they have the segments' own times.
  */
 export interface NativeExportManifest {
   manifestVersion: typeof NATIVE_EXPORT_MANIFEST_VERSION;

@@ -1,7 +1,6 @@
 import type { Patch } from '#contracts/base/patch';
 import type { FillerBlock, FillerLayer } from '#contracts/project/filler-block';
 import { trackEvent } from '#page-services/diagnostics/analytics';
-import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import {
   addCard,
   addCardLayer,
@@ -13,7 +12,6 @@ import {
   updateCard,
   updateCardLayer,
 } from '../document/card-edits';
-import { findById } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 import { WHOLE_CARD } from '../editor/selection';
 import type { createSegmentActions } from './segment-actions';
@@ -27,13 +25,6 @@ export function createCardActions(
 ) {
   const { selectFillerBlock, selectFillerLayer, setFields } = editor.selection;
   const clearLayerSelection = () => setFields({ selectedFillerLayer: WHOLE_CARD });
-  const updateLayer = (id: string, layerId: string, patch: LayerPatch) =>
-    editor.edit((document) => updateCardLayer(document, id, layerId, patch));
-
-  function findTextLayerId(id: string): string | undefined {
-    const card = findById(editor.getDocument().fillerBlocks, id);
-    return card ? getFillerLayers(card).find(({ type }) => type === 'text')?.id : undefined;
-  }
 
   function add(slot: number): void {
     const id = crypto.randomUUID();
@@ -62,18 +53,13 @@ export function createCardActions(
       selectFillerLayer(id, layerId);
       editor.setView({ hasNewText: type === 'text' });
     },
-    updateLayer,
+    updateLayer: (id: string, layerId: string, patch: LayerPatch) =>
+      editor.edit((document) => updateCardLayer(document, id, layerId, patch)),
     removeLayer(id: string, layerId: string): void {
       editor.edit((document) => removeCardLayer(document, id, layerId));
       clearLayerSelection();
     },
     selectLayer: selectFillerLayer,
-    selectText: (id: string) => selectFillerLayer(id, findTextLayerId(id) ?? WHOLE_CARD),
     clearLayerSelection,
-    /** Without a layer, of the card's first text. */
-    setText(id: string, layerId: string | null, text: string): void {
-      const target = layerId ?? findTextLayerId(id);
-      if (target !== undefined) updateLayer(id, target, { text });
-    },
   };
 }

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { createSampleEditor, rangesOf } from '../testing/sample-editor';
 import { listenForEditorKeys } from './editor-keys';
 
@@ -89,9 +90,9 @@ test('Paste takes what was cut or copied last', () => {
 });
 
 test('Escape goes from a layer to its card, and then to nothing', () => {
-  const { addCard, cards, editor } = listen();
+  const { addCard, cards, project, editor } = listen();
   const id = addCard(0);
-  cards.selectText(id);
+  cards.selectLayer(id, getFillerLayers(project().fillerBlocks[0]!)[0]!.id);
   press('Escape');
   expect(editor.getSelection()).toMatchObject({ selectedFillerBlockId: id, selectedFillerLayer: 'block' });
   expect([press('Escape'), editor.getSelection().selectedFillerBlockId, press('Escape')]).toEqual([true, null, false]);

@@ -11,6 +11,7 @@ import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTitleCardTransitionState } from '#render-model/title-cards/title-card-transition';
 import { getDrawnBlurs } from '../document/drawn-blurs';
 import { getDrawnImages } from '../document/overlay-frames';
+import { findById } from '../document/pieces';
 import { hasAudioTrack } from '../editor/editor-state';
 import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
 import { getActions } from './editor-actions';
@@ -438,13 +439,13 @@ describe('title cards', () => {
   });
 
   test('a duplicate follows its original, with the same layer selected', () => {
-    const { addCard, cards, clipboard, readCards, editor } = createSampleEditor();
+    const { addCard, cards, clipboard, readCards, editor, project } = createSampleEditor();
     const ids = ['first', 'middle', 'last'].map((text) => addCard(9, text));
     expect(cards.move(ids[0]!, 1)).toBe(false);
-    cards.selectText(ids[1]!);
+    cards.selectLayer(ids[1]!, getFillerLayers(findById(project().fillerBlocks, ids[1]!)!)[0]!.id);
     clipboard.duplicateCard();
     const { selectedFillerBlockId: copyId, selectedFillerLayer } = editor.getSelection();
-    cards.setText(copyId!, selectedFillerLayer, 'copy');
+    cards.updateLayer(copyId!, selectedFillerLayer, { text: 'copy' });
     expect(readCards()).toEqual(['1:first', '1:middle', '1:copy', '1:last']);
   });
 

@@ -8,8 +8,6 @@ import {
 import { getSegmentSpansBetweenFillers, type Span } from '#render-model/timeline/timeline-spans';
 import { type EditorActions, getActions } from '../actions/editor-actions';
 import type { Editor } from '../editor/editor';
-import { pickPieces } from '../session/history/history-snapshot';
-import { STORED_PIECES } from '../session/project/project-file';
 import { SAMPLE_FILES, SAMPLE_LAUNCH } from '../session/testing/sample-work';
 import { createSessionBench } from '../session/testing/session-bench';
 import { say, transcriptOf } from '../transcript/testing/transcripts';
@@ -17,6 +15,7 @@ import { getTranscriptView } from '../transcript/text/derived-text';
 import { getTextRows, getViewWords } from '../transcript/text/transcript-view';
 import { getTranscriptActions } from '../transcript/transcript-actions';
 import { getTimeMaps } from './derived';
+import { pickPieces, STORED_PIECES } from './document-pieces';
 import { keepConsistent } from './keep-consistent';
 import { createRecordingProject, type RecordingProjectState } from './recording-project';
 import { trimSegment } from './segment-edits';

@@ -1,10 +1,10 @@
 import type { TimeMaps } from '#render-model/timeline/time-maps';
 import { getTimeMaps } from '../document/derived';
+import { HISTORY_PIECES, pickPieces } from '../document/document-pieces';
 import { keepConsistent } from '../document/keep-consistent';
 import { merge } from '../document/pieces';
 import { createRecordingProject, type Edit, type RecordingProjectState } from '../document/recording-project';
 import { createPlaybackStore, type MainEditorPlaybackController } from '../preview/playback-store';
-import { HISTORY_PIECES, pickPieces } from '../session/history/history-snapshot';
 import { type EditorState, reconcile } from './editor-state';
 import {
   createSelectionActions,

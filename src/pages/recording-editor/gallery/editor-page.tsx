@@ -1,5 +1,6 @@
 import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-store';
 import { installFakePageBridge } from '#page-services/testing/fake-page-bridge';
+import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import type { Picture } from '#ui-kit/gallery/picture.ts';
 import { type EditorActions, getActions } from '../actions/editor-actions';
 import { createEditor, type Editor } from '../editor/editor';
@@ -37,6 +38,12 @@ export const page = (
   },
 });
 
+/** The ids of the first title card and of its text. */
+export function firstCardText(editor: Editor): [card: string, layer: string] {
+  const card = editor.getDocument().fillerBlocks[0]!;
+  return [card.id, getFillerLayers(card)[0]!.id];
+}
+
 export const segmentId = (editor: Editor, index: number) => editor.getTimeMaps().sortedSegments[index]!.id;
 
 export const everyBlock = (editor: Editor, actions: EditorActions): void => {
@@ -48,7 +55,7 @@ export const everyBlock = (editor: Editor, actions: EditorActions): void => {
   });
   zooms.applySuggestions();
   segments.split(18, true);
-  cards.setText(editor.getDocument().fillerBlocks[0]!.id, null, 'The numbers');
+  cards.updateLayer(...firstCardText(editor), { text: 'The numbers' });
   segments.split(33);
   segments.update(segmentId(editor, 2), { endTime: 45 });
   audio.toggleMute(segmentId(editor, 2));

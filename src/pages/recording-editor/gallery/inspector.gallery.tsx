@@ -4,7 +4,7 @@ import type { Picture, Pictures } from '#ui-kit/gallery/picture.ts';
 import { type EditorActions, getActions } from '../actions/editor-actions';
 import { createEditor, type Editor } from '../editor/editor';
 import { ContextualSidebar } from '../inspector/contextual-sidebar';
-import { afterEveryBlock, everyBlock, page, segmentId } from './editor-page';
+import { afterEveryBlock, everyBlock, firstCardText, page, segmentId } from './editor-page';
 import { createSampleRecording } from './sample-recording';
 
 type Stage = (editor: Editor, actions: EditorActions) => void;
@@ -64,8 +64,8 @@ const overlay =
 const cardId = (editor: Editor) => editor.getDocument().fillerBlocks[0]!.id;
 const card: Stage = (editor, { cards }) => cards.select(cardId(editor));
 const cardText: Stage = (editor, { cards }) => {
-  cards.selectText(cardId(editor));
-  cards.updateLayer(cardId(editor), editor.getSelection().selectedFillerLayer, { animation: 'stagger', width: 640 });
+  cards.selectLayer(...firstCardText(editor));
+  cards.updateLayer(...firstCardText(editor), { animation: 'stagger', width: 640 });
 };
 
 const category = (name: string) => `nav button[aria-label="${name}"]`;

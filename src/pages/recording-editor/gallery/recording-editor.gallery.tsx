@@ -1,5 +1,5 @@
 import type { Pictures } from '#ui-kit/gallery/picture.ts';
-import { afterEveryBlock, everyBlock, page, segmentId } from './editor-page';
+import { afterEveryBlock, everyBlock, firstCardText, page, segmentId } from './editor-page';
 
 export default {
   empty: page(null),
@@ -21,7 +21,7 @@ export default {
   }),
   'title-card': page(
     afterEveryBlock((editor, { cards, transport }) => {
-      cards.selectText(editor.getDocument().fillerBlocks[0]!.id);
+      cards.selectLayer(...firstCardText(editor));
       transport.seekFromTimeline(18, { timelineTime: 20.5 });
     }),
   ),

@@ -1,12 +1,12 @@
 import { revokeManagedObjectUrls } from '#page-services/media/managed-object-urls';
 import { createStore } from '#page-services/store';
 import { getActions } from '../actions/editor-actions';
+import { type EditorHistorySnapshot, haveSamePieces, WORK_PIECES } from '../document/document-pieces';
 import { keepConsistent } from '../document/keep-consistent';
 import { createRecordingProject, type RecordingProjectState } from '../document/recording-project';
 import type { Editor } from '../editor/editor';
 import type { EditorViewState } from '../editor/view-state';
 import { createEditHistory } from './history/edit-history';
-import { type EditorHistorySnapshot, haveSamePieces, WORK_PIECES } from './history/history-snapshot';
 import { followPieces } from './media/follow-pieces';
 import { createMediaFiles } from './media/media-files';
 import { listMediaUrls, mapMediaUrls } from './media/media-urls';

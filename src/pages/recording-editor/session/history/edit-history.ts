@@ -1,7 +1,7 @@
 import type { BackgroundSettings } from '#contracts/project/background-settings';
 import { createUndoSteps } from '#shared/history/undo-steps.ts';
+import { type EditorHistorySnapshot, HISTORY_PIECES, haveSamePieces, pickPieces } from '../../document/document-pieces';
 import type { Editor } from '../../editor/editor';
-import { type EditorHistorySnapshot, HISTORY_PIECES, haveSamePieces, pickPieces } from './history-snapshot';
 
 export const HISTORY_DELAY_MS = 300;
 

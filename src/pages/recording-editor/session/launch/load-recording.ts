@@ -1,8 +1,8 @@
 import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { RecordingLaunchData } from '#contracts/editing/editor-launch';
+import { pickPieces } from '../../document/document-pieces';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
-import { pickPieces } from '../history/history-snapshot';
 import { probeMedia } from '../media/media-probes';
 import { isCursorData } from '../media/side-files';
 import { isAnnotationDocument } from '../project/project-schema';

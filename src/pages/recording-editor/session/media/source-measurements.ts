@@ -1,6 +1,6 @@
+import { HISTORY_PIECES, haveSamePieces, pickPieces } from '../../document/document-pieces';
 import { keepConsistent } from '../../document/keep-consistent';
 import type { RecordingProjectState } from '../../document/recording-project';
-import { HISTORY_PIECES, haveSamePieces, pickPieces } from '../history/history-snapshot';
 import type { Workspace } from '../workspace';
 import { followPieces } from './follow-pieces';
 import { probeMedia } from './media-probes';

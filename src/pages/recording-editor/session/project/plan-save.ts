@@ -2,13 +2,13 @@ import type { ProjectFileOperation } from '#contracts/editing/project-bundle';
 import { assetSourceToPath } from '#page-services/media/local-asset-url';
 import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
 import { getTimeMaps } from '../../document/derived';
+import { pickPieces, STORED_PIECES } from '../../document/document-pieces';
 import { merge } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { formatMinutesSeconds } from '../../timeline/time-labels';
-import { pickPieces } from '../history/history-snapshot';
 import { listMediaUrls, type MediaKind, mapMediaUrls } from '../media/media-urls';
 import { cardBackgroundKey, cardLayerKey, dataUrlExt, extensionOf, findBundleOfAsset } from './project-assets';
-import { PROJECT_FILE_VERSION, type ProjectFile, STORED_PIECES } from './project-file';
+import { PROJECT_FILE_VERSION, type ProjectFile } from './project-file';
 
 /** One picture, camera video or voiceover on its way into the bundle. */
 interface PlannedAsset {

@@ -1,43 +1,9 @@
 /** `project.json`, the document in a recording's bundle. Where the editor holds addresses, it holds asset names. */
+
+import type { STORED_PIECES } from '../../document/document-pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
 
 export const PROJECT_FILE_VERSION = 1;
-
-/** The pieces that the file holds as the editor does, but for the addresses in them. In the order of the file. */
-export const STORED_PIECES = [
-  'videoSegments',
-  'segmentTrimBaselines',
-  'fillerBlocks',
-  'blurOverlays',
-  'imageOverlays',
-  'textOverlays',
-  'zoomPoints',
-  'cropRegion',
-  'canvasCropRegion',
-  'hasRecordedAudio',
-  'audioTrackEnabled',
-  'audioTrackSettings',
-  'videoAudioSegmentSettingsById',
-  'removedVideoAudioSegmentIds',
-  'deletedVideoAudioSegmentIds',
-  'segmentPaddingById',
-  'settings',
-  'cursorSettings',
-  'zoomPresetSettings',
-  'cameraSegments',
-  'cameraSettingsById',
-  'cameraPresetSettings',
-  'hiddenCameraSegmentIds',
-  'voiceoverSegments',
-  'cursorData',
-  'annotationData',
-  'hiddenCursorSegmentIds',
-  'transcriptData',
-  'transcriptWordEdits',
-  'deletedTranscriptMarkers',
-  'showSubtitles',
-  'activeSubtitlePreset',
-] as const satisfies (keyof RecordingProjectState)[];
 
 type NamedPieces = 'projectName' | 'projectId' | 'recordingResolution' | 'displayDimensions';
 

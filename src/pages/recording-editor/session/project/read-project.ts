@@ -7,15 +7,15 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { normalizeFontFamily } from '#render-model/text/text-fonts';
 import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
 import { clampZoomLevel } from '#render-model/zoom/zoom-settings';
+import { pickPieces, STORED_PIECES } from '../../document/document-pieces';
 import { isSameSpan, merge } from '../../document/pieces';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
 import { getTrimBaseline, limitToSource } from '../../document/segment-edits';
-import { pickPieces } from '../history/history-snapshot';
 import { probeMedia, toPlaybackUrl } from '../media/media-probes';
 import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
 import { isCursorData, isReadableFile, readJsonFile } from '../media/side-files';
 import { cardBackgroundKey, cardLayerKey, getAssetPath, isProjectAssetFilename } from './project-assets';
-import { PROJECT_FILE_VERSION, type ProjectFileContent, STORED_PIECES } from './project-file';
+import { PROJECT_FILE_VERSION, type ProjectFileContent } from './project-file';
 import { parseProjectFile } from './project-schema';
 
 type ProjectReading =

@@ -1,8 +1,8 @@
 import { assetSourceToPath } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
 import { persistRecoveryImageSidecars, type RecoverySidecarCache } from '#shared/recovery/recovery-image-sidecars.ts';
+import { HISTORY_PIECES, pickPieces } from '../../document/document-pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
-import { HISTORY_PIECES, pickPieces } from '../history/history-snapshot';
 import { listMediaReferences, mapMediaUrls } from '../media/media-urls';
 import { CHECKPOINT_SCHEMA_VERSION, MEDIA_PIECES, type RecordingRecoveryCheckpoint } from './checkpoint';
 

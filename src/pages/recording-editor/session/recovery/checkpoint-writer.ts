@@ -1,9 +1,9 @@
 import { createSerialQueue } from '#contracts/base/serial-queue';
 import { getPageBridge } from '#page-services/page-bridge';
 import { createEditPause } from '#shared/recovery/edit-pause.ts';
+import { WORK_PIECES } from '../../document/document-pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { HISTORY_DELAY_MS } from '../history/edit-history';
-import { WORK_PIECES } from '../history/history-snapshot';
 import { RECOVERY_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { MEDIA_PIECES } from './checkpoint';

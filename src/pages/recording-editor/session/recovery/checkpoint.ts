@@ -1,6 +1,6 @@
 import type { SubtitlePreset } from '#contracts/project/subtitles';
+import type { EditorHistorySnapshot } from '../../document/document-pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
-import type { EditorHistorySnapshot } from '../history/history-snapshot';
 
 export const CHECKPOINT_SCHEMA_VERSION = 1;
 

@@ -3,8 +3,8 @@ import { readBoundedResponseArrayBuffer } from '#export-engine/sources/read-boun
 import { assetSourceToPath, toLocalFileUrl } from '#page-services/media/local-asset-url';
 import { getPageBridge } from '#page-services/page-bridge';
 import { normalizeCursorSettings } from '#render-model/cursor/cursor-settings';
+import { pickPieces } from '../../document/document-pieces';
 import { type ById, createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
-import { pickPieces } from '../history/history-snapshot';
 import { toPlaybackUrl } from '../media/media-probes';
 import { listMediaUrls, mapMediaUrls } from '../media/media-urls';
 import { fetchExisting, isReadableFile } from '../media/side-files';

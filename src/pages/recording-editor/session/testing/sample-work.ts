@@ -1,5 +1,5 @@
+import { pickPieces, WORK_PIECES } from '../../document/document-pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
-import { pickPieces, WORK_PIECES } from '../history/history-snapshot';
 import { listMediaUrls, mapMediaUrls } from '../media/media-urls';
 import { type createSessionBench, video } from './session-bench';
 

@@ -1,48 +1,57 @@
-import type { RecordingProjectState } from '../../document/recording-project';
+import type { RecordingProjectState } from './recording-project';
 
-/** The pieces that Undo puts back. An imported clip changes the first three, which are media and no edit otherwise. */
-export const HISTORY_PIECES = [
-  'cursorData',
-  'annotationData',
-  'duration',
-  'settings',
-  'cursorSettings',
-  'cameraPresetSettings',
-  'zoomPresetSettings',
-  'activePresetId',
-  'zoomPoints',
+/** Every edit changes some of these: Undo puts them back, and the project's file holds them. */
+const EDITED_PIECES = [
   'videoSegments',
   'segmentTrimBaselines',
   'fillerBlocks',
   'blurOverlays',
   'imageOverlays',
   'textOverlays',
+  'zoomPoints',
   'cropRegion',
   'canvasCropRegion',
-  'voiceoverSegments',
+  'hasRecordedAudio',
+  'audioTrackEnabled',
+  'audioTrackSettings',
+  'videoAudioSegmentSettingsById',
   'removedVideoAudioSegmentIds',
   'deletedVideoAudioSegmentIds',
-  'videoAudioSegmentSettingsById',
-  'audioTrackSettings',
-  'audioTrackEnabled',
-  'hasRecordedAudio',
+  'segmentPaddingById',
+  'settings',
+  'cursorSettings',
+  'zoomPresetSettings',
   'cameraSegments',
   'cameraSettingsById',
+  'cameraPresetSettings',
   'hiddenCameraSegmentIds',
+  'voiceoverSegments',
+  'cursorData',
+  'annotationData',
   'hiddenCursorSegmentIds',
-  'segmentPaddingById',
   'transcriptWordEdits',
   'deletedTranscriptMarkers',
 ] as const satisfies (keyof RecordingProjectState)[];
 
-/** All that a person would miss if it were lost. */
-export const WORK_PIECES = [
-  ...HISTORY_PIECES,
-  'projectName',
+/** Undo leaves them as they are. */
+const LASTING_PIECES = [
   'transcriptData',
   'showSubtitles',
   'activeSubtitlePreset',
 ] as const satisfies (keyof RecordingProjectState)[];
+
+/** What Undo puts back. */
+export const HISTORY_PIECES = [
+  ...EDITED_PIECES,
+  'duration',
+  'activePresetId',
+] as const satisfies (keyof RecordingProjectState)[];
+
+/** What the project's file holds as the editor does, but for the addresses in it. */
+export const STORED_PIECES = [...EDITED_PIECES, ...LASTING_PIECES] as const;
+
+/** All that a person would miss if it were lost. */
+export const WORK_PIECES = [...HISTORY_PIECES, ...LASTING_PIECES, 'projectName'] as const;
 
 /** It shares its pieces with the document, so an entry costs only what its edit has replaced. */
 export type EditorHistorySnapshot = Pick<RecordingProjectState, (typeof HISTORY_PIECES)[number]>;
