@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { until } from '../../stand-ins/desktop/remote/deadline';
@@ -21,15 +21,23 @@ await scenario('quit', async (machine) => {
   assert.equal(runMarker().cleanExit, false);
 
   await dock.request('updateAppPreferences', { askBeforeClosingUnsavedCaptures: true });
-  const { window: editor } = (await ScreenshotEditor.take(lumarek, { x: 0, y: 0, width: 200, height: 100 })).editor;
+  const screenshotEditor = (await ScreenshotEditor.take(lumarek, { x: 0, y: 0, width: 200, height: 100 })).editor;
+  const editor = screenshotEditor.window;
   const quit = () => lumarek.desktop.menu('Lumarek Dev', 'Quit Lumarek Dev');
 
   const video = await new DockRecorder(dock).start({ type: 'display', displayId: 1, fps: 30, resolution: '720p' });
   const startedAtMs = Date.now();
+  const saving = lumarek.desktop.expectDialog();
+  await screenshotEditor.menu('File', 'Save Project');
+  await saving;
   await lumarek.desktop.call('minimizeWindow', editor.id);
   await quit();
   await lumarek.desktop.until('the question to be in view', () => !editor.record.isMinimized);
   await editor.click({ role: 'button', name: 'Keep Editing' });
+  const projects = readdirSync(machine.home, { recursive: true, encoding: 'utf8' }).filter((name) =>
+    name.endsWith('.lumarek'),
+  );
+  assert.deepEqual(projects, [], 'nobody has chosen where to save');
   await lumarek.desktop.until('the shortcuts to be back', () => lumarek.desktop.state.shortcuts.length > 0);
   await sleep(RECORDING_MS);
   const recordedSeconds = (Date.now() - startedAtMs) / 1000;

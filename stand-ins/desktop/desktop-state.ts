@@ -63,6 +63,13 @@ export interface WindowContent {
   setBounds(bounds: Rectangle): void;
 }
 
+/** As macOS has it: a file panel counts as confirmed, with the name that stands in it. */
+function answerOfEndedPanel(dialog: DesktopDialog): DialogAnswer {
+  if (dialog.kind === 'message') return { button: dialog.cancelButton };
+  if (dialog.kind === 'page') return { accepted: false };
+  return { paths: dialog.defaultPath ? [dialog.defaultPath] : [] };
+}
+
 const includes = ({ x, y, width, height }: Rectangle, point: Point) =>
   point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
 
@@ -171,6 +178,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
       'windows',
       this.sections.windows.filter((window) => window.id !== id),
     );
+    this.endPanels(id);
   }
 
   /** The top window that takes the mouse there; null where the pointer reaches the captured screen. */
@@ -354,6 +362,12 @@ export class Desktop extends EventEmitter<DesktopEvents> {
       this.sections.dialogs.filter(({ id }) => id !== dialogId),
     );
     resolve(answer);
+  }
+
+  /** For a window that is asked to close, or has closed. */
+  endPanels(ofWindowId: number): void {
+    const panels = this.sections.dialogs.filter(({ windowId }) => windowId === ofWindowId);
+    for (const panel of panels) this.answerDialog(panel.id, answerOfEndedPanel(panel));
   }
 
   /** The next dialog that opens gets this answer at once; several answers are used in order. */

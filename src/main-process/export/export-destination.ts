@@ -1,27 +1,22 @@
 /** Where the user wants an exported recording, and showing it there. */
-import { BrowserWindow, dialog, type SaveDialogOptions, shell, type WebContents } from 'electron';
-import { isLiveWindow } from '../app-state';
+import { BrowserWindow, shell, type WebContents } from 'electron';
 import { buildDefaultExportPath } from '../library/default-paths';
 import { registerOutputPath } from '../shell/files/managed-folders';
 import { assertAbsolutePath } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
+import { choosePathToSave } from '../shell/windows/file-panels';
 
 const isGif = (extension: unknown) => typeof extension === 'string' && /^\.*gif$/i.test(extension);
 
 /** Null when the user changes their mind. */
 async function chooseOutputPath(page: WebContents, wantedExtension: unknown): Promise<string | null> {
   const extension = isGif(wantedExtension) ? 'gif' : 'mp4';
-  const options: SaveDialogOptions = {
+  const filePath = await choosePathToSave(BrowserWindow.fromWebContents(page), {
     title: 'Export recording',
     defaultPath: await buildDefaultExportPath(extension),
     filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
-  };
-  const window = BrowserWindow.fromWebContents(page);
-  const { canceled, filePath } = await (isLiveWindow(window)
-    ? dialog.showSaveDialog(window, options)
-    : dialog.showSaveDialog(options));
-  if (canceled || !filePath) return null;
-  await registerOutputPath(filePath);
+  });
+  if (filePath !== null) await registerOutputPath(filePath);
   return filePath;
 }
 

@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { endSamples, type SampleApplication, startSample } from '../testing/sample-application';
@@ -121,6 +121,31 @@ test('dialogs wait for a person, take prepared answers, and fail a test that did
     { canceled: false, filePaths: ['/tmp/a.png'] },
     { canceled: true, filePath: '' },
     'A message dialog opened that the test does not answer: "Keep the recording?"',
+  ]);
+});
+
+test('a window that is asked to close ends its panels, though it may stay', async () => {
+  const project = path.join(sample.home, 'Walk.lumarek');
+  mkdirSync(project);
+  const answers = await sample.run(async ({ electron: { dialog }, openWindow }, defaultPath) => {
+    const window = await openWindow();
+    const filters = [{ name: 'Project', extensions: ['lumarek'] }];
+    const panels = [
+      dialog.showSaveDialog(window, { defaultPath: `${defaultPath}/../Run.lumarek` }),
+      dialog.showSaveDialog(window, { defaultPath, filters }),
+      dialog.showMessageBox(window, { message: 'Restart?', buttons: ['Restart', 'Later'], cancelId: 1 }),
+    ];
+    window.once('close', (event) => event.preventDefault());
+    window.close();
+    const given = await Promise.all(panels);
+    window.destroy();
+    return given;
+  }, project);
+  expect(answers).toEqual([
+    { canceled: false, filePath: path.join(sample.home, 'Run.lumarek') },
+    // A project that is there is a folder like any other.
+    { canceled: false, filePath: path.join(project, 'Untitled.lumarek') },
+    { response: 1, checkboxChecked: false },
   ]);
 });
 

@@ -1,3 +1,6 @@
+import { statSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
 import type {
   Dialog,
   MessageBoxOptions,
@@ -29,6 +32,14 @@ const fileDialogBase = (windowId: number | null, options: OpenDialogOptions | Sa
   buttonLabel: options.buttonLabel ?? '',
   filters: (options.filters ?? []).map(({ name, extensions }) => ({ name, extensions: [...extensions] })),
 });
+
+/** macOS opens a folder that exists, and a project is one. The name in it is then its own. */
+function placeToSave({ defaultPath = '', filters = [] }: SaveDialogOptions): string {
+  const place = path.resolve(os.homedir(), defaultPath);
+  const [extension] = filters[0]?.extensions ?? [];
+  const isFolder = statSync(place, { throwIfNoEntry: false })?.isDirectory();
+  return isFolder ? path.join(place, extension ? `Untitled.${extension}` : 'Untitled') : place;
+}
 
 /** The first button that says so cancels, as on the real system; else the first of all. */
 function cancelButtonOf({ cancelId, buttons = [] }: MessageBoxOptions): number {
@@ -80,7 +91,8 @@ export const dialog = {
 
   async showSaveDialog(...args: unknown[]): Promise<SaveDialogReturnValue> {
     const { windowId, options } = splitArguments<SaveDialogOptions>(args);
-    const answer = await desktop.ask({ ...fileDialogBase(windowId, options), kind: 'save' });
+    const defaultPath = placeToSave(options);
+    const answer = await desktop.ask({ ...fileDialogBase(windowId, options), kind: 'save', defaultPath });
     const [filePath = ''] = pathsOf(answer);
     return { canceled: filePath === '', filePath };
   },

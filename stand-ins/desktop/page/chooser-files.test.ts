@@ -18,6 +18,7 @@ test('a folder is listed with its folders first, and a project counts as a file'
     ['Walk.lumarek', false],
   ]);
   expect((await listFolder(path.join(folder, 'gone/too'))).path).toBe(folder);
+  expect((await listFolder(path.join(folder, 'Walk.lumarek/Untitled'))).path).toBe(path.join(folder, 'Walk.lumarek'));
 
   await expect(makeFolder(folder, '../out')).rejects.toThrow('"../out"');
   expect(await makeFolder(folder, 'New')).toBe(path.join(folder, 'New'));

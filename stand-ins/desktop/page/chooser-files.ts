@@ -30,10 +30,14 @@ async function describe(folder: string, name: string): Promise<FileEntry | null>
   return { name, path: filePath, isFolder, bytes: stats.size, modifiedMs: stats.mtimeMs };
 }
 
-/** Lists the folder itself, or the one that a file lies in; a path that doesn't exist leads to its nearest parent. */
+/**
+ * Lists the folder itself, or the one that a file lies in; a path that doesn't exist leads to its nearest parent, which
+ * may be a project.
+ */
 export async function listFolder(startPath: string): Promise<FolderListing> {
   let folder = path.resolve(startPath || os.homedir());
-  while (!(await stat(folder).catch(() => null))?.isDirectory() || isBundle(folder)) folder = path.dirname(folder);
+  if (isBundle(folder)) folder = path.dirname(folder);
+  while (!(await stat(folder).catch(() => null))?.isDirectory()) folder = path.dirname(folder);
   const names = await readdir(folder);
   const entries = (await Promise.all(names.map((name) => describe(folder, name)))).filter((entry) => entry !== null);
   entries.sort((one, other) => Number(other.isFolder) - Number(one.isFolder) || byName.compare(one.name, other.name));

@@ -13,6 +13,7 @@ import {
 import { appState, appWindows } from '../../app-state';
 import { writePngToClipboard } from '../../copy-to-clipboard';
 import { buildDefaultProjectPath } from '../../library/default-paths';
+import { buildUniquePath } from '../../library/unique-path';
 import { hasPngSignature } from '../../png-file';
 import { services } from '../../services';
 import { assertManagedWritePath } from '../../shell/files/managed-paths';
@@ -20,6 +21,7 @@ import { writeFileAtomic } from '../../shell/files/write-file-atomic';
 import { assertAbsolutePath, assertUint8ArrayLike } from '../../shell/ipc/argument-validators';
 import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../../shell/ipc/sender-windows';
+import { choosePathToSave } from '../../shell/windows/file-panels';
 import { getOpenCapture, type OpenCapture } from '../capture-editor';
 import { forgetStoredEdits, writeStoredEdits } from '../capture-manifests';
 import { openScreenshot } from '../open-screenshot';
@@ -32,7 +34,7 @@ import {
   registerProjectRoots,
   resolvePlace,
 } from '../project-paths';
-import { showOpenProjectDialog, showSaveDialog, showSaveProjectDialog } from '../projects/project-dialogs';
+import { showOpenProjectDialog, showSaveProjectDialog } from '../projects/project-dialogs';
 import { keepEditsSavedByPage, rebaseSessionOfPage } from '../recovery/page-sessions';
 import { tellOfLostWork } from '../recovery/reopen-editor';
 import { writeCaptureBundle } from './capture-bundle';
@@ -130,7 +132,8 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
   if (autoSave) return buildDefaultProjectPath('Screenshot', exportedFilePath);
   if (!saveAs && capture.projectDir) return capture.projectDir;
   const name = path.basename(capture.data.pngPath).replace(/\.png$/i, '') || 'screenshot';
-  const defaultPath = path.join(app.getPath('documents'), name + LUMAREK_PROJECT_EXTENSION);
+  // The save dialog would open a project that is there, and put the new one into it.
+  const defaultPath = buildUniquePath(app.getPath('documents'), name + LUMAREK_PROJECT_EXTENSION);
   const options = { title: 'Save capture project', defaultPath };
   const { projectDir: chosenDir } = await showSaveProjectDialog(options, appWindows.captureEditor);
   const isRefused = chosenDir !== null && (await tellOfLostWork('capture', path.join(chosenDir, BUNDLE_PNG_NAME)));
@@ -174,12 +177,12 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
   const suggested = typeof payload.suggestedName === 'string' ? payload.suggestedName : '';
   const name = path.basename(suggested) || `${path.parse(pngPath).name || 'screenshot'}.${format}`;
   const folder = appState.preferences.captureEditorExportFolder;
-  const { canceled, filePath } = await showSaveDialog(appWindows.captureEditor, {
+  const filePath = await choosePathToSave(appWindows.captureEditor, {
     title: 'Export screenshot',
     defaultPath: folder ? path.join(folder, name) : name,
     filters: [EXPORT_FILTERS[format]],
   });
-  if (canceled || !filePath || (await tellOfLostWork('capture', filePath))) return CANCELLED;
+  if (filePath === null || (await tellOfLostWork('capture', filePath))) return CANCELLED;
   if (filePath === pngPath) await replacePicture(capture, imageData, sender);
   else {
     await enqueueWrite(() => writeFileAtomic(filePath, imageData));

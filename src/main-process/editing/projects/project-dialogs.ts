@@ -1,10 +1,11 @@
 import path from 'node:path';
-import { app, BrowserWindow, dialog, type OpenDialogOptions, type SaveDialogOptions, type WebContents } from 'electron';
+import { app, BrowserWindow, type OpenDialogOptions, type SaveDialogOptions, type WebContents } from 'electron';
 import type { ChosenProject } from '#contracts/editing/project-bundle';
 import { isLiveWindow } from '../../app-state';
 import { buildUniquePath } from '../../library/unique-path';
 import { isMac } from '../../platform';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
+import { choosePathToOpen, choosePathToSave } from '../../shell/windows/file-panels';
 import { showMessageBox } from '../../shell/windows/show-message-box';
 import { isLumarekProjectPath, LUMAREK_PROJECT_EXTENSION, registerProjectRoots } from '../project-paths';
 
@@ -19,9 +20,6 @@ function getOpenProjectDialogParent(sender: WebContents): BrowserWindow | null {
   return isLiveWindow(window) && !isDockWindowSender(sender) ? window : null;
 }
 
-export const showSaveDialog = (parent: BrowserWindow | null, options: SaveDialogOptions) =>
-  isLiveWindow(parent) ? dialog.showSaveDialog(parent, options) : dialog.showSaveDialog(options);
-
 /** Two editors of one project would overwrite each other's work. */
 export const tellProjectIsOpen = (projectDir: string, detail: string) =>
   showMessageBox({ type: 'warning', message: `"${path.basename(projectDir)}" is open in another window.`, detail });
@@ -31,14 +29,14 @@ export async function showSaveProjectDialog(
   options: Pick<SaveDialogOptions, 'title' | 'defaultPath'>,
   parent: BrowserWindow | null = null,
 ): Promise<ChosenProject> {
-  const { canceled, filePath } = await showSaveDialog(parent, { ...options, filters });
-  if (canceled || !filePath) return { canceled, projectDir: null };
+  const filePath = await choosePathToSave(parent, { ...options, filters });
+  if (filePath === null) return { canceled: true, projectDir: null };
   // Nobody was asked about replacing a project under the name with the extension.
   const projectDir = isLumarekProjectPath(filePath)
     ? filePath
     : buildUniquePath(path.dirname(filePath), path.basename(filePath) + LUMAREK_PROJECT_EXTENSION);
   await registerProjectRoots(projectDir);
-  return { canceled, projectDir };
+  return { canceled: false, projectDir };
 }
 
 /** Gives whatever was chosen: the caller decides whether it can open it. */
@@ -48,9 +46,6 @@ export async function showOpenProjectDialog(
 ): Promise<ChosenProject> {
   if (isMac() && isDockWindowSender(sender)) app.focus({ steal: true });
   const options = { properties: PROJECT_OPEN_DIALOG_PROPERTIES, filters, ...extra };
-  const parent = getOpenProjectDialogParent(sender);
-  const { canceled, filePaths } = await (parent
-    ? dialog.showOpenDialog(parent, options)
-    : dialog.showOpenDialog(options));
-  return { canceled, projectDir: filePaths[0] ?? null };
+  const projectDir = await choosePathToOpen(getOpenProjectDialogParent(sender), options);
+  return { canceled: projectDir === null, projectDir };
 }

@@ -264,9 +264,10 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     desktop.raiseWindow(this.id);
   }
 
-  /** Asks the application, which may keep the window. */
+  /** Asks the application, which may keep the window. Its panels end in any case. */
   close(): void {
     if (this.isClosing) return;
+    desktop.endPanels(this.id);
     const event = preventable();
     this.isClosing = true;
     this.emit('close', event);
