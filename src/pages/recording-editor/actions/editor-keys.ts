@@ -5,7 +5,7 @@ import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import { findById, overlapsAny } from '../document/pieces';
 import { getFootageSpans } from '../document/zoom-edits';
 import type { Editor } from '../editor/editor';
-import { getSelectedOverlayId, hasSelection, WHOLE_CARD } from '../editor/selection';
+import { getSelectedOverlay, hasSelection, WHOLE_CARD } from '../editor/selection';
 import { type EditorActions, getActions } from './editor-actions';
 
 interface HistoryCommands {
@@ -52,10 +52,9 @@ function runForFirst(...commands: [id: string | null, run: (id: string) => unkno
 const deleteSelected: KeyCommand = (editor, { overlays, segments, audio, zooms, camera, cards }) => {
   const selection = editor.getSelection();
   const layerId = selection.selectedFillerLayer;
+  const overlay = getSelectedOverlay(selection);
   return runForFirst(
-    [selection.selectedBlurOverlayId, overlays.blur.remove],
-    [selection.selectedTextOverlayId, overlays.text.remove],
-    [selection.selectedImageOverlayId, overlays.image.remove],
+    [overlay?.id ?? null, (id) => overlays[overlay!.kind].remove(id)],
     [selection.selectedSegmentId, segments.remove],
     [selection.selectedAudioSegmentId, audio.muteOrRemove],
     [selection.selectedZoomId, zooms.remove],
@@ -80,7 +79,7 @@ const goBack: KeyCommand = (editor, { cards, closePanel }) => {
 /** Escape in a field of an overlay's settings leaves them open, unless its segment is selected as well. */
 function isTypingIntoOverlay(editor: Editor, target: EventTarget | null): boolean {
   const selection = editor.getSelection();
-  return isEditableElement(target) && getSelectedOverlayId(selection) !== null && selection.selectedSegmentId === null;
+  return isEditableElement(target) && getSelectedOverlay(selection) !== null && selection.selectedSegmentId === null;
 }
 
 /** By the letter that is pressed with Command or Control. */

@@ -17,12 +17,9 @@ import type { Editor } from '../editor/editor';
 import { closingCaptionSettings } from './select-item';
 import type { Transport } from './transport';
 
-const NAMES = { blur: 'Blur', image: 'Image', text: 'Text' } as const;
-
 export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, transport: Transport, kind: Kind) {
-  const name: (typeof NAMES)[OverlayKind] = NAMES[kind];
-  const selectAlone = closingCaptionSettings(editor, editor.selection[`select${name}Overlay`]);
-  const setEditing = (isEditing: boolean) => editor.setView({ [`isEditing${name}Overlay`]: isEditing });
+  const selectAlone = closingCaptionSettings(editor, (id) => editor.selection.selectOverlay(kind, id));
+  const setEditing = (isEditing: boolean) => editor.setView({ editedOverlayKind: isEditing ? kind : null });
 
   /** Selects the segment under it too, whose panel lists its overlays. */
   function select(id: string | null): void {

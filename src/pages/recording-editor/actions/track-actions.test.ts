@@ -73,11 +73,11 @@ describe('overlays', () => {
     const { overlays, project, editor } = createSampleEditor([[0, 10]]);
     overlays.blur.addAtPlayhead();
     expect(project().blurOverlays[0]).toMatchObject({ width: 0.125, x: 0.4375 });
-    expect(editor.getView().isEditingBlurOverlay).toBe(false);
+    expect(editor.getView().editedOverlayKind).toBeNull();
     overlays.text.addAtPlayhead();
     overlays.image.addAtPlayhead();
     expect(rangesOf(project().imageOverlays)).toEqual([[2.2, 4.4]]);
-    expect(editor.getView()).toMatchObject({ isEditingImageOverlay: true, isEditingTextOverlay: false });
+    expect(editor.getView().editedOverlayKind).toBe('image');
     expect(editor.getSelection().selectedSegmentId).toBe('a');
   });
 

@@ -72,6 +72,9 @@ export const OVERLAY_KIND_CONFIGS: { [Kind in OverlayKind]: OverlayKindConfig<Ov
 };
 
 const ROUNDING_ERROR = 1e-9;
+/** In the order in which they take the timeline's upper lane. */
+export const OVERLAY_KINDS = Object.keys(OVERLAY_KIND_CONFIGS) as OverlayKind[];
+
 const SHORTEST_OVERLAY_SECONDS = 1;
 const SMALLEST_BOX: Size = { width: 0.02, height: 0.02 };
 const END_MARGIN_SECONDS = 0.05;
@@ -81,6 +84,16 @@ export const getOverlays = <Kind extends OverlayKind>(document: Project, kind: K
 
 const withOverlays = (document: Project, kind: OverlayKind, overlays: readonly Overlay[]) =>
   merge(document, { [`${kind}Overlays`]: overlays });
+
+/** Changes the overlays of every kind. */
+export const changeOverlays = (
+  document: Project,
+  change: (overlays: readonly Overlay[], kind: OverlayKind) => readonly Overlay[],
+): Project =>
+  merge(
+    document,
+    Object.fromEntries(OVERLAY_KINDS.map((kind) => [`${kind}Overlays`, change(getOverlays(document, kind), kind)])),
+  );
 
 const changeOverlay = (document: Project, kind: OverlayKind, id: string, change: (item: Overlay) => Overlay | null) =>
   withOverlays(document, kind, changeById(getOverlays(document, kind), id, change));
@@ -258,18 +271,16 @@ function divideAt({ startTime, endTime }: Span<VideoTime>, cuts: readonly VideoT
  */
 export const keepOverlaysInSpans: Edit = (document) => {
   const spans = getVideoSpans(document);
-  const clip = <Item extends Overlay>(overlay: Item): Item | null => {
+  const clip = (overlay: Overlay): Overlay | null => {
     const [span, second] = spans.filter((other) => spansOverlap(overlay, other));
     if (!span || second) return null;
     const range = commonPart(overlay, span);
     if (range.endTime - range.startTime < SHORTEST_OVERLAY_SECONDS - TIME_TOLERANCE_SECONDS) return null;
     return isSameSpan(range, overlay) ? overlay : { ...overlay, ...range };
   };
-  return merge(document, {
-    blurOverlays: changeBlurs(document, (overlay) =>
-      divideAt(overlay, getCardCuts(document)).filter((part) => spans.some((span) => spansOverlap(part, span))),
-    ),
-    imageOverlays: changeEach(document.imageOverlays, clip),
-    textOverlays: changeEach(document.textOverlays, clip),
-  });
+  const getCoveredParts = (overlay: BlurOverlay) =>
+    divideAt(overlay, getCardCuts(document)).filter((part) => spans.some((span) => spansOverlap(part, span)));
+  return changeOverlays(document, (overlays, kind) =>
+    kind === 'blur' ? changeBlurs(document, getCoveredParts) : changeEach(overlays, clip),
+  );
 };

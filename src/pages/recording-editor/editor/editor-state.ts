@@ -1,9 +1,10 @@
 import type { OutputTime } from '#contracts/base/time-axes';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTimeMaps, segmentsKeepAudio } from '../document/derived';
+import { getOverlays } from '../document/overlay-edits';
 import { findById, merge } from '../document/pieces';
 import type { RecordingProjectState } from '../document/recording-project';
-import { type EditorSelectionState, WHOLE_CARD } from './selection';
+import { type EditorSelectionState, getSelectedOverlay, SELECTED_OVERLAY_FIELDS, WHOLE_CARD } from './selection';
 import type { EditorViewState } from './view-state';
 
 export interface EditorState {
@@ -40,14 +41,15 @@ function reconcileSelection(state: EditorState): EditorSelectionState {
   const existing = (items: readonly { id: string }[], id: string | null) => findById(items, id)?.id ?? null;
   const audioItems = getAudioTrackMode(state) === 'voiceover' ? document.voiceoverSegments : document.videoSegments;
   const card = findById(document.fillerBlocks, selection.selectedFillerBlockId);
+  const overlay = getSelectedOverlay(selection);
   return merge(selection, {
     selectedZoomId: existing(document.zoomPoints, selection.selectedZoomId),
     selectedSegmentId: existing(document.videoSegments, selection.selectedSegmentId),
     selectedFillerBlockId: card?.id ?? null,
     selectedFillerLayer: existing(card ? getFillerLayers(card) : [], selection.selectedFillerLayer) ?? WHOLE_CARD,
-    selectedBlurOverlayId: existing(document.blurOverlays, selection.selectedBlurOverlayId),
-    selectedImageOverlayId: existing(document.imageOverlays, selection.selectedImageOverlayId),
-    selectedTextOverlayId: existing(document.textOverlays, selection.selectedTextOverlayId),
+    ...(overlay && {
+      [SELECTED_OVERLAY_FIELDS[overlay.kind]]: existing(getOverlays(document, overlay.kind), overlay.id),
+    }),
     selectedAudioSegmentId: existing(hasAudioTrack(state) ? audioItems : [], selection.selectedAudioSegmentId),
     selectedCameraSegmentId: existing(document.cameraSegments, selection.selectedCameraSegmentId),
   });
@@ -60,9 +62,7 @@ export function reconcile(state: EditorState): EditorState {
   return merge(state, {
     selection,
     view: merge(view, {
-      isEditingBlurOverlay: view.isEditingBlurOverlay && selection.selectedBlurOverlayId !== null,
-      isEditingImageOverlay: view.isEditingImageOverlay && selection.selectedImageOverlayId !== null,
-      isEditingTextOverlay: view.isEditingTextOverlay && selection.selectedTextOverlayId !== null,
+      editedOverlayKind: getSelectedOverlay(selection)?.kind === view.editedOverlayKind ? view.editedOverlayKind : null,
       pendingSegmentTrim:
         view.pendingSegmentTrim?.segmentId === selection.selectedSegmentId ? view.pendingSegmentTrim : null,
     }),

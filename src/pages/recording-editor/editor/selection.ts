@@ -1,3 +1,5 @@
+import { OVERLAY_KINDS, type OverlayKind } from '../document/overlay-edits';
+
 /** What is selected. It is no part of the project: never saved, never undone. */
 export interface EditorSelectionState {
   readonly selectedZoomId: string | null;
@@ -61,9 +63,23 @@ export function editorSelectionReducer(
   }
 }
 
+export const SELECTED_OVERLAY_FIELDS = {
+  blur: 'selectedBlurOverlayId',
+  image: 'selectedImageOverlayId',
+  text: 'selectedTextOverlayId',
+} as const satisfies Record<OverlayKind, SelectedIdField>;
+
 /** No two are selected at a time. */
+export function getSelectedOverlay(selection: EditorSelectionState): { kind: OverlayKind; id: string } | null {
+  for (const kind of OVERLAY_KINDS) {
+    const id = selection[SELECTED_OVERLAY_FIELDS[kind]];
+    if (id !== null) return { kind, id };
+  }
+  return null;
+}
+
 export const getSelectedOverlayId = (selection: EditorSelectionState): string | null =>
-  selection.selectedBlurOverlayId ?? selection.selectedImageOverlayId ?? selection.selectedTextOverlayId;
+  getSelectedOverlay(selection)?.id ?? null;
 
 export const hasSelection = ({ selectedFillerLayer: _layer, ...ids }: EditorSelectionState): boolean =>
   Object.values(ids).some((id) => id !== null);
@@ -76,9 +92,7 @@ export function createSelectionActions(dispatch: (action: EditorSelectionAction)
     selectZoom: select('selectedZoomId'),
     selectSegment: select('selectedSegmentId'),
     selectFillerBlock: select('selectedFillerBlockId'),
-    selectBlurOverlay: select('selectedBlurOverlayId'),
-    selectImageOverlay: select('selectedImageOverlayId'),
-    selectTextOverlay: select('selectedTextOverlayId'),
+    selectOverlay: (kind: OverlayKind, id: string | null) => select(SELECTED_OVERLAY_FIELDS[kind])(id),
     selectAudioSegment: select('selectedAudioSegmentId'),
     selectCameraSegment: select('selectedCameraSegmentId'),
     selectFillerLayer: (fillerId: string, layerId: string) =>

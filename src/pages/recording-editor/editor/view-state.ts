@@ -14,6 +14,7 @@ import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-
 import type { OutputRange } from '#render-model/timeline/time-maps';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import type { CopiedTimelineItem, CopiedTitleCard } from '../document/clipboard-items';
+import type { OverlayKind } from '../document/overlay-edits';
 import { INITIAL_SESSION_VIEW_STATE, type SessionViewState } from '../session/session-state';
 import type { Side, TrackType } from '../timeline/timeline-parts';
 import type { VideoRange } from '../transcript/text/source-to-timeline';
@@ -67,10 +68,8 @@ export interface EditorViewState extends SessionViewState {
   readonly hoverPreview: HoverPreview | null;
   /** Where "Add Zoom" would put a zoom, as the timeline last reported. */
   readonly zoomCandidate: Span<RecordingTime> | null;
-  /** Whether the settings of the selected overlay of that kind are open. */
-  readonly isEditingBlurOverlay: boolean;
-  readonly isEditingImageOverlay: boolean;
-  readonly isEditingTextOverlay: boolean;
+  /** The kind of the selected overlay while its settings are open. */
+  readonly editedOverlayKind: OverlayKind | null;
   /** A text was just added, and its settings are about to show. */
   readonly hasNewText: boolean;
 
@@ -117,9 +116,7 @@ export const INITIAL_VIEW_STATE: EditorViewState = {
   allowedTrimRange: null,
   hoverPreview: null,
   zoomCandidate: null,
-  isEditingBlurOverlay: false,
-  isEditingImageOverlay: false,
-  isEditingTextOverlay: false,
+  editedOverlayKind: null,
   hasNewText: false,
   copiedSegmentProperties: null,
   copiedAudioProperties: null,

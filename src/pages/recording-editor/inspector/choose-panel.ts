@@ -1,6 +1,7 @@
 import type { OverlayKind } from '../document/overlay-edits';
 import type { RecordingProjectState } from '../document/recording-project';
 import type { EditorState } from '../editor/editor-state';
+import { getSelectedOverlay } from '../editor/selection';
 
 export type PanelName = 'crop' | 'zoom' | OverlayKind | 'card' | 'captions' | 'audio' | 'trim' | 'clip' | 'camera';
 
@@ -10,12 +11,11 @@ export const canTranscribe = ({ hasRecordedAudio, videoSourcePaths }: RecordingP
 
 /** The panel that the right sidebar shows, with the id of what it edits. Without a name it shows its overview. */
 export function choosePanel({ document, selection, view }: EditorState): { name: PanelName | null; id: string } {
+  const overlay = view.editedOverlayKind && getSelectedOverlay(selection);
   const byPriority: [PanelName, string | boolean | null][] = [
     ['crop', view.isCropMode],
     ['zoom', selection.selectedZoomId],
-    ['text', view.isEditingTextOverlay && selection.selectedTextOverlayId],
-    ['image', view.isEditingImageOverlay && selection.selectedImageOverlayId],
-    ['blur', view.isEditingBlurOverlay && selection.selectedBlurOverlayId],
+    ...(overlay ? [[overlay.kind, overlay.id] as [PanelName, string]] : []),
     ['card', selection.selectedFillerBlockId],
     ['captions', view.captionSettingsOpen && canTranscribe(document)],
     ['audio', selection.selectedAudioSegmentId],

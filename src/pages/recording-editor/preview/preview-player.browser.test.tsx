@@ -102,7 +102,7 @@ test('a blur box opens at a click, stops at the edge of the video, keeps its lea
   const editor = await show({ blurOverlays: [{ id: 'blur', ...span, ...box }] });
   const blur = () => editor.getDocument().blurOverlays[0];
   await drag(button('Blur overlay').element(), { x: 30, y: 0 });
-  expect([blur(), editor.getView().isEditingBlurOverlay]).toEqual([expect.objectContaining(box), true]);
+  expect([blur(), editor.getView().editedOverlayKind]).toEqual([expect.objectContaining(box), 'blur']);
 
   await drag(button('Blur overlay').element(), { x: 600, y: 54 });
   expect(blur()).toMatchObject({ x: near(0.75), y: near(0.35) });

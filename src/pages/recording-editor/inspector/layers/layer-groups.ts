@@ -5,7 +5,7 @@ import type { OutputRange, TimeMaps } from '#render-model/timeline/time-maps';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-time';
 import { derive, getTimeMaps } from '../../document/derived';
-import type { OverlayKind } from '../../document/overlay-edits';
+import { OVERLAY_KINDS, type OverlayKind } from '../../document/overlay-edits';
 
 export type LayerKind = 'segment' | 'transition' | 'scene' | 'zoom' | 'audio' | 'camera' | OverlayKind;
 
@@ -16,8 +16,6 @@ export interface Layer extends OutputRange {
   /** A segment's overlays. */
   children?: Layer[];
 }
-
-const OVERLAY_KINDS = ['blur', 'image', 'text'] as const;
 
 const toLayer = (
   maps: TimeMaps,

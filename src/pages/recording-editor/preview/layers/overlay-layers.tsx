@@ -11,6 +11,7 @@ import { boxOf, rectToFractions, toFractions } from '#shared/boxes/unit-geometry
 import { lockToAxis } from '#ui-kit/pointer/pointer-drag.ts';
 import { getActions } from '../../actions/editor-actions';
 import { getDrawnImages, getDrawnTexts } from '../../document/overlay-frames';
+import { getSelectedOverlayId } from '../../editor/selection';
 import { useDocument, useSelection, useView } from '../../editor/use-editor-state';
 import type { StageStore } from '../stage-state';
 import { InlineTextOverlayEditor } from './inline-text-overlay-editor';
@@ -41,10 +42,8 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
   const drawnTexts = useShown(stage, useDocument(editor, getDrawnTexts));
   const isEmpty = blurs.length + drawnImages.length + drawnTexts.length === 0;
   const frame = useStore(stage, (state) => (isEmpty ? null : state.frame));
-  const { selectedBlurOverlayId, selectedImageOverlayId, selectedTextOverlayId } = useSelection(editor);
-  const isEditingBlur = useView(editor, (view) => view.isEditingBlurOverlay);
-  const isEditingImage = useView(editor, (view) => view.isEditingImageOverlay);
-  const isEditingText = useView(editor, (view) => view.isEditingTextOverlay);
+  const selectedId = getSelectedOverlayId(useSelection(editor));
+  const isEditing = useView(editor, (view) => view.editedOverlayKind !== null);
   const startDrag = useLayerDrag(editor);
   const [guides, startSnapDrag] = useSnapDrag(editor);
   if (!frame) return null;
@@ -97,13 +96,13 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
   return (
     <div className={styles.layer}>
       {blurs.map((overlay) => {
-        const isEditable = isEditingBlur && overlay.id === selectedBlurOverlayId;
+        const isEditable = isEditing && overlay.id === selectedId;
         return (
           <OverlayFrame
             key={overlay.id}
             label="Blur overlay"
             box={placeInside(frame, overlay)}
-            isSelected={overlay.id === selectedBlurOverlayId}
+            isSelected={overlay.id === selectedId}
             isEditable={isEditable}
             cornerRadius={Math.max(0, Math.round((overlay.cornerRadius ?? 0) * pixelsPerUnit))}
             onOpen={() => actions.blur.openSettings(overlay.id)}
@@ -113,7 +112,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
         );
       })}
       {images.map((overlay) => {
-        const isEditable = isEditingImage && overlay.id === selectedImageOverlayId;
+        const isEditable = isEditing && overlay.id === selectedId;
         return (
           <PictureFrame
             key={overlay.id}
@@ -123,7 +122,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
             box={placeInside(frame, overlay)}
             area={frame}
             smallest={SMALLEST_BOX_PX}
-            isSelected={overlay.id === selectedImageOverlayId}
+            isSelected={overlay.id === selectedId}
             isEditable={isEditable}
             onOpen={() => actions.image.openSettings(overlay.id)}
             onPress={isEditable ? (press) => startMove('image', overlay, press) : undefined}
@@ -136,7 +135,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
         );
       })}
       {texts.map((overlay) => {
-        const isEditable = isEditingText && overlay.id === selectedTextOverlayId;
+        const isEditable = isEditing && overlay.id === selectedId;
         return (
           <InlineTextOverlayEditor
             key={overlay.id}
@@ -144,7 +143,7 @@ export function OverlayLayers({ editor, stage, geometry }: LayerProps) {
             overlay={overlay}
             frame={frame}
             stageSize={geometry}
-            isSelected={overlay.id === selectedTextOverlayId}
+            isSelected={overlay.id === selectedId}
             isEditable={isEditable}
             onOpen={() => actions.text.openSettings(overlay.id)}
             onPress={isEditable ? (press) => startTextMove(overlay, press) : undefined}

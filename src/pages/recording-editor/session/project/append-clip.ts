@@ -5,6 +5,7 @@ import { getSegmentSourceTimelineRange } from '#render-model/timeline/timeline-t
 import { cropVideo } from '../../document/crop-edits';
 import { getTimeMaps } from '../../document/derived';
 import { changeSettings } from '../../document/look-edits';
+import { changeOverlays, getOverlays } from '../../document/overlay-edits';
 import { merge, shiftSpan } from '../../document/pieces';
 import type { ById, RecordingProjectState } from '../../document/recording-project';
 import { getTrimBaseline } from '../../document/segment-edits';
@@ -139,7 +140,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
   );
   // The project's frame and crop are the clip's too from now on.
   const framed = changeSettings(clip, project.settings);
-  const { blurOverlays, imageOverlays, zoomPoints } = cropVideo(framed, project.cropRegion);
+  const cropped = cropVideo(framed, project.cropRegion);
   const voiceovers = clip.voiceoverSegments.map((voiceover) => shift(voiceover, outputEnd, ids.get(voiceover.id)));
   const appendIds = (key: 'removedVideoAudioSegmentIds' | 'deletedVideoAudioSegmentIds' | 'hiddenCursorSegmentIds') => [
     ...project[key],
@@ -147,7 +148,10 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
   ];
 
   return {
-    ...project,
+    ...changeOverlays(project, (overlays, kind) => [
+      ...overlays,
+      ...getOverlays(cropped, kind).map((overlay) => shift(overlay, videoEnd)),
+    ]),
     videoSources: [...project.videoSources, ...clip.videoSources],
     videoSourcePaths: [...project.videoSourcePaths, ...clip.videoSourcePaths],
     audioWaveformPaths: [
@@ -167,10 +171,7 @@ export function appendClip(project: RecordingProjectState, clip: RecordingProjec
     duration: videoEnd + getVideoEnd(clip),
     cursorData: mergeCursorData(project.cursorData, clip.cursorData, recordingEnd * 1000),
     annotationData: mergeAnnotations(project.annotationData, clip.annotationData, recordingEnd * 1000),
-    zoomPoints: [...project.zoomPoints, ...zoomPoints.map((zoom) => shift(zoom, recordingEnd))],
-    blurOverlays: [...project.blurOverlays, ...blurOverlays.map((overlay) => shift(overlay, videoEnd))],
-    imageOverlays: [...project.imageOverlays, ...imageOverlays.map((overlay) => shift(overlay, videoEnd))],
-    textOverlays: [...project.textOverlays, ...clip.textOverlays.map((overlay) => shift(overlay, videoEnd))],
+    zoomPoints: [...project.zoomPoints, ...cropped.zoomPoints.map((zoom) => shift(zoom, recordingEnd))],
     fillerBlocks: appendCards(project, clip),
     cameraSegments: [...project.cameraSegments, ...cameraSegments],
     cameraPathByUrl: { ...project.cameraPathByUrl, ...clip.cameraPathByUrl },

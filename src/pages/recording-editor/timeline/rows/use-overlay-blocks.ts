@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo, useRef } from 'react';
-import type { OverlayKind } from '../../document/overlay-edits';
+import { OVERLAY_KINDS } from '../../document/overlay-edits';
 import type { Editor } from '../../editor/editor';
 import { getSelectedOverlayId } from '../../editor/selection';
 import { useShallowEditorState } from '../../editor/use-editor-state';
@@ -8,10 +8,7 @@ import { assignOverlayLanes, type OverlayLane } from '../geometry/overlay-lanes'
 import { type TimelineScale, videoRangeToBox } from '../geometry/timeline-scale';
 import type { Gesture } from '../gestures/gesture';
 
-/** In the order in which they take the upper lane. */
-const OVERLAY_KINDS: readonly OverlayKind[] = ['blur', 'image', 'text'];
-
-/** The overlays of all three kinds, each with its place and lane in the video row. */
+/** The overlays of all kinds, each with its place and lane in the video row. */
 export function useOverlayBlocks(editor: Editor, scale: TimelineScale, gesture: Gesture | null) {
   const { blur, image, text, selectedId, isEditing } = useShallowEditorState(
     editor,
@@ -20,7 +17,7 @@ export function useOverlayBlocks(editor: Editor, scale: TimelineScale, gesture: 
       image: document.imageOverlays,
       text: document.textOverlays,
       selectedId: getSelectedOverlayId(selection),
-      isEditing: view.isEditingBlurOverlay || view.isEditingImageOverlay || view.isEditingTextOverlay,
+      isEditing: view.editedOverlayKind !== null,
     }),
   );
   const drag = gesture?.kind === 'overlay' ? gesture : null;

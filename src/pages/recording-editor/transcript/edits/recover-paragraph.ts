@@ -16,6 +16,7 @@ import { shiftCameraSegment } from '../../document/camera-edits';
 import { changeCardSlots } from '../../document/card-edits';
 import { getTimeMaps } from '../../document/derived';
 import { keepConsistent } from '../../document/keep-consistent';
+import { changeOverlays } from '../../document/overlay-edits';
 import { changeEach, findById, isSameTime, merge, shiftSpan, uniteSpans } from '../../document/pieces';
 import type {
   ById,
@@ -82,13 +83,10 @@ function openGap(document: Project, time: VideoTime, seconds: number): Project {
       const baseline = getOwn(document.segmentTrimBaselines, id);
       return [id, baseline && shiftSpan(baseline, seconds)];
     });
-  return merge(document, {
+  return merge(changeOverlays(document, makeRoomUnder), {
     videoSegments,
     segmentTrimBaselines: merge(document.segmentTrimBaselines, Object.fromEntries(baselines)),
     cameraSegments: shiftLater(document.cameraSegments, shiftCameraSegment),
-    blurOverlays: makeRoomUnder(document.blurOverlays),
-    imageOverlays: makeRoomUnder(document.imageOverlays),
-    textOverlays: makeRoomUnder(document.textOverlays),
     duration: videoSegments.reduce(
       (end, { endTime }) => Math.max(end, endTime),
       Math.max(document.duration, time + seconds),
