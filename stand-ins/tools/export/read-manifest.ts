@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { messageOf } from '#contracts/base/message-of';
 import type { ExportScene } from '#contracts/export/export-scene';
 import { NATIVE_EXPORT_MANIFEST_VERSION, type NativeExportManifest } from '#contracts/export/native-export-manifest';
+import type { Overlay } from '#contracts/project/overlays';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
 import { sortByStartTime } from '#render-model/timeline/segment-sources';
 import { listFillerPictureUrls } from '#render-model/title-cards/title-card-layers';
@@ -16,6 +17,9 @@ const probeSource = (source: string) =>
   probeMedia(source).catch((error) => {
     throw new Error(`The recording "${source}" could not be read. ${messageOf(error)}`);
   });
+
+/** A released helper doesn't know this field. */
+const forgetFrameAspect = <Item extends Overlay>({ frameAspect: _, ...overlay }: Item) => overlay;
 
 /**
  * What the helper takes from a manifest. It draws from the scene, with the plan that the application's own engine uses,
@@ -32,6 +36,8 @@ export async function readManifest(manifestPath: string): Promise<ExportOrder> {
   const scene: ExportScene = {
     ...manifest.scene,
     exportSettings: { format, frameRate, resolution, compression },
+    imageOverlays: manifest.scene.imageOverlays.map(forgetFrameAspect),
+    textOverlays: manifest.scene.textOverlays.map(forgetFrameAspect),
     cameraSegments: sortByStartTime(manifest.scene.cameraSegments.filter(({ id }) => !hidden.has(id))),
   };
   const [firstSource] = await Promise.all(scene.videoSources.map(probeSource));

@@ -7,10 +7,10 @@ import { changeEach } from './pieces';
 
 const ROUNDING_ERROR = 0.002;
 /**
- * A blur that ends at a cut is drawn until this much before it: long enough to cover the clip's last frame, and not the
- * next clip's first one.
+ * An overlay that ends at a cut is drawn until this much before it: long enough to cover the clip's last frame, and not
+ * the next clip's first one.
  */
-const BEFORE_CUT_SECONDS = 0.0005;
+export const BEFORE_CUT_SECONDS = 0.0005;
 
 /**
  * The blurs as they are drawn. They fade in before their spans and out after them: inside, all that they hide is hidden.

@@ -176,3 +176,23 @@ test('a zoom looks at its own clip, whatever the shape of the largest one', () =
   // The tall clip is 432 pixels wide in the middle of the canvas, and a quarter of that shows on either side.
   expect(zooms!.at(-1)!.centerX).toBeCloseTo((1280 - 432) / 2 + 432 / 4, 0);
 });
+
+test('a picture that crosses into a clip of another shape becomes one for each, and shows no earlier than before', () => {
+  const picture = { ...box, width: 0.5, height: 0.5, src: '/logo.png', animation: 'fade', frameAspect: 2 };
+  const { imageOverlays } = build({
+    videoSegments: [segment('wide', 0, 2), { ...segment('tall', 3, 5), sourceIndex: 1 }],
+    sourceDimensions: [
+      { width: 800, height: 400 },
+      { width: 400, height: 400 },
+    ],
+    imageOverlays: [
+      { ...picture, id: 'within', startTime: 0, endTime: 1 },
+      { ...picture, id: 'across', startTime: 1, endTime: 4, animationSettings: { delay: 0.5 } },
+    ],
+  }).overlayPlan;
+  expect(imageOverlays).toMatchObject([
+    { id: 'within', width: 0.5, startTime: 0, endTime: 1, animation: 'fade' },
+    { width: 0.5, startTime: 1.5, endTime: expect.closeTo(2), animation: 'none' },
+    { width: 1, height: 0.5, startTime: 2, endTime: 3, animation: 'none' },
+  ]);
+});

@@ -26,6 +26,7 @@ import { computeSceneTimelineSeconds } from '#render-model/timeline/timeline-tim
 import { GIF_SETTINGS } from '../export-settings';
 import { projectAnnotations } from './project-annotations';
 import { resolveCursorFrames, resolveStyleFrames, resolveZoomFrames } from './resolved-frames';
+import { splitOverlaysByShape } from './split-overlays';
 
 type Projection = readonly ExportTimelineProjectionEntry[];
 type PlaceSpans = <Item extends { startTime: VideoTime; endTime: VideoTime }>(items: readonly Item[]) => Item[];
@@ -181,13 +182,12 @@ function buildOverlayPlan(
 }
 
 /** For a scene whose assets are files already. The manifest shares the scene's records: it is only ever serialised. */
-export function buildNativeExportManifest({
-  scene,
-  assetManifest,
-}: {
+export function buildNativeExportManifest(prepared: {
   scene: ExportScene;
   assetManifest: ExportAssetManifest;
 }): NativeExportManifest {
+  const { assetManifest } = prepared;
+  const scene = splitOverlaysByShape(prepared.scene);
   const projection = buildExportTimelineProjection(scene.videoSegments, scene.fillerBlocks);
   const placeSpans = createSpanPlacer(projection);
   const canvasReferenceDimensions =

@@ -9,15 +9,13 @@ import type {
 import { computeLayoutScaleFactor, resolveExportOutputSize } from '#export-engine/plan/output-size';
 import { describeCursor, describeMargin, describeZoom, getCursorAtMoment } from '#render-model/compose/describe-moment';
 import { aimZoomCamera, computeExportVideoLayout } from '#render-model/compose/video-layout';
-import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
-import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import {
   type ExportFrameTiming,
   type ExportTimelineProjectionEntry,
   getExportFrameTiming,
 } from '#render-model/timeline/timeline-projection';
 import { createCameraControllerState, stepCameraController } from '#render-model/zoom/camera-controller';
-import { getCroppedReferenceSize } from '../start/export-scene';
+import { getCroppedReferenceSize, getCroppedSegmentSize } from '../start/export-scene';
 
 type Projection = readonly ExportTimelineProjectionEntry[];
 
@@ -70,11 +68,11 @@ export function resolveZoomFrames(scene: ExportScene, projection: Projection): R
       };
       return [frame];
     };
-  return projection.flatMap((entry) => {
-    const size = scene.sourceDimensions?.[getSegmentSourceIndex(entry.segment)];
-    const source = applyCropToCanvasReferenceDimensions(size, scene.cropRegion) ?? largest;
-    return sampleSegments([entry], exportSettings.frameRate).flatMap(resolveFrame(source));
-  });
+  return projection.flatMap((entry) =>
+    sampleSegments([entry], exportSettings.frameRate).flatMap(
+      resolveFrame(getCroppedSegmentSize(scene, entry.segment)),
+    ),
+  );
 }
 
 export function resolveStyleFrames(scene: ExportScene, projection: Projection): ResolvedVideoStyleFrame[] | null {

@@ -1,9 +1,11 @@
 import type { Size } from '#contracts/base/geometry';
 import { messageOf } from '#contracts/base/message-of';
 import type { ExportScene } from '#contracts/export/export-scene';
+import type { VideoSegment } from '#contracts/project/video-segment';
 import { resolveExportOutputSize } from '#export-engine/plan/output-size';
 import { createManagedObjectUrl } from '#page-services/media/managed-object-urls';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
+import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import { hasActiveWallpaperEffects } from '#render-model/wallpaper/wallpaper-effects';
 import { renderWallpaperBackgroundToBlob } from '#render-model/wallpaper/wallpaper-rasters';
 import { getBackgroundPictureUrl } from '#render-model/wallpaper/wallpapers';
@@ -35,6 +37,11 @@ export const getCroppedReferenceSize = ({
     canvasReferenceDimensions ?? sourceVideoDimensions ?? UNKNOWN_SOURCE_SIZE,
     cropRegion,
   ) ?? UNKNOWN_SOURCE_SIZE;
+
+/** What the crop leaves of the clip that a segment plays; of the largest one where that isn't measured. */
+export const getCroppedSegmentSize = (scene: ExportScene, segment: VideoSegment): Size =>
+  applyCropToCanvasReferenceDimensions(scene.sourceDimensions?.[getSegmentSourceIndex(segment)], scene.cropRegion) ??
+  getCroppedReferenceSize(scene);
 
 /** Draws a wallpaper with effects once, as the picture that the engines show. The caller revokes `blobUrl`. */
 export async function prepareWallpaperEffectsRaster(
