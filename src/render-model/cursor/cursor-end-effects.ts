@@ -49,44 +49,45 @@ interface EndEffectInput {
   loopTargetTimeMs: RecordingTimeMs | undefined;
   timing: CursorEndEffectTiming | null | undefined;
   settings: CursorSettings;
-  readTrack: (timeMs: RecordingTimeMs) => CursorFrameState;
+  readCursor: (timeMs: RecordingTimeMs, heldMs?: number) => CursorFrameState;
 }
 
 /** The cursor while it glides back to its start or stands still at the end; null before either. */
 export const getCursorEndEffect = (input: EndEffectInput): CursorFrameState | null => {
-  const { timeMs, firstTimeMs, lastTimeMs, settings, readTrack } = input;
+  const { timeMs, firstTimeMs, lastTimeMs, settings, readCursor } = input;
   const timing = timingKeys.every((key) => isFiniteNumber(input.timing?.[key])) ? input.timing : undefined;
   const now: number = timing?.currentTimeMs ?? timeMs;
   const end = timing ? Math.max(firstTimeMs, timing.endTimeMs) : (lastTimeMs as number);
   const countBack = (seconds: number): number => Math.max(firstTimeMs, end - 1000 * seconds);
 
-  const rest = (state: CursorFrameState, sinceMs: number): CursorFrameState =>
-    settings.hideWhenIdle
-      ? fadeIdleCursor(state, now, sinceMs + 1000 * settings.hideWhenIdleSeconds)
-      : { ...state, visible: true };
+  const rest = (cursorTimeMs: RecordingTimeMs, sinceMs: number): CursorFrameState => {
+    const state = readCursor(cursorTimeMs, now - sinceMs);
+    return settings.hideWhenIdle ? fadeIdleCursor(state, now, sinceMs + 1000 * settings.hideWhenIdleSeconds) : state;
+  };
 
   const loopStart = timing?.loopStartTimeMs ?? countBack(settings.loopSeconds);
   if (settings.loopCursorPosition && now >= loopStart) {
-    const from = readTrack(timing?.loopStartCursorTimeMs ?? loopStart);
-    const target = isFiniteNumber(input.loopTargetTimeMs) ? input.loopTargetTimeMs : firstTimeMs;
-    const to = readTrack(clamp(target, firstTimeMs, lastTimeMs));
+    const from = readCursor(timing?.loopStartCursorTimeMs ?? loopStart);
+    const wanted = isFiniteNumber(input.loopTargetTimeMs) ? input.loopTargetTimeMs : firstTimeMs;
+    const target = clamp(wanted, firstTimeMs, lastTimeMs);
+    const to = readCursor(target);
     const way = Math.min(1, distanceBetween(from, to) / LONG_WAY);
     const arrival = Math.min(end, loopStart + lerp(SHORTEST_GLIDE_MS, LONGEST_GLIDE_MS, way));
-    if (now >= arrival) return rest(to, arrival);
+    if (now >= arrival) return rest(target, arrival);
     const share = easeCursorLoopMotion((now - loopStart) / (arrival - loopStart));
     return {
       ...mix(from, to, share),
       pressed: false,
-      visible: true,
+      visible: from.visible || to.visible,
       cursorType: to.cursorType,
-      opacity: 1,
-      scale: 1,
+      opacity: lerp(from.opacity, to.opacity, share),
+      scale: lerp(from.scale, to.scale, share),
     };
   }
 
   const freezeStart = timing?.freezeStartTimeMs ?? countBack(settings.freezeSeconds);
   if (settings.freezeAtEnd && now >= freezeStart) {
-    return rest(readTrack(timing?.freezeStartCursorTimeMs ?? freezeStart), freezeStart);
+    return rest(timing?.freezeStartCursorTimeMs ?? freezeStart, freezeStart);
   }
   return null;
 };

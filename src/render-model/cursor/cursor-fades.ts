@@ -10,14 +10,26 @@ const IDLE_FADE_MS = 220;
 const BOUNDARY_FADE_MS = 200;
 /** A smaller move is a tremor of a resting hand. */
 const MOVE_DISTANCE = 0.0005;
+const INVISIBLE = 0.001;
 
-/** Fades the cursor out from a moment on. */
-export const fadeIdleCursor = (state: CursorFrameState, timeMs: number, startMs: number): CursorFrameState => {
-  if (!(timeMs > startMs)) return state;
-  const share = Math.min(1, (timeMs - startMs) / IDLE_FADE_MS);
-  const gone = easeOutCubic(share);
-  return { ...state, visible: share < 1, opacity: 1 - gone, scale: 1 - (1 - GONE_SCALE) * gone };
-};
+const fadeTo = (presence: number, state: CursorFrameState): CursorFrameState => ({
+  ...state,
+  visible: state.visible && presence > INVISIBLE,
+  opacity: state.opacity * presence,
+  scale: state.scale * (GONE_SCALE + (1 - GONE_SCALE) * presence),
+});
+
+/**
+ * Fades the cursor out from a moment on. While the cursor is held as it was at a time, for `heldMs` by now, a fade that
+ * had begun goes on.
+ */
+export const fadeIdleCursor = (
+  state: CursorFrameState,
+  timeMs: number,
+  startMs: number,
+  heldMs = 0,
+): CursorFrameState =>
+  timeMs > startMs ? fadeTo(1 - easeOutCubic((timeMs + heldMs - startMs) / IDLE_FADE_MS), state) : state;
 
 /** For each sample the index of the last one, up to it, that moved or changed. */
 const getLastActivity = rememberForSamples((positions): Uint32Array => {
@@ -41,15 +53,16 @@ export const fadeRestingCursor = (
   cursorData: CursorData,
   timeMs: RecordingTimeMs,
   settings: CursorSettings,
+  heldMs: number,
 ): CursorFrameState => {
   if (!settings.hideWhenIdle && !settings.hideWhenTyping) return state;
   const restingSince = getCursorPositions(cursorData)[getLastActivity(cursorData)[sampleIndex]!]!.timestamp;
   const faded = [state];
   if (settings.hideWhenTyping && state.cursorType === 'text') {
-    faded.push(fadeIdleCursor(state, timeMs, restingSince + 1000 * settings.hideWhenTypingSeconds));
+    faded.push(fadeIdleCursor(state, timeMs, restingSince + 1000 * settings.hideWhenTypingSeconds, heldMs));
   }
   if (settings.hideWhenIdle) {
-    faded.push(fadeIdleCursor(state, timeMs, restingSince + 1000 * settings.hideWhenIdleSeconds));
+    faded.push(fadeIdleCursor(state, timeMs, restingSince + 1000 * settings.hideWhenIdleSeconds, heldMs));
   }
   return faded.reduce((faintest, candidate) => (candidate.opacity < faintest.opacity ? candidate : faintest));
 };
@@ -81,16 +94,11 @@ export const fadeCursorAtBoundary = (
   state: CursorFrameState,
   cursorData: CursorData,
   timeMs: RecordingTimeMs,
+  heldMs: number,
 ): CursorFrameState => {
   const crossing = getBoundaryCrossings(cursorData).findLast(({ timestamp }) => timestamp <= timeMs);
   if (!crossing) return state;
-  const share = crossing.isJump ? 1 : easeOutCubic((timeMs - crossing.timestamp) / BOUNDARY_FADE_MS);
+  const share = crossing.isJump ? 1 : easeOutCubic((timeMs + heldMs - crossing.timestamp) / BOUNDARY_FADE_MS);
   const presence = crossing.entered ? share : 1 - share;
-  if (presence >= 1) return state;
-  return {
-    ...state,
-    visible: state.visible && presence > 0.001,
-    opacity: state.opacity * presence,
-    scale: state.scale * (GONE_SCALE + (1 - GONE_SCALE) * presence),
-  };
+  return presence < 1 ? fadeTo(presence, state) : state;
 };

@@ -136,6 +136,23 @@ describe('at the end of the video', () => {
     expect([at(7900, both).x, at(9900, both).x]).toEqual([0.6, 0]);
   });
 
+  test('a cursor that was hidden stays so, and one that was fading goes on', () => {
+    const seen = [...rest(0, 1000), ...rest(1000, 6000, { outsideBounds: true }), ...rest(6000, 10_100)];
+    const opacityAt = (time: number, settings: StoredCursorSettings, endEffects?: CursorEndEffects) =>
+      getCursorAtTime({ positions: seen }, time, settingsOf(settings), endEffects).opacity;
+    const freeze = (freezeSeconds: number) => ({ freezeAtEnd: true, freezeSeconds });
+    expect([4100, 9000].map((time) => opacityAt(time, freeze(6)))).toEqual([0, 0]);
+    expect([6100, 6150, 9000].map((time) => opacityAt(time, freeze(3.9)))).toEqual([0.875, expect.closeTo(0.984), 1]);
+    const idle = { hideWhenIdle: true, hideWhenIdleSeconds: 0.5 };
+    expect([7100, 9000].map((time) => opacityAt(time, { ...freeze(3), ...idle }))).toEqual([0, 0]);
+
+    const loop = { loopCursorPosition: true, loopSeconds: 3 };
+    const [fromOutside, toOutside] = [{ ...loop, loopSeconds: 5 }, { cursorLoopTargetMs: 3000 }];
+    expect([5000, 9000].map((time) => opacityAt(time, fromOutside))).toEqual([0, 1]);
+    expect([7000, 9000].map((time) => opacityAt(time, loop, toOutside))).toEqual([1, 0]);
+    expect(opacityAt(7150, loop, toOutside)).toBeGreaterThan(opacityAt(7250, loop, toOutside));
+  });
+
   test('both count in the time of the finished video', () => {
     const timing = {
       currentTimeMs: 4500,

@@ -57,6 +57,11 @@ export const getCursorAtTime = (
   const last = positions.at(-1);
   if (settings.mode === 'disable' || !first || !last) return { ...HIDDEN_CURSOR };
 
+  /** `heldMs` is for how long the cursor has been held as it was at that time. */
+  const readCursor = (time: RecordingTimeMs, heldMs = 0): CursorFrameState => {
+    const resting = fadeRestingCursor(readTrack(cursorData, time, settings), cursorData, time, settings, heldMs);
+    return fadeCursorAtBoundary(resting, cursorData, time, heldMs);
+  };
   const endEffect = getCursorEndEffect({
     timeMs,
     firstTimeMs: first.timestamp,
@@ -64,10 +69,7 @@ export const getCursorAtTime = (
     loopTargetTimeMs: cursorLoopTargetMs,
     timing: cursorEndEffectTiming,
     settings,
-    readTrack: (time) => readTrack(cursorData, time, settings).state,
+    readCursor,
   });
-  if (endEffect) return endEffect;
-
-  const resting = fadeRestingCursor(readTrack(cursorData, timeMs, settings), cursorData, timeMs, settings);
-  return fadeCursorAtBoundary(resting, cursorData, timeMs);
+  return endEffect ?? readCursor(timeMs);
 };
