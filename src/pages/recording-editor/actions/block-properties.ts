@@ -1,7 +1,7 @@
 /* Copy, paste and reset of a block's properties, for the keys and the timeline's context menu alike. */
 import { getOwn } from '#contracts/base/get-own';
 import { audioSettingsEqual, setAudioMuted, setAudioSettings } from '../document/audio-edits';
-import { cameraSettingsEqual, setCameraSettings } from '../document/camera-edits';
+import { cameraSettingsEqual, setCameraHidden, setCameraSettings } from '../document/camera-edits';
 import { getCameraSettings, getSegmentAudioSettings } from '../document/derived';
 import { findById, merge, setMember } from '../document/pieces';
 import { DEFAULT_AUDIO_SETTINGS } from '../document/project-defaults';
@@ -58,7 +58,7 @@ const camera: PropertyRules<'copiedCameraProperties'> = {
   read: getCameraSettings,
   write: (document, id, settings) => setCameraSettings(document, id, merge(getCameraSettings(document, id), settings)),
   // Stored, not removed: the preview and the export read each segment's own entry.
-  reset: (document, id) => setCameraSettings(document, id, document.cameraPresetSettings),
+  reset: (document, id) => setCameraHidden(setCameraSettings(document, id, document.cameraPresetSettings), id, false),
   hasChanges: (document, id) =>
     document.hiddenCameraSegmentIds.includes(id) ||
     !cameraSettingsEqual(getCameraSettings(document, id), document.cameraPresetSettings),

@@ -65,6 +65,10 @@ test.each<[string, (sample: Sample, leftId: string, rightId: string) => unknown]
   ['padding', ({ segments }, id) => segments.setPadding(id, 0)],
   ['mute', ({ audio }, id) => audio.toggleMute(id)],
   ['camera look', ({ camera, project }) => camera.updateSettings(project().cameraSegments[0]!.id, { scale: 50 })],
+  [
+    'mirrored camera',
+    ({ camera, project }) => camera.updateSettings(project().cameraSegments[0]!.id, { mirrored: true }),
+  ],
 ])('a cut whose sides differ by a %s cannot be joined', (_what, change) => {
   const sample = createSampleEditor([[0, 20]], { cameraOffset: 0 });
   sample.segments.split(8);

@@ -10,8 +10,10 @@ import { getTextOverlayOpacity } from '#render-model/text/text-overlay-render';
 import { getFillerLayers } from '#render-model/title-cards/title-card-layers';
 import { getTitleCardTransitionState } from '#render-model/title-cards/title-card-transition';
 import { getDrawnBlurs } from '../document/drawn-blurs';
+import { applyPreset } from '../document/look-edits';
 import { getDrawnImages } from '../document/overlay-frames';
 import { findById } from '../document/pieces';
+import { DEFAULT_RECORDING_PRESET } from '../document/project-defaults';
 import { hasAudioTrack } from '../editor/editor-state';
 import { createSampleEditor, type Range, rangesOf } from '../testing/sample-editor';
 import { getActions } from './editor-actions';
@@ -514,6 +516,24 @@ describe('sound and camera', () => {
       DEFAULT_CAMERA_SETTINGS,
       false,
     ]);
+  });
+
+  test('a reset also shows a hidden camera and turns a mirrored one round', () => {
+    const { camera, properties, project } = createSampleEditor([[0, 20]], { cameraOffset: 0 });
+    const { id } = project().cameraSegments[0]!;
+    for (const change of [() => camera.setHidden(id, true), () => camera.updateSettings(id, { mirrored: true })]) {
+      change();
+      expect(properties.camera.hasChanges(id)).toBe(true);
+      properties.camera.reset(id);
+      expect(properties.camera.hasChanges(id)).toBe(false);
+    }
+  });
+
+  test('a preset that fills the screen with the camera gives it square corners', () => {
+    const { editor, project } = createSampleEditor([[0, 20]], { cameraOffset: 0 });
+    const cameraSettings = { ...DEFAULT_CAMERA_SETTINGS, positionMode: 'screen' as const };
+    editor.edit((document) => applyPreset(document, { ...DEFAULT_RECORDING_PRESET, cameraSettings }));
+    expect(Object.values(project().cameraSettingsById)).toMatchObject([{ positionMode: 'screen', radius: 0 }]);
   });
 });
 

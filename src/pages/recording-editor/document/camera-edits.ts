@@ -20,9 +20,17 @@ const COMPARED_FIELDS = [
   'animationDuration',
 ] as const;
 
-export const cameraSettingsEqual = (a: CameraSettings, b: CameraSettings): boolean =>
+/** Whether the bubble shows, lies and moves alike. Its picture may be mirrored. */
+export const cameraLayoutsEqual = (a: CameraSettings, b: CameraSettings): boolean =>
   COMPARED_FIELDS.every((field) => a[field] === b[field]) &&
   (a.positionTransitionStyle ?? 'ease') === (b.positionTransitionStyle ?? 'ease');
+
+export const cameraSettingsEqual = (a: CameraSettings, b: CameraSettings): boolean =>
+  cameraLayoutsEqual(a, b) && Boolean(a.mirrored) === Boolean(b.mirrored);
+
+/** A camera that fills the screen has square corners. */
+export const squareOnScreen = (settings: CameraSettings): CameraSettings =>
+  settings.positionMode === 'screen' ? merge(settings, { radius: 0 }) : settings;
 
 export const setCameraSettings = (document: Project, id: string, settings: CameraSettings): Project =>
   merge(document, { cameraSettingsById: merge(document.cameraSettingsById, { [id]: settings }) });
@@ -41,7 +49,7 @@ export function getPreviousCameraSettings(document: Project, id: string): Camera
   return previous ? getCameraSettings(document, previous.id) : null;
 }
 
-/** A camera that fills the screen has square corners, and gets `rememberedRadius` back when it leaves. */
+/** A camera that no longer fills the screen gets `rememberedRadius` back. */
 export function updateCameraSettings(
   document: Project,
   id: string,
@@ -50,8 +58,7 @@ export function updateCameraSettings(
 ): Project {
   if (!findById(document.cameraSegments, id)) return document;
   const currentSettings = getCameraSettings(document, id);
-  const wasScreen = currentSettings.positionMode === 'screen';
-  const isScreen = (patch.positionMode ?? currentSettings.positionMode) === 'screen';
+  const leavesScreen = currentSettings.positionMode === 'screen' && (patch.positionMode ?? 'screen') !== 'screen';
   const animationDuration = resolveCameraAnimationDurationUpdate({
     currentSettings,
     updates: patch,
@@ -59,10 +66,10 @@ export function updateCameraSettings(
   });
   const settings = merge(currentSettings, {
     ...patch,
-    ...(wasScreen !== isScreen && { radius: isScreen ? 0 : rememberedRadius }),
+    ...(leavesScreen && { radius: rememberedRadius }),
     ...(animationDuration !== undefined && { animationDuration }),
   });
-  return setCameraSettings(document, id, settings);
+  return setCameraSettings(document, id, squareOnScreen(settings));
 }
 
 /** Replaces camera segments by pieces that look like them and are hidden like them. Null leaves one as it is. */

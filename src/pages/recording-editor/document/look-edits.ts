@@ -7,6 +7,7 @@ import {
   resolveAutoZoomSnapToVideoEdge,
 } from '#render-model/zoom/zoom-settings';
 import { keepBlurStrength } from './blur-strength';
+import { squareOnScreen } from './camera-edits';
 import { getCameraSettings } from './derived';
 import { findById, merge } from './pieces';
 import type { RecordingPreset } from './project-defaults';
@@ -28,7 +29,8 @@ export const changeSettings = (document: Project, patch: Partial<ProjectSettings
 
 /** Applies a preset, or only those of its parts that `parts` has. Every camera segment takes its look; zooms keep theirs. */
 export function applyPreset(document: Project, preset: RecordingPreset, parts: Partial<Look> = preset): Project {
-  const { settings, cameraSettings, zoomSettings } = preset;
+  const { settings, zoomSettings } = preset;
+  const cameraSettings = squareOnScreen(preset.cameraSettings);
   const styled = merge(document, {
     activePresetId: preset.id,
     ...(parts.settings && { settings }),

@@ -8,7 +8,7 @@ import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { FieldRow } from '#ui-kit/layout/stacks.tsx';
 import { NumberInput } from '#ui-kit/number-fields/number-input.tsx';
 import { getActions } from '../../actions/editor-actions';
-import { cameraSettingsEqual, getPreviousCameraSettings } from '../../document/camera-edits';
+import { cameraLayoutsEqual, getPreviousCameraSettings } from '../../document/camera-edits';
 import { getCameraSettings } from '../../document/derived';
 import { useShallowEditorState } from '../../editor/use-editor-state';
 import { ChoiceField, InspectorPanel, type PanelProps, SoftDivider } from '../inspector-panel';
@@ -81,7 +81,7 @@ export function CameraSettingsPanel({ editor, id }: PanelProps) {
       <CameraSizeFields {...fields} scaleLabel="Camera Size" />
       <SoftDivider />
       <CameraPositionFields {...fields} />
-      {previous && !cameraSettingsEqual(settings, previous) && <TransitionFields {...fields} previous={previous} />}
+      {previous && !cameraLayoutsEqual(settings, previous) && <TransitionFields {...fields} previous={previous} />}
       <SoftDivider />
       <ChoiceField
         label="Camera Orientation"

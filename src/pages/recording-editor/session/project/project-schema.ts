@@ -20,6 +20,7 @@ import type { VideoSegment } from '#contracts/project/video-segment';
 import type { ZoomPoint, ZoomPresetSettings } from '#contracts/project/zoom-point';
 import { normalizeCursorSettings, type StoredCursorSettings } from '#render-model/cursor/cursor-settings';
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { squareOnScreen } from '../../document/camera-edits';
 import type {
   DeletedTranscriptMarker,
   ParagraphRecoverySnapshot,
@@ -80,7 +81,10 @@ const cameraSegment = record<CameraSegment>(
   { videoUrl: text, recordingStartTime: number },
   optional(number, 'originalStartTime originalEndTime'),
 );
-const cameraSettings = record<CameraSettings>({ shape: text }, each(number, 'scale padding radius'));
+const cameraSettings = v.pipe(
+  record<CameraSettings>({ shape: text }, each(number, 'scale padding radius')),
+  v.transform(squareOnScreen),
+);
 const audioSettings = record<AudioSettings>(
   each(number, 'volume endVolume fadeDuration'),
   optional(number, 'audioDelay'),
