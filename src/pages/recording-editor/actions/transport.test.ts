@@ -31,6 +31,25 @@ test('steps cross a cut in both directions, and count only what is left of the f
   expect(places).toEqual([5, 9, 12, 4, 3, 1]);
 });
 
+test('on a title card, steps go along the card and then on to the video beside it', () => {
+  const { transport, editor, addCard } = withGap();
+  for (const slot of [0, 1, 2]) addCard(slot);
+  const { fillerTimelineRangesById: ranges, effectiveDuration } = editor.getTimeMaps();
+  const placesFrom = (card: number, steps: number[]) => {
+    const start = Object.values(ranges)[card]!.timelineStart;
+    transport.seekFromTimeline(0, { timelineTime: start + 1 });
+    return steps.map((seconds) => {
+      transport.step(seconds);
+      return transport.getPlayheadOutputTime() - start;
+    });
+  };
+  expect(placesFrom(0, [1, -1, -5, 5, 1])).toEqual([2, 1, 0, 5, 6]);
+  expect(placesFrom(1, [-1, 5, 1])).toEqual([0, 5, 6]);
+  expect(placesFrom(1, [-5])).toEqual([-4]);
+  expect(placesFrom(2, [1, -1, 5])).toEqual([2, 1, expect.closeTo(5, 3)]);
+  expect(transport.getPlayheadOutputTime()).toBeCloseTo(effectiveDuration, 3);
+});
+
 test('Play at the end starts again inside the opening card, and so does a loop', () => {
   const { transport, editor, addCard } = withGap();
   addCard(0);

@@ -2,6 +2,7 @@ import type { OutputTime, VideoTime } from '#contracts/base/time-axes';
 import { clamp } from '#render-model/base/numbers';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { skipCut } from '../document/derived';
 import { isSameTime } from '../document/pieces';
 import type { Editor } from '../editor/editor';
 import { isVoiceoverRecording } from '../editor/editor-state';
@@ -98,10 +99,15 @@ export function createTransport(editor: Editor) {
     return target;
   }
 
-  /** Moves the playhead by so much footage. What a cut has taken away takes no time. */
+  /** Moves the playhead by so much footage, or of a title card. What a cut has taken away takes no time. */
   function step(seconds: number): void {
-    const { sortedSegments } = editor.getTimeMaps();
-    const { currentTime } = store.getSnapshot();
+    const { sortedSegments, effectiveDuration, timelineToSourceTime } = editor.getTimeMaps();
+    const { currentTime, isInFillerPeriod, seekTimelinePos } = store.getSnapshot();
+    if (isInFillerPeriod) {
+      const timelineTime = clamp(seekTimelinePos + seconds, 0, effectiveDuration);
+      seekFromTimeline(skipCut(editor.getDocument(), timelineToSourceTime(timelineTime)), { timelineTime });
+      return;
+    }
     const cuts = sortedSegments
       .slice(1)
       .map((after, index) => [sortedSegments[index]!.endTime, after.startTime] as const);

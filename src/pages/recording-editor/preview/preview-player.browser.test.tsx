@@ -320,6 +320,13 @@ test('the caption block moves and narrows; Escape lets go of it and then closes 
   const block = () => button('Caption block').element().getBoundingClientRect();
   await button('Caption block').click();
   const start = block();
+  const stored = editor.getDocument();
+  const release = await grab(handle('w'), { x: 100, y: 0 });
+  await expect.poll(() => block().width).toBeCloseTo(start.width - 100, 0);
+  await userEvent.keyboard('{Escape}');
+  await release();
+  expect([block().width, editor.getDocument()]).toEqual([start.width, stored]);
+
   await drag(button('Caption block').element(), { x: 0, y: -100 });
   expect([block().x, block().y]).toEqual([expect.closeTo(start.x, 0), expect.closeTo(start.y - 100, 0)]);
   await drag(handle('w'), { x: start.width, y: 0 });

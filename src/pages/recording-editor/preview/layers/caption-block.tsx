@@ -74,14 +74,18 @@ export function CaptionBlock({ editor, stage, geometry }: LayerProps) {
     });
   }
 
-  const startResize = (handle: BoxHandle, press: PointerEvent) =>
+  function startResize(handle: BoxHandle, press: PointerEvent): void {
+    const resizeBy = (travel: Point) => {
+      const { width, centerX } = resizeSideways(box, handle, travel.x);
+      const maxWidth = (width * REFERENCE_HEIGHT) / size.height;
+      return changePreset({ maxWidth, positionX: clamp(centerX / size.width, 0, 1) });
+    };
     startDrag(press, {
-      onMove(travel) {
-        const { width, centerX } = resizeSideways(box, handle, travel.x);
-        const maxWidth = (width * REFERENCE_HEIGHT) / size.height;
-        editor.edit(changePreset({ maxWidth, positionX: clamp(centerX / size.width, 0, 1) }));
-      },
+      onMove: (travel) => stage.update({ draft: resizeBy(travel) }),
+      onRelease: (travel) => editor.edit(resizeBy(travel)),
+      onEnd: () => stage.update({ draft: null }),
     });
+  }
 
   return (
     <div className={styles.layer}>
