@@ -34,7 +34,8 @@ const buildExportEncoderConfig = ({ width, height, fps, compression }: VideoForm
   bitrateMode: 'variable',
   framerate: fps,
   hardwareAcceleration: 'prefer-hardware',
-  latencyMode: 'realtime',
+  // For the other mode, an encoder may leave out pictures to keep up.
+  latencyMode: 'quality',
   avc: { format: 'avc' },
 });
 

@@ -49,6 +49,8 @@ export class Mp4VideoEncoder {
   private readonly keyFrameInterval: number;
   private failure: Error | null = null;
   private hasPicture = false;
+  private framesGiven = 0;
+  private packetsReceived = 0;
 
   static async open(options: Mp4VideoEncoderOptions): Promise<Mp4VideoEncoder> {
     const config = await findSupportedEncoderConfig(options);
@@ -76,6 +78,7 @@ export class Mp4VideoEncoder {
     });
     this.encoder = new VideoEncoder({
       output: (chunk, metadata) => {
+        this.packetsReceived++;
         if (!this.failure) this.packets.enqueue(EncodedPacket.fromEncodedChunk(chunk), metadata);
       },
       error: (error) => {
@@ -97,6 +100,7 @@ export class Mp4VideoEncoder {
     const frame = this.frames.toVideoFrame(frameIndex);
     try {
       this.encoder.encode(frame, { keyFrame: frameIndex % this.keyFrameInterval === 0 });
+      this.framesGiven++;
     } finally {
       frame.close();
     }
@@ -110,6 +114,12 @@ export class Mp4VideoEncoder {
       this.throwIfFailed();
       if (!(await endsWithin(this.encoder.flush(), FLUSH_TIMEOUT_MS))) {
         throw new Error(this.options.messages.flushTimedOut);
+      }
+      const missingFrames = this.framesGiven - this.packetsReceived;
+      if (missingFrames > 0) {
+        throw new Error(
+          `The encoder left out ${missingFrames} of ${this.framesGiven} frames. Choose a lower resolution or frame rate.`,
+        );
       }
     } finally {
       this.close();

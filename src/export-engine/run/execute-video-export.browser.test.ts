@@ -86,6 +86,18 @@ test.each<[string, typeof isRefused, string, string]>([
   expect(detailsOf(event)).toHaveLength(1);
 });
 
+test('a frame that the encoder leaves out fails the export', async () => {
+  class ForgetfulEncoder extends VideoEncoder {
+    constructor({ output, error }: VideoEncoderInit) {
+      let packets = 0;
+      super({ error, output: (...packet) => void (++packets === 5 || output(...packet)) });
+    }
+  }
+  vi.stubGlobal('VideoEncoder', ForgetfulEncoder);
+  isRefused = () => true;
+  await expect(exportScene()).rejects.toThrow(`left out 1 of ${FRAMES} frames`);
+});
+
 test('after two failed whole jobs, the page tries no other until a reset', async () => {
   isRefused = ({ type }) => type === 'run_job';
   await exportScene();
