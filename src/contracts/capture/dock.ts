@@ -20,6 +20,15 @@ export type DockShortcutCommand =
   | 'open-settings'
   | 'open-account';
 
+/** The commands with a global shortcut: a digit with Shift and the modifier that the person chose. */
+export const GLOBAL_SHORTCUTS = {
+  'show-recording-dock': { digit: 1, label: 'Show recorder' },
+  'show-capture-dock': { digit: 2, label: 'Show capture' },
+  'capture-display': { digit: 3, label: 'Capture full screen' },
+  'capture-area-select': { digit: 4, label: 'Capture area' },
+  'show-mode-picker': { digit: 5, label: 'Switch mode' },
+} satisfies Partial<Record<DockShortcutCommand, { digit: number; label: string }>>;
+
 export interface DockShortcutOptions {
   /** The dock is transparent until its page says that the command's view is drawn. */
   reveal: boolean;

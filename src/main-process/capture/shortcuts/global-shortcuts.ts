@@ -1,5 +1,5 @@
 import { globalShortcut } from 'electron';
-import { AREA_PRESET_NUMBERS, type DockShortcutCommand } from '#contracts/capture/dock';
+import { AREA_PRESET_NUMBERS, type DockShortcutCommand, GLOBAL_SHORTCUTS } from '#contracts/capture/dock';
 import type { GlobalShortcutStatus } from '#contracts/capture/permissions';
 import { appState } from '../../app-state';
 import { services } from '../../services';
@@ -8,15 +8,6 @@ import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { captureDock } from '../dock/capture-dock';
 import { openSystemSettings } from '../permissions/system-settings';
 import { readSystemScreenshotConflicts } from './screenshot-shortcut-conflicts';
-
-/** In the order of their digits. */
-const GLOBAL_STYLE_COMMANDS: DockShortcutCommand[] = [
-  'show-recording-dock',
-  'show-capture-dock',
-  'capture-display',
-  'capture-area-select',
-  'show-mode-picker',
-];
 
 const registeredAccelerators = new Set<string>();
 let blockedAccelerators: string[] = [];
@@ -49,10 +40,10 @@ function registerDockGlobalShortcuts(): void {
   if (!services.shell.isFullyAuthorized()) return;
 
   const modifier = appState.preferences.globalShortcutStyle === 'command' ? 'Command' : 'Alt';
-  GLOBAL_STYLE_COMMANDS.forEach((command, index) => {
-    const accelerator = `${modifier}+Shift+${index + 1}`;
-    if (!register(accelerator, command)) blockedAccelerators.push(accelerator);
-  });
+  for (const [command, { digit }] of Object.entries(GLOBAL_SHORTCUTS)) {
+    const accelerator = `${modifier}+Shift+${digit}`;
+    if (!register(accelerator, command as DockShortcutCommand)) blockedAccelerators.push(accelerator);
+  }
   for (const preset of AREA_PRESET_NUMBERS) register(`Alt+${preset}`, `area-preset-${preset}`);
 }
 

@@ -5,15 +5,6 @@ export interface ShortcutReferenceItem {
   accelerator: string | null;
 }
 
-/** In the order of their digits. */
-export const GLOBAL_SHORTCUT_ITEMS = [
-  'Show recorder',
-  'Show capture',
-  'Capture full screen',
-  'Capture area',
-  'Switch mode',
-];
-
 export const AREA_SELECTION_SHORTCUTS: ShortcutReferenceItem[] = [
   { label: 'Cancel area selection', accelerator: 'Escape' },
   { label: 'Move selected area', accelerator: 'Up+Down+Left+Right' },

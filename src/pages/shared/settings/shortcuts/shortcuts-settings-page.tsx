@@ -1,5 +1,6 @@
 import { TriangleAlert } from 'lucide-react';
 import type { GlobalShortcutStyle } from '#contracts/application/preferences';
+import { GLOBAL_SHORTCUTS } from '#contracts/capture/dock';
 import { offeredBridge } from '#page-services/page-bridge';
 import { useBlockedGlobalShortcuts } from '#page-services/preferences/use-global-shortcut-conflict';
 import { Button } from '#ui-kit/buttons/button.tsx';
@@ -7,12 +8,7 @@ import { listOptions } from '#ui-kit/fields/list-options.ts';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { SelectRow, SettingsLinkButton, type SettingsPageProps, SettingsRow, SettingsSection } from '../settings-rows';
 import { acceleratorToKeyGlyphs } from './key-glyphs';
-import {
-  AREA_SELECTION_SHORTCUTS,
-  EDITOR_SHORTCUTS,
-  GLOBAL_SHORTCUT_ITEMS,
-  type ShortcutReferenceItem,
-} from './shortcut-reference';
+import { AREA_SELECTION_SHORTCUTS, EDITOR_SHORTCUTS, type ShortcutReferenceItem } from './shortcut-reference';
 import styles from './shortcuts-settings-page.module.css';
 
 const GLOBAL_SHORTCUT_STYLE_OPTIONS = listOptions<GlobalShortcutStyle>({
@@ -96,7 +92,10 @@ export function ShortcutsSettingsPage({ preferences, updatePreferences }: Settin
           <ShortcutConflictCard style={style} blocked={blocked} onRecheck={recheck} />
         ) : (
           <ShortcutRows
-            items={GLOBAL_SHORTCUT_ITEMS.map((label, index) => ({ label, accelerator: `${modifiers}+${index + 1}` }))}
+            items={Object.values(GLOBAL_SHORTCUTS).map(({ digit, label }) => ({
+              label,
+              accelerator: `${modifiers}+${digit}`,
+            }))}
           />
         )}
       </SettingsSection>
