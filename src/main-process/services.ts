@@ -156,12 +156,17 @@ interface SharingService {
   resumePendingJobsOnLaunch(): void;
 }
 
+/** A restart of this release, or one that installs the release that waits. */
+export type RestartKind = 'relaunch' | 'update';
+
 /** Start-up and quit, which stand above the areas. */
 interface LifecycleService {
   /** Opens the onboarding window or the main app. Needs a verified session. */
   bootAuthenticatedApp(): void;
   /** To be called when the user keeps an editor open: everything that the quit has stopped starts again. */
   cancelQuit(): void;
+  /** Asks the editors as a quit does. False while something is recorded, which the user is told. */
+  restart(kind: RestartKind): boolean;
   /** To be called when an editor has closed during a quit: closes the windows that were opened meanwhile. */
   continueQuit(): void;
 }

@@ -6,11 +6,11 @@ import { appState, appWindows } from '../app-state';
 import { openEditorWindow, showEditorWindow } from '../editing/editor-windows';
 import { crashReportStore } from '../shell/diagnostics/crash-reports';
 import type { UpdateClientListeners } from '../shell/updates/update-client';
-import { app, autoUpdater, BrowserWindow, globalShortcut, ipcMain } from '../testing/electron-double';
+import { app, autoUpdater, BrowserWindow, dialog, globalShortcut, ipcMain } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { bootAuthenticatedApp } from './boot';
-import { cancelQuit, continueQuit, installQuitHandlers } from './quit';
+import { cancelQuit, continueQuit, installQuitHandlers, restart } from './quit';
 
 /** What happened, in order. */
 const events = vi.hoisted(() => [] as string[]);
@@ -24,12 +24,13 @@ vi.mock('../shell/analytics/analytics', () => ({
 vi.mock('../shell/updates/update-client', () => ({
   createUpdateClient: (listeners: UpdateClientListeners) => {
     updateFeed.listeners = listeners;
-    return {};
+    return { installAndRestart: () => events.push('install the update') };
   },
 }));
 
 const note = (event: string) => () => void events.push(event);
 const granted = { screenRecording: 'granted', accessibility: 'granted', microphone: 'granted', camera: 'granted' };
+let isRecording = false;
 let permissions = granted as Record<keyof typeof granted, 'granted' | 'denied'>;
 
 providePartialServices({
@@ -38,6 +39,11 @@ providePartialServices({
     requireVerifiedActiveSession: () => {},
     getVerifiedUserId: () => 'ada',
     loadFreshestSession: () => null,
+  },
+  cursorTracker: {
+    get isTracking() {
+      return isRecording;
+    },
   },
   capturePreview: { warmCapturePreviewPool: note('warm the card') },
   captureDock: {
@@ -172,7 +178,7 @@ test('a quit goes on once the last editor has closed, and then marks the clean e
   expect(app.asked).toEqual([['quit']]);
   events.length = 0;
   app.emit('before-quit');
-  app.emit('will-quit');
+  app.emit('will-quit', { preventDefault: note('stay') });
   expect(events).toEqual(['finish the recording', 'mark the clean exit', 'close recovery']);
 });
 
@@ -229,30 +235,62 @@ test('an export and a transcription outlive a quit until the last editor has agr
   await vi.waitFor(() => expect(runner.isDestroyed()).toBe(true));
 });
 
-test('a restart for an update counts as a quit while the windows close, and is left to the updater', () => {
-  app.asked.length = 0;
-  autoUpdater.emit('before-quit-for-update');
-  expect(appState.isAppQuitting).toBe(true);
-  app.emit('window-all-closed');
-  expect(app.asked).toEqual([]);
-
-  cancelQuit();
+/** What follows `app.quit()` when no window is left. */
+function endWindows(): void {
   app.emit('before-quit');
-  app.emit('window-all-closed');
-  expect(app.asked).toEqual([['quit']]);
+  app.emit('will-quit', { preventDefault: note('stay') });
+}
+
+test('a restart waits until the quit is certain, and is forgotten with one that was called off', () => {
+  vi.spyOn(crashReportStore, 'markCleanExitSync').mockImplementation(() => {});
+  bootAuthenticatedApp();
+  for (const kind of ['relaunch', 'update'] as const) {
+    app.asked.length = 0;
+    expect(restart(kind)).toBe(true);
+    app.emit('before-quit');
+    cancelQuit();
+    endWindows();
+    expect(app.asked).toEqual([['quit']]);
+    expect(events).not.toContain('install the update');
+  }
+
+  restart('relaunch');
+  endWindows();
+  expect(app.asked.at(-1)).toEqual(['relaunch']);
+  events.length = 0;
+  restart('update');
+  endWindows();
+  expect(events.slice(-2)).toEqual(['stay', 'install the update']);
+  endWindows();
+  expect(events.at(-1)).toBe('close recovery');
+  cancelQuit();
 });
 
-test('an update that cannot be installed gives the application back', () => {
+test('nothing restarts the application while it records', async () => {
+  isRecording = true;
+  app.asked.length = 0;
+  dialog.answers.push({ response: 0 });
+  expect([restart('update'), app.asked]).toEqual([false, []]);
+  expect(dialog.shown.at(-1)).toMatchObject({ message: 'Lumarek is recording.' });
+  isRecording = false;
+});
+
+test('an update that cannot be installed gives the application back, and tells why', () => {
   for (const window of BrowserWindow.getAllWindows()) window.destroy();
+  bootAuthenticatedApp();
+  events.length = 0;
   autoUpdater.emit('error', new Error('no network'));
   expect(events).toEqual([]);
 
-  autoUpdater.emit('before-quit-for-update');
+  restart('update');
+  endWindows();
   expect(globalShortcut.registered.size).toBe(0);
+  dialog.answers.push({ response: 0 });
   autoUpdater.emit('error', new Error('The disk is read-only.'));
   expect(appState.isAppQuitting).toBe(false);
   expect(globalShortcut.registered.size).toBe(1);
   expect(events.at(-1)).toBe('show the dock');
+  expect(dialog.shown.at(-1)).toMatchObject({ detail: 'The disk is read-only.' });
 });
 
 test.each([

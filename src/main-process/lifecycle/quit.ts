@@ -1,7 +1,7 @@
 import { app, autoUpdater, BrowserWindow, type Event, globalShortcut } from 'electron';
 import { appState } from '../app-state';
 import { isMac } from '../platform';
-import { services } from '../services';
+import { type RestartKind, services } from '../services';
 import {
   captureAnalyticsEvent,
   initializeAnalyticsForVerifiedSession,
@@ -10,12 +10,14 @@ import {
 import { attemptEach } from '../shell/attempt';
 import { crashReportStore } from '../shell/diagnostics/crash-reports';
 import { handleActivation } from '../shell/launch/activation';
-import { recordDownloadedUpdateForNextLaunch, stopAppUpdater } from '../shell/updates/app-updater';
+import { installAppUpdate, recordDownloadedUpdateForNextLaunch, stopAppUpdater } from '../shell/updates/app-updater';
+import { showUpdateError } from '../shell/updates/update-dialogs';
 import { getPreferredEditorWindow } from '../shell/windows/active-editor-window';
+import { showMessageBox } from '../shell/windows/show-message-box';
 import { pushUpdateStatusToDock, stopPushingUpdateStatusToDock } from './boot';
 
-/** The system's updater ends the application itself, and starts the new release, once every window has closed. */
-let isRestartingForUpdate = false;
+/** How this quit starts the application again. "updating" is the time in which the system's updater takes over. */
+let restartKind: RestartKind | 'updating' | null = null;
 
 function reportQuit(): void {
   const { account } = services;
@@ -72,7 +74,7 @@ function prepareToQuit(): void {
 export function cancelQuit(): void {
   if (!appState.isAppQuitting) return;
   appState.isAppQuitting = false;
-  isRestartingForUpdate = false;
+  restartKind = null;
   if (!services.account.hasVerifiedActiveSession()) return;
   attemptEach('cancelled quit', {
     'open analytics': initializeAnalyticsForVerifiedSession,
@@ -94,8 +96,31 @@ export function continueQuit(): void {
   for (const window of BrowserWindow.getAllWindows()) if (!window.isDestroyed()) window.close();
 }
 
+/**
+ * Quits, and starts the application again if no editor calls that off. The system is told only at the end: what it was
+ * asked for stays with it, and would restart the application at another quit.
+ */
+export function restart(kind: RestartKind): boolean {
+  if (services.cursorTracker.isTracking) {
+    const message = 'Lumarek is recording.';
+    void showMessageBox({ type: 'info', message, detail: 'Stop the recording before you restart.', buttons: ['OK'] });
+    return false;
+  }
+  restartKind = kind;
+  app.quit();
+  return true;
+}
+
 /** Every window has closed, so the quit can't be called off any more. The process ends right after this. */
-function finishQuit(): void {
+function finishQuit(event: Event): void {
+  if (restartKind === 'update') {
+    // The updater quits once more when it is ready to replace the application.
+    event.preventDefault();
+    restartKind = 'updating';
+    installAppUpdate();
+    return;
+  }
+  if (restartKind === 'relaunch') app.relaunch();
   attemptEach('quit', {
     'finish the recording': () => void services.screenRecorder.finishAbandonedRecording(),
     'stop the exports': () => services.exports.stopEveryEngine(),
@@ -105,23 +130,18 @@ function finishQuit(): void {
 }
 
 /** The new release can't be started. Every window has closed for it, and the shortcuts are gone. */
-function goOnWithoutUpdate(): void {
-  if (!isRestartingForUpdate) return;
+function goOnWithoutUpdate(error: Error): void {
+  if (restartKind !== 'updating') return;
   cancelQuit();
   handleActivation();
+  void showUpdateError(error.message);
 }
 
 export function installQuitHandlers(): void {
   app.on('before-quit', prepareToQuit);
-  // This quit closes the windows first, and is announced to the application only afterwards.
-  autoUpdater.on('before-quit-for-update', () => {
-    isRestartingForUpdate = true;
-    prepareToQuit();
-  });
   autoUpdater.on('error', goOnWithoutUpdate);
   app.on('will-quit', finishQuit);
   app.on('window-all-closed', () => {
-    if (isRestartingForUpdate) return;
     if (appState.isAppQuitting || !isMac()) app.quit();
   });
 }

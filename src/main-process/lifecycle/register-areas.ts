@@ -7,11 +7,11 @@ import { provideServices } from '../services';
 import { registerSharing } from '../sharing/register-sharing';
 import { registerShell } from '../shell/register-shell';
 import { bootAuthenticatedApp } from './boot';
-import { cancelQuit, continueQuit } from './quit';
+import { cancelQuit, continueQuit, restart } from './quit';
 
 /** Fills the record of services and answers the pages. */
 export function registerAreas(): void {
-  provideServices({ lifecycle: { bootAuthenticatedApp, cancelQuit, continueQuit } });
+  provideServices({ lifecycle: { bootAuthenticatedApp, cancelQuit, continueQuit, restart } });
   registerShell();
   registerCapture();
   registerEditing();

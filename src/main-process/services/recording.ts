@@ -37,6 +37,8 @@ export interface RecordingsFolderService {
 
 /** Follows the mouse while the dock records. */
 export interface CursorTrackerService {
+  /** From the start of a recording to its stop, whichever recorder makes it, and through its pauses. */
+  readonly isTracking: boolean;
   /** Gives the samples that the dock hasn't been sent yet. */
   stop(): CursorPoint[];
   /** Keeps the track's clock with the pictures of the native recorder. To be called before the dock hears the event. */

@@ -7,9 +7,13 @@ import { mapHost } from '../mapped-hosts';
 const queuedBytesOf = (socket: object) =>
   (socket as { _handle?: { writeQueueSize?: number } })._handle?.writeQueueSize ?? 0;
 
+const addressOf = ({ url, protocol, hostname, port, path = '/' }: ClientRequestConstructorOptions) =>
+  url ?? `${protocol}//${hostname}${port ? `:${port}` : ''}${path}`;
+
 /** Redirects are never followed. */
-export function openRequest({ url = '', method, headers }: ClientRequestConstructorOptions): ClientRequest {
-  const address = new URL(mapHost(url));
+export function openRequest(options: ClientRequestConstructorOptions): ClientRequest {
+  const { method, headers } = options;
+  const address = new URL(mapHost(addressOf(options)));
   const client = address.protocol === 'https:' ? https : http;
   const request = client.request(address, { ...(method && { method }), ...(headers && { headers }) });
   const getUploadProgress = () => {

@@ -44,4 +44,8 @@ export class DefaultSession implements Pick<Session, 'setPermissionRequestHandle
   }
 }
 
-export const session: { defaultSession: DefaultSession } = { defaultSession: new DefaultSession() };
+export const session = {
+  defaultSession: new DefaultSession(),
+  /** For requests of the main process, which all go the same way here. */
+  fromPartition: () => new DefaultSession(),
+};

@@ -32,6 +32,7 @@ let isSignedIn: boolean;
 /** Goes on from test to test, so that no answer of an earlier one is still kept. */
 let now = 0;
 const boot = vi.fn();
+const restart = vi.fn(() => true);
 
 registerPermissionsGate();
 registerRecordingAccess();
@@ -48,7 +49,7 @@ replaceNeighbours({
     refreshSystemScreenshotConflicts: async () => {},
     broadcastGlobalShortcutStatus: () => {},
   },
-  lifecycle: { bootAuthenticatedApp: boot },
+  lifecycle: { bootAuthenticatedApp: boot, restart },
   shell: { buildApplicationMenu: () => {}, isFullyAuthorized: () => false },
 });
 
@@ -198,9 +199,8 @@ test('the requests are for the onboarding window of a signed-in user', async () 
   isSignedIn = false;
   await expect(request('continue')).rejects.toThrow('Authentication required.');
   isSignedIn = true;
-  app.asked.length = 0;
   await request('relaunch');
-  expect(app.asked).toEqual([['relaunch'], ['quit']]);
+  expect(restart).toHaveBeenCalledWith('relaunch');
   dock.destroy();
 });
 

@@ -1,4 +1,3 @@
-import { app } from 'electron';
 import { isJsonObject } from '#contracts/base/json';
 import type { PermissionGateResult } from '#contracts/capture/permissions';
 import type { AnswerOf, RequestChannelName } from '#contracts/channels';
@@ -100,10 +99,7 @@ export function registerPermissionsGate(): void {
     const { restartPending } = await getGatePermissionState();
     return { restartPending };
   });
-  registerGateIpc('permissions:relaunch', () => {
-    app.relaunch();
-    app.quit();
-  });
+  registerGateIpc('permissions:relaunch', () => void services.lifecycle.restart('relaunch'));
   registerGateIpc('permissions:continue', finishPermissionsGate);
   registerGateIpc('permissions:shortcut-onboarding-state', getShortcutOnboardingState);
   registerGateIpc('permissions:shortcut-onboarding-dismiss', dismissShortcutOnboarding);

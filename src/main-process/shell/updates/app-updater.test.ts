@@ -12,8 +12,10 @@ const feed = vi.hoisted(() => ({
   listeners: {} as UpdateClientListeners,
   asked: [] as string[],
   check: async () => {},
+  download: async () => {},
 }));
-vi.mock('./update-client', () => ({
+vi.mock('./update-client', async (importActual) => ({
+  ...(await importActual<typeof import('./update-client')>()),
   createUpdateClient: (listeners: UpdateClientListeners) => {
     feed.listeners = listeners;
     return {
@@ -21,8 +23,10 @@ vi.mock('./update-client', () => ({
         feed.asked.push('check');
         return feed.check();
       },
-      download: async () => void feed.asked.push('download'),
-      installAndRestart: () => void feed.asked.push('install'),
+      download: () => {
+        feed.asked.push('download');
+        return feed.download();
+      },
     };
   },
 }));
@@ -48,6 +52,14 @@ async function start({ isPackaged = true } = {}) {
       hasVerifiedActiveSession: () => isSignedIn,
       getVerifiedUserId: () => 'ada',
     },
+    lifecycle: {
+      restart(kind) {
+        feed.asked.push(`restart for ${kind}`);
+        // As every quit does.
+        updater.recordDownloadedUpdateForNextLaunch();
+        return true;
+      },
+    },
   });
   electron.app.isPackaged = isPackaged;
   electron.app.paths.userData = userData;
@@ -64,6 +76,7 @@ beforeEach(async () => {
   isSignedIn = true;
   feed.asked.length = 0;
   feed.check = async () => {};
+  feed.download = async () => {};
   await start();
 });
 afterEach(() => {
@@ -101,7 +114,7 @@ test('from the menu, the user is asked before the download and before the restar
   feed.listeners.downloaded('2.0.0', false);
   await settle();
   expect(titles()).toEqual(['Update available', 'Update ready']);
-  expect(feed.asked).toEqual(['check', 'download', 'install']);
+  expect(feed.asked).toEqual(['check', 'download', 'restart for update']);
   expect(JSON.parse(readFileSync(noticePath(), 'utf8'))).toEqual({ version: '2.0.0', showUpdateNotes: false });
 });
 
@@ -114,6 +127,30 @@ test('"Not Now" leaves the release to the next background check', async () => {
   feed.listeners.available('2.0.0');
   await settle();
   expect(feed.asked).toEqual(['check', 'download']);
+});
+
+test('a release that waits or was refused is not given to the system again by itself', async () => {
+  const offer = async () => {
+    feed.listeners.available('2.0.0');
+    await settle();
+    return feed.asked.splice(0);
+  };
+  const { InstallationError } = await import('./update-client');
+  feed.download = async () => {
+    throw new InstallationError('Move Lumarek to the Applications folder.');
+  };
+  expect(await offer()).toEqual(['download']);
+  expect(await offer()).toEqual([]);
+
+  electron.dialog.answers.push({ response: 0 }, { response: 0 });
+  updater.checkForAppUpdates({ force: true, interactive: true });
+  expect(await offer()).toEqual(['check', 'download']);
+  expect(electron.dialog.shown.at(-1)).toMatchObject({ detail: 'Move Lumarek to the Applications folder.' });
+
+  feed.listeners.downloaded('2.0.0', undefined);
+  expect(await offer()).toEqual([]);
+  feed.listeners.available('2.0.1');
+  expect(feed.asked).toEqual(['download']);
 });
 
 test('with a release waiting, the menu offers the restart and asks no feed', async () => {
@@ -162,7 +199,7 @@ test('only the dock hears of updates and restarts for one, and only for a signed
   expect(feed.asked).toEqual([]);
   isSignedIn = true;
   expect(await ask(dock, 'restart')).toBe(true);
-  expect(feed.asked).toEqual(['install']);
+  expect(feed.asked).toEqual(['restart for update']);
 });
 
 test('once the application quits, a running check opens no dialog', async () => {

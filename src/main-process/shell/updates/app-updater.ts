@@ -8,7 +8,7 @@ import { captureAnalyticsEvent } from '../analytics/analytics';
 import { registerIpc } from '../ipc/register-ipc';
 import { isDockWindowSender } from '../ipc/sender-windows';
 import { isFullyAuthorized } from '../launch/authorization';
-import { createUpdateClient, type UpdateClient } from './update-client';
+import { createUpdateClient, InstallationError, type UpdateClient } from './update-client';
 import { askToDownload, askToRestart, showUpdateError, showUpToDate } from './update-dialogs';
 
 const UPDATE_CHECK_COOLDOWN_MS = 20 * 60 * 1000;
@@ -28,6 +28,8 @@ let lastCheckAtMs = 0;
 let isCheckInteractive = false;
 /** The running download was confirmed in a dialog, and ends in one. */
 let isDownloadInteractive = false;
+/** The system doesn't install it. It may ask for a password at each attempt, so only the user has it tried again. */
+let refusedVersion: string | null = null;
 const listeners = new Set<(status: AppUpdateStatus) => void>();
 
 const getNoticePath = () => path.join(app.getPath('userData'), 'installed-update.json');
@@ -53,27 +55,31 @@ function trackUpdateStage(stage: 'check_failed' | 'available' | 'downloaded' | '
   }
 }
 
-/** A failure is reported twice, by the client's event and by the failed request: the user sees it once. */
-function tellInteractiveUserOfError(): void {
+function tellInteractiveUserOfError(error: unknown): void {
   if (!isCheckInteractive && !isDownloadInteractive) return;
   isCheckInteractive = false;
   isDownloadInteractive = false;
-  void showUpdateError();
+  void showUpdateError(error instanceof InstallationError ? error.message : undefined);
 }
 
-async function downloadUpdate(): Promise<void> {
+async function downloadUpdate(version: string): Promise<void> {
   try {
     await client?.download();
   } catch (error) {
     console.warn('[updater] update download failed:', messageOf(error));
-    tellInteractiveUserOfError();
+    if (error instanceof InstallationError) refusedVersion = version;
+    tellInteractiveUserOfError(error);
   }
 }
 
+const isWaiting = (version: string) => status.state === 'restart-required' && status.version === version;
+
 async function offerDownload(version: string): Promise<void> {
   if (!(await askToDownload(version))) return;
+  // A check in the background may have brought it meanwhile.
+  if (isWaiting(version)) return offerRestart(version);
   isDownloadInteractive = true;
-  await downloadUpdate();
+  await downloadUpdate(version);
 }
 
 async function offerRestart(version: string): Promise<void> {
@@ -88,8 +94,8 @@ function handleAvailable(version: string): void {
   if (isCheckInteractive) {
     isCheckInteractive = false;
     void offerDownload(version);
-  } else {
-    void downloadUpdate();
+  } else if (!isWaiting(version) && version !== refusedVersion) {
+    void downloadUpdate(version);
   }
 }
 
@@ -112,7 +118,6 @@ function handleDownloaded(version: string, showUpdateNotes: unknown): void {
 function handleFailure(message: string): void {
   console.warn('[updater] update check failed:', message);
   trackUpdateStage('check_failed');
-  tellInteractiveUserOfError();
 }
 
 /** Tells whether this is the first start of a release that the updater installed. */
@@ -145,7 +150,7 @@ async function checkFeed(updateClient: UpdateClient): Promise<void> {
     await updateClient.check();
   } catch (error) {
     console.warn('[updater] update check failed:', messageOf(error));
-    tellInteractiveUserOfError();
+    tellInteractiveUserOfError(error);
   } finally {
     isCheckInFlight = false;
   }
@@ -175,16 +180,12 @@ export function recordDownloadedUpdateForNextLaunch(): void {
   }
 }
 
-function restartToInstallAppUpdate(): boolean {
-  if (!client || status.state !== 'restart-required') return false;
-  recordDownloadedUpdateForNextLaunch();
-  try {
-    client.installAndRestart();
-    return true;
-  } catch (error) {
-    console.warn('[updater] could not restart to install update:', error);
-    return false;
-  }
+const restartToInstallAppUpdate = (): boolean =>
+  client !== null && status.state === 'restart-required' && services.lifecycle.restart('update');
+
+/** To be called when every window has closed: the system's updater would close them, and restart even after a refusal. */
+export function installAppUpdate(): void {
+  client?.installAndRestart();
 }
 
 /** No dialog of the updater opens once the application quits. */

@@ -7,14 +7,15 @@ import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../testing/temporary-folder';
-import { createUpdateClient } from './update-client';
+import { createUpdateClient, InstallationError } from './update-client';
 
 const RELEASE = Buffer.from('a new release');
 const { publicKey, privateKey } = generateKeyPairSync('ed25519');
 
-/** The system's own updater: it fetches, and so installs, whatever it is pointed to. */
+/** The system's own updater: it fetches, and so installs, whatever it is pointed to, once it has checked it. */
 class SystemUpdater extends EventEmitter {
   readonly asked: string[] = [];
+  check = async () => {};
   private feedUrl = '';
   private headers: Record<string, string> = {};
 
@@ -25,14 +26,22 @@ class SystemUpdater extends EventEmitter {
   async checkForUpdates() {
     const { url } = (await (await fetch(this.feedUrl, { headers: this.headers })).json()) as { url: string };
     this.asked.push(`staged ${await (await fetch(url)).text()}`);
-    this.emit('update-downloaded');
+    await this.check().then(
+      () => this.emit('update-downloaded'),
+      (error) => this.emit('error', error),
+    );
   }
   quitAndInstall() {
     this.asked.push('restarted');
   }
 }
 
-let systemUpdater: SystemUpdater;
+const systemUpdater = vi.hoisted(() => ({ current: null as unknown as SystemUpdater }));
+vi.mock('electron', () => ({
+  get autoUpdater() {
+    return systemUpdater.current;
+  },
+}));
 let server: http.Server;
 const loadModule = (Module as unknown as { _load: (...args: unknown[]) => unknown })._load;
 const resourcesPath = Object.getOwnPropertyDescriptor(process, 'resourcesPath');
@@ -71,7 +80,7 @@ async function publishRelease(signingKey: KeyObject): Promise<void> {
   });
   const runtime = {
     app,
-    autoUpdater: systemUpdater,
+    autoUpdater: systemUpdater.current,
     session: { fromPartition: () => null },
     net: { request: (options: http.RequestOptions) => http.request(options) },
   };
@@ -83,7 +92,7 @@ async function publishRelease(signingKey: KeyObject): Promise<void> {
 const listeners = { failed: vi.fn(), available: vi.fn(), notAvailable: vi.fn(), downloaded: vi.fn() };
 
 beforeEach(() => {
-  systemUpdater = new SystemUpdater();
+  systemUpdater.current = new SystemUpdater();
 });
 afterEach(() => {
   (Module as unknown as { _load: typeof loadModule })._load = loadModule;
@@ -94,16 +103,38 @@ afterEach(() => {
   vi.clearAllMocks();
 });
 
-test('a release of ours is downloaded on request, and ready for the next quit', async () => {
+test('a release of ours is downloaded on request, and announced when the system can install it', async () => {
   await publishRelease(privateKey);
+  let accept = () => {};
+  systemUpdater.current.check = () =>
+    new Promise((resolve) => {
+      accept = resolve;
+    });
   const client = createUpdateClient(listeners);
   await client.check();
   expect(listeners.available).toHaveBeenCalledWith('2.0.0');
+  const downloads = [client.download(), client.download()];
+  await vi.waitFor(() => expect(systemUpdater.current.asked).toEqual(['staged a new release']));
   expect(listeners.downloaded).not.toHaveBeenCalled();
-  await client.download();
+  accept();
+  await Promise.all(downloads);
   expect(listeners.downloaded).toHaveBeenCalledWith('2.0.0', false);
   client.installAndRestart();
-  expect(systemUpdater.asked).toEqual(['staged a new release', 'restarted']);
+  expect(systemUpdater.current.asked).toEqual(['staged a new release', 'restarted']);
+});
+
+test('what the system finds wrong with a release reaches the user, and it can be tried again', async () => {
+  await publishRelease(privateKey);
+  const client = createUpdateClient(listeners);
+  await client.check();
+  systemUpdater.current.check = async () => {
+    throw new Error('The code signature is not valid.');
+  };
+  await expect(client.download()).rejects.toThrow(new InstallationError('The code signature is not valid.'));
+  expect(listeners.downloaded).not.toHaveBeenCalled();
+  systemUpdater.current.check = async () => {};
+  await client.download();
+  expect(listeners.downloaded).toHaveBeenCalledOnce();
 });
 
 test('a release that someone else has signed never reaches the installer', async () => {
@@ -113,5 +144,5 @@ test('a release that someone else has signed never reaches the installer', async
   await expect(client.download()).rejects.toThrow('not signed with the key of this application');
   expect(listeners.failed).toHaveBeenCalledOnce();
   expect(listeners.downloaded).not.toHaveBeenCalled();
-  expect(systemUpdater.asked).toEqual([]);
+  expect(systemUpdater.current.asked).toEqual([]);
 });

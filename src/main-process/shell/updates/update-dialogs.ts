@@ -5,12 +5,12 @@ const showMessage = (title: string, message: string) =>
 
 export const showUpToDate = () => showMessage('Lumarek is up to date', 'You’re using the latest version of Lumarek.');
 
-export const showUpdateError = () =>
+export const showUpdateError = (detail = 'Check your internet connection and try again.') =>
   showMessageBox({
     type: 'error',
     title: 'Couldn’t update Lumarek',
     message: 'Lumarek couldn’t complete the update.',
-    detail: 'Check your internet connection and try again.',
+    detail,
     buttons: ['OK'],
     defaultId: 0,
   });
