@@ -132,6 +132,15 @@ test.each([
   expect(() => gate.getVerifiedUserId()).toThrow('Authentication required.');
 });
 
+test('whoever asks for the application while a sign-in is checked does not end it', async () => {
+  await start(null);
+  const established = gate.establishSession(session, () => true);
+  await gate.restoreAuthenticatedApp();
+  expect(calls.at(-1)).toBe('open sign-in');
+  await verifications[0]?.answer(verified());
+  expect(await established).toEqual({ ok: true });
+});
+
 test('a session that cannot be unlocked leads to the sign-in, with a notice', async () => {
   store.saveSession(session);
   safeStorage.keyLost = true;

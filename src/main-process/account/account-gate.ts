@@ -130,7 +130,8 @@ export class AccountGate implements AccountService {
       return;
     }
     if (!isUsable(session)) {
-      this.clearVerifiedAuthSession();
+      // Whoever asks for the application may do so while a sign-in is being checked, which must not end by it.
+      if (this.verifiedAuthSession) this.clearVerifiedAuthSession();
       services.signIn.createAuthWindow();
       return;
     }
