@@ -15,7 +15,7 @@ const lumarek = await machine.start();
 const dock = await lumarek.window('/dock');
 const server = await dock.request('getMediaServerOrigin');
 
-const file = path.join(machine.temporaryFolder, 'lumarek-recordings', 'long.mov');
+const file = path.join(machine.unsavedWork, 'lumarek-recordings', 'long.mov');
 mkdirSync(path.dirname(file), { recursive: true });
 const handle = await open(file, 'w');
 for (let at = 0; at < FILE_BYTES; at += RANGE_BYTES)

@@ -44,7 +44,7 @@ await scenario(
     });
     assert.equal(shape.toFixed(2), (700 / 400).toFixed(2));
     machine.keep('editor.png', await lumarek.picture());
-    const recordings = readdirSync(path.join(machine.temporaryFolder, 'lumarek-recordings'));
+    const recordings = readdirSync(path.join(machine.unsavedWork, 'lumarek-recordings'));
     assert.equal(recordings.filter((name) => name.endsWith('.mp4')).length, 1, recordings.join(', '));
   },
   { withWindows: true },

@@ -16,7 +16,7 @@ const LARGEST_LOSS_SECONDS = 2;
 await scenario(
   'camera-survives-kills',
   async (machine) => {
-    const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
+    const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
     for (const [index, victim] of (['page', 'application'] as const).entries()) {
       const lumarek = await machine.start();
       const dock = await lumarek.window('/dock');
@@ -45,6 +45,7 @@ await scenario(
       assert.ok(isWhole, `The end of the ${victim} has left ${seconds} s of the camera.`);
     }
 
+    machine.restart();
     const lumarek = await machine.start();
     const dock = await lumarek.window('/dock');
     await dock.waitFor(button('Continue Editing'));

@@ -16,7 +16,7 @@ const button = (name: string) => ({ role: 'button', name });
 /** On a busy machine that is later than the dock's timer says. */
 const untilASecondIsOnDisk = (machine: Machine) =>
   until('a second of video', async () => {
-    const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
+    const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
     const video = readdirSync(folder).find((name) => name.endsWith('.mp4'));
     return (video && (await playVideo(path.join(folder, video))).seconds >= 1) || undefined;
   });

@@ -44,8 +44,8 @@ async function assertPlays(filePath: string): Promise<void> {
 
 await takeOwnMounts();
 await scenario('recording-on-a-full-disk', async (machine) => {
-  const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
-  mkdirSync(folder);
+  const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
+  mkdirSync(folder, { recursive: true });
   await onSmallDisk(folder, DISK_MIB, async () => {
     const lumarek = await machine.start();
     const dock = await lumarek.window('/dock');

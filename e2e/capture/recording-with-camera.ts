@@ -117,7 +117,7 @@ await scenario(
     machine.keep('editor.png', await lumarek.picture());
     assert.equal(bubble.isOpen, false);
 
-    const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
+    const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
     const names = readdirSync(folder);
     const pathOf = (start: string) => path.join(folder, names.find((name) => name.startsWith(start)) ?? start);
     assert.ok(hasSound(pathOf('sck')));

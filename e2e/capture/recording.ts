@@ -51,7 +51,7 @@ await scenario(
     assert.equal(dock.record.isShown, false);
     machine.keep('editor.png', await lumarek.picture());
 
-    const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
+    const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
     const files = readdirSync(folder).map((name) => path.join(folder, name));
     assert.equal(files.length, 2, files.join(', '));
     const video = await playVideo(files.find((file) => file.endsWith('.mp4'))!);

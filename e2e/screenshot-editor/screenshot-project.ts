@@ -73,7 +73,7 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
   assert.ok((await pixelsOf(await copy(lumarek, editor))).equals(await pixelsOf(edited)), 'Nothing is framed twice');
 
   // As a day later, on a colleague's machine.
-  rmSync(path.join(machine.temporaryFolder, 'lumarek-export-assets'), { recursive: true });
+  rmSync(path.join(machine.unsavedWork, 'lumarek-export-assets'), { recursive: true });
   const otherWallpaper = path.join(machine.folder, 'other.png');
   await sharp({ create: { width: 1600, height: 1000, channels: 3, background: 'tomato' } }).toFile(otherWallpaper);
   updateSystemState(machine.system, { wallpaperPath: otherWallpaper });

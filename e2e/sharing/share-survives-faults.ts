@@ -16,7 +16,7 @@ const PART_COUNT = 10 * KILL_COUNT;
 
 await scenario('share-survives-faults', async (machine) => {
   const { shareService } = machine.cloud;
-  const exportsFolder = path.join(machine.temporaryFolder, 'lumarek-share-exports');
+  const exportsFolder = path.join(machine.unsavedWork, 'lumarek-share-exports');
   let lumarek = await machine.start();
 
   // The editor prepares one share, of which the service hears nothing; every later one is a copy of it.
@@ -117,6 +117,7 @@ await scenario('share-survives-faults', async (machine) => {
     await killed;
     // What was under way at the kill has either been stored by now or never will be.
     await until('the last process to end', () => machine.processes().length === 0 || undefined);
+    machine.restart();
     killed = killDuring(moment);
     lumarek = await machine.start().catch(() => lumarek);
   }

@@ -24,7 +24,7 @@ const watch = (page: Page) =>
 await scenario('share', async (machine) => {
   const { shareService, backend } = machine.cloud;
   shareService.settings.partSizeBytes = 16 * 1024;
-  const exportsFolder = path.join(machine.temporaryFolder, 'lumarek-share-exports');
+  const exportsFolder = path.join(machine.unsavedWork, 'lumarek-share-exports');
   let exported = Buffer.alloc(0);
   shareService.intercept((name) => {
     if (name.endsWith('/complete'))

@@ -266,7 +266,7 @@ await scenario('untrusted', async (machine) => {
   await dock.evaluate(`void window.open('${site.origin}/window')`);
   await dock.evaluate(`void location.assign('${site.origin}/page')`);
 
-  const root = path.join(machine.temporaryFolder, 'lumarek-recordings');
+  const root = path.join(machine.unsavedWork, 'lumarek-recordings');
   const own = path.join(root, 'own.txt');
   const { folder, ways } = laySecret(machine, root, await lumarek.picture());
   await workOnOwnFile(dock, own);

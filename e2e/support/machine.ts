@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { type Cloud, startCloud } from '../../stand-ins/cloud/cloud';
@@ -101,6 +101,8 @@ export class Machine {
   readonly temporaryFolder = path.join(this.folder, 'tmp');
   /** Where the application keeps its documents; "--packaged" ones use "Lumarek". */
   readonly userData = path.join(this.home, '.config', 'Lumarek Dev');
+  /** Where recordings lie until they are saved, and videos until they are uploaded. */
+  readonly unsavedWork = path.join(this.userData, 'unsaved-work');
   /** What the system's tools and the native helpers keep. */
   readonly system = path.join(this.folder, 'system');
   readonly files: string[] = [];
@@ -146,6 +148,13 @@ export class Machine {
     this.hasSignedIn ||= signsIn;
     this.launches.push(lumarek);
     return lumarek;
+  }
+
+  /** What the machine's own restart does to a person's files: the system then empties its temporary folder. */
+  restart(): void {
+    for (const name of readdirSync(this.temporaryFolder)) {
+      rmSync(path.join(this.temporaryFolder, name), { recursive: true });
+    }
   }
 
   /** A further launch, which hands over to the application that runs. Resolves with its exit code. */

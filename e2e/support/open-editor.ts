@@ -7,7 +7,7 @@ import type { Lumarek, Machine } from './machine';
 
 /** A path in the folder where recordings wait for their editor. Cursor and stroke files must lie there. */
 export function recordingPath(machine: Machine, fileName: string): string {
-  const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
+  const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
   mkdirSync(folder, { recursive: true });
   return path.join(folder, fileName);
 }

@@ -17,7 +17,7 @@ export const speechFolder = (machine: Machine) =>
   path.join(machine.home, 'Library/Application Support/lumarek/parakeet');
 export const listFolder = (folder: string) => (existsSync(folder) ? readdirSync(folder) : []);
 export const listSoundFiles = (machine: Machine) =>
-  listFolder(path.join(machine.temporaryFolder, 'lumarek-media-assets')).filter((name) => name.endsWith('.wav'));
+  listFolder(path.join(machine.unsavedWork, 'lumarek-media-assets')).filter((name) => name.endsWith('.wav'));
 
 export const untilShown = (editor: RemoteWindow, query: ElementQuery) =>
   until(JSON.stringify(query), async () => (await editor.count(query)) || undefined, LONG_WORK_MS);

@@ -90,6 +90,7 @@ interface EditorWindowService {
 }
 
 export interface MaintenanceService {
+  moveEarlierWork(): Promise<void>;
   sweepProjectSaveStaging(): Promise<void>;
   sweepStaleExportTempRoots(): Promise<void>;
   sweepCaptureManifestStore(): Promise<void>;

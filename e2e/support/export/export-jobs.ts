@@ -28,7 +28,7 @@ const FOLLOW_JOBS = `{
 
 /** A folder whose files the application may read. */
 export function makeMediaFolder(machine: Machine): string {
-  const folder = path.join(machine.temporaryFolder, 'lumarek-recordings');
+  const folder = path.join(machine.unsavedWork, 'lumarek-recordings');
   mkdirSync(folder, { recursive: true });
   return folder;
 }

@@ -53,7 +53,6 @@ beforeEach(async () => {
   calls = [];
   app.paths.userData = folder;
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
-  vi.stubEnv('TMPDIR', at('tmp'));
   mkdirSync(at('recordings'));
   mkdirSync(at('elsewhere'));
   await registerManagedRoot(at('recordings'));
@@ -65,7 +64,6 @@ beforeEach(async () => {
 afterEach(() => {
   for (const window of BrowserWindow.getAllWindows()) window.destroy();
   appState.isAppQuitting = false;
-  vi.unstubAllEnvs();
   vi.restoreAllMocks();
 });
 
@@ -144,7 +142,7 @@ test.each([
   writeFileSync(at(`elsewhere/${name}`), content);
   const opened = await normalize({ videoPath: at(`elsewhere/${name}`), hasMicAudio: false });
   expect([path.dirname(opened.videoFilePath), opened.hasMicAudio]).toEqual([
-    at('tmp/lumarek-export-assets'),
+    at('unsaved-work/lumarek-export-assets'),
     hasMicAudio,
   ]);
 });
@@ -297,7 +295,7 @@ test("a project's files are needed by an editor that shows them as a clip, and b
 });
 
 test('an editor that outlives a forced sign-out keeps its work, whatever is made of the offer', async () => {
-  const videoPath = at('tmp/lumarek-recordings/screen.mp4');
+  const videoPath = at('unsaved-work/lumarek-recordings/screen.mp4');
   mkdirSync(path.dirname(videoPath), { recursive: true });
   writeFileSync(videoPath, '');
   const editor = open({ videoFilePath: videoPath });

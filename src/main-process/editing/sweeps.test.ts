@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { app } from '../testing/electron-double';
 import { providePartialServices } from '../testing/provide-partial-services';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { maintenance } from './sweeps';
@@ -11,25 +12,26 @@ test('what an export has left behind goes after a day, unless a share can still 
   const folder = temporaryFolder();
   const at = (...names: string[]) => path.join(folder, ...names);
   vi.stubEnv('TMPDIR', folder);
+  app.paths.userData = folder;
   providePartialServices({
     editorRecovery: { getLeasedPaths: () => new Set() },
-    sharing: { listShareFoldersInUse: () => [at('lumarek-share-exports/waiting')] },
+    sharing: { listShareFoldersInUse: () => [at('unsaved-work/lumarek-share-exports/waiting')] },
   });
-  mkdirSync(at('lumarek-share-exports/waiting'), { recursive: true });
-  utimesSync(at('lumarek-share-exports/waiting'), hoursAgo(25), hoursAgo(25));
-  mkdirSync(at('lumarek-share-exports/job'), { recursive: true });
+  mkdirSync(at('unsaved-work/lumarek-share-exports/waiting'), { recursive: true });
+  utimesSync(at('unsaved-work/lumarek-share-exports/waiting'), hoursAgo(25), hoursAgo(25));
+  mkdirSync(at('unsaved-work/lumarek-share-exports/job'), { recursive: true });
   mkdirSync(at('lumarek-export-manifests'));
-  writeFileSync(at('lumarek-share-exports/job/export.mp4'), 'video');
+  writeFileSync(at('unsaved-work/lumarek-share-exports/job/export.mp4'), 'video');
   writeFileSync(at('lumarek-export-manifests/video.json'), '{}');
   writeFileSync(at('old'), 'not a temporary file');
   symlinkSync(at('old'), at('lumarek-export-manifests/new-link'));
   utimesSync(at('old'), hoursAgo(99), hoursAgo(99));
-  utimesSync(at('lumarek-share-exports/job'), hoursAgo(25), hoursAgo(25));
+  utimesSync(at('unsaved-work/lumarek-share-exports/job'), hoursAgo(25), hoursAgo(25));
   utimesSync(at('lumarek-export-manifests/video.json'), hoursAgo(23), hoursAgo(23));
 
   await maintenance.sweepStaleExportTempRoots();
-  expect(existsSync(at('lumarek-share-exports/job'))).toBe(false);
-  expect(existsSync(at('lumarek-share-exports/waiting'))).toBe(true);
+  expect(existsSync(at('unsaved-work/lumarek-share-exports/job'))).toBe(false);
+  expect(existsSync(at('unsaved-work/lumarek-share-exports/waiting'))).toBe(true);
   expect(existsSync(at('lumarek-export-manifests/video.json'))).toBe(true);
   expect(readFileSync(at('lumarek-export-manifests/new-link'), 'utf8')).toBe('not a temporary file');
 });

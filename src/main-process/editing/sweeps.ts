@@ -8,9 +8,11 @@ import {
 } from '../shell/files/managed-folders';
 import { deleteStaleEntries } from '../stale-files';
 import { sweepCaptureManifestStore } from './capture-manifests';
+import { moveEarlierWork } from './move-earlier-work';
 import { sweepProjectSaveStaging } from './projects/save-staging';
 
 export const maintenance: MaintenanceService = {
+  moveEarlierWork,
   sweepProjectSaveStaging,
   async sweepStaleExportTempRoots() {
     const roots = [getExportManifestRoot(), getTempAssetRoot(), getMediaTempRoot()];

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { registerManagedRoot } from '../shell/files/managed-paths';
 import { markTrustedWindow } from '../shell/ipc/trusted-senders';
-import { BrowserWindow, ipcMain } from '../testing/electron-double';
+import { app, BrowserWindow, ipcMain } from '../testing/electron-double';
 import { temporaryFolder } from '../testing/temporary-folder';
 import { registerFileStore } from './file-store';
 
@@ -35,7 +35,7 @@ registerFileStore();
 
 beforeEach(async () => {
   folder = temporaryFolder();
-  vi.stubEnv('TMPDIR', folder);
+  app.paths.userData = folder;
   for (const name of ['root/other-disk', 'outside']) mkdirSync(at(name), { recursive: true });
   writeFileSync(at('root/video.tmp'), 'new video');
   writeFileSync(at('outside/secret'), 'secret');
@@ -45,9 +45,7 @@ beforeEach(async () => {
   await registerManagedRoot(at('root'));
 });
 
-afterEach(() => {
-  vi.unstubAllEnvs();
-});
+afterEach(() => {});
 
 test('a page writes a file, replaces it, moves it and deletes it', async () => {
   await request('file:write-binary', at('root/exports/notes.txt'), bytes('a longer first draft'));
@@ -149,7 +147,7 @@ test('a disk that is full half way costs neither the old file nor the new one', 
 
   vi.mocked(writeFile).mockImplementationOnce((destination) => fillUp(null, destination));
   await expect(request('asset:persist-temp', 'video.mp4', bytes('new video'))).rejects.toThrow('ENOSPC');
-  expect(readdirSync(at('lumarek-export-assets'))).toEqual([]);
+  expect(readdirSync(at('unsaved-work/lumarek-export-assets'))).toEqual([]);
 });
 
 test.each([
@@ -157,7 +155,7 @@ test.each([
   ['/', /^\d+-[a-z0-9]{1,8}-asset\.bin$/],
 ])('what a page keeps as %s gets a name of its own', async (name, expected) => {
   const assetPath = (await request('asset:persist-temp', name, bytes('video'))) as string;
-  expect(path.dirname(assetPath)).toBe(at('lumarek-export-assets'));
+  expect(path.dirname(assetPath)).toBe(at('unsaved-work/lumarek-export-assets'));
   expect(path.basename(assetPath)).toMatch(expected);
   expect(readFileSync(assetPath, 'utf8')).toBe('video');
 });

@@ -76,6 +76,7 @@ function answerLaunchLink(): void {
  */
 const steps = [
   essential('load the settings', loadAppPreferences),
+  optional('find the work of an earlier version', () => services.maintenance.moveEarlierWork()),
   optional('open editor recovery', openEditorRecovery),
   optional('open the crash reports', startCrashReports),
   optional('open the derived media', openDerivedMedia),

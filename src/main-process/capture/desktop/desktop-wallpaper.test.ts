@@ -2,7 +2,7 @@ import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
-import { BrowserWindow, ipcMain, shell } from '../../testing/electron-double';
+import { app, BrowserWindow, ipcMain, shell } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { registerDesktopWallpaper } from './desktop-wallpaper';
@@ -39,7 +39,7 @@ beforeEach(() => {
   vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   folder = temporaryFolder();
-  vi.stubEnv('TMPDIR', folder);
+  app.paths.userData = folder;
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -69,7 +69,9 @@ test('one import serves everybody for a minute, as long as its file is there', a
   expect(await request('desktop-wallpaper:warm-current')).toEqual({ ok: true });
   const [first, second] = await Promise.all([importWallpaper(), importWallpaper()]);
   expect(first).toEqual(second);
-  expect(path.relative(folder, first.path)).toMatch(/^lumarek-export-assets\/\d+-\w+-desktop-wallpaper\.png$/);
+  expect(path.relative(folder, first.path)).toMatch(
+    /^unsaved-work\/lumarek-export-assets\/\d+-\w+-desktop-wallpaper\.png$/,
+  );
   expect(first.assetUrl).toBe(`lumarek-file://${first.path}`);
   vi.setSystemTime(start + 30_000);
   await importWallpaper();
@@ -90,7 +92,7 @@ test('on Windows pages get a copy of the user’s file', async () => {
   writeFileSync(original, 'picture');
   provideHelper(folder, 'lumarek-desktop-wallpaper', `[ $# = 0 ] && echo '{"path":"${original}"}'`);
   const { path: copy } = await importWallpaper();
-  expect(path.relative(folder, copy)).toMatch(/^lumarek-export-assets\/\d+-\w+-Sea---sky\.jpg$/);
+  expect(path.relative(folder, copy)).toMatch(/^unsaved-work\/lumarek-export-assets\/\d+-\w+-Sea---sky\.jpg$/);
   expect(readFileSync(copy, 'utf8')).toBe('picture');
 });
 

@@ -4,7 +4,7 @@ import type { Rectangle } from '#contracts/base/geometry';
 import type { WindowInfo } from '#contracts/capture/screen-sources';
 import { appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
-import { BrowserWindow, ipcMain } from '../../testing/electron-double';
+import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { replaceNeighbours } from '../testing/replace-neighbours';
 import { annotationRecording, registerAnnotationRecording } from './annotation-recording';
@@ -34,7 +34,7 @@ replaceNeighbours({
 
 beforeEach(() => {
   vi.useFakeTimers({ now: START, toFake: ['Date'] });
-  vi.stubEnv('TMPDIR', temporaryFolder());
+  app.paths.userData = temporaryFolder();
   watcher.kill.mockClear();
   windows = [{ ...frame, id: RECORDED } as Rectangle];
   overlay = new BrowserWindow();
@@ -44,7 +44,6 @@ beforeEach(() => {
 afterEach(() => {
   annotationRecording.terminateAnnotationRecording();
   vi.useRealTimers();
-  vi.unstubAllEnvs();
 });
 
 const request = (channel: string, ...args: unknown[]) => ipcMain.request(overlay.webContents, channel, args);
@@ -132,16 +131,16 @@ test.each([
 });
 
 test('strokes that could not be written are there for the next stop, until they are discarded', async () => {
-  const folder = process.env.TMPDIR!;
+  const folder = app.paths.userData!;
   for (const [ending, strokes] of [
     ['annotation:pause', 1],
     ['annotation:terminate', 0],
   ] as const) {
     await start();
     drawStroke('a');
-    vi.stubEnv('TMPDIR', '/dev/null');
+    app.paths.userData = '/dev/null';
     await expect(request('annotation:stop')).rejects.toThrow('ENOTDIR');
-    vi.stubEnv('TMPDIR', folder);
+    app.paths.userData = folder;
     await request(ending);
     const filePath = (await request('annotation:stop')) as string | null;
     expect(filePath ? JSON.parse(await readFile(filePath, 'utf8')).strokes : []).toHaveLength(strokes);

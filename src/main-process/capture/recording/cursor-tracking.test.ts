@@ -7,7 +7,7 @@ import type { CursorPoint } from '#contracts/capture/cursor-data';
 import { appWindows } from '../../app-state';
 import { ensureRecordingsTempDir } from '../../shell/files/managed-folders';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
-import { BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
+import { app, BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { replaceNeighbours } from '../testing/replace-neighbours';
@@ -261,7 +261,7 @@ test('taps that are over between two samples show in one sample each', async () 
 
 test('cursor data is saved as it came', async () => {
   vi.useRealTimers();
-  vi.stubEnv('TMPDIR', temporaryFolder());
+  app.paths.userData = temporaryFolder();
   const text = '{ "positions": [], "screenWidth": 1 }';
   const [first, second] = (await Promise.all([
     request('save-cursor-data', text),
@@ -274,7 +274,7 @@ test('cursor data is saved as it came', async () => {
 
 test('the track also lies beside the video, until an editor has both', async () => {
   recording = { firstSampleWallClock: START };
-  vi.stubEnv('TMPDIR', temporaryFolder());
+  app.paths.userData = temporaryFolder();
   outputPath = path.join(await ensureRecordingsTempDir(), 'sck-17.mp4');
   const journal = path.join(path.dirname(outputPath), 'sck-17-cursor.jsonl');
   await start(area);

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
-import { BrowserWindow, ipcMain, powerSaveBlocker } from '../../testing/electron-double';
+import { app, BrowserWindow, ipcMain, powerSaveBlocker } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { registerNativeRecording, screenRecorder } from './native-recording';
@@ -20,7 +20,7 @@ registerNativeRecording();
 beforeEach(() => {
   vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
   temporary = temporaryFolder();
-  vi.stubEnv('TMPDIR', temporary);
+  app.paths.userData = temporary;
   for (const method of ['error', 'log'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   dock = openDock();
   events = [];
@@ -76,14 +76,14 @@ function provideRecorder({ start = STARTED, stop = STOPPED, pause = '', discard 
   );
 }
 const commands = () => readFileSync(path.join(temporary, 'commands'), 'utf8').trim().split('\n');
-const recordings = () => readdirSync(path.join(temporary, 'lumarek-recordings'));
+const recordings = () => readdirSync(path.join(temporary, 'unsaved-work/lumarek-recordings'));
 const untilIdle = () => vi.waitFor(() => expect(screenRecorder.recording).toBeNull());
 
 test('a recording starts with the settings of the page and a path of our own, and stops once', async () => {
   provideRecorder({ start: '{"status":"started","backend":"fast"}\n{"status":"telemetry","frames":1}' });
   const { outputPath } = await request('sck:start', { ...config, microphoneDeviceId: null, outputPath: '/etc/passwd' });
 
-  expect(outputPath).toMatch(new RegExp(`^${temporary}/lumarek-recordings/sck-\\d+\\.mp4$`));
+  expect(outputPath).toMatch(new RegExp(`^${temporary}/unsaved-work/lumarek-recordings/sck-\\d+\\.mp4$`));
   expect(JSON.parse(readFileSync(path.join(temporary, 'argument'), 'utf8'))).toEqual({ ...config, outputPath });
   expect([...powerSaveBlocker.held.values()]).toEqual(['prevent-display-sleep']);
   await expect(request('sck:start', config)).rejects.toThrow('Native recording already in progress');

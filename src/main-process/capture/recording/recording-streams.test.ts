@@ -1,10 +1,10 @@
-import { open, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, open, readdir, readFile, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { BufferTarget, EncodedPacket, EncodedVideoPacketSource, Output, WebMOutputFormat } from 'mediabunny';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
-import { BrowserWindow, ipcMain } from '../../testing/electron-double';
+import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
@@ -28,8 +28,8 @@ providePartialServices({
 
 beforeEach(() => {
   temporary = temporaryFolder();
-  folder = path.join(temporary, 'lumarek-recordings');
-  vi.stubEnv('TMPDIR', temporary);
+  folder = path.join(temporary, 'unsaved-work/lumarek-recordings');
+  app.paths.userData = temporary;
   for (const method of ['error', 'warn', 'log'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   isSignedIn = true;
   page = openPage();
@@ -297,6 +297,7 @@ test('the sweep deletes recordings that nobody has written to for a day', async 
 });
 
 test('a folder that can’t be listed has nothing to sweep', async () => {
+  await mkdir(path.dirname(folder), { recursive: true });
   await writeFile(folder, 'no folder');
   await expect(recordingsFolder.cleanupRecordingsDir()).resolves.toBeUndefined();
 });

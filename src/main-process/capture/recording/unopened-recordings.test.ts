@@ -3,6 +3,7 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appState } from '../../app-state';
 import type { UnopenedRecording } from '../../services/recording';
+import { app } from '../../testing/electron-double';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { holdRecording, recordingsFolder } from './recordings-folder';
@@ -24,9 +25,9 @@ providePartialServices({
 
 beforeEach(() => {
   const temporary = temporaryFolder();
-  vi.stubEnv('TMPDIR', temporary);
-  folder = path.join(temporary, 'lumarek-recordings');
-  mkdirSync(folder);
+  app.paths.userData = temporary;
+  folder = path.join(temporary, 'unsaved-work/lumarek-recordings');
+  mkdirSync(folder, { recursive: true });
   offers = [];
   appState.areRecoveryLeasesKnown = true;
 });

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appWindows } from '../../app-state';
-import { BrowserWindow } from '../../testing/electron-double';
+import { app, BrowserWindow } from '../../testing/electron-double';
 import { makePicture, readPlace } from '../../testing/pictures';
 import { provideTool } from '../../testing/provide-helper';
 import { temporaryFolder } from '../../testing/temporary-folder';
@@ -16,7 +16,7 @@ let overlay: BrowserWindow;
 
 beforeEach(async () => {
   folder = temporaryFolder();
-  vi.stubEnv('TMPDIR', folder);
+  app.paths.userData = folder;
   for (const method of ['error', 'log'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   writeFileSync(path.join(folder, 'screen.png'), await makePicture(800, 600));
   provideTool(folder, 'screencapture', `echo "$*" >> '${folder}/commands'; cp '${folder}/screen.png' "\${@: -1}"`);
@@ -31,7 +31,7 @@ afterEach(() => {
 });
 
 const begin = (generation: number) => areaFreeze.beginAreaFreezeRequest({ generation, traceId: generation, bounds });
-const files = () => readdirSync(path.join(folder, 'lumarek-export-assets'));
+const files = () => readdirSync(path.join(folder, 'unsaved-work/lumarek-export-assets'));
 
 test('the overlay gets the frozen picture, and hears when it is gone', async () => {
   await begin(5).ended;
@@ -39,7 +39,7 @@ test('the overlay gets the frozen picture, and hears when it is gone', async () 
   const [name] = files();
   const loupeScreenshot = {
     generation: 5,
-    assetUrl: `lumarek-file://${folder}/lumarek-export-assets/${name}`,
+    assetUrl: `lumarek-file://${folder}/unsaved-work/lumarek-export-assets/${name}`,
     logicalWidth: 400,
     logicalHeight: 300,
   };

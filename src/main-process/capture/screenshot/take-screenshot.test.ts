@@ -29,7 +29,6 @@ registerScreenshots();
 beforeEach(async () => {
   vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
   folder = temporaryFolder();
-  vi.stubEnv('TMPDIR', folder);
   app.setPath('userData', path.join(folder, 'user-data'));
   for (const method of ['error', 'warn', 'log'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   const captureFolder = path.join(folder, 'shots');
@@ -177,7 +176,7 @@ test('the icons of the desktop are away only while the picture is taken', async 
 
 const takeFrozen = (options?: Partial<CaptureTakeOptions>) =>
   take({ mode: 'area', rect, useFrozenAreaScreenshot: true, hideDesktopIcons: true, ...options });
-const temporaryAssets = () => readdirSync(path.join(folder, 'lumarek-export-assets'));
+const temporaryAssets = () => readdirSync(path.join(folder, 'user-data/unsaved-work/lumarek-export-assets'));
 
 test('an area is cut out of the picture that was frozen when its selection began', async () => {
   await areaFreeze.beginAreaFreezeRequest({ generation: 1, traceId: 1, bounds: display }).ended;
@@ -198,7 +197,8 @@ test.each([
 ])('a frozen picture that %s is replaced by a new one', async (_fault, isForLoupeOnly) => {
   await areaFreeze.beginAreaFreezeRequest({ generation: 1, traceId: 1, bounds: display, isForLoupeOnly }).ended;
   const damaged = isForLoupeOnly ? [] : temporaryAssets();
-  for (const name of damaged) writeFileSync(path.join(folder, 'lumarek-export-assets', name), 'damaged');
+  for (const name of damaged)
+    writeFileSync(path.join(folder, 'user-data/unsaved-work/lumarek-export-assets', name), 'damaged');
   expect(await takeFrozen()).toMatchObject({ ok: true });
   expect(readLines('commands').at(-1)).toContain('-R 1450,20,100,50.5');
   expect(events.slice(-2)).toEqual(['hide the icons', 'show the icons']);

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { registerManagedRoot } from '../../shell/files/managed-paths';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
-import { BrowserWindow, dialog, ipcMain } from '../../testing/electron-double';
+import { app, BrowserWindow, dialog, ipcMain } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { registerTextRecognition } from './text-recognition';
@@ -24,12 +24,12 @@ beforeEach(async () => {
   vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
   vi.spyOn(console, 'error').mockImplementation(() => {});
   folder = temporaryFolder();
-  vi.stubEnv('TMPDIR', folder);
+  app.paths.userData = folder;
   mkdirSync(path.join(folder, 'shots'));
   shot = path.join(folder, 'shots', 'SHOT.PNG');
   writeFileSync(shot, 'picture');
   await registerManagedRoot(path.dirname(shot));
-  await registerManagedRoot(path.join(folder, 'lumarek-export-assets'));
+  await registerManagedRoot(path.join(folder, 'unsaved-work/lumarek-export-assets'));
   return () => {
     vi.unstubAllEnvs();
     vi.restoreAllMocks();
@@ -79,6 +79,6 @@ test('a picture that the user chooses becomes readable, wherever it lies', async
   const elsewhere = path.join(temporaryFolder(), 'other.png');
   writeFileSync(elsewhere, 'other picture');
   const { path: copy } = await select({ canceled: false, filePaths: [elsewhere] });
-  expect(path.dirname(copy)).toBe(path.join(folder, 'lumarek-export-assets'));
+  expect(path.dirname(copy)).toBe(path.join(folder, 'unsaved-work/lumarek-export-assets'));
   expect(readFileSync(copy, 'utf8')).toBe('other picture');
 });

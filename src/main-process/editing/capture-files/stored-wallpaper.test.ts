@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { getLocalFileUrl } from '../../local-file-url';
 import { getCaptureManifestStore, getTempAssetRoot } from '../../shell/files/managed-folders';
@@ -54,7 +54,6 @@ beforeEach(async () => {
   app.paths.userData = at('data');
   bundle = at('Walk.lumarek');
   listed = [];
-  vi.stubEnv('TMPDIR', at('tmp'));
   providePartialServices({
     editorRecovery: { getLeasedPaths: () => new Set() },
     receipts: { list: () => listed as never },
@@ -62,9 +61,6 @@ beforeEach(async () => {
   mkdirSync(getTempAssetRoot(), { recursive: true });
   writeFileSync(at('shot.png'), 'pixels');
   await registerManagedRoot(folder);
-});
-afterEach(() => {
-  vi.unstubAllEnvs();
 });
 
 test('a project shows its wallpaper on another machine, and holds no other', async () => {

@@ -56,7 +56,7 @@ export async function storeWallpaper(manifest: CaptureManifest, folder: string):
     await utimes(storedPath, now, now);
     return withPictureUrl(manifest, name);
   } catch (error) {
-    // The system empties its temporary folder also while an editor is open. The edits can still be saved.
+    // Without the picture, the edits can still be saved.
     if (await isFile(picturePath)) throw error;
     return manifest;
   }

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { holdMedia, isBeingExported } from '../../export/media-in-use';
 import { ensureRecordingsTempDir } from '../../shell/files/managed-folders';
 import { registerManagedRoot } from '../../shell/files/managed-paths';
@@ -37,7 +37,7 @@ function layFile(name: string, content = path.basename(name)): string {
   writeFileSync(at(name), content);
   return at(name);
 }
-const layRecording = (name: string) => layFile(`tmp/lumarek-recordings/${name}`);
+const layRecording = (name: string) => layFile(`data/unsaved-work/lumarek-recordings/${name}`);
 
 const sendAsset = (filename: string, text: string) =>
   saveProjectAsset(PAGE_ID, { projectDir, filename, data: new TextEncoder().encode(text).buffer });
@@ -65,10 +65,8 @@ beforeEach(async () => {
   neededElsewhere = null;
   app.paths.userData = at('data');
   mkdirSync(at('data'));
-  vi.stubEnv('TMPDIR', at('tmp'));
   await Promise.all([ensureRecordingsTempDir(), registerProjectRoots(projectDir)]);
 });
-afterEach(() => vi.unstubAllEnvs());
 
 test('a bundle holds exactly the files that its document names, and a caption is no file name', async () => {
   await sendAsset('wallpaper', 'sky');
@@ -113,7 +111,7 @@ test('without room for what only Undo needs, a project can still be saved under 
   const old = await saveVideo(layRecording('screen.mp4'), { audioUrl: 'voice.m4a' });
   const voicePath = old.assetPathsByDest['voice.m4a']!;
   const request = { retainedPaths: [voicePath] };
-  layFile('tmp/lumarek-export-assets', 'No folder can be made here.');
+  layFile('data/unsaved-work/lumarek-export-assets', 'No folder can be made here.');
   await expect(saveVideo(old.videoSourcePaths[0]!, {}, request)).rejects.toThrow('EEXIST');
 
   projectDir = at('Copy.lumarek');

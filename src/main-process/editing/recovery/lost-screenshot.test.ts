@@ -101,7 +101,6 @@ beforeEach(() => {
   projectDir = path.join(folder, 'Shot.lumarek');
   mkdirSync(path.join(folder, 'data/capture-manifests'), { recursive: true });
   writeFileSync(pngPath, png);
-  vi.stubEnv('TMPDIR', path.join(folder, 'tmp'));
   mkdirSync(getTempAssetRoot(), { recursive: true });
   appWindows.dock = new BrowserWindow() as never;
   markTrustedWindow(appWindows.dock!, 'app');
@@ -110,7 +109,6 @@ afterEach(() => {
   editorRecovery.closeAllActiveCleanlySync();
   for (const window of BrowserWindow.getAllWindows()) window.destroy();
   appWindows.dock = null;
-  vi.unstubAllEnvs();
 });
 
 type Opened = Awaited<ReturnType<typeof open>>;

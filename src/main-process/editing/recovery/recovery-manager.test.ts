@@ -24,7 +24,7 @@ function layFile(...names: string[]): string {
   writeFileSync(at(...names), 'content');
   return at(...names);
 }
-const layRecording = (name: string) => layFile('tmp', 'lumarek-recordings', name);
+const layRecording = (name: string) => layFile('unsaved-work', 'lumarek-recordings', name);
 
 /** The next run of the application, after one that crashed. */
 async function restart(nowMs = Date.now()): Promise<void> {
@@ -43,13 +43,11 @@ beforeEach(async () => {
   folder = temporaryFolder();
   app.paths.userData = folder;
   providePartialServices({ exports: { isBeingExported, untilExported } });
-  vi.stubEnv('TMPDIR', at('tmp'));
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   await restart();
 });
 afterEach(() => {
   vi.useRealTimers();
-  vi.unstubAllEnvs();
   vi.restoreAllMocks();
 });
 

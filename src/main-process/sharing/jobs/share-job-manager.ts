@@ -141,7 +141,10 @@ export class ShareJobManager {
 
   private continueJob(job: ShareJobRecord, prepare?: PipelineStep): void {
     const stage = job.uploadSessionId ? 'uploading' : 'preparing';
-    this.persistAndBroadcast({ ...job, stage, retryable: false, error: null });
+    // The folder of exports can have moved since the job was stored.
+    const { finalPath, thumbnailPath } = this.options.resolveExportPaths(job.jobId);
+    const localFiles = { localVideoPath: finalPath, localThumbnailPath: thumbnailPath };
+    this.persistAndBroadcast({ ...job, ...localFiles, stage, retryable: false, error: null });
     this.runPipeline(job.jobId, prepare);
   }
 

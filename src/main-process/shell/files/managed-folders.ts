@@ -4,15 +4,20 @@ import path from 'node:path';
 import { app } from 'electron';
 import { registerManagedRoot, registerManagedWritableRoot } from './managed-paths';
 
-const inTemporaryFolder = (name: string) => path.join(os.tmpdir(), name);
 const inUserData = (...names: string[]) => path.join(app.getPath('userData'), ...names);
+/**
+ * What recordings, open editors and uploads live on until it is saved or sent. macOS empties its own temporary folder at
+ * every start, and daily of what nobody has read for three days.
+ */
+const inUnsavedWork = (name: string) => inUserData('unsaved-work', name);
 
-export const getRecordingsTempDir = () => inTemporaryFolder('lumarek-recordings');
-export const getExportManifestRoot = () => inTemporaryFolder('lumarek-export-manifests');
-export const getTempAssetRoot = () => inTemporaryFolder('lumarek-export-assets');
+export const getRecordingsTempDir = () => inUnsavedWork('lumarek-recordings');
+export const getTempAssetRoot = () => inUnsavedWork('lumarek-export-assets');
 /** Outputs of the native media helper. */
-export const getMediaTempRoot = () => inTemporaryFolder('lumarek-media-assets');
-export const getShareExportTempRoot = () => inTemporaryFolder('lumarek-share-exports');
+export const getMediaTempRoot = () => inUnsavedWork('lumarek-media-assets');
+export const getShareExportTempRoot = () => inUnsavedWork('lumarek-share-exports');
+/** Nobody needs a manifest any longer than its export runs. */
+export const getExportManifestRoot = () => path.join(os.tmpdir(), 'lumarek-export-manifests');
 
 export const getPlaybackProxyDir = () => inUserData('derived-media', 'v1', 'proxies');
 export const getWaveformDir = () => inUserData('derived-media', 'v1', 'waveforms');

@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'nod
 import path from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
+import { app } from '../../testing/electron-double';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { sharedTemporaryFolder } from '../../testing/temporary-folder';
 import { getTempAssetRoot } from './managed-folders';
@@ -17,8 +18,8 @@ const at = (...names: string[]) => path.join(home, ...names);
 let lookUps = 0;
 
 beforeAll(async () => {
-  process.env.TMPDIR = at('temporary');
-  for (const folder of ['root/folder.png', 'chosen', 'temporary']) mkdirSync(at(folder), { recursive: true });
+  app.paths.userData = at('data');
+  for (const folder of ['root/folder.png', 'chosen', 'data']) mkdirSync(at(folder), { recursive: true });
   for (const file of [
     'root/shot.PNG',
     'root/photo.jpg',

@@ -1,0 +1,63 @@
+/** Earlier versions kept unsaved work in the system's temporary folder, which macOS empties. */
+import { cp, mkdir, readdir, readFile, realpath, rename, rm } from 'node:fs/promises';
+import os from 'node:os';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import {
+  getEditorRecoveryRoot,
+  getMediaTempRoot,
+  getRecordingsTempDir,
+  getShareExportTempRoot,
+  getTempAssetRoot,
+} from '../shell/files/managed-folders';
+import { writeFileAtomic } from '../shell/files/write-file-atomic';
+
+interface Move {
+  from: string;
+  to: string;
+}
+
+/** The files in a folder are named by their paths, and in pages by their addresses. */
+function renameIn(text: string, { from, to }: Move): string {
+  const [oldUrl, newUrl] = [from, to].map((folder) => pathToFileURL(folder + path.sep).href);
+  return text.replaceAll(oldUrl!, newUrl!).replaceAll(from + path.sep, to + path.sep);
+}
+
+async function renameInSessions(moves: Move[]): Promise<void> {
+  const root = getEditorRecoveryRoot();
+  const names = await readdir(root, { recursive: true }).catch(() => []);
+  for (const name of names.filter((each) => each.endsWith('.json'))) {
+    const filePath = path.join(root, name);
+    const text = await readFile(filePath, 'utf8');
+    const renamed = moves.reduce(renameIn, text);
+    if (renamed !== text) await writeFileAtomic(filePath, renamed);
+  }
+}
+
+async function moveEntry(from: string, to: string): Promise<void> {
+  await rename(from, to).catch(async () => {
+    // The home folder can be on another disk.
+    await cp(from, to, { recursive: true, preserveTimestamps: true });
+    await rm(from, { recursive: true });
+  });
+}
+
+/** Brings that work to where it is kept now, with the recovery sessions that name it. What fails waits for the next start. */
+export async function moveEarlierWork(): Promise<void> {
+  const temporaryFolder = await realpath(os.tmpdir());
+  const folders = [getRecordingsTempDir(), getTempAssetRoot(), getMediaTempRoot(), getShareExportTempRoot()];
+  const moves: Move[] = [];
+  for (const to of folders) {
+    const from = path.join(temporaryFolder, path.basename(to));
+    if ((await readdir(from).catch(() => null)) !== null) moves.push({ from, to });
+  }
+  if (moves.length === 0) return;
+  // On macOS its real path ends with the one that is in use, so the real one is replaced first.
+  const linked = moves.map(({ from, to }) => ({ from: path.join(os.tmpdir(), path.basename(from)), to }));
+  await renameInSessions([...moves, ...linked]);
+  for (const { from, to } of moves) {
+    await mkdir(to, { recursive: true });
+    for (const name of await readdir(from)) await moveEntry(path.join(from, name), path.join(to, name));
+    await rm(from, { recursive: true });
+  }
+}
