@@ -85,16 +85,46 @@ test('a background that comes at the same moment as the import stays', async () 
   expect(background()).toEqual(chosen);
 });
 
-test("a chosen colour stays when the panel is shown again, also the placeholder's own", async () => {
-  const { store, answerImport, background } = await showPanel(sampleSettings({ color: '#101010' }));
+test.each([
+  [
+    'in the picker',
+    { color: '#101010' },
+    async () => {
+      await openPicker();
+      await page.getByRole('textbox', { name: 'Hex color' }).fill('222222');
+    },
+  ],
+  [
+    'by the tab',
+    {},
+    async () => {
+      await expect.element(button('Desktop wallpaper')).toHaveAttribute('aria-pressed', 'true');
+      await button('Custom').click();
+    },
+  ],
+])(
+  "the placeholder's own colour stays when it is chosen %s and the panel is shown again",
+  async (_, before, choose) => {
+    const { store, answerImport, background } = await showPanel(sampleSettings(before));
+    answerImport(DESKTOP);
+    await choose();
+    await render(<Host store={store} />);
+    await nextFrame();
+    await nextFrame();
+    expect(background()).toMatchObject({ type: 'solid', color: '#222222' });
+    expect(background()).not.toHaveProperty('wallpaperUploadUrl');
+  },
+);
+
+test('the Custom tab brings back the gradient that a wallpaper has replaced', async () => {
+  const gradient = { type: 'gradient', gradientAngle: 90, secondaryColor: '#ffffff' } as const;
+  const { answerImport, background } = await showPanel(sampleSettings(gradient));
   answerImport(DESKTOP);
-  await openPicker();
-  await page.getByRole('textbox', { name: 'Hex color' }).fill('222222');
-  await render(<Host store={store} />);
-  await nextFrame();
-  await nextFrame();
-  expect(background()).toMatchObject({ type: 'solid', color: '#222222' });
-  expect(background()).not.toHaveProperty('wallpaperUploadUrl');
+  await button('Library').click();
+  await button('Desktop wallpaper').click();
+  await expect.poll(() => background().wallpaperUploadUrl).toBe(DESKTOP.assetUrl);
+  await button('Custom').click();
+  expect(background()).toEqual(sampleSettings(gradient).background);
 });
 
 test('a failed import takes the tile away and is not tried again', async () => {

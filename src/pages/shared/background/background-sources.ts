@@ -72,6 +72,15 @@ export const withColor = (background: BackgroundSettings, color: string): Patch<
   return isPlaceholderBackground(applyPatch(background, patch)) ? { ...patch, secondaryColor: color } : patch;
 };
 
+/** Brings back what the user had chosen earlier, under the effects of now. */
+export function restoreBackground(
+  now: BackgroundSettings,
+  { effects: _, ...earlier }: BackgroundSettings,
+): BackgroundSettings {
+  const restored = applyPatch(now, { ...NO_PICTURE, ...earlier });
+  return isPlaceholderBackground(restored) ? applyPatch(restored, withColor(restored, restored.color)) : restored;
+}
+
 const catalogueOf = (wallpaperId: string) =>
   CUSTOM_WALLPAPERS.some(({ id }) => id === wallpaperId) ? 'library' : 'mac';
 

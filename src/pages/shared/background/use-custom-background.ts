@@ -4,6 +4,7 @@ import type { RetainedWallpaper } from '../color/custom-color-picker';
 import { type CustomBackgroundState, getCustomBackgroundState } from './background-sources';
 
 export interface CustomBackground extends CustomBackgroundState {
+  background?: BackgroundSettings;
   retainedWallpaper?: RetainedWallpaper;
 }
 
@@ -11,7 +12,7 @@ function remember(before: CustomBackground, background: BackgroundSettings): Cus
   const current = getCustomBackgroundState(background);
   if (!current.snapshot) return before;
   const { wallpaperUploadUrl: url, wallpaperTransform: transform } = current.snapshot;
-  return { ...before, ...current, ...(url && { retainedWallpaper: { url, transform } }) };
+  return { ...before, ...current, background, ...(url && { retainedWallpaper: { url, transform } }) };
 }
 
 /** The user's own background, kept while a wallpaper shows, with the last gradient and the last upload. */

@@ -7,7 +7,7 @@ import { Divider } from '#ui-kit/layout/divider.tsx';
 import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
 import { InputSlider } from '#ui-kit/number-fields/input-slider.tsx';
 import styles from './background.module.css';
-import { type BackgroundCategory, getUploadSourceKey, NO_PICTURE } from './background-sources';
+import { type BackgroundCategory, getBackgroundSourceKey, restoreBackground } from './background-sources';
 import { CustomBackgroundField, type CustomBackgroundFieldProps } from './custom-background-field';
 import type { BackgroundSelectionState } from './use-background-selection';
 import type { DesktopWallpaper } from './use-desktop-wallpaper';
@@ -49,17 +49,10 @@ export function WallpaperSection({ selection, desktop, ...field }: WallpaperSect
   const [effectsAnchor, setEffectsAnchor] = useState<AnchorRect | null>(null);
 
   const chooseCategory = (next: BackgroundCategory) => {
-    if (next !== 'custom' || !custom.snapshot) return selection.select({ category: next });
-    const { color, wallpaperUploadUrl, wallpaperTransform } = custom.snapshot;
-    selection.select({
-      category: next,
-      source: wallpaperUploadUrl ? getUploadSourceKey(wallpaperUploadUrl) : `color:${color}`,
-    });
-    write.background({
-      ...NO_PICTURE,
-      color,
-      ...(wallpaperUploadUrl && { wallpaperUploadUrl, wallpaperUploadSource: 'custom', wallpaperTransform }),
-    });
+    if (next !== 'custom' || !custom.background) return selection.select({ category: next });
+    const restored = restoreBackground(write.latest().background, custom.background);
+    selection.select({ category: next, source: getBackgroundSourceKey(restored) });
+    write.replaceBackground(restored);
   };
 
   return (
