@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { ConfirmDialog } from './confirm-dialog';
 import { InfoDialog } from './info-dialog';
+import { isForPopup } from './is-for-popup';
 
 function PageWithQuestion({ onConfirm }: { onConfirm: () => void }) {
   const [isAsking, setIsAsking] = useState(false);
@@ -38,9 +39,10 @@ test('a question starts on the harmless button, keeps the keyboard inside and gi
   await userEvent.keyboard('{Tab}{Tab}');
   await expect.element(cancel).toHaveFocus();
 
-  // A press beside it is no answer.
+  // A press beside it is no answer, and leaves it the keys.
   await userEvent.click(document.body, { position: { x: 2, y: 2 }, force: true });
   await expect.element(question).toBeVisible();
+  await expect.element(cancel).toHaveFocus();
 
   await userEvent.keyboard('{Escape}');
   await expect.element(question).not.toBeInTheDocument();
@@ -51,7 +53,7 @@ test('a question starts on the harmless button, keeps the keyboard inside and gi
   expect(confirm).toHaveBeenCalledOnce();
 });
 
-test('nothing closes a question whose answer is being carried out', async () => {
+test('nothing closes a question whose answer is being carried out, and no key goes to the page behind it', async () => {
   const answer = vi.fn();
   await render(
     <ConfirmDialog
@@ -66,6 +68,7 @@ test('nothing closes a question whose answer is being carried out', async () => 
   await userEvent.keyboard('{Escape}{Enter}');
   await page.getByRole('button', { name: 'Cancel' }).click({ force: true });
   expect(answer).not.toHaveBeenCalled();
+  expect(isForPopup(document.body)).toBe(true);
 });
 
 test('a message closes by its button, by Escape and by a press beside it', async () => {

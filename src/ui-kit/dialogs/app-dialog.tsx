@@ -1,7 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { clsx } from 'clsx';
 import { X } from 'lucide-react';
-import type { CSSProperties, ReactNode, RefObject } from 'react';
+import type { CSSProperties, MouseEvent, ReactNode, RefObject } from 'react';
 import { Button, type ButtonProps } from '../buttons/button';
 import { IconButton } from '../buttons/icon-button';
 import { stacking } from '../stacking';
@@ -40,6 +40,9 @@ export interface AppDialogProps {
   container?: HTMLElement | null | undefined;
   children?: ReactNode;
 }
+
+/** A press beside a dialog would take the focus out of it, and the keys with it. */
+const keepFocus = (press: MouseEvent) => press.target === press.currentTarget && press.preventDefault();
 
 /** A dialog over the window, shown as long as it is rendered. */
 export function AppDialog({
@@ -82,7 +85,11 @@ export function AppDialog({
             style={{ zIndex }}
           />
         )}
-        <Dialog.Viewport className={clsx(styles.viewport, layer, isAtLeftEdge && styles.atLeftEdge)} style={{ zIndex }}>
+        <Dialog.Viewport
+          className={clsx(styles.viewport, layer, isAtLeftEdge && styles.atLeftEdge)}
+          style={{ zIndex }}
+          onMouseDown={keepFocus}
+        >
           <Dialog.Popup
             {...focusReturn}
             className={styles.dialog}

@@ -16,6 +16,8 @@ function setOpenDialogs(next: readonly OpenDialog[]): void {
   for (const listener of listeners) listener();
 }
 
+export const isDialogOpen = (): boolean => openDialogs.length > 0;
+
 function subscribe(listener: () => void): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);

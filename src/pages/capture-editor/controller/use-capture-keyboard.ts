@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
+import { isForPopup } from '#ui-kit/dialogs/is-for-popup.ts';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import type { CaptureEditorHandle } from './capture-editor-handle';
 import { findShortcut } from './shortcuts';
 
-const POPUPS = '[role="menu"], [role="listbox"], [role="dialog"], [role="alertdialog"]';
 /** A picker beside a panel edits the document as the panel does. */
 const SHEET = '[data-side-sheet]';
 /** These take no typing, so undo still works right after a slider was dragged. */
@@ -19,8 +19,8 @@ const isInSheetOfPanel = (target: HTMLElement) =>
 export function isKeyForEditor(event: KeyboardEvent): boolean {
   const { target, key, defaultPrevented } = event;
   if (defaultPrevented) return false;
-  if (!(target instanceof HTMLElement)) return true;
-  if (target.closest(POPUPS) && !(isUndoOrRedo(event) && isInSheetOfPanel(target))) return false;
+  if (!(target instanceof HTMLElement)) return !isForPopup(target);
+  if (isForPopup(target) && !(isUndoOrRedo(event) && isInSheetOfPanel(target))) return false;
   if (target.matches(ARROW_KEY_INPUTS)) return !key.startsWith('Arrow');
   // A closed list keeps the focus, and letters choose from it.
   if (target instanceof HTMLSelectElement) return key === 'Escape' || isUndoOrRedo(event);

@@ -1,6 +1,7 @@
 import type { Point } from '#contracts/base/geometry';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { arrowDirections } from '#ui-kit/arrow-keys.ts';
+import { isForPopup } from '#ui-kit/dialogs/is-for-popup.ts';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import { findById, overlapsAny } from '../document/pieces';
 import { getFootageSpans } from '../document/zoom-edits';
@@ -21,10 +22,6 @@ const SHIFT_SEEK_SECONDS = 5;
 
 const isWritableEditableElement = (target: EventTarget | null) =>
   isEditableElement(target) && !target.matches('input[readonly], textarea[readonly]');
-
-/** Dialogs and menus have keys of their own, and nothing may be edited behind them. */
-const isInPopup = (target: EventTarget | null) =>
-  target instanceof Element && target.closest('dialog, [role$="dialog"], [role="menu"], [role="listbox"]') !== null;
 
 function getSelectedBlock(editor: Editor) {
   const selection = editor.getSelection();
@@ -142,12 +139,12 @@ function takeArrow(editor: Editor, { x, y }: Point, isCommand: boolean, isLarge:
 }
 
 const isPlayKey = ({ key, code, target }: KeyboardEvent) =>
-  (key === ' ' || code === 'Space') && !isWritableEditableElement(target) && !isInPopup(target);
+  (key === ' ' || code === 'Space') && !isWritableEditableElement(target) && !isForPopup(target);
 
 function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent): boolean {
   const { key, target, altKey, shiftKey } = event;
   const actions = getActions(editor);
-  if (event.defaultPrevented || event.isComposing || isInPopup(target)) return false;
+  if (event.defaultPrevented || event.isComposing || isForPopup(target)) return false;
   if (key === 'Escape') return !isTypingIntoOverlay(editor, target) && goBack(editor, actions);
   if (isPlayKey(event)) {
     if (!event.repeat) actions.transport.togglePlay();
@@ -182,7 +179,7 @@ function takeKey(editor: Editor, history: HistoryCommands, event: KeyboardEvent)
 
 /** A clicked control gives up the focus, or the next Enter or arrow key would go to it and not to the editor. */
 function releaseFocus({ target }: PointerEvent): void {
-  if (!(target instanceof Element) || isInPopup(target)) return;
+  if (!(target instanceof Element) || isForPopup(target)) return;
   const control = target.closest<HTMLElement>('button, [role="button"], a[href], [tabindex]');
   if (!isEditableElement(control)) (control as HTMLElement | null)?.blur();
 }

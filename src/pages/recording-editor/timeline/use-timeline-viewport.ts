@@ -1,5 +1,6 @@
 import { type FocusEvent, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { clamp } from '#render-model/base/numbers';
+import { isForPopup } from '#ui-kit/dialogs/is-for-popup.ts';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import { getTimeMaps } from '../document/derived';
 import type { Editor } from '../editor/editor';
@@ -52,7 +53,7 @@ export function useTimelineViewport(editor: Editor, root: RefObject<HTMLElement 
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const step = KEY_ZOOM_STEPS[event.key];
-    if (!step || isEditableElement(event.target)) return;
+    if (!step || isEditableElement(event.target) || isForPopup(event.target)) return;
     event.preventDefault();
     zoomBy(step);
   });

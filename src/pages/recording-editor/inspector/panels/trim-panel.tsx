@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { PrimaryButton } from '#ui-kit/buttons/primary-button.tsx';
 import { SecondaryButton } from '#ui-kit/buttons/secondary-button.tsx';
+import { isForPopup } from '#ui-kit/dialogs/is-for-popup.ts';
 import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { FieldLabel } from '#ui-kit/fields/field-label.tsx';
 import { TextField } from '#ui-kit/fields/text-field.tsx';
@@ -20,8 +21,8 @@ import {
 
 const ARROW_STEPS: Partial<Record<string, number>> = { ArrowUp: 1, ArrowDown: -1 };
 
-/** Where Enter presses what has the focus, and so must not apply the trim. */
-const OWN_ENTER = '[aria-label="Inspector"] button, [role="menu"], [role="dialog"], [role="alertdialog"]';
+/** There Enter presses what has the focus, and so must not apply the trim. */
+const INSPECTOR_BUTTON = '[aria-label="Inspector"] button';
 
 function TrimLengthField({ seconds, onChange }: { seconds: number; onChange: (seconds: number) => void }) {
   /** Null until something is typed: merely leaving the field must not round the length. */
@@ -73,7 +74,8 @@ export function TrimSettingsPanel({ editor }: PanelProps) {
   useEffect(() => {
     const applyOnEnter = (event: globalThis.KeyboardEvent) => {
       const { key, metaKey, ctrlKey, altKey, target } = event;
-      const hasOwnEnter = target instanceof Element && target.closest(OWN_ENTER) !== null;
+      const hasOwnEnter =
+        isForPopup(target) || (target instanceof Element && target.closest(INSPECTOR_BUTTON) !== null);
       if (key !== 'Enter' || metaKey || ctrlKey || altKey || hasOwnEnter || isEditableElement(target)) return;
       event.preventDefault();
       applyPendingTrim();

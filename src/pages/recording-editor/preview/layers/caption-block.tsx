@@ -5,6 +5,7 @@ import { useStore } from '#page-services/store';
 import { clamp } from '#render-model/base/numbers';
 import type { BoxHandle } from '#shared/boxes/box-resize.ts';
 import { centerOf } from '#shared/boxes/unit-geometry.ts';
+import { isForPopup } from '#ui-kit/dialogs/is-for-popup.ts';
 import { isEditableElement } from '#ui-kit/is-editable-element.ts';
 import { merge } from '../../document/pieces';
 import type { Edit } from '../../document/recording-project';
@@ -45,7 +46,8 @@ export function CaptionBlock({ editor, stage, geometry }: LayerProps) {
   const [guides, startSnapDrag] = useSnapDrag(editor);
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || isEditableElement(event.target)) return;
+    if (event.key !== 'Escape' || event.defaultPrevented) return;
+    if (isEditableElement(event.target) || isForPopup(event.target)) return;
     event.preventDefault();
     if (isSelected) setIsSelected(false);
     else editor.setView({ captionSettingsOpen: false });
