@@ -130,6 +130,17 @@ test('copies whose pixels were all cropped away are pasted where they show, in o
   expect(getDocument()).toBe(before);
 });
 
+test('a copy that the canvas crop would hide is pasted inside it', () => {
+  editor.addBlur(box);
+  press('Cmd+c');
+  editor.setCanvasCropRegion({ x: 0.5, y: 0.1, width: 0.5, height: 0.9 });
+  press('Cmd+v');
+  expect(getDocument().blurOverlays.map(({ x, y }) => [x, y])).toEqual([
+    [box.x, box.y],
+    [0.5, box.y],
+  ]);
+});
+
 test.each([
   ['rectangle', 'Shift+ArrowDown', { y: 0.22 }],
   ['rectangle', 'Cmd+Shift+ArrowRight', { x: 0.1, width: 0.21 }],

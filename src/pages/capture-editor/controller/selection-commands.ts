@@ -81,12 +81,13 @@ export function createSelectionCommands({ store, view }: EditorContext) {
 
   /** A paste of which nothing shows, since its place was cropped away, would seem to have failed. */
   function bringSelectionIntoView(metrics: CaptureCanvasMetrics): void {
-    const shown = findLayersIn(FULL_CROP_REGION);
+    const room = store.getDocument().canvasCropRegion ?? FULL_CROP_REGION;
+    const shown = findLayersIn(room);
     if (getSelection().some((ref) => containsLayerRef(shown, ref))) return;
     const updates = getSelectedLayers().flatMap((layer) => {
       const box = resolveLayerBox(layer, metrics);
       if (!box) return [];
-      const { x, y } = clampRect(box, { width: 0, height: 0 });
+      const { x, y } = clampRect(box, { width: 0, height: 0 }, room);
       return moveLayer(layer, { x: x - box.x, y: y - box.y }, metrics);
     });
     store.edit((document) => updateLayers(document, updates), null);
