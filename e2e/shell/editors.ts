@@ -75,7 +75,7 @@ await scenario(
     assert.equal(editor.record.title, 'Capture Editor');
     const opened = await editor.request('consumePendingCaptureData');
     assert.equal(opened?.pngPath, path.join(machine.home, 'Desktop', path.basename(shot.path)));
-    assert.deepEqual(opened.pngDimensions, { width: 640, height: 480 });
+    assert.deepEqual(opened.pngDimensions, { width: 640, height: 480, pixelsPerPoint: 1 });
     machine.keep('screenshot.png', await lumarek.picture());
   },
   { withWindows: true },

@@ -1,7 +1,8 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { assertReadablePngFile, probePngDimensions } from './png-file';
+import { assertReadablePngFile, probePixelsPerPoint, probePngDimensions } from './png-file';
 import { makePicture } from './testing/pictures';
 import { sharedTemporaryFolder } from './testing/temporary-folder';
 
@@ -27,6 +28,17 @@ test.each<[string, Buffer, object | null, string | null]>([
   expect(await probePngDimensions(filePath)).toEqual(dimensions);
   const check = assertReadablePngFile(filePath, 'Shot');
   await (error ? expect(check).rejects.toThrow(error) : check);
+});
+
+test.each([
+  [72, 1],
+  [144, 2],
+  // A picture without a resolution gets a meaningless one from some programs.
+  [25.4, null],
+])('a picture with %d dots per inch has %d pixels for a point of the screen', async (density, pixelsPerPoint) => {
+  const filePath = path.join(folder, `${density}.png`);
+  await sharp(png).withIccProfile('p3').withMetadata({ density }).png().toFile(filePath);
+  expect(await probePixelsPerPoint(filePath)).toBe(pixelsPerPoint);
 });
 
 test('a missing file has no size', async () => {

@@ -1,11 +1,14 @@
 import { open, readFile } from 'node:fs/promises';
 import type { Size } from '#contracts/base/geometry';
 import { fingerprintPng, PNG_FINGERPRINT_TAIL_BYTES } from '#contracts/editing/png-fingerprint';
+import { readPixelsPerPoint } from '#contracts/editing/png-resolution';
 import { loadSharp } from './load-sharp';
 
 const PNG_SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex');
 /** The signature, and the first chunk as far as the height. */
 const HEADER_LENGTH = 24;
+/** Only the display's colour profile, a few kilobytes, comes before the resolution. */
+const RESOLUTION_WITHIN_BYTES = 65_536;
 
 export const hasPngSignature = (bytes: Uint8Array): boolean =>
   PNG_SIGNATURE.equals(bytes.subarray(0, PNG_SIGNATURE.length));
@@ -18,18 +21,26 @@ export function readPngDimensions(bytes: Buffer): Size | null {
   return width > 0 && height > 0 ? { width, height } : null;
 }
 
-/** The same without reading the rest of the file. Never fails. */
-export async function probePngDimensions(pngPath: string): Promise<Size | null> {
-  const file = await open(pngPath).catch(() => null);
+/** No bytes for a file that can't be read. */
+async function readStart(filePath: string, length: number): Promise<Buffer> {
+  const file = await open(filePath).catch(() => null);
   try {
-    const { buffer, bytesRead } = await file!.read(Buffer.alloc(HEADER_LENGTH), 0, HEADER_LENGTH, 0);
-    return readPngDimensions(buffer.subarray(0, bytesRead));
+    const { buffer, bytesRead } = await file!.read(Buffer.alloc(length), 0, length, 0);
+    return buffer.subarray(0, bytesRead);
   } catch {
-    return null;
+    return Buffer.alloc(0);
   } finally {
     await file?.close();
   }
 }
+
+/** The same without reading the rest of the file. Never fails. */
+export const probePngDimensions = async (pngPath: string): Promise<Size | null> =>
+  readPngDimensions(await readStart(pngPath, HEADER_LENGTH));
+
+/** Pixels for each point of the screen; null for a file that doesn't tell. Never fails. */
+export const probePixelsPerPoint = async (pngPath: string): Promise<number | null> =>
+  readPixelsPerPoint(await readStart(pngPath, RESOLUTION_WITHIN_BYTES));
 
 /** Null for a file that can't be read. */
 export async function probePngFingerprint(pngPath: string): Promise<string | null> {

@@ -1,7 +1,7 @@
 import type { RecordingResolution } from '../application/preferences';
 import type { Size } from '../base/geometry';
 import type { CaptureMode } from '../capture/screenshot';
-import type { CaptureManifest } from '../project/capture-manifest';
+import type { CaptureManifest, PngSize } from '../project/capture-manifest';
 
 export const EDITOR_KINDS = ['recording', 'capture'] as const;
 export type EditorKind = (typeof EDITOR_KINDS)[number];
@@ -66,7 +66,7 @@ export type RecordingEditorLaunchPayload = ({ projectDir: string } | RecordingLa
 
 export interface CaptureEditorLaunchData {
   pngPath: string;
-  pngDimensions: Size | null;
+  pngDimensions: PngSize | null;
   /** Of the file as it is now. Absent when it can't be read. */
   pngFingerprint?: string;
   captureTimestamp?: number;

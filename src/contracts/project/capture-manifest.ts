@@ -72,10 +72,16 @@ export interface CaptureExportSettings {
 /** A crop is the user's, or was made to balance the margins. */
 export const CAPTURE_CROP_SOURCES = ['manual', 'balance'] as const;
 
+/** In pixels. */
+export interface PngSize extends Size {
+  /** How many of them, side by side, the person saw as one point of the screen. */
+  pixelsPerPoint?: number;
+}
+
 /** The whole editable state of one screenshot, which the editor's names call a capture. */
 export interface CaptureManifest {
   pngPath: string;
-  pngDimensions: Size | null;
+  pngDimensions: PngSize | null;
   /** Points of the screen. */
   displayDimensions: Size | null;
   /** Milliseconds since the epoch. */

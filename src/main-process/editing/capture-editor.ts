@@ -1,11 +1,11 @@
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
-import type { BrowserWindow } from 'electron';
+import { type BrowserWindow, screen } from 'electron';
 import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
 import type { CaptureManifest } from '#contracts/project/capture-manifest';
 import { appState, appWindows, isLiveWindow } from '../app-state';
 import { parseLumarekFileStem } from '../library/file-stem';
-import { probePngDimensions, probePngFingerprint } from '../png-file';
+import { probePixelsPerPoint, probePngDimensions, probePngFingerprint } from '../png-file';
 import { services } from '../services';
 import { getCaptureManifestStore } from '../shell/files/managed-folders';
 import { registerManagedRoot } from '../shell/files/managed-paths';
@@ -52,11 +52,16 @@ export function getCaptureTimestampFromPath(pngPath: string): number | null {
 const getCaptureTimestampFromManifest = (manifest: CaptureManifest | null): number | null =>
   Number.isFinite(manifest?.captureTimestamp) ? manifest!.captureTimestamp : null;
 
+/** A picture that doesn't name its resolution may be of any display here. */
+const getHighestScaleFactor = () => Math.max(...screen.getAllDisplays().map(({ scaleFactor }) => scaleFactor));
+
 async function probePng(pngPath: string): Promise<Pick<CaptureEditorLaunchData, 'pngDimensions' | 'pngFingerprint'>> {
-  const [pngDimensions, pngFingerprint] = await Promise.all([
+  const [size, pixelsPerPoint, pngFingerprint] = await Promise.all([
     probePngDimensions(pngPath),
+    probePixelsPerPoint(pngPath),
     probePngFingerprint(pngPath),
   ]);
+  const pngDimensions = size && { ...size, pixelsPerPoint: pixelsPerPoint ?? getHighestScaleFactor() };
   return { pngDimensions, ...(pngFingerprint && { pngFingerprint }) };
 }
 

@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { CompressionType, FilterType, ResizeFit } from '@napi-rs/image';
+import { addPixelsPerPoint } from '../../../src/contracts/editing/png-resolution';
 import type { Rectangle } from '../../desktop/desktop-records';
 import { capturedWindows, drawWindows } from '../application-windows';
 import { connectDesktop } from '../connect-desktop';
@@ -70,5 +71,5 @@ await runCommand(async (args) => {
   const resize = (pixels: number) => Math.max(1, Math.round(pixels * scale));
   if (scale !== 1) image.resize({ width: resize(width), height: resize(height), fit: ResizeFit.Fill });
   const png = image.pngSync({ compressionType: CompressionType.Fast, filterType: FilterType.Adaptive });
-  writeFileSync(request.outputPath, png);
+  writeFileSync(request.outputPath, addPixelsPerPoint(png, display?.scaleFactor ?? 1));
 });

@@ -1,5 +1,5 @@
-import type { Point, Rectangle, Size } from '#contracts/base/geometry';
-import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import type { Point, Rectangle } from '#contracts/base/geometry';
+import type { CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
 import { FULL_CROP_REGION } from '#render-model/frame/canvas-crop';
 import { clampRect, rectsTouch } from '#shared/boxes/unit-geometry.ts';
 import type { AlignAxis, AlignPosition } from '#ui-kit/buttons/capture-align-buttons.tsx';
@@ -128,7 +128,7 @@ export function createSelectionCommands({ store, view }: EditorContext) {
     },
 
     /** The PNG now shows the frame and the layers of a document, which must not be drawn over it again. */
-    flatten(saved: CaptureManifest, pngDimensions: Size) {
+    flatten(saved: CaptureManifest, pngDimensions: PngSize) {
       clipboard = clipboard && keepCopiesAfterSave(clipboard, saved);
       store.restart(flattenCaptureManifest(saved, pngDimensions));
     },

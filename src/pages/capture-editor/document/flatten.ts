@@ -1,8 +1,7 @@
-import type { Size } from '#contracts/base/geometry';
-import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import type { CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
 
 /** The document after its composed picture has replaced the PNG: whatever is now part of the pixels is switched off. */
-export function flattenCaptureManifest(document: CaptureManifest, pngDimensions: Size): CaptureManifest {
+export function flattenCaptureManifest(document: CaptureManifest, pngDimensions: PngSize): CaptureManifest {
   const { video, background } = document.settings;
   return {
     ...document,

@@ -1,7 +1,7 @@
 /** Edits of the layers, from document to document. What an edit leaves alone stays the same object. */
 import type { Point, Rectangle } from '#contracts/base/geometry';
 import type { AnnotationStroke } from '#contracts/capture/annotation-document';
-import type { AnnotationLayer, CaptureManifest, ShapeOverlay } from '#contracts/project/capture-manifest';
+import type { AnnotationLayer, CaptureManifest, PngSize, ShapeOverlay } from '#contracts/project/capture-manifest';
 import { isFiniteNumber } from '#render-model/base/numbers';
 import {
   clampMoveOfPoints,
@@ -98,6 +98,13 @@ export const deleteLayers = (document: CaptureManifest, refs: readonly CaptureLa
     document,
   );
 
+/**
+ * The stage enlarges a small screenshot. Cells that look large enough there could be read in the file, which shows it at
+ * the size that it had on the screen.
+ */
+export const chooseBlurScale = (pngDimensions: PngSize | null, scaleOfStage = 1): number =>
+  normalizeRenderScale(Math.max(pngDimensions?.pixelsPerPoint ?? 1, scaleOfStage));
+
 /** Gives the render scale to the blur and shape layers that have none. */
 export function hydrateOverlayRenderScale(document: CaptureManifest, scale: number): CaptureManifest {
   const hasScale = ({ renderScale }: { renderScale?: number }) => isFiniteNumber(renderScale);
@@ -106,7 +113,7 @@ export function hydrateOverlayRenderScale(document: CaptureManifest, scale: numb
     hasScale(layer) ? layer : { ...layer, renderScale: normalizeRenderScale(renderScale) };
   return {
     ...document,
-    blurOverlays: document.blurOverlays.map((blur) => hydrate(blur, Math.max(1, scale))),
+    blurOverlays: document.blurOverlays.map((blur) => hydrate(blur, chooseBlurScale(document.pngDimensions, scale))),
     shapeOverlays: document.shapeOverlays.map((shape) => hydrate(shape, scale)),
   };
 }

@@ -6,7 +6,7 @@ import { isFiniteNumber } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
 import { getCanvasCropCenter } from '#render-model/frame/canvas-crop';
 import { DEFAULT_CAPTURE_TEXT_LAYER, DEFAULT_SHAPE_STROKE_WIDTH } from './capture-defaults';
-import { appendLayers } from './layer-edits';
+import { appendLayers, chooseBlurScale } from './layer-edits';
 import { type CaptureEdit, type CaptureLayerSnapshot, createLayerId, LAYER_KINDS, nextMarkerNumber } from './layers';
 
 const CAPTURE_TEXT_SIZE_THRESHOLDS = [900, 1100, 1300, 1500, 1700, 1900];
@@ -23,16 +23,12 @@ export const createImageLayer = (src: string, box: Rectangle, naturalSize?: Size
   ...(naturalSize && hasArea(naturalSize) && { sourceWidth: naturalSize.width, sourceHeight: naturalSize.height }),
 });
 
-/**
- * The stage enlarges a small screenshot. Cells that look large enough there could be read in the file, which shows it at
- * its own size.
- */
-export const createBlurLayer = (box: Rectangle, renderScale?: number): BlurOverlay => ({
+export const createBlurLayer = (box: Rectangle, renderScale: number): BlurOverlay => ({
   id: createLayerId(LAYER_KINDS.blur.idPrefix),
   ...ALWAYS_SHOWN,
   ...box,
   pixelSize: NEW_BLUR_CELL_PX,
-  ...(isFiniteNumber(renderScale) && { renderScale: Math.max(1, renderScale) }),
+  renderScale,
 });
 
 function chooseFontSize(pngDimensions: Size | null): number {
@@ -86,8 +82,11 @@ const addLayer =
 
 export const addImageOverlay = (...image: Parameters<typeof createImageLayer>) =>
   addLayer(() => ({ kind: 'image', data: createImageLayer(...image) }));
-export const addBlurOverlay = (...blur: Parameters<typeof createBlurLayer>) =>
-  addLayer(() => ({ kind: 'blur', data: createBlurLayer(...blur) }));
+export const addBlurOverlay = (box: Rectangle, renderScale?: number) =>
+  addLayer(({ pngDimensions }) => ({
+    kind: 'blur',
+    data: createBlurLayer(box, chooseBlurScale(pngDimensions, renderScale)),
+  }));
 export const addTextOverlay = addLayer((document) => ({ kind: 'text', data: createTextLayer(document) }));
 export const addShapeOverlay = (kind: ShapeKind, box: Rectangle, extras?: NewShapeExtras) =>
   addLayer((document) => ({ kind: 'shape', data: createShapeLayer(document, kind, box, extras) }));

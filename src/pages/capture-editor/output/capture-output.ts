@@ -1,4 +1,3 @@
-import type { Size } from '#contracts/base/geometry';
 import { messageOf } from '#contracts/base/message-of';
 import type { CaptureExportFormat, CaptureExportSettings, CaptureManifest } from '#contracts/project/capture-manifest';
 import { type AppUiError, createAppUiError } from '#page-services/app-ui-error';
@@ -67,8 +66,8 @@ export function createCaptureOutput(
   const tellFailure = async (failure: AppUiError) =>
     state.update({ error: await explainOutputFailure(failure, store.getDocument()) });
 
-  function continueOnImage({ width, height }: Size): void {
-    flatten(store.getDocument(), { width, height });
+  function continueOnImage({ bytes: _, ...size }: ComposedImage): void {
+    flatten(store.getDocument(), size);
     view.update({ cropMode: null });
     events.onImageSaved();
   }

@@ -1,7 +1,8 @@
 import type { Rectangle, Size } from '#contracts/base/geometry';
 import { messageOf } from '#contracts/base/message-of';
+import { addPixelsPerPoint } from '#contracts/editing/png-resolution';
 import type { BackgroundSettings } from '#contracts/project/background-settings';
-import type { CaptureExportFormat, CaptureManifest } from '#contracts/project/capture-manifest';
+import type { CaptureExportFormat, CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
 import { measureEditorPerformanceAsync } from '#page-services/diagnostics/editor-performance';
 import { clamp } from '#render-model/base/numbers';
 import { hasArea } from '#render-model/base/rounded-rectangle';
@@ -24,7 +25,7 @@ import { computeBalancedCrop } from '../source/source-analysis';
 
 type Context = OffscreenCanvasRenderingContext2D;
 
-export interface ComposedImage extends Size {
+export interface ComposedImage extends PngSize {
   bytes: Uint8Array;
 }
 
@@ -160,10 +161,17 @@ function drawLayers(
   context.restore();
 }
 
-async function encodeCaptureCanvas(canvas: OffscreenCanvas, format: CaptureExportFormat): Promise<ComposedImage> {
+/** The file names its resolution, as the screenshot did: without it, others show it larger than it was on the screen. */
+async function encodeCaptureCanvas(
+  { canvas }: Context,
+  format: CaptureExportFormat,
+  pixelsPerPoint: number,
+): Promise<ComposedImage> {
   try {
     const blob = await canvas.convertToBlob(ENCODINGS[format]);
-    return { bytes: new Uint8Array(await blob.arrayBuffer()), width: canvas.width, height: canvas.height };
+    const encoded = new Uint8Array(await blob.arrayBuffer());
+    const bytes = format === 'png' ? addPixelsPerPoint(encoded, pixelsPerPoint) : encoded;
+    return { bytes, width: canvas.width, height: canvas.height, pixelsPerPoint };
   } catch (error) {
     throw new Error('Failed to encode capture export.', { cause: error });
   }
@@ -184,10 +192,11 @@ async function compose(asked: CaptureManifest, releases: (() => void)[]): Promis
   if (includeOverlays) drawLayers(context, document, bitmaps, layoutCaptureFrame(settings, crop), releases);
 
   const canvasCrop = resolvePixelCropRect(document.canvasCropRegion, layout.width, layout.height);
-  if (!canvasCrop) return encodeCaptureCanvas(context.canvas, format);
+  const pixelsPerPoint = scale * (document.pngDimensions?.pixelsPerPoint ?? 1);
+  if (!canvasCrop) return encodeCaptureCanvas(context, format, pixelsPerPoint);
   const cropped = createCanvas(canvasCrop, 'Failed to create canvas crop output.', releases);
   cropped.drawImage(context.canvas, -canvasCrop.x, -canvasCrop.y);
-  return encodeCaptureCanvas(cropped.canvas, format);
+  return encodeCaptureCanvas(cropped, format, pixelsPerPoint);
 }
 
 /** The document as one encoded picture, by its export settings. Copy, Save and Export all come through here. */

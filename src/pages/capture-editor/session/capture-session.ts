@@ -1,6 +1,6 @@
-import type { Size } from '#contracts/base/geometry';
 import type { CaptureEditorLaunchData } from '#contracts/editing/editor-launch';
-import type { CaptureManifest } from '#contracts/project/capture-manifest';
+import { readPixelsPerPoint } from '#contracts/editing/png-resolution';
+import type { CaptureManifest, PngSize } from '#contracts/project/capture-manifest';
 import { trackErrorEvent } from '#page-services/diagnostics/analytics';
 import { logError } from '#page-services/diagnostics/error-log';
 import { getPageBridge } from '#page-services/page-bridge';
@@ -22,9 +22,10 @@ export type CaptureSession = ReturnType<typeof createCaptureSession>;
 /** A project keeps its original pixels: its edits are drawn over them again each time it is opened. */
 const isInBundle = (pngPath: string) => /\.lumarek\/screenshot\.png$/i.test(pngPath);
 
-function readPngSize({ buffer, byteOffset }: Uint8Array): Size {
-  const header = new DataView(buffer, byteOffset);
-  return { width: header.getUint32(16), height: header.getUint32(20) };
+function readPngSize(png: Uint8Array): PngSize {
+  const header = new DataView(png.buffer, png.byteOffset);
+  const pixelsPerPoint = readPixelsPerPoint(png);
+  return { width: header.getUint32(16), height: header.getUint32(20), ...(pixelsPerPoint && { pixelsPerPoint }) };
 }
 
 /** Everything around the editor that outlives an edit: autosave, the copy that replaces the file, and closing. */
