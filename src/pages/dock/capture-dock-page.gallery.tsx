@@ -26,7 +26,9 @@ export default {
   recovery: page({ view: 'picker', recoverySummary }),
   'behind-settings': page({ settingsOpen: true }),
   'start-error': {
-    ...page({ startErrorMessage: 'The selected microphone is no longer available.' }),
+    ...page({
+      failure: { title: "Couldn't start recording", message: 'The selected microphone is no longer available.' },
+    }),
     height: 625,
   },
   'recording-ended': {

@@ -113,13 +113,13 @@ export function CaptureDockPage({ dock }: { dock: Dock }) {
           />
         )}
       </Suspense>
-      {state.startErrorMessage !== null && (
+      {state.failure && (
         <InfoDialog
-          title="Couldn't start recording"
-          description={state.startErrorMessage}
+          title={state.failure.title}
+          description={state.failure.message}
           hasBackdrop={false}
           zIndex={stacking.recordingError}
-          onClose={() => dock.update({ startErrorMessage: null })}
+          onClose={() => dock.update({ failure: null })}
         />
       )}
       {recordingNotice && !isAboveBar && <RecordingNotice notice={recordingNotice} onClose={closeNotice} />}

@@ -163,10 +163,10 @@ test('a person is told why nothing was captured', async () => {
     },
   );
   await send('capture-display');
-  expect(dock.state.startErrorMessage).toBe('The disk is full.');
+  expect(dock.state.failure?.message).toBe('The disk is full.');
   await send('capture-area-select');
   expect(dock.state).toMatchObject({
-    startErrorMessage: 'Area capture could not start.',
+    failure: { title: "Couldn't take the screenshot", message: 'Area capture could not start.' },
     areaCaptureShortcutPending: false,
   });
   log.mockRestore();

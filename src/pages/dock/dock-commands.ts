@@ -20,7 +20,7 @@ import { openProject } from './open-project';
 import { quietly } from './quietly';
 import { handleRecordingStartFailure } from './recording/begin-recording';
 import { handleRecord } from './recording/record-action';
-import { captureOrTell } from './recording/screenshots';
+import { captureOrTell, SCREENSHOT_FAILED } from './recording/screenshots';
 import { copyArea, getRememberedAreaRect, isUsableArea } from './remembered-area';
 
 interface CommandRun {
@@ -98,7 +98,7 @@ const captureArea: CommandAction = async (dock) => {
     const reason = error instanceof Error && error.message;
     dock.update({
       areaCaptureShortcutPending: false,
-      startErrorMessage: reason || 'Area capture could not start.',
+      failure: { title: SCREENSHOT_FAILED, message: reason || 'Area capture could not start.' },
     });
   }
 };
@@ -114,7 +114,7 @@ async function selectAreaPreset(dock: Dock, slot: number, { options, isCurrent }
 
   const bridge = getPageBridge();
   // What the overlay reports next is this preset: nothing that waits for a selection may take it.
-  dock.update({ startErrorMessage: null, areaDrawingActive: false, areaCaptureShortcutPending: false });
+  dock.update({ failure: null, areaDrawingActive: false, areaCaptureShortcutPending: false });
   forgetCaptureSelection(dock);
   // The overlay answers with the same area in points of its display.
   dock.fields.activeAreaRect = copyArea(preset);
@@ -176,7 +176,7 @@ export async function handleDockShortcutCommand(
     return;
   }
   const areaCaptureShortcutPending = command === 'capture-area-select' && dock.state.areaCaptureShortcutPending;
-  dock.update({ startErrorMessage: null, areaDrawingActive: false, areaCaptureShortcutPending });
+  dock.update({ failure: null, areaDrawingActive: false, areaCaptureShortcutPending });
   dock.fields.activeAreaRect = null;
   forgetCaptureSelection(dock);
   await actions[command](dock, { options, isCurrent });

@@ -12,7 +12,7 @@ export const isNoticeAboveBar = ({ view, recordingNotice }: Readonly<DockState>)
 export const isDialogOpen = (state: Readonly<DockState>): boolean =>
   state.settingsOpen ||
   state.accountOpen ||
-  state.startErrorMessage !== null ||
+  state.failure !== null ||
   (state.recordingNotice !== null && !isNoticeAboveBar(state));
 
 /** The changes that close the settings and the account. */

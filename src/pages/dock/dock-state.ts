@@ -57,7 +57,8 @@ export interface DockState extends Settings {
   /** The area that is selected next is captured at once. */
   areaCaptureShortcutPending: boolean;
 
-  startErrorMessage: string | null;
+  /** Why nothing was recorded or captured. */
+  failure: { title: string; message: string } | null;
   recordingNotice: RecordingNotice | null;
   settingsOpen: boolean;
   accountOpen: boolean;
@@ -123,7 +124,7 @@ export const initialDockState: DockState = {
   areaDrawingActive: false,
   sourcePickerOpen: false,
   areaCaptureShortcutPending: false,
-  startErrorMessage: null,
+  failure: null,
   recordingNotice: null,
   settingsOpen: false,
   accountOpen: false,

@@ -64,7 +64,7 @@ test('a second click on Record starts no second recorder', async () => {
   await Promise.all([handleRecord(dock), handleRecord(dock)]);
   await handleRecord(dock);
   expect(main.callsOf('sckStart')).toHaveLength(1);
-  expect(dock.state).toMatchObject({ dockState: 'recording', startErrorMessage: null });
+  expect(dock.state).toMatchObject({ dockState: 'recording', failure: null });
 });
 
 test('an area is recorded where its display lies', async () => {
@@ -109,7 +109,7 @@ test('when the recorder of the system fails, the page records from then on, but 
   const getUserMedia = provideStreams();
   const { dock, main, openedRecordings } = openRecordingDock({}, { sckStart: fail('Broken.') });
   await handleRecord(dock);
-  expect(dock.state).toMatchObject({ recordingBackend: 'media-recorder', startErrorMessage: null });
+  expect(dock.state).toMatchObject({ recordingBackend: 'media-recorder', failure: null });
   expect(getUserMedia.mock.calls[0]![0]).toMatchObject({
     video: { mandatory: { chromeMediaSourceId: 'screen:1:0', maxFrameRate: 60, maxWidth: 1920, maxHeight: 1920 } },
   });
@@ -120,7 +120,7 @@ test('when the recorder of the system fails, the page records from then on, but 
   dock.update({ selectedMicId: 'mic' });
   await handleRecord(dock);
   expect(main.callsOf('sckStart')).toHaveLength(2);
-  expect(dock.state).toMatchObject({ view: 'controls', startErrorMessage: 'Broken.' });
+  expect(dock.state).toMatchObject({ view: 'controls', failure: { message: 'Broken.' } });
 });
 
 test('the page, too, records an area where its display lies', async () => {
@@ -150,7 +150,11 @@ test.each([
     { [member]: fail(message) },
   );
   await handleRecord(dock);
-  expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle', startErrorMessage: message });
+  expect(dock.state).toMatchObject({
+    view: 'controls',
+    dockState: 'idle',
+    failure: { title: "Couldn't start recording", message },
+  });
   expect(main.callsOf('sckTerminate')).toHaveLength(member === 'sckStart' ? 0 : 1);
   expect(main.callsOf('hideDesktopIcons').at(-1)).toEqual([false]);
 });

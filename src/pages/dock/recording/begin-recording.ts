@@ -45,12 +45,13 @@ export async function restoreDockFromHiddenState(dock: Dock): Promise<void> {
 
 export function handleRecordingStartFailure(dock: Dock, label: string, error: unknown): void {
   console.error(label, error);
-  const message = error instanceof Error ? error.message : '';
+  const message = (error instanceof Error && error.message) || label;
   forgetStart(dock);
   dock.fields.isNativeRecording = false;
   resetElapsedTimer(dock);
   resetRecordingBuffers(dock);
-  resetDockViewState(dock, 'dock', { startErrorMessage: message || label, recordingNotice: null });
+  const failure = { title: "Couldn't start recording", message };
+  resetDockViewState(dock, 'dock', { failure, recordingNotice: null });
   if (!hasPageBridge()) return;
   const bridge = getPageBridge();
   void quietly(bridge.hideDesktopIcons(false));
@@ -151,7 +152,7 @@ export async function beginRecordingOrCountdown(dock: Dock, request: RecordingSt
   beginPerformanceRun(dock, request);
   dock.fields.pendingCountdownRequest = request;
   const countdownActive = countdownSeconds !== null;
-  dock.update({ ...modalsClosed, countdownActive, startErrorMessage: null, recordingNotice: null });
+  dock.update({ ...modalsClosed, countdownActive, failure: null, recordingNotice: null });
   try {
     await clearTheScreen(dock, request);
   } catch (error) {

@@ -42,10 +42,10 @@ export async function closeDock(dock: Dock): Promise<void> {
 
 /** Escape takes back one thing after another: a message, the countdown, the target, the dock. */
 async function handleEscape(dock: Dock): Promise<void> {
-  const { view, captureMode, intent, startErrorMessage, recordingNotice } = dock.state;
+  const { view, captureMode, intent, failure, recordingNotice } = dock.state;
   // The key comes here only while no overlay shows. A selection that an editor has closed would hold it for good.
   dock.update({ areaCaptureShortcutPending: false, sourcePickerOpen: false });
-  if (startErrorMessage !== null || recordingNotice) dock.update({ startErrorMessage: null, recordingNotice: null });
+  if (failure || recordingNotice) dock.update({ failure: null, recordingNotice: null });
   else if (isCountingDown(dock.state) || view !== 'controls' || captureMode === 'full-screen') await closeDock(dock);
   else await (intent === 'capture' ? selectCaptureTarget : selectRecordTarget)(dock, 'full-screen');
 }

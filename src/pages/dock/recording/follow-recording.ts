@@ -12,7 +12,7 @@ import { followSelections } from './selections';
 /** A shortcut, a picker or the editor may have hidden the dock that has something to tell. */
 const showWithMessages = (dock: Dock) =>
   dock.watch(
-    ({ startErrorMessage, recordingNotice }) => [startErrorMessage, recordingNotice],
+    ({ failure, recordingNotice }) => [failure, recordingNotice],
     (...messages) => {
       if (messages.some((message) => message !== null)) void quietly(offeredBridge().showDock?.());
     },

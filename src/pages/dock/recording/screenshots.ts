@@ -10,6 +10,8 @@ import { resetDockViewState, restoreAreaForSurface } from '../dock-views';
 import { copyArea, markAreaActionSucceeded, rememberAreaRect } from '../remembered-area';
 import { describeFailure } from './describe-failure';
 
+export const SCREENSHOT_FAILED = "Couldn't take the screenshot";
+
 /** Takes a screenshot. When that fails, the person reads why. */
 export async function captureOrTell(dock: Dock, what: string, options: CaptureTakeOptions): Promise<boolean> {
   let error: string;
@@ -24,7 +26,9 @@ export async function captureOrTell(dock: Dock, what: string, options: CaptureTa
     error = messageOf(failure);
   }
   console.error(`[capture-flow] ${what} failed:`, error);
-  dock.update({ startErrorMessage: describeFailure(error) || 'Screenshot capture failed.' });
+  dock.update({
+    failure: { title: SCREENSHOT_FAILED, message: describeFailure(error) || 'Screenshot capture failed.' },
+  });
   return false;
 }
 

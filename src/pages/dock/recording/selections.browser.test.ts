@@ -36,7 +36,7 @@ test('a screenshot by shortcut that fails brings the dock with the reason', asyn
   const { dock, main } = openRecordingDock({ areaCaptureShortcutPending: true }, { captureTake: refused });
   main.push('area-rect-updated', area);
   await vi.waitFor(() => expect(main.callsOf('showDock')).toHaveLength(1));
-  expect(dock.state.startErrorMessage).toBe('The disk is full.');
+  expect(dock.state.failure).toEqual({ title: "Couldn't take the screenshot", message: 'The disk is full.' });
 });
 
 test('an area that could not be captured is offered again, with the reason', async () => {
@@ -47,7 +47,11 @@ test('an area that could not be captured is offered again, with the reason', asy
   main.push('area-rect-updated', area);
   main.push('area-selection-confirmed');
   await vi.waitFor(() => expect(main.callsOf('openAreaOverlay')).toEqual([[{ presetRect: area, presetIndex: -1 }]]));
-  expect(dock.state).toMatchObject({ view: 'controls', captureMode: 'area', startErrorMessage: 'The disk is full.' });
+  expect(dock.state).toMatchObject({
+    view: 'controls',
+    captureMode: 'area',
+    failure: { message: 'The disk is full.' },
+  });
 });
 
 test('with two displays the person picks the one to capture', async () => {
@@ -93,10 +97,14 @@ test.each([
 });
 
 test('Escape takes back one thing after another, and a command keeps a closing dock open', async () => {
-  const { dock, main } = openRecordingDock({ captureMode: 'window', startErrorMessage: 'No.', instant: false });
+  const { dock, main } = openRecordingDock({
+    captureMode: 'window',
+    failure: { title: '', message: '' },
+    instant: false,
+  });
   const press = () => main.push('dock:esc-fired');
   press();
-  expect(dock.state).toMatchObject({ startErrorMessage: null, captureMode: 'window' });
+  expect(dock.state).toMatchObject({ failure: null, captureMode: 'window' });
   press();
   expect(dock.state).toMatchObject({ captureMode: 'full-screen', dissolving: false });
   press();
