@@ -100,7 +100,8 @@ interface RecordingFields {
 interface CameraFields {
   /** A recording can take it over. */
   warmCamera: WarmCamera | null;
-  pickerWarmTimer: Timer | undefined;
+  /** Closes it again when nobody comes to record. */
+  warmCameraTimer: Timer | undefined;
   /** A start is taking the warm camera, which nobody may release. */
   cameraArming: boolean;
   cameraRecorder: ScreenMediaRecorder | null;
@@ -161,7 +162,7 @@ export const createDockFields = (): DockFields => ({
   elapsedTicker: undefined,
 
   warmCamera: null,
-  pickerWarmTimer: undefined,
+  warmCameraTimer: undefined,
   cameraArming: false,
   cameraRecorder: null,
   cameraPauseShiftsSeconds: [],

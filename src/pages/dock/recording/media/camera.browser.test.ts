@@ -45,15 +45,22 @@ test('a camera that is open too late is closed at once', async () => {
   expect(dock.fields.warmCamera).toBeNull();
 });
 
-test('a camera is closed after three minutes in which nobody records', async () => {
+test('a camera is closed after three minutes in which nobody comes to record', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const cameras = provideCameras();
   const { dock } = openRecordingDock({ selectedCameraId: 'one' });
   await vi.waitUntil(() => dock.fields.warmCamera?.stream);
   vi.advanceTimersByTime(179_000);
+  warmSelectedCamera(dock);
+  vi.advanceTimersByTime(179_000);
   expect(cameras.live()).toEqual([true]);
   vi.advanceTimersByTime(1000);
   expect(cameras.live()).toEqual([false]);
+
+  warmSelectedCamera(dock);
+  await vi.waitUntil(() => dock.fields.warmCamera?.stream);
+  vi.advanceTimersByTime(180_000);
+  expect(cameras.live()).toEqual([false, false]);
 });
 
 test("the camera's menu opens the likeliest camera for a moment", async () => {

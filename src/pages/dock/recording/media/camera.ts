@@ -74,10 +74,18 @@ export async function warmCamera(dock: Dock, deviceId: string): Promise<MediaStr
   return camera.opened;
 }
 
-/** Lets go of the open camera, or only of the given one. A start that is taking it over keeps it. */
-export function releaseWarmCamera(dock: Dock, deviceId?: string): void {
-  const { cameraArming, warmCamera: warm } = dock.fields;
-  if (!cameraArming && (deviceId === undefined || deviceId === warm?.deviceId)) closeWarmCamera(dock);
+/** Lets go of the open camera. A start that is taking it over keeps it. */
+export function releaseWarmCamera(dock: Dock): void {
+  if (!dock.fields.cameraArming) closeWarmCamera(dock);
+}
+
+/** Opens the camera for a recording that may come, and closes it after a while in which none does. */
+function warmCameraFor(dock: Dock, deviceId: string, delayMs: number): void {
+  warmCamera(dock, deviceId).catch((error) => console.warn('[camera] It could not be opened ahead of time:', error));
+  clearTimeout(dock.fields.warmCameraTimer);
+  // A countdown takes the camera over, or lets go of it at its end.
+  if (dock.state.countdownActive) return;
+  dock.fields.warmCameraTimer = setTimeout(() => releaseWarmCamera(dock), delayMs);
 }
 
 /** The dock is hidden, too, while the person picks what to record. */
@@ -91,35 +99,23 @@ function isNearRecording(state: Readonly<DockState>): boolean {
 export function keepCameraWarm(dock: Dock): () => void {
   const stopWatching = dock.watch(
     (state) => [state.selectedCameraId, isNearRecording(state), state.countdownActive],
-    (cameraId, isNear, isCounting) => {
-      if (!isNear || cameraId === null || dock.fields.cameraArming) {
-        releaseWarmCamera(dock);
-        return;
-      }
-      let isCurrent = true;
-      warmCamera(dock, cameraId).catch((error) => {
-        if (isCurrent) console.warn('Failed to prewarm selected camera in the dock:', error);
-      });
-      const timer = isCounting ? undefined : setTimeout(() => releaseWarmCamera(dock), IDLE_RELEASE_MS);
-      return () => {
-        isCurrent = false;
-        clearTimeout(timer);
-      };
+    (cameraId, isNear, _isCounting) => {
+      if (!isNear || cameraId === null || dock.fields.cameraArming) releaseWarmCamera(dock);
+      else warmCameraFor(dock, cameraId, IDLE_RELEASE_MS);
     },
   );
   return () => {
     stopWatching();
-    clearTimeout(dock.fields.pickerWarmTimer);
+    clearTimeout(dock.fields.warmCameraTimer);
     releaseWarmCamera(dock);
   };
 }
 
+/** Somebody comes to the bar. */
 export function warmSelectedCamera(dock: Dock): void {
   const { selectedCameraId, dockOnScreen } = dock.state;
   if (selectedCameraId === null || !dockOnScreen || !isNearRecording(dock.state) || dock.fields.cameraArming) return;
-  warmCamera(dock, selectedCameraId).catch((error) =>
-    console.warn('Failed to prewarm selected camera from recorder intent:', error),
-  );
+  warmCameraFor(dock, selectedCameraId, IDLE_RELEASE_MS);
 }
 
 /** Opens the camera that is the likeliest choice in the menu that has just opened. */
@@ -128,14 +124,7 @@ export function warmCameraForPicker(dock: Dock): void {
   if (selectedCameraId !== null) return;
   const devices = prefetchedCameraDevices ?? [];
   const likeliest = devices.find(({ id }) => id === appPreferences?.lastCameraDeviceId) ?? devices[0];
-  if (!likeliest) return;
-  warmCamera(dock, likeliest.id).catch((error) =>
-    console.warn('Failed to speculatively warm camera on picker open:', error),
-  );
-  clearTimeout(dock.fields.pickerWarmTimer);
-  dock.fields.pickerWarmTimer = setTimeout(() => {
-    if (dock.state.selectedCameraId === null) releaseWarmCamera(dock, likeliest.id);
-  }, PICKER_RELEASE_MS);
+  if (likeliest) warmCameraFor(dock, likeliest.id, PICKER_RELEASE_MS);
 }
 
 /** Waits until the camera delivers its pictures in a steady rhythm. */
