@@ -5,7 +5,9 @@ import { until } from '../../stand-ins/desktop/remote/deadline';
 import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 
-/** A person selects an area from the dock, gives up during the countdown, records it after all and begins anew. */
+const PROMPT = { text: 'Draw a rectangle to select the capture area' };
+
+/** A person selects an area, drops it, records one of the other display, gives up in between and begins anew. */
 await scenario(
   'area-recording',
   async (machine) => {
@@ -17,13 +19,28 @@ await scenario(
     await dock.click({ role: 'button', name: 'Area' });
     const overlay = await lumarek.window('/area-select');
     await overlay.waitUntilShown();
-    await desktop.drag({ x: 200, y: 600 }, { x: 900, y: 200 });
+    await desktop.drag({ x: 200, y: 600 }, { x: 600, y: 200 });
+    await desktop.click({ x: 1300, y: 400 }, { window: overlay });
+    await overlay.waitFor(PROMPT);
+    await dock.click({ role: 'button', name: 'Record' });
+    await desktop.movePointer({ x: 2000, y: 300 });
+    await desktop.until('the overlay to follow to the other display', () => overlay.record.bounds.x === 1600);
+    await overlay.waitFor(PROMPT);
+    machine.keep('asked-to-draw.png', await lumarek.picture());
+    await desktop.drag({ x: 1700, y: 600 }, { x: 2400, y: 200 });
 
     await dock.click({ role: 'button', name: 'Record' });
     await desktop.until('the overlay to let clicks through', () => !overlay.record.takesMouse);
     await desktop.pressShortcut('Escape');
     await desktop.until('the selection to go on', () => overlay.record.takesMouse);
-    assert.ok(overlay.record.isShown);
+    await desktop.pressShortcut('Escape');
+    await desktop.until('the selection to end', () => !overlay.record.isShown);
+    await dock.click({ role: 'button', name: 'Area' });
+    await desktop.until(
+      'the area to be where it was',
+      () => overlay.record.isShown && overlay.record.bounds.x === 1600,
+    );
+    machine.keep('area.png', await lumarek.picture());
 
     await dock.click({ role: 'button', name: 'Record' });
     await dock.waitFor({ role: 'button', name: 'Stop recording' });
@@ -47,5 +64,5 @@ await scenario(
     const recordings = readdirSync(path.join(machine.unsavedWork, 'lumarek-recordings'));
     assert.equal(recordings.filter((name) => name.endsWith('.mp4')).length, 1, recordings.join(', '));
   },
-  { withWindows: true },
+  { displays: ['1600x1000', '1280x800@2'], withWindows: true },
 );

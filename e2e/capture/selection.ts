@@ -27,7 +27,7 @@ await scenario(
     // The tips lie over the corner where the area ends.
     await desktop.drag({ x: 2300, y: 500 }, { x: 1700, y: 100 });
     machine.keep('area.png', await lumarek.picture());
-    const rect = { x: 100, y: 100, width: 600, height: 400 };
+    const rect = { displayId: desktop.state.displays[1]!.id, x: 100, y: 100, width: 600, height: 400 };
     await until('the drawn area', async () => {
       assert.deepEqual(await dock.request('getAreaRect'), rect);
       return true;

@@ -1,13 +1,14 @@
 import type { ActionResult } from '../base/action-result';
-import type { DisplayRectangle, GlobalRectangle, Rectangle } from '../base/geometry';
+import type { GlobalRectangle, Rectangle } from '../base/geometry';
+import type { DisplayArea } from './area-selection';
 
 export const CAPTURE_MODES = ['area', 'window', 'full-screen'] as const;
 export type CaptureMode = (typeof CAPTURE_MODES)[number];
 
 export interface CaptureTakeOptions {
   mode: CaptureMode;
-  /** Area: from the corner of the overlay's display. Full screen: the global bounds of the one display to take. */
-  rect?: DisplayRectangle | GlobalRectangle;
+  /** The area, or the one display to take; without the id of a display in global points. */
+  rect?: DisplayArea | GlobalRectangle;
   windowId?: number;
   /** Take the area from the picture that was frozen when the selection began. */
   useFrozenAreaScreenshot?: boolean;

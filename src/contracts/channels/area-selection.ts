@@ -2,6 +2,7 @@ import type { DisplayRectangle, GlobalRectangle } from '../base/geometry';
 import type {
   AreaOverlayMessage,
   AreaPreset,
+  DisplayArea,
   LoupeScreenshot,
   OpenAreaOverlayOptions,
 } from '../capture/area-selection';
@@ -19,7 +20,7 @@ export const areaSelectionIncoming = defineIncoming({
   'hide-area-overlay': { member: 'hideAreaOverlay', call: signature<() => void>() },
   'lock-area-overlay': { member: 'lockAreaOverlay', call: signature<() => void>() },
   'unlock-area-overlay': { member: 'unlockAreaOverlay', call: signature<() => void>() },
-  'get-area-rect': { member: 'getAreaRect', call: signature<() => DisplayRectangle | null>() },
+  'get-area-rect': { member: 'getAreaRect', call: signature<() => DisplayArea | null>() },
   'apply-area-preset': { member: 'applyAreaPreset', call: signature<(preset: AreaPreset) => void>(1) },
   'get-area-grid': { member: 'getAreaGrid', call: signature<() => boolean>() },
   'get-loupe-screenshot': { member: 'getLoupeScreenshot', call: signature<() => LoupeScreenshot | null>() },
@@ -31,7 +32,7 @@ export const areaSelectionIncoming = defineIncoming({
   'area-selection-result': {
     member: 'sendAreaSelection',
     oneWay: true,
-    call: signature<(rect: DisplayRectangle) => void>(1),
+    call: signature<(rect: DisplayRectangle | null) => void>(1),
   },
   'area-selection-preview': {
     member: 'sendAreaSelectionPreview',
@@ -52,10 +53,10 @@ export const areaSelectionIncoming = defineIncoming({
 });
 
 export const areaSelectionPushes = definePushes({
-  'area-rect-updated': { member: 'onAreaRectUpdated', call: signature<(rect: DisplayRectangle) => void>(1) },
+  'area-rect-updated': { member: 'onAreaRectUpdated', call: signature<(area: DisplayArea) => void>(1) },
   'area-rect-preview-updated': {
     member: 'onAreaRectPreviewUpdated',
-    call: signature<(rect: DisplayRectangle) => void>(1),
+    call: signature<(area: DisplayArea) => void>(1),
   },
   'area-selection-confirmed': { member: 'onAreaSelectionConfirmed', call: signature<() => void>() },
   'area-cancelled': { member: 'onAreaCancelled', call: signature<() => void>() },

@@ -90,10 +90,10 @@ export class AreaOverlay {
     return pixelsPerPoint(this.viewport, this.state.display);
   }
 
-  /** Selects an area for good: whoever waits for one goes on with it. */
-  commit(selection: PageRectangle, presetSlot: number | null = null): void {
+  /** Selects an area for good: whoever waits for one goes on with it. Null says that nothing is selected any more. */
+  commit(selection: PageRectangle | null, presetSlot: number | null = null): void {
     this.update({ selection, presetSlot });
-    offeredBridge().sendAreaSelection?.(toDisplayRect(selection, this.pixelsPerPoint));
+    offeredBridge().sendAreaSelection?.(selection && toDisplayRect(selection, this.pixelsPerPoint));
   }
 
   /** From the first drawing on, the overlay no longer follows the pointer to other displays. */

@@ -57,7 +57,7 @@ async function openOverlay(presets: unknown[] = []) {
       await pointer.moveTo({ x: to[0], y: to[1] }, quick);
       await pointer.release();
     },
-    results: () => main.callsOf('sendAreaSelection').map(([area]) => roundedOf(area)),
+    results: () => main.callsOf('sendAreaSelection').map(([area]) => area && roundedOf(area)),
     storedPresets: () => cache.records,
   };
 }
@@ -83,15 +83,16 @@ test('a drawn area is previewed at each move and reported once, in points of its
   await expect.element(prompt).not.toBeInTheDocument();
 });
 
-test('an area that is too small is none, and does not get in the way of the next one', async () => {
+test('an area that is too small is none, like a click beside one, and does not get in the way of the next', async () => {
   const { main, screen, drag, results } = await openOverlay();
   await drag([500, 300], [540, 500]);
   await expect.element(screen.getByText('Draw a rectangle to select the capture area')).toBeVisible();
   await userEvent.keyboard('{Enter}{ArrowLeft}');
-  expect(main.calls.some(({ member }) => /Preview|Selection$/.test(member))).toBe(false);
+  expect(main.calls.some(({ member }) => /Preview|confirm/.test(member))).toBe(false);
 
   await drag([505, 305], [605, 405]);
-  expect(results()).toEqual([[404, 244, 80, 80]]);
+  await drag([200, 200], [200, 200]);
+  expect(results()).toEqual([null, [404, 244, 80, 80], null]);
 });
 
 test('the selection is moved and resized by the pointer, which never counts as drawing', async () => {
@@ -169,30 +170,21 @@ test('the way out is told where neither the toolbar nor a dock covers it', async
   expect(hint.bottom).toBeLessThan(viewport.height / 2);
 });
 
-test('a remembered area comes in points, a stored one in page pixels', async () => {
+test('an area that the main process has selected is shown, and not reported back', async () => {
   const { main, screen, say, results } = await openOverlay();
   const width = screen.getByLabelText('W in display coordinates');
   say({ type: 'preset', rect: { x: 100, y: 100, width: 400, height: 200 }, presetIndex: -1, token: 3 });
   await expect.element(width).toHaveValue(400);
-  expect(results()).toEqual([]);
   await expect.poll(() => main.callsOf('areaPresetApplied')).toEqual([[3]]);
-
-  say({ type: 'preset', rect: { x: 125, y: 125, width: 500, height: 250 }, presetIndex: 2 });
-  await expect.element(width).toHaveValue(400);
-  expect(results()).toEqual([[100, 100, 400, 200]]);
+  expect(results()).toEqual([]);
 });
 
 test('an area is right also when the window takes the size of its display later', async () => {
-  const { main, screen, say, results } = await openOverlay();
+  const { main, screen, say } = await openOverlay();
   main.push('overlay-bounds', { x: 0, y: 0, width: 1000, height: 500 });
   say({ type: 'preset', rect: { x: 100, y: 100, width: 400, height: 200 }, presetIndex: -1 });
   await page.viewport(1250, 625);
   await expect.element(screen.getByLabelText('W in display coordinates')).toHaveValue(400);
-
-  await page.viewport(viewport.width, viewport.height);
-  say({ type: 'preset', rect: { x: 125, y: 125, width: 500, height: 250 }, presetIndex: 0 });
-  await page.viewport(1250, 625);
-  await expect.poll(() => results().at(-1)).toEqual([100, 100, 400, 200]);
 });
 
 test('typed numbers change the area at once, within the display', async () => {

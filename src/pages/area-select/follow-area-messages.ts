@@ -1,5 +1,5 @@
-import type { DisplayRectangle, PageRectangle } from '#contracts/base/geometry';
-import type { AreaOverlayMessage, AreaPreset } from '#contracts/capture/area-selection';
+import type { PageRectangle } from '#contracts/base/geometry';
+import type { AreaOverlayMessage } from '#contracts/capture/area-selection';
 import { offeredBridge } from '#page-services/page-bridge';
 import { afterTwoFrames } from '#page-services/window/animation-frames';
 import { toOverlayRect } from './area-geometry';
@@ -32,11 +32,7 @@ const afresh = ({ shadeGeneration }: Readonly<AreaOverlayState>): Partial<AreaOv
   presetPanel: null,
 });
 
-function selectPreset(overlay: AreaOverlay, { rect, presetIndex }: AreaPreset): void {
-  if (presetIndex >= 0) overlay.commit(rect as PageRectangle, presetIndex);
-  // A remembered area came from the main process, so it isn't reported back.
-  else overlay.update({ selection: toOverlayRect(rect as DisplayRectangle, overlay.pixelsPerPoint) });
-}
+type PresetMessage = Extract<AreaOverlayMessage, { type: 'preset' }>;
 
 /** Does what the main process asks of the overlay. Gives the function that ends this. */
 export function followAreaMessages(overlay: AreaOverlay): () => void {
@@ -44,10 +40,11 @@ export function followAreaMessages(overlay: AreaOverlay): () => void {
   const resets = createReceipt((token) => bridge.areaResetApplied?.(token));
   const presets = createReceipt((token) => bridge.areaPresetApplied?.(token));
 
-  let shown: { preset: AreaPreset; selection: PageRectangle | null } | null = null;
-  const showPreset = (preset: AreaPreset) => {
-    selectPreset(overlay, preset);
-    shown = { preset, selection: overlay.state.selection };
+  let shown: { preset: PresetMessage; selection: PageRectangle } | null = null;
+  const showPreset = (preset: PresetMessage) => {
+    const selection = toOverlayRect(preset.rect, overlay.pixelsPerPoint);
+    overlay.update({ selection, presetSlot: preset.presetIndex >= 0 ? preset.presetIndex : null });
+    shown = { preset, selection };
   };
   /** The window may take the size of its new display only after the message. */
   const handleResize = () => {

@@ -70,8 +70,8 @@ export function releasePointer(overlay: AreaOverlay, place: PointerPlace): void 
   const pointer = pointOf(overlay, place);
   const selected = isValidSelection(selection) ? selection : null;
   // A selection that is too small to show is dropped, or an invisible one could still be dragged.
-  overlay.update({ drag: null, selection: selected, pointer, pointerShape: cursorForPoint(selected, pointer) });
-  if (selected) overlay.commit(selected);
+  overlay.update({ drag: null, pointer, pointerShape: cursorForPoint(selected, pointer) });
+  overlay.commit(selected);
 }
 
 export const leavePointer = (overlay: AreaOverlay): void => overlay.update({ pointer: null });

@@ -21,7 +21,7 @@ import { quietly } from './quietly';
 import { handleRecordingStartFailure } from './recording/begin-recording';
 import { handleRecord } from './recording/record-action';
 import { captureOrTell, SCREENSHOT_FAILED } from './recording/screenshots';
-import { copyArea, getRememberedAreaRect, isUsableArea } from './remembered-area';
+import { copyArea, isUsableArea } from './remembered-area';
 
 interface CommandRun {
   options: DockShortcutOptions;
@@ -48,7 +48,6 @@ const showControls =
   async (dock, { options, isCurrent }) => {
     const show = () => {
       const target = intent === 'capture' ? dock.fields.lastCaptureTarget : dock.fields.lastRecordTarget;
-      dock.fields.activeAreaRect = target === 'area' ? getRememberedAreaRect(dock) : null;
       aimAt(dock, intent, target);
     };
     if (await showDockAfterSurfaceReset(dock, show, options, isCurrent)) await openSelection(dock, intent, isCurrent);
@@ -116,8 +115,6 @@ async function selectAreaPreset(dock: Dock, slot: number, { options, isCurrent }
   // What the overlay reports next is this preset: nothing that waits for a selection may take it.
   dock.update({ failure: null, areaDrawingActive: false, areaCaptureShortcutPending: false });
   forgetCaptureSelection(dock);
-  // The overlay answers with the same area in points of its display.
-  dock.fields.activeAreaRect = copyArea(preset);
   await hidePickers();
   const show = () => aimAt(dock, dock.state.intent, 'area');
   if (!(await showDockAfterSurfaceReset(dock, show, options, isCurrent))) return;
@@ -177,7 +174,6 @@ export async function handleDockShortcutCommand(
   }
   const areaCaptureShortcutPending = command === 'capture-area-select' && dock.state.areaCaptureShortcutPending;
   dock.update({ failure: null, areaDrawingActive: false, areaCaptureShortcutPending });
-  dock.fields.activeAreaRect = null;
   forgetCaptureSelection(dock);
   await actions[command](dock, { options, isCurrent });
 }

@@ -1,4 +1,5 @@
-import type { DisplayRectangle, GlobalRectangle, PageRectangle } from '#contracts/base/geometry';
+import type { GlobalRectangle, PageRectangle } from '#contracts/base/geometry';
+import type { DisplayArea } from '#contracts/capture/area-selection';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
 import type { DisplaySelection } from '#contracts/capture/screen-sources';
 import type { CaptureMode } from '#contracts/capture/screenshot';
@@ -25,10 +26,8 @@ export interface WarmCamera {
 
 /** What to record or capture. */
 interface TargetFields {
-  /** The area for the next recording or screenshot. */
-  activeAreaRect: DisplayRectangle | null;
   /** The last area, offered again. */
-  rememberedAreaRect: DisplayRectangle | null;
+  rememberedAreaRect: DisplayArea | null;
   /** When it last served, in wall-clock time. */
   rememberedAreaUsedAt: number | null;
   lastRecordTarget: CaptureMode;
@@ -118,7 +117,6 @@ export interface DockFields extends TargetFields, SequenceFields, StartFields, R
 }
 
 export const createDockFields = (): DockFields => ({
-  activeAreaRect: null,
   rememberedAreaRect: null,
   rememberedAreaUsedAt: null,
   lastRecordTarget: 'full-screen',

@@ -6,7 +6,7 @@ import { markAreaActionSucceeded, rememberAreaRect } from './remembered-area';
 import { createTestDock } from './testing/create-test-dock';
 
 const done = () => {};
-const area = { x: 10, y: 20, width: 300, height: 200 };
+const area = { displayId: 2, x: 10, y: 20, width: 300, height: 200 };
 
 function openDock() {
   const main = installFakePageBridge({
@@ -29,7 +29,7 @@ test('the area target begins with the last area, whatever its age, and with none
   await selectCaptureTarget(dock, 'area');
   expect(main.callsOf('openAreaOverlay')[1]).toEqual([{ presetRect: area, presetIndex: -1 }]);
   expect(dock.state).toMatchObject({ intent: 'capture', captureMode: 'area' });
-  expect(dock.fields).toMatchObject({ lastRecordTarget: 'area', lastCaptureTarget: 'area', activeAreaRect: area });
+  expect(dock.fields).toMatchObject({ lastRecordTarget: 'area', lastCaptureTarget: 'area' });
 
   dock.update({ appPreferences: { ...DEFAULT_APP_PREFERENCES, preserveLatestAreaSelection: false } });
   await selectCaptureTarget(dock, 'area');

@@ -5,7 +5,7 @@ import { stopInstantTimer } from './dock-reveal';
 import type { Dock } from './dock-store';
 import { forgetCaptureSelection, restoreAreaForSurface } from './dock-views';
 import { quietly } from './quietly';
-import { getRecentAreaRect, getRememberedAreaRect, rememberActiveAreaRect } from './remembered-area';
+import { getRecentAreaRect, getRememberedAreaRect } from './remembered-area';
 
 export const surfaceOfIntent = (intent: DockIntent) => (intent === 'capture' ? 'capture-dock' : 'dock');
 
@@ -16,23 +16,29 @@ export const hidePickers = () => {
 
 export const hideSelections = () => Promise.all([quietly(getPageBridge().hideAreaOverlay()), hidePickers()]);
 
-/** Shows the overlay on which the person selects the current target, if it needs one, and hides all others. */
+/** Opens the area overlay with nothing but its request to draw. */
+export async function askForArea({ state }: Dock): Promise<void> {
+  const bridge = getPageBridge();
+  await bridge.openAreaOverlay();
+  bridge.setAreaGrid(state.showAreaGrid);
+}
+
+/**
+ * Shows the overlay on which the person selects the current target, if it needs one, and hides all others. An area
+ * begins with the last one.
+ */
 export async function openSelection(dock: Dock, intent: DockIntent, isCurrent = () => true): Promise<void> {
-  const { captureMode, showAreaGrid } = dock.state;
-  const { activeAreaRect, restoreAreaSequence } = dock.fields;
-  if (captureMode === 'area' && activeAreaRect) {
-    await restoreAreaForSurface(dock, surfaceOfIntent(intent), activeAreaRect, isCurrent);
+  const { captureMode } = dock.state;
+  const area = captureMode === 'area' ? getRememberedAreaRect(dock) : null;
+  if (area) {
+    await restoreAreaForSurface(dock, surfaceOfIntent(intent), area, isCurrent);
     return;
   }
-  const isLatest = restoreAreaSequence.begin();
+  const isLatest = dock.fields.restoreAreaSequence.begin();
   await hideSelections();
   if (!isCurrent() || !isLatest()) return;
-  const bridge = getPageBridge();
-  if (captureMode === 'window') await bridge.openWindowSelect({ intent });
-  if (captureMode === 'area') {
-    await bridge.openAreaOverlay();
-    bridge.setAreaGrid(showAreaGrid);
-  }
+  if (captureMode === 'window') await getPageBridge().openWindowSelect({ intent });
+  if (captureMode === 'area') await askForArea(dock);
 }
 
 /** The dock would be in the picker's way, and so would another picker. */
@@ -57,8 +63,6 @@ export async function openWindowPicker(dock: Dock, intent: DockIntent, isCurrent
 /** What the person records from now on. */
 export async function selectRecordTarget(dock: Dock, mode: CaptureMode): Promise<void> {
   dock.fields.lastRecordTarget = mode;
-  rememberActiveAreaRect(dock);
-  dock.fields.activeAreaRect = mode === 'area' ? getRememberedAreaRect(dock) : null;
   dock.update({ captureMode: mode, areaDrawingActive: false });
   if (hasPageBridge()) await openSelection(dock, 'record');
 }
@@ -66,8 +70,6 @@ export async function selectRecordTarget(dock: Dock, mode: CaptureMode): Promise
 /** What the person captures from now on. */
 export async function selectCaptureTarget(dock: Dock, mode: CaptureMode): Promise<void> {
   dock.fields.lastCaptureTarget = mode;
-  rememberActiveAreaRect(dock);
-  dock.fields.activeAreaRect = mode === 'area' ? getRememberedAreaRect(dock) : null;
   forgetCaptureSelection(dock);
   dock.update({ captureMode: mode });
   if (!hasPageBridge()) return;
@@ -80,7 +82,6 @@ export async function selectIntent(dock: Dock, intent: DockIntent): Promise<void
   stopInstantTimer(dock);
   const area = getRecentAreaRect(dock);
   forgetCaptureSelection(dock);
-  dock.fields.activeAreaRect = area;
   dock.update({ instant: false, intent, view: 'controls', captureMode: area ? 'area' : 'full-screen' });
   if (area) await restoreAreaForSurface(dock, surfaceOfIntent(intent), area);
 }

@@ -1,10 +1,9 @@
-import type { DisplayRectangle } from '#contracts/base/geometry';
+import type { DisplayArea } from '#contracts/capture/area-selection';
 import type { DockShortcutSurface } from '#contracts/capture/dock';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import type { DockState } from './dock-state';
 import type { Dock } from './dock-store';
 import { quietly } from './quietly';
-import { copyArea, getRememberedAreaRect, isUsableArea } from './remembered-area';
 
 /** How the main process calls what the dock shows. */
 export function surfaceOf({ view, intent }: Pick<DockState, 'view' | 'intent'>): DockShortcutSurface {
@@ -35,23 +34,18 @@ export function forgetCaptureSelection({ fields }: Dock): void {
   fields.selectedCaptureDisplay = null;
 }
 
-/**
- * Opens the area overlay with an area already selected, by default the last one. False when there is none or something
- * newer came in between.
- */
+/** Opens the area overlay with an area already selected. False when something newer came in between. */
 export async function restoreAreaForSurface(
   dock: Dock,
   surface: 'dock' | 'capture-dock',
-  rect: DisplayRectangle | null,
+  area: DisplayArea,
   isCurrent: () => boolean = () => true,
 ): Promise<boolean> {
-  const area = rect ?? getRememberedAreaRect(dock);
-  if (!isCurrent() || !isUsableArea(area) || !hasPageBridge()) return false;
+  if (!isCurrent() || !hasPageBridge()) return false;
   const isLatest = dock.fields.restoreAreaSequence.begin();
   const mayGoOn = () => isCurrent() && isLatest();
 
   forgetCaptureSelection(dock);
-  dock.fields.activeAreaRect = copyArea(area);
   resetDockViewState(dock, surface, { captureMode: 'area' });
 
   const bridge = getPageBridge();
@@ -59,7 +53,7 @@ export async function restoreAreaForSurface(
   if (!mayGoOn()) return false;
   await quietly(bridge.hideWindowSelect());
   if (!mayGoOn()) return false;
-  await bridge.openAreaOverlay({ presetRect: copyArea(area), presetIndex: -1 });
+  await bridge.openAreaOverlay({ presetRect: area, presetIndex: -1 });
   if (!mayGoOn()) return false;
   bridge.setAreaGrid(dock.state.showAreaGrid);
   dock.update({ areaDrawingActive: false });

@@ -3,7 +3,7 @@ import { DEFAULT_APP_PREFERENCES } from '#page-services/preferences/preferences-
 import { getRecentAreaRect, getRememberedAreaRect, markAreaActionSucceeded, rememberAreaRect } from './remembered-area';
 import { createTestDock } from './testing/create-test-dock';
 
-const area = { x: 10, y: 20, width: 300, height: 200 };
+const area = { displayId: 2, x: 10, y: 20, width: 300, height: 200 };
 
 afterEach(() => {
   vi.useRealTimers();

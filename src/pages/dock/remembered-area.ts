@@ -1,4 +1,5 @@
-import type { DisplayRectangle, Rectangle } from '#contracts/base/geometry';
+import type { Rectangle } from '#contracts/base/geometry';
+import type { DisplayArea } from '#contracts/capture/area-selection';
 import type { Dock } from './dock-store';
 
 /** How long after its last use the mode picker's choices begin with an area. */
@@ -12,31 +13,28 @@ export const copyArea = ({ x, y, width, height }: Rectangle): Rectangle => ({ x,
 const mayRemember = (dock: Dock) => dock.state.appPreferences?.preserveLatestAreaSelection !== false;
 
 /** Keeps an area for the next time. Gives null if it isn't kept. */
-export function rememberAreaRect(dock: Dock, rect: DisplayRectangle | null): DisplayRectangle | null {
+export function rememberAreaRect(dock: Dock, rect: DisplayArea): DisplayArea | null {
   if (!mayRemember(dock)) {
     dock.fields.rememberedAreaRect = null;
     dock.fields.rememberedAreaUsedAt = null;
     return null;
   }
   if (!isUsableArea(rect)) return null;
-  dock.fields.rememberedAreaRect = copyArea(rect);
-  return dock.fields.rememberedAreaRect;
+  dock.fields.rememberedAreaRect = rect;
+  return rect;
 }
 
-export const rememberActiveAreaRect = (dock: Dock): DisplayRectangle | null =>
-  rememberAreaRect(dock, dock.fields.activeAreaRect);
-
 /** The area has just been recorded or captured. */
-export function markAreaActionSucceeded(dock: Dock, rect: DisplayRectangle): void {
+export function markAreaActionSucceeded(dock: Dock, rect: DisplayArea): void {
   if (rememberAreaRect(dock, rect)) dock.fields.rememberedAreaUsedAt = Date.now();
 }
 
 /** The last area, whatever its age. */
-export const getRememberedAreaRect = (dock: Dock): DisplayRectangle | null =>
+export const getRememberedAreaRect = (dock: Dock): DisplayArea | null =>
   mayRemember(dock) ? dock.fields.rememberedAreaRect : null;
 
 /** The last area, if it has served a moment ago. */
-export function getRecentAreaRect(dock: Dock): DisplayRectangle | null {
+export function getRecentAreaRect(dock: Dock): DisplayArea | null {
   const { rememberedAreaUsedAt } = dock.fields;
   const isRecent = rememberedAreaUsedAt !== null && Date.now() - rememberedAreaUsedAt <= RECENT_AREA_MS;
   return isRecent ? getRememberedAreaRect(dock) : null;

@@ -19,6 +19,9 @@ function isCursorOverDockContent(margin: number): boolean {
   return content !== null && isInside(screen.getCursorScreenPoint(), content, margin);
 }
 
+/** Over the bar or in one of its menus. */
+export const isCursorAtDock = (margin = 0): boolean => dockState.isHeldInteractive || isCursorOverDockContent(margin);
+
 /** A hidden dock never takes the mouse. */
 export function applyDockMouseInteractive(interactive: boolean): void {
   const dock = getDock();
@@ -40,7 +43,7 @@ export function evaluateDockMouseInteractive(): void {
   }
   traceDockCursorZone();
   const margin = dockState.isMouseInteractive ? DOCK_CONTENT_EXIT_MARGIN_PX : 0;
-  applyDockMouseInteractive(dockState.isHeldInteractive || isCursorOverDockContent(margin));
+  applyDockMouseInteractive(isCursorAtDock(margin));
 }
 
 export function setDockInteractiveHold(hold: boolean): void {

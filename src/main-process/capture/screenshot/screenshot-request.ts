@@ -1,15 +1,16 @@
+import { screen } from 'electron';
 import type { Rectangle } from '#contracts/base/geometry';
 import { isOneOf } from '#contracts/base/is-one-of';
 import { isJsonObject } from '#contracts/base/json';
+import type { DisplayArea } from '#contracts/capture/area-selection';
 import { CAPTURE_MODES, type CaptureMode } from '#contracts/capture/screenshot';
 import { readRectangle } from '../desktop/read-rectangle';
-import { areaSelection } from '../selection/area-selection';
 import { regionArguments } from './screencapture';
 
 /** What a page has asked to take a picture of. */
 export interface ScreenshotRequest {
   mode: CaptureMode;
-  /** An area is given in points from the corner of its display, a display in global points. */
+  /** Of an area in points from the corner of its display. */
   rect: Rectangle | null;
   /** Which part of the screen that is, for the system's command. */
   target: string[];
@@ -17,19 +18,26 @@ export interface ScreenshotRequest {
   hideDesktopIcons: boolean;
 }
 
-function getTarget(mode: CaptureMode, rect: Rectangle | null, windowId: unknown): string[] {
+/** Adds the corner of the display from which an area is counted. */
+function placeOnDesktop(rect: Rectangle, { displayId }: Partial<DisplayArea>): Rectangle {
+  if (displayId === undefined) return rect;
+  const display = screen.getAllDisplays().find(({ id }) => id === displayId);
+  if (!display) throw new Error('The display of this area is no longer connected.');
+  return { ...rect, x: display.bounds.x + rect.x, y: display.bounds.y + rect.y };
+}
+
+/** `place` is in global points. */
+function getTarget(mode: CaptureMode, place: Rectangle | null, windowId: unknown): string[] {
   switch (mode) {
-    case 'area': {
-      if (!rect) throw new Error('No area selected.');
-      const origin = areaSelection.activeAreaDisplayOrigin ?? { x: 0, y: 0 };
-      return regionArguments({ ...rect, x: origin.x + rect.x, y: origin.y + rect.y });
-    }
+    case 'area':
+      if (!place) throw new Error('No area selected.');
+      return regionArguments(place);
     case 'window':
       if (typeof windowId !== 'number') throw new Error('No window selected.');
       // Without the window's shadow, which would surround it with transparent pixels.
       return ['-o', '-l', String(windowId)];
     case 'full-screen':
-      return rect ? regionArguments(rect) : [];
+      return place ? regionArguments(place) : [];
   }
 }
 
@@ -44,7 +52,7 @@ export function readScreenshotRequest(value: unknown): ScreenshotRequest {
   return {
     mode,
     rect,
-    target: getTarget(mode, rect, options.windowId),
+    target: getTarget(mode, rect && placeOnDesktop(rect, options.rect as Partial<DisplayArea>), options.windowId),
     useFrozenAreaScreenshot: mode === 'area' && options.useFrozenAreaScreenshot === true,
     hideDesktopIcons: options.hideDesktopIcons === true,
   };

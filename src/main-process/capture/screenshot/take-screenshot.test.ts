@@ -6,7 +6,7 @@ import type { CaptureTakeOptions, CaptureTakeResult } from '#contracts/capture/s
 import type { DashboardReceipt } from '#contracts/library/dashboard';
 import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
-import { app, BrowserWindow, clipboard, ipcMain } from '../../testing/electron-double';
+import { app, BrowserWindow, clipboard, ipcMain, screen } from '../../testing/electron-double';
 import { makePicture, readPlace } from '../../testing/pictures';
 import { provideTool } from '../../testing/provide-helper';
 import { temporaryFolder } from '../../testing/temporary-folder';
@@ -41,11 +41,12 @@ beforeEach(async () => {
   screencapture(`cp '${folder}/screen.png' "$out"`);
   for (const tool of ['xattr', 'afplay']) provideTool(folder, tool, `echo "${tool} $*" >> '${folder}/tools'`);
 
+  screen.displays = [{ id: 2, bounds: display, workArea: display }];
   events = [];
   recents = [];
   const note = (event: string) => () => void events.push(event);
   replaceNeighbours({
-    areaSelection: { activeAreaDisplayOrigin: display, parkAreaSelectionWindow: note('park the selection') },
+    areaSelection: { parkAreaSelectionWindow: note('park the selection') },
     pickers: { hideWindowSelectionOverlay: note('hide the picker') },
     captureDock: {
       hideDockWindow: () => {
@@ -84,7 +85,7 @@ const readLines = (name: string) =>
   existsSync(path.join(folder, name)) ? readFileSync(path.join(folder, name), 'utf8').trim().split('\n') : [];
 const shots = () => (existsSync(path.join(folder, 'shots')) ? readdirSync(path.join(folder, 'shots')) : []);
 
-const rect = { x: 10, y: 20, width: 100, height: 50.5 };
+const rect = { displayId: 2, x: 10, y: 20, width: 100, height: 50.5 };
 
 test.each<[string, CaptureTakeOptions, string]>([
   ['an area, placed on its display', { mode: 'area', rect }, '-R 1450,20,100,50.5'],

@@ -21,6 +21,7 @@ import {
 import {
   cancelAreaSelection,
   destroyAreaSelectionWindow,
+  dropSelectedArea,
   getAreaDisplay,
   getSelectedArea,
   handleDrawing,
@@ -70,9 +71,7 @@ function beginCaptureAreaSelection(sender: WebContents, value: unknown): Promise
 
 /** A selection that is only begun is a preview; the dock acts on a finished one. */
 function acceptSelection(area: unknown, channel: 'area-rect-updated' | 'area-rect-preview-updated'): void {
-  if (!isRectangle(area)) return;
-  selectArea(area);
-  tellDock(channel, area);
+  if (isRectangle(area)) tellDock(channel, selectArea(area));
 }
 
 function acceptReadyPage(): void {
@@ -131,7 +130,8 @@ export function registerAreaSelection(): void {
   registerIpcEvent('area-selection-result', (_event, area) => {
     const traceId = areaFreeze.activeAreaFreezeRequest?.traceId;
     if (traceId !== undefined) traceAreaCapture(traceId, 'area-selection-committed');
-    acceptSelection(area, 'area-rect-updated');
+    if (area === null) dropSelectedArea();
+    else acceptSelection(area, 'area-rect-updated');
   });
   registerIpcEvent('area-selection-cancel', cancelAreaSelection);
   registerIpcEvent('area-drawing-active', (_event, isDrawing) => handleDrawing(isDrawing === true));

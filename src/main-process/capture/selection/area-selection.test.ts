@@ -4,6 +4,7 @@ import type { OpenAreaOverlayOptions } from '#contracts/capture/area-selection';
 import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
 import { app, BrowserWindow, ipcMain, screen } from '../../testing/electron-double';
+import { dockState } from '../dock/dock-state';
 import { replaceNeighbours } from '../testing/replace-neighbours';
 import { areaSelection } from './area-selection';
 import { registerAreaSelection } from './area-selection-channels';
@@ -48,6 +49,7 @@ const messages = () =>
     channel === 'area-message' ? [message as { type: string; token: number }] : [],
   );
 const heardByDock = () => dock.webContents.sent;
+const selected = () => request('get-area-rect');
 const isInView = () => overlay().isVisible() && overlay().getOpacity() === 1;
 const takesMouse = () => overlay().asked.findLast(([name]) => name === 'setIgnoreMouseEvents')?.[1] === false;
 const moveCursorToRightDisplay = () => {
@@ -129,18 +131,51 @@ test('a new page that is ready before its first picture keeps the area until it 
 });
 
 test.each([
-  ['a remembered area is counted in points', { rect: area, presetIndex: -1 }, area],
+  ['a remembered area is counted in points', { rect: area, presetIndex: -1 }, [100, 100, 800, 450]],
   ['a stored one in the smaller pixels of its page', { rect: area, presetIndex: 2 }, [80, 80, 640, 360]],
-  ['one without a slot was remembered', { rect: area, presetIndex: '2' }, area],
+  ['one without a slot was remembered', { rect: area, presetIndex: '2' }, [100, 100, 800, 450]],
+  ['one of a larger display is made to fit', { rect: { x: 900, y: 0, width: 3200, height: 1800 } }, [0, 0, 1600, 900]],
+  ['one from beside this display comes inside', { rect: { ...area, x: 2000, y: -9 } }, [800, 0, 800, 450]],
+  ['a strip stays thick enough to be seen', { rect: { x: 0, y: 0, width: 6400, height: 80 } }, [0, 0, 1600, 64]],
   ['one without a width is none', { rect: { ...area, width: 0 }, presetIndex: 1 }, null],
   ['nor is one that is nowhere', { rect: { ...area, x: Number.NaN }, presetIndex: 1 }, null],
 ])('%s', async (_fact, preset, expected) => {
-  const [x, y, width, height] = Array.isArray(expected) ? expected : [];
-  const selected = Array.isArray(expected) ? { x, y, width, height } : expected;
   await openOnce();
   await request('apply-area-preset', preset);
-  expect(await request('get-area-rect')).toEqual(selected);
-  expect(heardByDock()).toEqual(selected ? [['area-rect-updated', selected]] : []);
+  const [x, y, width, height] = expected ?? [];
+  const applied = expected && { displayId: left.id, x, y, width, height };
+  expect(await selected()).toEqual(applied);
+  expect(heardByDock()).toEqual(applied ? [['area-rect-updated', applied]] : []);
+});
+
+test('a remembered area comes back on its own display; once that is gone, it fits into the dock’s', async () => {
+  const remembered = { displayId: right.id, x: 600, y: 400, width: 400, height: 400 };
+  await openOnce();
+  await open({ presetRect: remembered, presetIndex: -1 });
+  expect(overlay().getBounds()).toMatchObject(right.bounds);
+  expect(await selected()).toEqual(remembered);
+
+  const small = { id: 3, bounds: { x: 0, y: 0, width: 800, height: 600 } };
+  screen.displays = [small];
+  expect(await selected()).toBeNull();
+  await open({ presetRect: remembered, presetIndex: -1 });
+  expect(overlay().getBounds()).toMatchObject(small.bounds);
+  expect(await selected()).toEqual({ displayId: small.id, x: 400, y: 200, width: 400, height: 400 });
+});
+
+test('what is no longer shown as selected is not selected', async () => {
+  await openOnce();
+  await open();
+  tell('area-selection-result', area);
+  tell('area-drawing-active', true);
+  expect(await selected()).toBeNull();
+  tell('area-selection-preview', area);
+  tell('area-drawing-active', false);
+  tell('area-selection-result', null);
+  expect(await selected()).toBeNull();
+  // Nothing is drawn again, so the overlay goes on following the cursor.
+  moveCursorToRightDisplay();
+  expect(overlay().getBounds()).toMatchObject(right.bounds);
 });
 
 test('the overlay follows the cursor to another display, until an area is drawn', async () => {
@@ -174,11 +209,28 @@ test('a remembered area neither keeps the person from the other display nor is l
   moveCursorToRightDisplay();
   expect(overlay().getBounds()).toMatchObject(right.bounds);
   expect(messages().at(-1)).toMatchObject({ type: 'reset', showInstructions: true });
+  expect(await selected()).toBeNull();
 
   screen.cursor = { x: 0, y: 0 };
   vi.advanceTimersByTime(90);
   expect(overlay().getBounds()).toMatchObject(left.bounds);
   expect(messages().at(-1)).toMatchObject({ type: 'preset', rect: area, presetIndex: -1 });
+  expect(await selected()).toMatchObject(area);
+});
+
+test('a person at the dock sees the area that they are about to use, also on the other display', async () => {
+  await openOnce();
+  await open({ presetRect: area });
+  moveCursorToRightDisplay();
+  dockState.contentBounds = { left: 0, top: 0.5, width: 1, height: 0.5 };
+  dock.setBounds({ x: 1600, y: 0, width: 700, height: 500 });
+  vi.advanceTimersByTime(90);
+  expect(overlay().getBounds()).toMatchObject(right.bounds);
+  screen.cursor = { x: 1700, y: 400 };
+  vi.advanceTimersByTime(90);
+  expect(overlay().getBounds()).toMatchObject(left.bounds);
+  expect(await selected()).toMatchObject(area);
+  dockState.contentBounds = null;
 });
 
 test('an area that was called by its keys is shown also while the cursor rests on the other display', async () => {
@@ -263,12 +315,12 @@ test('Enter confirms an area, and nothing after the selection has ended', async 
   tell('area-selection-result', area);
   tell('area-selection-confirm');
   ipcMain.message(dock.webContents, 'area-selection-confirm');
-  expect(heardByDock()).toEqual([['area-rect-updated', area], ['area-selection-confirmed']]);
+  const drawn = { displayId: left.id, ...area };
+  expect(heardByDock()).toEqual([['area-rect-updated', drawn], ['area-selection-confirmed']]);
   tell('area-selection-cancel');
   tell('area-selection-confirm');
   expect(heardByDock().slice(2)).toEqual([['area-cancelled']]);
-  expect(await request('get-area-rect')).toBeNull();
-  expect(areaSelection.activeAreaDisplayOrigin).toEqual({ x: 0, y: 0 });
+  expect(await selected()).toBeNull();
 });
 
 test('the shortcut leaves the focus where it is, and belongs to the dock', async () => {

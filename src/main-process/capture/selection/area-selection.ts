@@ -3,12 +3,14 @@
  * it has a number, the generation; whoever has waited for something gives up when another generation has come.
  */
 import { type BrowserWindow, type Display, screen } from 'electron';
-import type { DisplayRectangle, Point } from '#contracts/base/geometry';
-import type { AreaPreset } from '#contracts/capture/area-selection';
+import type { DisplayRectangle, Rectangle } from '#contracts/base/geometry';
+import type { AreaPreset, DisplayArea } from '#contracts/capture/area-selection';
 import type { DisplayPlace } from '#contracts/capture/dock';
+import { fitInto } from '#render-model/base/fit-into';
 import { services } from '../../services';
 import { APP_ZOOM_FACTOR } from '../../shell/windows/window-lifecycle';
 import { desktopIcons } from '../desktop/desktop-icons';
+import { isCursorAtDock } from '../dock/dock-mouse';
 import { getCurrentDockDisplay } from '../dock/dock-placement';
 import { getDock } from '../dock/dock-state';
 import { tellDock } from '../dock/tell-dock';
@@ -32,8 +34,6 @@ import {
 export interface AreaSelectionService {
   /** False while the overlay only frames the area that is recorded. */
   readonly isAreaSelectionShown: boolean;
-  /** The corner of the overlay's display in global points, also after the selection; null before the first one. */
-  readonly activeAreaDisplayOrigin: Point | null;
   /** Takes the overlay off the screen and keeps it for the next selection. */
   parkAreaSelectionWindow(): void;
   /** A person gives up, or only leaves a field of the overlay. */
@@ -50,18 +50,20 @@ const waitsForFreeze = () => process.env.LUMAREK_DISABLE_FAST_AREA_CAPTURE === '
 let generation = 0;
 /** "selecting" from the opening on, "locked" while the area is recorded. */
 let phase: 'closed' | 'selecting' | 'locked' = 'closed';
-/** Where the overlay was placed last. Captures ask for it after the selection, too. */
-let place: { displayId: number; origin: Point } | null = null;
-let selectedArea: DisplayRectangle | null = null;
+/** The display on which the overlay was placed last. */
+let displayId: number | null = null;
+/** While the overlay is on another display, nothing shows it, and nobody can capture it. */
+let selectedArea: DisplayArea | null = null;
 /** The screenshot must not show the icons of the desktop. */
 let leavesIconsOut = false;
 /** The preset to show as soon as the page listens. */
-let pendingPreset: AreaPreset | null = null;
+let pendingPreset: { rect: DisplayRectangle; presetIndex: number } | null = null;
 let followTimer: NodeJS.Timeout | undefined;
 
-function placeOn({ id, bounds: { x, y } }: Display): void {
-  place = { displayId: id, origin: { x, y } };
-}
+const findDisplay = (id: number | null) => screen.getAllDisplays().find((display) => display.id === id);
+
+/** The overlay's display; after that is gone, the dock's. */
+const getOverlayDisplay = (): Display => findDisplay(displayId) ?? getCurrentDockDisplay();
 
 const freeze = ({ bounds }: Display, traceId: number) =>
   areaFreeze.beginAreaFreezeRequest({ generation, traceId, bounds });
@@ -87,10 +89,12 @@ interface Opening {
 export async function openAreaSelection(options: Opening): Promise<void> {
   const { preset, traceId = startAreaCaptureTrace('area-overlay-open-requested') } = options;
   const opening = ++generation;
-  const display = getCurrentDockDisplay();
+  const ownDisplay = preset && 'displayId' in preset.rect ? findDisplay(preset.rect.displayId) : undefined;
+  const display = ownDisplay ?? getCurrentDockDisplay();
   phase = 'selecting';
   leavesIconsOut = options.hideDesktopIcons;
-  placeOn(display);
+  displayId = display.id;
+  selectedArea = null;
   stopFollowingCursor();
   keepAreaOverlay();
   areaFreeze.invalidateAreaFreezeRequest(opening);
@@ -129,36 +133,37 @@ function present(overlay: BrowserWindow, focus: Opening['focus'], traceId: numbe
   showAreaOverlay(overlay, { isActive: focus === 'overlay', traceId, token: presetToken ?? resetToken });
   const dock = getDock();
   if (focus === 'current-app-and-dock' && dock?.isVisible()) dock.moveTop();
-  followCursor(pendingPreset ? place?.displayId : undefined);
+  followCursor();
   sendPendingPreset(presetToken);
 }
 
 const stopFollowingCursor = () => clearInterval(followTimer);
 
-const getCursorDisplay = () => screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+/** At the dock, the person is about to use the area, also when that is on another display. */
+function getWantedDisplay(): Display {
+  const ownDisplay = selectedArea && isCursorAtDock() ? findDisplay(selectedArea.displayId) : undefined;
+  return ownDisplay ?? screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+}
 
 /**
  * Until an area is drawn, the overlay is on the display that the person looks at. One that began with an area leaves its
  * display only when the cursor does, and has the area again when it comes back.
  */
-function followCursor(presetDisplayId: number | undefined): void {
+function followCursor(): void {
   stopFollowingCursor();
   if (screen.getAllDisplays().length < 2) return;
-  let lastDisplayId = presetDisplayId === undefined ? place?.displayId : getCursorDisplay().id;
+  let lastDisplayId = selectedArea ? getWantedDisplay().id : displayId;
   followTimer = setInterval(() => {
     if (!getAreaOverlay()?.isVisible()) return stopFollowingCursor();
-    const display = getCursorDisplay();
+    const display = getWantedDisplay();
     const hasCrossed = display.id !== lastDisplayId;
     lastDisplayId = display.id;
-    if (!hasCrossed || display.id === place?.displayId) return;
-    moveTo(display);
-    if (display.id !== presetDisplayId || !selectedArea) return;
-    sendToAreaOverlay('area-message', { type: 'preset', rect: selectedArea, presetIndex: -1 });
+    if (hasCrossed && display.id !== displayId) moveTo(display);
   }, FOLLOW_CURSOR_MS);
 }
 
 function moveTo(display: Display): void {
-  placeOn(display);
+  displayId = display.id;
   getAreaOverlay()?.setBounds(display.bounds, false);
   sendOverlayBounds();
   resetAreaPage();
@@ -172,23 +177,22 @@ function moveTo(display: Display): void {
     bounds: display.bounds,
     isForLoupeOnly: leavesIconsOut,
   });
+  const area = getSelectedArea();
+  if (area) sendToAreaOverlay('area-message', { type: 'preset', rect: area, presetIndex: -1 });
 }
 
-/** What a preset means on its display. Stored ones are counted as the page counts, in smaller units. */
-function getAreaOf({ rect, presetIndex }: AreaPreset): DisplayRectangle {
-  const scale = presetIndex < 0 ? 1 : APP_ZOOM_FACTOR;
-  return { x: rect.x * scale, y: rect.y * scale, width: rect.width * scale, height: rect.height * scale };
+/** Stored areas are counted as the page counts, in smaller units than points. */
+function toPoints({ x, y, width, height }: Rectangle): DisplayRectangle {
+  const scale = APP_ZOOM_FACTOR;
+  return { x: x * scale, y: y * scale, width: width * scale, height: height * scale };
 }
 
-/** Selects an area that the person has used or stored before. */
-export function queueAreaPreset(preset: AreaPreset): void {
-  pendingPreset = preset;
-  // The page answers a stored preset with its area too, but a capture may begin before that.
-  const area = getAreaOf(preset);
-  selectArea(area);
-  tellDock('area-rect-updated', area);
-  // The overlay would leave the preset behind when it follows the cursor to another display.
-  stopFollowingCursor();
+/** Selects an area that the person has used or stored before, maybe on a larger display. */
+export function queueAreaPreset({ rect, presetIndex }: AreaPreset): void {
+  const { id, bounds } = getOverlayDisplay();
+  const area = fitInto(presetIndex < 0 ? rect : toPoints(rect), bounds);
+  pendingPreset = { rect: area, presetIndex };
+  tellDock('area-rect-updated', selectArea(area, id));
 }
 
 export function sendPendingPreset(token?: number): void {
@@ -197,9 +201,19 @@ export function sendPendingPreset(token?: number): void {
   pendingPreset = null;
 }
 
-export const getSelectedArea = () => selectedArea;
-export function selectArea(area: DisplayRectangle): void {
-  selectedArea = area;
+/** What the overlay shows as selected. */
+export const getSelectedArea = (): DisplayArea | null =>
+  selectedArea?.displayId === getOverlayDisplay().id ? selectedArea : null;
+
+export function selectArea({ x, y, width, height }: DisplayRectangle, id = getOverlayDisplay().id): DisplayArea {
+  selectedArea = { displayId: id, x, y, width, height };
+  return selectedArea;
+}
+
+/** The person has clicked beside the area. */
+export function dropSelectedArea(): void {
+  selectedArea = null;
+  followCursor();
 }
 
 /** What every end of a selection has in common. `removeOverlay` takes it off the screen. */
@@ -237,7 +251,10 @@ function handleOverlayLost(): void {
 
 /** Once an area is drawn, the overlay no longer follows the cursor to other displays. */
 export function handleDrawing(isDrawing: boolean): void {
-  if (isDrawing) stopFollowingCursor();
+  if (isDrawing) {
+    stopFollowingCursor();
+    selectedArea = null;
+  }
   tellDock('area-drawing-active', isDrawing);
 }
 
@@ -259,16 +276,13 @@ export function unlockAreaOverlay(): void {
 
 /** The display of the area that was selected last. */
 export function getAreaDisplay(): DisplayPlace {
-  const display = screen.getAllDisplays().find(({ id }) => id === place?.displayId) ?? getCurrentDockDisplay();
-  return { id: display.id, bounds: display.bounds };
+  const { id, bounds } = getOverlayDisplay();
+  return { id, bounds };
 }
 
 export const areaSelection: AreaSelectionService = {
   get isAreaSelectionShown() {
     return phase === 'selecting';
-  },
-  get activeAreaDisplayOrigin() {
-    return place?.origin ?? null;
   },
   parkAreaSelectionWindow,
   handleEscape,

@@ -1,5 +1,6 @@
 import { BookmarkPlus, SquareDashed, SquareDashedPlus, Trash2 } from 'lucide-react';
 import { AREA_PRESET_LIMIT, type AreaPresetRecord } from '#page-services/presets/area-presets';
+import { fitInto } from '#render-model/base/fit-into';
 import { IconButton } from '#ui-kit/buttons/icon-button.tsx';
 import { Divider } from '#ui-kit/layout/divider.tsx';
 import { toDisplayRect } from '../area-geometry';
@@ -18,8 +19,7 @@ interface PresetListProps {
 export function PresetList({ overlay, isLeaving, presets: { presets, remove } }: PresetListProps) {
   const { presetSlot } = useAreaOverlayState(overlay);
   const apply = (preset: AreaPresetRecord, slot: number) => {
-    const { x, y, width, height } = preset;
-    overlay.commit({ x, y, width, height }, slot);
+    overlay.commit(fitInto(preset, overlay.viewport), slot);
     closePresetPanel(overlay);
   };
   const removeAt = (slot: number) => {

@@ -19,7 +19,8 @@ const display = {
   primary: true,
   label: '',
 };
-const area = { x: 100, y: 50, width: 640, height: 360 };
+const rect = { x: 100, y: 50, width: 640, height: 360 };
+const getAreaRect = () => ({ displayId: 2, ...rect });
 
 /** Lets the requests of one step be answered. */
 const settle = () => vi.advanceTimersByTimeAsync(0);
@@ -46,8 +47,7 @@ test.each([
   ['while it counts', 1500],
 ])('a countdown that is called off %s starts nothing', async (_case, afterMs) => {
   vi.useFakeTimers();
-  const { dock, main } = openRecordingDock({ countInSeconds: 3, captureMode: 'area' });
-  dock.fields.activeAreaRect = area;
+  const { dock, main } = openRecordingDock({ countInSeconds: 3, captureMode: 'area' }, { getAreaRect });
   const begun = handleRecord(dock);
   if (afterMs > 0) await vi.advanceTimersByTimeAsync(afterMs);
   else await vi.waitUntil(() => dock.state.countdownActive);
@@ -68,24 +68,32 @@ test('a second click on Record starts no second recorder', async () => {
 });
 
 test('an area is recorded where its display lies', async () => {
-  const { dock, main, openedRecordings } = openRecordingDock({ captureMode: 'area' });
-  dock.fields.activeAreaRect = area;
+  const { dock, main, openedRecordings } = openRecordingDock({ captureMode: 'area' }, { getAreaRect });
   await handleRecord(dock);
-  expect(main.callsOf('sckStart')[0]![0]).toMatchObject({ type: 'display', displayId: 2, cropRect: area });
-  expect(main.callsOf('startCursorTracking')[0]![0]).toEqual({ ...area, x: 1700 });
+  expect(main.callsOf('sckStart')[0]![0]).toMatchObject({ type: 'display', displayId: 2, cropRect: rect });
+  expect(main.callsOf('startCursorTracking')[0]![0]).toEqual({ ...rect, x: 1700 });
   await stopRecording(dock);
   expect(openedRecordings()[0].displayDimensions).toEqual({ width: 640, height: 360 });
 });
 
+test.each([
+  ['nothing is selected', null],
+  ['the overlay has just left the area’s display', { ...getAreaRect(), displayId: 3 }],
+])('when %s, the person is asked to draw', async (_case, selected) => {
+  const { dock, main } = openRecordingDock({ captureMode: 'area' }, { getAreaRect: () => selected });
+  dock.fields.rememberedAreaRect = getAreaRect();
+  await handleRecord(dock);
+  expect(main.callsOf('openAreaOverlay')).toEqual([[]]);
+  expect(main.callsOf('sckStart')).toEqual([]);
+});
+
 test('the area of a discarded recording stays in view for the next one', async () => {
-  const { dock, main } = openRecordingDock({ captureMode: 'area' });
-  dock.fields.activeAreaRect = area;
+  const { dock, main } = openRecordingDock({ captureMode: 'area' }, { getAreaRect });
   await handleRecord(dock);
   await discardRecording(dock);
   expect(main.callsOf('unlockAreaOverlay')).toHaveLength(1);
   expect(main.callsOf('closeAreaOverlay')).toHaveLength(0);
   expect(dock.state).toMatchObject({ view: 'controls', captureMode: 'area' });
-  expect(dock.fields.activeAreaRect).toEqual(area);
 });
 
 test('a picked window is recorded with what is drawn on it, even if that can not be kept', async () => {
@@ -95,7 +103,7 @@ test('a picked window is recorded with what is drawn on it, even if that can not
   main.push('window-selected', {
     sourceId: 'window:7:0',
     windowId: 7,
-    captureBounds: { ...area },
+    captureBounds: { ...rect },
     previewBounds: null,
     previewViewport: null,
   });
@@ -126,6 +134,7 @@ test('when the recorder of the system fails, the page records from then on, but 
 test('the page, too, records an area where its display lies', async () => {
   provideStreams();
   const answers = {
+    getAreaRect,
     sckStart: fail('Broken.'),
     getDisplays: () => [
       { ...display, width: 1600, height: 1000 },
@@ -133,7 +142,6 @@ test('the page, too, records an area where its display lies', async () => {
     ],
   };
   const { dock, main } = openRecordingDock({ captureMode: 'area' }, answers);
-  dock.fields.activeAreaRect = area;
   await handleRecord(dock);
   expect(main.callsOf('getPrimaryScreenSourceId')).toEqual([[2]]);
   // Half of the width and 0.45 of the height of a picture with 320 × 180 pixels.

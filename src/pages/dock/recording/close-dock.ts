@@ -22,7 +22,6 @@ export async function closeDock(dock: Dock): Promise<void> {
   stopInstantTimer(dock);
   const isCurrent = fields.closeSequence.begin();
   forgetCaptureSelection(dock);
-  fields.activeAreaRect = null;
   dock.update({ areaDrawingActive: false });
 
   if (hasPageBridge()) {

@@ -1,7 +1,7 @@
 import type { DisplayRectangle, GlobalRectangle, Point } from '#contracts/base/geometry';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
-import { openDisplayPicker, openWindowPicker } from '../dock-targets';
+import { askForArea, openDisplayPicker, openWindowPicker } from '../dock-targets';
 import type { RecordingStartRequest } from '../recording-start';
 import { copyArea, markAreaActionSucceeded } from '../remembered-area';
 import {
@@ -28,17 +28,17 @@ const toGlobal = ({ x, y, width, height }: DisplayRectangle, origin: Point): Glo
 });
 
 async function recordArea(dock: Dock): Promise<void> {
-  const area = dock.fields.activeAreaRect;
-  if (!area) {
-    console.error('No area selected. Draw a rectangle first.');
+  const bridge = getPageBridge();
+  const [area, display] = await Promise.all([bridge.getAreaRect(), bridge.getAreaDisplay()]);
+  if (!area || area.displayId !== display?.id) {
     await restoreDockFromHiddenState(dock);
+    await askForArea(dock);
     return;
   }
-  const display = await getPageBridge().getAreaDisplay();
   await beginRecordingOrCountdown(dock, {
     ...describeRecordingStart(dock),
-    ...(display && { displayId: display.id }),
-    cursorRect: toGlobal(area, display?.bounds ?? { x: 0, y: 0 }),
+    displayId: display.id,
+    cursorRect: toGlobal(area, display.bounds),
     cropRect: copyArea(area),
     lockAreaOverlay: true,
   });

@@ -1,13 +1,13 @@
-import type { DisplayRectangle } from '#contracts/base/geometry';
 import { messageOf } from '#contracts/base/message-of';
+import type { DisplayArea } from '#contracts/capture/area-selection';
 import type { CaptureTakeOptions } from '#contracts/capture/screenshot';
 import { trackEvent } from '#page-services/diagnostics/analytics';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import { showDockAfterSurfaceReset } from '../dock-reveal';
 import type { Dock } from '../dock-store';
-import { openDisplayPicker } from '../dock-targets';
+import { askForArea, openDisplayPicker } from '../dock-targets';
 import { resetDockViewState, restoreAreaForSurface } from '../dock-views';
-import { copyArea, markAreaActionSucceeded, rememberAreaRect } from '../remembered-area';
+import { markAreaActionSucceeded, rememberAreaRect } from '../remembered-area';
 import { describeFailure } from './describe-failure';
 
 export const SCREENSHOT_FAILED = "Couldn't take the screenshot";
@@ -36,7 +36,7 @@ export async function captureOrTell(dock: Dock, what: string, options: CaptureTa
 async function captureArea(
   dock: Dock,
   what: string,
-  area: DisplayRectangle,
+  area: DisplayArea,
   options: Partial<CaptureTakeOptions> = {},
 ): Promise<boolean> {
   dock.fields.areaCaptureInFlight = true;
@@ -51,16 +51,18 @@ async function captureArea(
 }
 
 /** The area that the person has just selected after the shortcut for it. */
-export async function captureShortcutArea(dock: Dock, area: DisplayRectangle): Promise<void> {
+export async function captureShortcutArea(dock: Dock, area: DisplayArea): Promise<void> {
   dock.update({ areaCaptureShortcutPending: false, areaDrawingActive: false });
-  await captureArea(dock, 'shortcut area capture', copyArea(area), { useFrozenAreaScreenshot: true });
+  await captureArea(dock, 'shortcut area capture', area, { useFrozenAreaScreenshot: true });
 }
 
 async function takeArea(dock: Dock): Promise<boolean> {
-  const { activeAreaRect, areaCaptureInFlight } = dock.fields;
-  if (!activeAreaRect) console.error('[capture-flow] No area selected.');
-  if (!activeAreaRect || areaCaptureInFlight) return false;
-  const area = copyArea(activeAreaRect);
+  const area = await getPageBridge().getAreaRect();
+  if (dock.fields.areaCaptureInFlight) return false;
+  if (!area) {
+    await askForArea(dock);
+    return false;
+  }
   if (await captureArea(dock, 'capture', area)) {
     dock.fields.lastCaptureTarget = 'area';
     return true;

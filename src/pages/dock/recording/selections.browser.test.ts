@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { openRecordingDock } from '../testing/open-recording-dock';
 import { takeScreenshot } from './screenshots';
 
-const area = { x: 10, y: 20, width: 300, height: 200 };
+const area = { displayId: 1, x: 10, y: 20, width: 300, height: 200 };
 const taken = () => ({ ok: true, path: '/tmp/shot.png', dir: '/tmp', timestamp: 1 }) as const;
 const refused = () => ({ ok: false, error: 'ENOSPC: no space left on device, write' }) as const;
 const display = {
@@ -42,7 +42,7 @@ test('a screenshot by shortcut that fails brings the dock with the reason', asyn
 test('an area that could not be captured is offered again, with the reason', async () => {
   const { dock, main } = openRecordingDock(
     { intent: 'capture', captureMode: 'area' },
-    { captureTake: refused, dockShortcutRendered: () => {} },
+    { captureTake: refused, dockShortcutRendered: () => {}, getAreaRect: () => area },
   );
   main.push('area-rect-updated', area);
   main.push('area-selection-confirmed');
@@ -74,7 +74,7 @@ test.each([
   main.push('area-rect-preview-updated', area);
   main.push('area-cancelled');
   expect(dock.state).toMatchObject({ view, captureMode: 'full-screen', areaCaptureShortcutPending: false });
-  expect(dock.fields).toMatchObject({ activeAreaRect: null, rememberedAreaRect: area });
+  expect(dock.fields.rememberedAreaRect).toEqual(area);
   expect(main.callsOf('showDock')).toHaveLength(areaCaptureShortcutPending ? 0 : 1);
 });
 

@@ -1,10 +1,10 @@
-import type { DisplayRectangle } from '#contracts/base/geometry';
+import type { DisplayArea } from '#contracts/capture/area-selection';
 import type { DisplaySelection, WindowSelection } from '#contracts/capture/screen-sources';
 import { getPageBridge, hasPageBridge } from '#page-services/page-bridge';
 import type { Dock } from '../dock-store';
 import { forgetCaptureSelection, resetDockViewState } from '../dock-views';
 import { quietly } from '../quietly';
-import { rememberActiveAreaRect, rememberAreaRect } from '../remembered-area';
+import { rememberAreaRect } from '../remembered-area';
 import { beginRecordingOrCountdown, handleRecordingStartFailure, restoreDockFromHiddenState } from './begin-recording';
 import { describeRecordingStart, handleRecord } from './record-action';
 import { captureOrTell, captureShortcutArea, takeScreenshot } from './screenshots';
@@ -14,13 +14,8 @@ function aimAtDisplay(dock: Dock): void {
   dock.update({ captureMode: 'full-screen' });
 }
 
-function takeOverArea(dock: Dock, area: DisplayRectangle): void {
-  dock.fields.activeAreaRect = area;
+function handleAreaSelected(dock: Dock, area: DisplayArea): void {
   rememberAreaRect(dock, area);
-}
-
-function handleAreaSelected(dock: Dock, area: DisplayRectangle): void {
-  takeOverArea(dock, area);
   if (dock.state.areaCaptureShortcutPending && !dock.fields.areaCaptureInFlight) void captureShortcutArea(dock, area);
 }
 
@@ -33,8 +28,6 @@ function handleAreaConfirmed(dock: Dock): void {
 
 function handleAreaCancelled(dock: Dock): void {
   const { areaCaptureShortcutPending, dockState, view } = dock.state;
-  rememberActiveAreaRect(dock);
-  dock.fields.activeAreaRect = null;
   aimAtDisplay(dock);
   dock.update({ areaCaptureShortcutPending: false, areaDrawingActive: false });
   if (areaCaptureShortcutPending) resetDockViewState(dock, 'mode-picker');
@@ -95,7 +88,6 @@ function handlePickerCancelled(dock: Dock): void {
   aimAtDisplay(dock);
   dock.update({ sourcePickerOpen: false });
   if (dock.state.intent === 'record') {
-    dock.fields.activeAreaRect = null;
     void restoreDockFromHiddenState(dock);
   } else if (dock.fields.isDockBehindPicker) {
     void quietly(getPageBridge().showDock());
@@ -108,7 +100,7 @@ export function followSelections(dock: Dock): (() => void)[] {
   const bridge = getPageBridge();
   return [
     bridge.onAreaRectUpdated((area) => handleAreaSelected(dock, area)),
-    bridge.onAreaRectPreviewUpdated((area) => takeOverArea(dock, area)),
+    bridge.onAreaRectPreviewUpdated((area) => void rememberAreaRect(dock, area)),
     bridge.onAreaDrawingActive((areaDrawingActive) => dock.update({ areaDrawingActive })),
     bridge.onAreaSelectionConfirmed(() => handleAreaConfirmed(dock)),
     bridge.onAreaCancelled(() => handleAreaCancelled(dock)),

@@ -1,0 +1,13 @@
+import type { Rectangle, Size } from '#contracts/base/geometry';
+import { clamp } from './numbers';
+
+/** A strip must not become so thin that nobody sees it. */
+const THINNEST = 64;
+
+/** Shrinks a rectangle in its shape as far as it must to fit into the room, and moves it inside. */
+export function fitInto({ x, y, width, height }: Rectangle, room: Size): Rectangle {
+  const scale = Math.min(1, room.width / width, room.height / height);
+  const shrink = (side: number) => Math.max(side * scale, Math.min(side, THINNEST));
+  const size = { width: shrink(width), height: shrink(height) };
+  return { x: clamp(x, 0, room.width - size.width), y: clamp(y, 0, room.height - size.height), ...size };
+}
