@@ -40,8 +40,6 @@ export interface TimeMaps {
   videoToRecordingTime(time: VideoTime): RecordingTime;
   getFillerAtTimelineTime(time: OutputTime): FillerBlock | null;
   isInFillerPeriod(time: OutputTime): boolean;
-  /** A time on a boundary gives the earlier segment. */
-  getSegmentIdAtSourceTime(time: VideoTime): string | null;
 }
 
 interface PlacedSegment extends OutputRange {
@@ -129,12 +127,6 @@ function buildTimeMaps(segments: readonly VideoSegment[], cards: readonly Filler
     videoToRecordingTime(time) {
       const entry = placedAtOrAfter(time);
       return entry ? getSegmentSourceTimelineTimeAtTimelineTime(entry.segment, time) : (time as number);
-    },
-
-    getSegmentIdAtSourceTime(time) {
-      const segment =
-        sortedSegments[firstIndexWhere(sortedSegments, ({ endTime }) => time <= endTime + TIME_TOLERANCE_SECONDS)];
-      return segment && time >= segment.startTime - TIME_TOLERANCE_SECONDS ? segment.id : null;
     },
   };
 }

@@ -1,6 +1,7 @@
 import type { Rectangle } from '#contracts/base/geometry';
 import type { Patch } from '#contracts/base/patch';
 import { trackEvent } from '#page-services/diagnostics/analytics';
+import { findSegmentCoveringTime } from '#render-model/timeline/timeline-time';
 import {
   addOverlay,
   getOverlays,
@@ -26,7 +27,9 @@ export function createOverlayActions<Kind extends OverlayKind>(editor: Editor, t
     selectAlone(id);
     const overlay = findById(getOverlays(editor.getDocument(), kind), id);
     if (!overlay) return;
-    editor.selection.setFields({ selectedSegmentId: editor.getTimeMaps().getSegmentIdAtSourceTime(overlay.startTime) });
+    const { videoSegments } = editor.getDocument();
+    const segment = findSegmentCoveringTime(videoSegments, overlay.startTime, [], { preferBoundary: 'later' });
+    editor.selection.setFields({ selectedSegmentId: segment?.id ?? null });
   }
 
   return {

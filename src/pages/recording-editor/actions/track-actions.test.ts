@@ -84,13 +84,14 @@ describe('overlays', () => {
   });
 
   test('at the end of a title card, one goes to the footage that follows', () => {
-    const { overlays, transport, segments, project } = createSampleEditor([[0, 20]]);
+    const { overlays, transport, segments, segmentIds, project, editor } = createSampleEditor([[0, 20]]);
     segments.split(5, true);
     transport.seek(5);
     overlays.blur.addAtPlayhead();
     expect(rangesOf(project().blurOverlays)).toEqual([[5, 8.3]]);
   });
 
+    expect(editor.getSelection().selectedSegmentId).toBe(segmentIds()[1]);
   test('a blurred area stays on what it hides when the video is cropped, and comes back with the whole video', () => {
     const { overlays, crop, project } = createSampleEditor();
     overlays.blur.addAtPlayhead();
@@ -395,7 +396,7 @@ describe('on a cut where footage was removed', () => {
 
   test.each([5, 9])('what is added at the playhead goes to what follows (from %d s)', (time) => {
     const sample = createSampleEditor(CUT, { cameraOffset: 0 });
-    const { cards, overlays, transport, project } = sample;
+    const { cards, overlays, transport, project, editor } = sample;
     transport.seek(time);
     overlays.text.addAtPlayhead();
     expect(rangesOf(project().textOverlays)).toEqual([[9, 11.2]]);
@@ -452,6 +453,7 @@ describe('title cards', () => {
   });
 
   test('a card keeps its own text when it gets layers, and can lose them all', () => {
+    expect(editor.getSelection().selectedSegmentId).toBe('b');
     const { addCard, cards, project, editor } = createSampleEditor();
     const id = addCard(0, 'Hello');
     const readLayers = () => getFillerLayers(project().fillerBlocks[0]!);
