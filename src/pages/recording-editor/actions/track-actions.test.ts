@@ -163,6 +163,30 @@ describe('overlays', () => {
     expect(sizeAfter(() => crop.setRegion(null))).toBe(14);
   });
 
+  test('the cells of a blurred area follow the padding of the clip that it hides', () => {
+    const { overlays, segments, look, transport, editor, project } = createSampleEditor([
+      [0, 10],
+      [10, 20],
+    ]);
+    const setPadding = (padding: number) => look.updateSettings({ video: { ...project().settings.video, padding } });
+    setPadding(270);
+    transport.seek(12);
+    overlays.blur.addAtPlayhead();
+    const sizeAfter = (edit: () => void) => {
+      edit();
+      return Number(project().blurOverlays[0]!.pixelSize!.toFixed(6));
+    };
+    expect(sizeAfter(() => segments.setPadding('b', 0))).toBe(28);
+    expect(sizeAfter(() => setPadding(64))).toBe(28);
+    expect(sizeAfter(() => editor.edit((document) => applyPreset(document, DEFAULT_RECORDING_PRESET)))).toBe(28);
+    expect(sizeAfter(() => segments.setPadding('a', 0))).toBe(28);
+    // On the way, the padding leaves no room for the video.
+    for (const padding of [540, 270]) setPadding(padding);
+    expect(sizeAfter(() => segments.setPadding('b', undefined))).toBe(14);
+    for (const padding of [540, 0]) setPadding(padding);
+    expect(project().blurOverlays[0]!.pixelSize).toBeCloseTo(28, 6);
+  });
+
   test('a zoom on a spot of the video stays there when the video is cropped, one in the grid of the frame does not', () => {
     const { zooms, crop, project } = createSampleEditor();
     for (const range of [span(1, 3), span(5, 8)]) zooms.add(range);

@@ -1,5 +1,7 @@
 import type { Size } from '#contracts/base/geometry';
+import { getOwn } from '#contracts/base/get-own';
 import type { BlurOverlay } from '#contracts/project/overlays';
+import type { VideoSegment } from '#contracts/project/video-segment';
 import { rememberFor } from '#render-model/base/remember';
 import { computeExportVideoLayout } from '#render-model/compose/video-layout';
 import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas-reference';
@@ -18,16 +20,15 @@ function createScaleFinder(document: Project): (overlay: BlurOverlay) => number 
   const { sortedSegments } = getTimeMaps(document);
   const canvas = getCanvasDimensions(document);
   const unmeasured = getReferenceVideoDimensions(document) ?? UNKNOWN_SIZE;
-  const getScale = rememberFor((size: Size) => {
+  const getScale = rememberFor((clip: VideoSegment) => {
+    const size = document.sourceDimensions[getSegmentSourceIndex(clip)] ?? unmeasured;
     const shown = applyCropToCanvasReferenceDimensions(size, document.cropRegion) ?? size;
-    const place = computeExportVideoLayout(shown, canvas, video, video.padding);
-    return place ? place.width / shown.width : 0;
+    const padding = getOwn(document.segmentPaddingById, clip.id) ?? video.padding;
+    // A padding that leaves no room is passed on the way to another, which must find the cells as they were.
+    const { width } = computeExportVideoLayout(shown, canvas, video, padding) ?? { width: 1 };
+    return width / shown.width;
   });
-  return (overlay) => {
-    const clips = sortedSegments.filter((segment) => spansOverlap(segment, overlay));
-    const sizes = clips.map((segment) => document.sourceDimensions[getSegmentSourceIndex(segment)] ?? unmeasured);
-    return Math.max(0, ...sizes.map(getScale));
-  };
+  return (overlay) => Math.max(0, ...sortedSegments.filter((segment) => spansOverlap(segment, overlay)).map(getScale));
 }
 
 /** Enlarges the cells of blurred areas with the video. What lies under cells of the old size could become readable. */

@@ -17,6 +17,7 @@ import {
 } from '#render-model/timeline/segment-sources';
 import type { Span } from '#render-model/timeline/timeline-spans';
 import { TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
+import { keepBlurStrength } from './blur-strength';
 import { cutOutOfCameraTrack, shiftCameraSegment, splitCameraTrack, trimCameraTrack } from './camera-edits';
 import { changeCardSlots } from './card-edits';
 import { getTimeMaps } from './derived';
@@ -142,7 +143,10 @@ export function widenTrimBaseline(document: Project, id: string, range: Span<Vid
 
 /** Without a value the segment has the project's padding again. */
 export const setSegmentPadding = (document: Project, id: string, padding: number | undefined): Project =>
-  merge(document, { segmentPaddingById: merge(document.segmentPaddingById, { [id]: padding }) });
+  keepBlurStrength(
+    document,
+    merge(document, { segmentPaddingById: merge(document.segmentPaddingById, { [id]: padding }) }),
+  );
 
 /** Only a cursor that the editor draws can be hidden. */
 export const setSegmentCursorHidden = (document: Project, id: string, isHidden: boolean): Project =>

@@ -245,8 +245,13 @@ test('a clip follows the project on each axis, also when that was trimmed, and i
   const { bench, session, editor, change, currentWork } = await openWithWork();
   const { videoSegments, fillerBlocks, zoomPresetSettings } = editor.getDocument();
   const zoom = { ...zoomPresetSettings, id: 'zoom', startTime: 1, endTime: 3, centerX: 0.5, centerY: 0.5 };
-  const blur = { id: 'blur', startTime: 1, endTime: 3, x: 0.5, y: 0.5, width: 0.25, height: 0.25 };
-  change({ zoomPoints: [zoom], blurOverlays: [blur], removedVideoAudioSegmentIds: [videoSegments[1]!.id] });
+  const blur = { id: 'blur', startTime: 1, endTime: 3, x: 0.5, y: 0.5, width: 0.25, height: 0.25, pixelSize: 14 };
+  change({
+    zoomPoints: [zoom],
+    blurOverlays: [blur],
+    removedVideoAudioSegmentIds: [videoSegments[1]!.id],
+    segmentPaddingById: { [videoSegments[0]!.id]: 0 },
+  });
   await session.save();
   change({
     videoSegments: videoSegments.slice(0, 1),
@@ -266,7 +271,8 @@ test('a clip follows the project on each axis, also when that was trimmed, and i
   expect(after.zoomPoints.at(-1)?.startTime).toBe(10.9);
   expect(after.imageOverlays.at(-1)).toMatchObject({ startTime: 5, src: 'logo' });
   // The project's crop shows the clip too, and the blurred area stays on what it hides.
-  expect(after.blurOverlays.at(-1)).toMatchObject({ startTime: 5, x: 0, y: 0, width: 0.5, height: 0.5 });
+  const blurAfter = { startTime: 5, x: 0, y: 0, width: 0.5, height: 0.5, pixelSize: 28 };
+  expect(after.blurOverlays.at(-1)).toMatchObject(blurAfter);
   expect(after.voiceoverSegments.at(-1)).toMatchObject({ startTime: 15, audioUrl: 'voice' });
   expect(after.fillerBlocks.map((card) => [card.sequenceIndex, card.sequenceOrder])).toEqual([
     [1, 0],
@@ -291,6 +297,7 @@ test('trimmed footage can be pulled back out of a project that was closed, and o
 
   const reopened = await bench.open({ projectDir: FOLDER });
   await reopened.session.importProjectAsClip();
+  getActions(editor).look.updateSettings({ video: { ...editor.getDocument().settings.video, padding: 200 } });
   const { videoSegments } = reopened.editor.getDocument();
   for (const { id } of videoSegments) getActions(reopened.editor).segments.resetTrim(id);
   expect(rangesOf(reopened.editor.getDocument().videoSegments)).toEqual([
