@@ -238,6 +238,33 @@ describe('overlays', () => {
       expect(project().imageOverlays[0]).toMatchObject({ x: near(0.1), width: near(0.2), height: 0.2 });
     });
 
+    test.each<
+      [string, (sample: ReturnType<typeof createClips>) => void, (sample: ReturnType<typeof createClips>) => void]
+    >([
+      [
+        'comes to a narrower clip',
+        ({ overlays }) => overlays.image.update('image', span(12, 14)),
+        ({ overlays }) => overlays.image.update('image', span(2, 4)),
+      ],
+      [
+        'is on a video that is cropped',
+        ({ crop }) => crop.setRegion({ x: 0, y: 0, width: 0.5, height: 1 }),
+        ({ crop }) => crop.setRegion(null),
+      ],
+    ])('a wide picture that %s is made to fit, and is as wide as before on the way back', (_what, narrow, widen) => {
+      const sample = createClips({
+        imageOverlays: [{ ...image, ...span(2, 4), x: 0.2, y: 0.3, width: 0.8, height: 0.4 }],
+      });
+      const shown = () => getDrawnImages(sample.project())[0]!;
+      narrow(sample);
+      expect(shown()).toMatchObject({ x: near(0), y: near(0.375), width: near(1), height: near(0.25) });
+      widen(sample);
+      expect(shown()).toMatchObject({ x: near(0.2), y: near(0.3), width: near(0.8), height: near(0.4) });
+      narrow(sample);
+      sample.overlays.image.move('image', 0, 0.1, 1);
+      expect(shown()).toMatchObject({ x: near(0), y: near(0.1), width: near(1), height: near(0.25) });
+    });
+
     test('a picture follows the pointer on a later clip than its own', () => {
       const { overlays, project } = createClips({ imageOverlays: [{ ...image, ...span(2, 14) }] });
       const shown = () => fitImageOverlay(getDrawnImages(project())[0]!, 1);

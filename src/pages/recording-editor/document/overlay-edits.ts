@@ -16,7 +16,7 @@ import {
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
 import { derive, getTimeMaps, skipCut } from './derived';
-import { getFrameAspect, getFrameDimensions, UNKNOWN_FRAME } from './overlay-frames';
+import { fitToOwnFrame, getFrameAspect, getFrameDimensions, UNKNOWN_FRAME } from './overlay-frames';
 import { changeById, changeEach, isSameList, isSameSpan, isSameTime, merge, shiftSpan } from './pieces';
 import type { Edit, RecordingProjectState as Project } from './recording-project';
 
@@ -159,9 +159,11 @@ const changeShownOverlay = (
   frameAspect: number | undefined,
   change: (shown: Overlay) => Overlay,
 ): Project =>
-  changeOverlay(document, kind, id, (overlay) => {
-    const ownAspect = getFrameAspect(document, overlay.startTime);
-    if (kind === 'blur' || !frameAspect || !ownAspect || isSameShape(frameAspect, ownAspect)) return change(overlay);
+  changeOverlay(document, kind, id, (stored) => {
+    const ownAspect = getFrameAspect(document, stored.startTime);
+    if (kind === 'blur' || !frameAspect || !ownAspect) return change(stored);
+    const overlay = kind === 'image' ? fitToOwnFrame(stored as ImageOverlay) : stored;
+    if (isSameShape(frameAspect, ownAspect)) return change(overlay);
     const shown =
       kind === 'text'
         ? fitTextOverlay(overlay as TextOverlay, frameAspect, ownAspect)
