@@ -1,6 +1,6 @@
 import type { TimeMaps } from '#render-model/timeline/time-maps';
 import { getTimeMaps } from '../document/derived';
-import { HISTORY_PIECES, pickPieces } from '../document/document-pieces';
+import { type EditorHistorySnapshot, HISTORY_PIECES, pickPieces } from '../document/document-pieces';
 import { keepConsistent } from '../document/keep-consistent';
 import { merge } from '../document/pieces';
 import { createRecordingProject, type Edit, type RecordingProjectState } from '../document/recording-project';
@@ -42,7 +42,10 @@ export interface Editor {
    * step, or is taken back and leaves none.
    */
   beginDrag(): EndDrag;
-  isDragging(): boolean;
+  /** Keeps what the drag under way has done so far. Its own end then does nothing. */
+  finishDrag(): void;
+  /** What the drag under way would put back; null without one. A save changes it in place, like the undo steps. */
+  getDragStart(): EditorHistorySnapshot | null;
   /** Hears each drag before it begins. */
   onDrag(listener: () => void): () => void;
   /** Puts back a document that the editor has held before, exactly as it was. Makes no undo step. */
@@ -65,7 +68,7 @@ export function createEditor(document = createRecordingProject()): Editor {
   const subscribers = new Set<() => void>();
   const editListeners = new Set<(event: EditEvent) => void>();
   const dragListeners = new Set<() => void>();
-  let endDrag: EndDrag | null = null;
+  let drag: { start: EditorHistorySnapshot; end: EndDrag } | null = null;
 
   function tellOfEdit(previous: RecordingProjectState, history: HistoryMode): void {
     const event = { previous, next: state.document, history };
@@ -93,24 +96,28 @@ export function createEditor(document = createRecordingProject()): Editor {
       const previous = state.document;
       const next = change(previous);
       if (next === previous) return false;
-      commit({ document: keepConsistent(previous, next) }, endDrag ? 'none' : history);
+      // A command that comes in the middle of a drag, such as an import that ends, is no part of it.
+      if (history === 'immediate') drag?.end(true);
+      commit({ document: keepConsistent(previous, next) }, drag ? 'none' : history);
       return true;
     },
+    finishDrag: () => drag?.end(true),
     beginDrag() {
-      endDrag?.(true);
+      drag?.end(true);
       for (const listener of dragListeners) listener();
       const before = state.document;
+      // Only the pieces of the history are put back. What was measured meanwhile, such as the size of a video, stays.
+      const start = pickPieces(before, HISTORY_PIECES);
       const end: EndDrag = (isKept) => {
-        if (endDrag !== end) return;
-        endDrag = null;
+        if (drag?.end !== end) return;
+        drag = null;
         if (isKept && state.document !== before) tellOfEdit(before, 'debounced');
-        // Only the pieces of the history are put back. What was measured meanwhile, such as the size of a video, stays.
-        if (!isKept) commit({ document: merge(state.document, pickPieces(before, HISTORY_PIECES)) });
+        if (!isKept) commit({ document: merge(state.document, start) });
       };
-      endDrag = end;
+      drag = { start, end };
       return end;
     },
-    isDragging: () => endDrag !== null,
+    getDragStart: () => drag?.start ?? null,
     onDrag: (listener) => listen(dragListeners, listener),
     restoreDocument: (document) => commit({ document }),
     setView: (patch) => commit({ view: merge(state.view, patch) }),

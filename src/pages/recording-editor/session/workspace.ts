@@ -94,6 +94,8 @@ export function createWorkspace(editor: Editor) {
       const heldBefore = listHeldUrls();
       const { loadGeneration, backgroundStateRevision } = editor.getView();
       secured = null;
+      // Broken off later, a drag would put pieces of this project into the next one.
+      editor.finishDrag();
       editor.store.reset();
       editor.selection.resetAllSelections();
       editor.setView({

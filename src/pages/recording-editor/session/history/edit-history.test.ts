@@ -76,6 +76,14 @@ test.each([true, false])('a drag is one step, however long it pauses, and none o
   expect(undoAll()).toEqual(isKept ? [1, undefined] : [undefined]);
 });
 
+test('a command that ends in the middle of a drag stays when the drag is broken off', () => {
+  const end = editor.beginDrag();
+  cropAt(1);
+  cropAt(2, 'immediate');
+  end(false);
+  expect(editor.getDocument().cropRegion?.x).toBe(2);
+});
+
 test('Undo and Redo do nothing in the middle of a drag', () => {
   for (const x of [1, 2]) {
     cropAt(x);

@@ -37,13 +37,15 @@ export function createEditHistory(editor: Editor, onStepsChanged?: () => void) {
       onStepsChanged?.();
     },
   });
+  /** All states that the editor may come back to. */
   function getEntries(): readonly EditorHistorySnapshot[] {
     const { past, future } = steps.getSteps();
+    const dragStart = editor.getDragStart();
     // A set, because `past` ends with `recorded` while a step is open.
-    return [...new Set([...past, recorded, ...future])];
+    return [...new Set([...past, recorded, ...future, ...(dragStart ? [dragStart] : [])])];
   }
   /** What is half dragged is no state to leave or to come back to. */
-  const isIntercepted = () => editor.isDragging() || [...interceptors].some((intercept) => intercept());
+  const isIntercepted = () => editor.getDragStart() !== null || [...interceptors].some((intercept) => intercept());
 
   /** Changes the entries in place, because `markEdits` compares them by identity. */
   function rewriteEntries(rewrite: (entry: EditorHistorySnapshot) => EditorHistorySnapshot): void {

@@ -53,6 +53,31 @@ test('Undo after a save brings back the media that the save has taken out of the
 
 test('a picture that an older version has squeezed gets its shape back for good, which is no change to save', async () => {
   const { bench, session, change } = await openWithWork();
+test('a drag that is broken off after a save leaves all media where the save has put it', async () => {
+  const { session, editor, currentWork } = await openWithWork();
+  const work = await currentWork();
+  const endDrag = editor.beginDrag();
+  getActions(editor).overlays.image.move('logo', 0.5, 0.5);
+  await session.save();
+  endDrag(false);
+  expect(await currentWork()).toEqual(work);
+});
+
+test('a drag that is broken off after another project was opened changes nothing in that', async () => {
+  const { bench, session, editor, change, currentWork } = await openWithWork();
+  const work = await currentWork();
+  await session.save();
+  change({ imageOverlays: [] });
+  bench.chosenFolder = '/Other.lumarek';
+  await session.saveAs();
+  bench.chosenFolder = FOLDER;
+  const opening = session.open();
+  const endDrag = editor.beginDrag();
+  await opening;
+  endDrag(false);
+  expect(await currentWork()).toEqual(work);
+});
+
   const span = { startTime: 1, endTime: 3 };
   const box = { x: 0, y: 0, width: 0.25, height: 0.25, sourceWidth: 320, sourceHeight: 180 };
   change({ cropRegion: { x: 0.5, y: 0, width: 0.5, height: 1 } });
