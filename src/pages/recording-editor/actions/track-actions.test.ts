@@ -89,9 +89,9 @@ describe('overlays', () => {
     transport.seek(5);
     overlays.blur.addAtPlayhead();
     expect(rangesOf(project().blurOverlays)).toEqual([[5, 8.3]]);
+    expect(editor.getSelection().selectedSegmentId).toBe(segmentIds()[1]);
   });
 
-    expect(editor.getSelection().selectedSegmentId).toBe(segmentIds()[1]);
   test('a blurred area stays on what it hides when the video is cropped, and comes back with the whole video', () => {
     const { overlays, crop, project } = createSampleEditor();
     overlays.blur.addAtPlayhead();
@@ -451,6 +451,7 @@ describe('on a cut where footage was removed', () => {
     transport.seek(time);
     overlays.text.addAtPlayhead();
     expect(rangesOf(project().textOverlays)).toEqual([[9, 11.2]]);
+    expect(editor.getSelection().selectedSegmentId).toBe('b');
     transport.seek(time);
     cards.addAtPlayhead();
     expect(sample.readCards()).toEqual(['1:Type your text...']);
@@ -504,7 +505,6 @@ describe('title cards', () => {
   });
 
   test('a card keeps its own text when it gets layers, and can lose them all', () => {
-    expect(editor.getSelection().selectedSegmentId).toBe('b');
     const { addCard, cards, project, editor } = createSampleEditor();
     const id = addCard(0, 'Hello');
     const readLayers = () => getFillerLayers(project().fillerBlocks[0]!);

@@ -37,12 +37,21 @@ export const deleteSegmentAudio = (document: Project, id: string): Project =>
     deletedVideoAudioSegmentIds: setMember(document.deletedVideoAudioSegmentIds, id, true),
   });
 
-export const removeAudioTrack = (document: Project): Project =>
-  merge(document, { audioTrackEnabled: false, removedVideoAudioSegmentIds: [], deletedVideoAudioSegmentIds: [] });
+/** Removes the sound of each segment, so that the row can come back for a voiceover or an imported clip without it. */
+export function removeAudioTrack(document: Project): Project {
+  const ids = document.videoSegments.map(({ id }) => id);
+  return merge(document, { removedVideoAudioSegmentIds: ids, deletedVideoAudioSegmentIds: ids });
+}
+
+/** Earlier versions only switched the row off, and the next voiceover brought the sound back. */
+export const keepSoundRemoved = (document: Project): Project =>
+  document.hasRecordedAudio && !document.audioTrackEnabled
+    ? merge(removeAudioTrack(document), { audioTrackEnabled: true })
+    : document;
 
 /**
- * After the last clip, the recording is heard again as it was: the track's settings were those of the voiceovers. Without
- * sound of its own, the audio row goes, unless another clip is being recorded.
+ * After the last clip, what was not removed of the recording's sound is heard again as it was: the track's settings were
+ * those of the voiceovers. In a silent recording the audio row goes, unless another clip is being recorded.
  */
 export function removeVoiceover(document: Project, id: string, isRecording: boolean): Project {
   const voiceoverSegments = removeById(document.voiceoverSegments, id);

@@ -66,6 +66,11 @@ export const segmentsKeepAudio = derive(
   },
 );
 
+/** Whether anything is heard of the recording itself. Voiceovers take the place of its sound. */
+export const isRecordingHeard = (
+  document: Pick<RecordingProjectState, 'videoSegments' | 'deletedVideoAudioSegmentIds' | 'voiceoverSegments'>,
+): boolean => document.voiceoverSegments.length === 0 && segmentsKeepAudio(document);
+
 const isSameSize = (a: Size | null, b: Size | null) => a?.width === b?.width && a?.height === b?.height;
 
 /** The size of the largest source in use; until the sources are measured, that of the video on the screen. */

@@ -1,12 +1,8 @@
-import {
-  getPlaybackCursorData,
-  getReferenceVideoDimensions,
-  getTimeMaps,
-  segmentsKeepAudio,
-} from '../document/derived';
+import { getPlaybackCursorData, getReferenceVideoDimensions, getTimeMaps } from '../document/derived';
 import { merge } from '../document/pieces';
 import { type EditorState, getAudioTrackMode, hasAudioTrack } from '../editor/editor-state';
 import { getSelectedOverlayId } from '../editor/selection';
+import { areSubtitlesShown } from '../transcript/text/derived-text';
 
 const NONE: readonly never[] = [];
 
@@ -22,7 +18,7 @@ function describe(state: EditorState) {
     playbackAudio: hasAudioTrack(state) && getAudioTrackMode(state) === 'video',
     cursorData: getPlaybackCursorData(document),
     referenceSize: getReferenceVideoDimensions(document),
-    subtitleCaptions: document.showSubtitles && segmentsKeepAudio(document) ? view.subtitleCaptions : NONE,
+    subtitleCaptions: areSubtitlesShown(document) ? view.subtitleCaptions : NONE,
     selectedOverlayId: getSelectedOverlayId(selection),
     cropTarget: view.isCropMode ? view.cropTarget : null,
     prefersReducedMotion: view.prefersReducedMotion,

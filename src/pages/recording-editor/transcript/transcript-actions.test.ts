@@ -5,7 +5,9 @@ import { addCard } from '../document/card-edits';
 import type { RecordingProjectState as Project } from '../document/recording-project';
 import { moveSegment, setSegmentPadding, splitSegment, updateSegment } from '../document/segment-edits';
 import type { Editor } from '../editor/editor';
+import { hasAudioTrack } from '../editor/editor-state';
 import { createEditHistory } from '../session/history/edit-history';
+import { addVoiceover } from '../voiceover/place-take';
 import { followTranscript } from './follow-transcript';
 import { editorWith, readRows, say, transcriptOf } from './testing/transcripts';
 import { getMutedWordIds, getTranscriptView } from './text/derived-text';
@@ -223,6 +225,23 @@ describe('a recovered paragraph', () => {
     expect(cameraSegments).toEqual([{ ...CAMERA, id: expect.any(String) }]);
     expect([Object.values(segmentPaddingById), deletedTranscriptMarkers]).toEqual([[7], []]);
   });
+});
+
+test('sound that was removed stays so after a voiceover and in a recovered paragraph, and has no captions', () => {
+  const { editor, deleteParagraph, recover } = setUp({ showSubtitles: true, audioTrackEnabled: true });
+  const { audio } = getActions(editor);
+  const show = () => [hasAudioTrack(editor.getState()), editor.getView().subtitleCaptions.length > 0];
+  deleteParagraph(1);
+  expect(show()).toEqual([true, true]);
+  audio.select(editor.getDocument().videoSegments[0]!.id);
+  for (const _press of ['mutes the first segment', 'removes all']) audio.removeSelectedTrack();
+  expect(show()).toEqual([false, false]);
+  const clip = { id: 'voice', audioUrl: 'voice', startTime: 0, endTime: 5 };
+  editor.edit((document) => addVoiceover(document, clip, null));
+  expect(show()).toEqual([true, false]);
+  audio.remove('voice');
+  recover(1);
+  expect([...show(), readOutput(editor)]).toEqual([false, false, '0-13']);
 });
 
 describe('generation', () => {

@@ -4,7 +4,7 @@ import { FieldGroup } from '#ui-kit/fields/field-group.tsx';
 import { PanelColumn } from '#ui-kit/layout/stacks.tsx';
 import { NumberInput } from '#ui-kit/number-fields/number-input.tsx';
 import { getActions } from '../../actions/editor-actions';
-import { getSegmentAudioSettings } from '../../document/derived';
+import { getSegmentAudioSettings, isRecordingHeard } from '../../document/derived';
 import type { Editor } from '../../editor/editor';
 import { getAudioTrackMode } from '../../editor/editor-state';
 import { useDocument, useEditorState, useView } from '../../editor/use-editor-state';
@@ -59,7 +59,7 @@ export function AudioSettingsPanel({ editor, id }: PanelProps) {
       ? getSegmentAudioSettings(state.document, id)
       : state.document.audioTrackSettings,
   );
-  const offersSubtitles = useDocument(editor, canTranscribe);
+  const offersSubtitles = useDocument(editor, (document) => canTranscribe(document) && isRecordingHeard(document));
   return (
     <InspectorPanel editor={editor} title="Audio Settings" onDelete={removeSelectedTrack}>
       {offersSubtitles && <SubtitlesSection editor={editor} />}

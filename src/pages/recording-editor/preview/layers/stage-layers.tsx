@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
-import { segmentsKeepAudio } from '../../document/derived';
 import { useEditorState, useView } from '../../editor/use-editor-state';
+import { areSubtitlesShown } from '../../transcript/text/derived-text';
 import { CaptionBlock } from './caption-block';
 import { CropLayer } from './crop-layer';
 import type { LayerProps } from './layer-props';
@@ -15,7 +15,7 @@ export function StageLayers({ canvas, ...props }: LayerProps & { canvas: RefObje
   const isCropMode = useView(editor, (view) => view.isCropMode);
   const isSubtitleSettingsOpen = useEditorState(
     editor,
-    ({ document, view }) => view.captionSettingsOpen && document.showSubtitles && segmentsKeepAudio(document),
+    ({ document, view }) => view.captionSettingsOpen && areSubtitlesShown(document),
   );
   if (isCropMode) return <CropLayer {...props} canvas={canvas} />;
 

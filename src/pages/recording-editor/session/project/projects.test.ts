@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { getActions } from '../../actions/editor-actions';
+import { hasAudioTrack } from '../../editor/editor-state';
 import { getExportInput } from '../../output/export-input';
 import { DEFAULT_EXPORT_SETTINGS } from '../../output/export-settings';
 import { rangesOf } from '../../testing/sample-editor';
+import { addVoiceover } from '../../voiceover/place-take';
 import { listMediaUrls } from '../media/media-urls';
 import { IMPORT_ERRORS, INCOMPLETE_PROJECT_NOTICE, OPEN_ERRORS, SAVE_AS_ERROR } from '../session-errors';
 import { createSampleWork, readWork, SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
@@ -51,8 +53,6 @@ test('Undo after a save brings back the media that the save has taken out of the
   expect(editor.getView().canUndo).toBe(false);
 });
 
-test('a picture that an older version has squeezed gets its shape back for good, which is no change to save', async () => {
-  const { bench, session, change } = await openWithWork();
 test('a drag that is broken off after a save leaves all media where the save has put it', async () => {
   const { session, editor, currentWork } = await openWithWork();
   const work = await currentWork();
@@ -78,6 +78,8 @@ test('a drag that is broken off after another project was opened changes nothing
   expect(await currentWork()).toEqual(work);
 });
 
+test('a picture that an older version has squeezed gets its shape back for good, which is no change to save', async () => {
+  const { bench, session, change } = await openWithWork();
   const span = { startTime: 1, endTime: 3 };
   const box = { x: 0, y: 0, width: 0.25, height: 0.25, sourceWidth: 320, sourceHeight: 180 };
   change({ cropRegion: { x: 0.5, y: 0, width: 0.5, height: 1 } });
@@ -254,6 +256,17 @@ test.each(['a/b', 'a\\b', 'a..b', 'C:a', 'data:,a', 'a%2Fb', '%2E%2E', '%zz', ' 
   expect(isProjectAssetFilename(name)).toBe(false),
 );
 
+test('sound that an earlier version has removed stays so after a voiceover', async () => {
+  const silent = { audioTrackEnabled: false, voiceoverSegments: [], voiceoverFilenames: [] };
+  const { session, editor } = await saveChanged((file) => ({ ...file, ...silent }));
+  await session.open();
+  expect(hasAudioTrack(editor.getState())).toBe(false);
+  const clip = { id: 'voice', audioUrl: 'voice', startTime: 0, endTime: 1 };
+  editor.edit((document) => addVoiceover(document, clip, null));
+  getActions(editor).audio.remove('voice');
+  expect(hasAudioTrack(editor.getState())).toBe(false);
+});
+
 test('importing a project without a recording as a clip says why nothing came', async () => {
   const { session, editor, bridge } = await openWithWork();
   for (const [canceled, error] of [
@@ -283,6 +296,7 @@ test('a clip follows the project on each axis, also when that was trimmed, and i
     fillerBlocks: [{ ...fillerBlocks[0]!, sequenceIndex: 1 }],
     cropRegion: { x: 0.5, y: 0.5, width: 0.5, height: 0.5 },
   });
+  getActions(editor).look.updateSettings({ video: { ...editor.getDocument().settings.video, padding: 200 } });
   const before = await currentWork();
 
   await Promise.all([session.importProjectAsClip(), session.importProjectAsClip()]);
@@ -322,7 +336,6 @@ test('trimmed footage can be pulled back out of a project that was closed, and o
 
   const reopened = await bench.open({ projectDir: FOLDER });
   await reopened.session.importProjectAsClip();
-  getActions(editor).look.updateSettings({ video: { ...editor.getDocument().settings.video, padding: 200 } });
   const { videoSegments } = reopened.editor.getDocument();
   for (const { id } of videoSegments) getActions(reopened.editor).segments.resetTrim(id);
   expect(rangesOf(reopened.editor.getDocument().videoSegments)).toEqual([

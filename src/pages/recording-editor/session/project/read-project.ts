@@ -7,6 +7,7 @@ import { getPageBridge } from '#page-services/page-bridge';
 import { normalizeFontFamily } from '#render-model/text/text-fonts';
 import { isDesktopWallpaperAssetUrl } from '#render-model/wallpaper/wallpapers';
 import { clampZoomLevel } from '#render-model/zoom/zoom-settings';
+import { keepSoundRemoved } from '../../document/audio-edits';
 import { pickPieces, STORED_PIECES } from '../../document/document-pieces';
 import { isSameSpan, merge } from '../../document/pieces';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
@@ -163,7 +164,7 @@ async function hydrate(file: ProjectFileContent, projectDir: string) {
     zoomPoints: file.zoomPoints.map((zoom) => ({ ...zoom, zoomLevel: clampZoomLevel(zoom.zoomLevel) })),
     zoomPresetSettings: { ...file.zoomPresetSettings, zoomLevel: clampZoomLevel(file.zoomPresetSettings.zoomLevel) },
   };
-  return { document, isComplete: references.every(({ url: name }) => urlByName.get(name)) };
+  return { document: keepSoundRemoved(document), isComplete: references.every(({ url: name }) => urlByName.get(name)) };
 }
 
 /** Reads a bundle into a document whose media all lies in that bundle. Changes nothing, and never fails. */

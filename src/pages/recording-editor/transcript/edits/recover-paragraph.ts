@@ -14,7 +14,7 @@ import type { Span } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { shiftCameraSegment } from '../../document/camera-edits';
 import { changeCardSlots } from '../../document/card-edits';
-import { getTimeMaps } from '../../document/derived';
+import { getTimeMaps, segmentsKeepAudio } from '../../document/derived';
 import { keepConsistent } from '../../document/keep-consistent';
 import { changeOverlays } from '../../document/overlay-edits';
 import { changeEach, findById, isSameTime, merge, shiftSpan, uniteSpans } from '../../document/pieces';
@@ -189,7 +189,12 @@ export function recoverDeletedTranscriptParagraph(document: Project, paragraphId
   const markers = document.deletedTranscriptMarkers;
   const snapshot = markers.findLast((marker) => marker.paragraphId === paragraphId)?.recoverySnapshot;
   if (!snapshot?.videoSegments.length || !(snapshot.timelineEnd > snapshot.timelineStart)) return document;
-  const restored = insertSnapshot(...makeRoom(document, snapshot));
+  const ids = snapshot.videoSegments.map(({ id }) => id);
+  // Sound that was removed since the deletion is removed from the paragraph, too.
+  const silenced = segmentsKeepAudio(document)
+    ? snapshot
+    : { ...snapshot, removedVideoAudioSegmentIds: ids, deletedVideoAudioSegmentIds: ids };
+  const restored = insertSnapshot(...makeRoom(document, silenced));
   return merge([snapshot.startBoundaryId, snapshot.endBoundaryId].reduce(rejoin, restored), {
     deletedTranscriptMarkers: markers.filter((marker) => marker.paragraphId !== paragraphId),
   });

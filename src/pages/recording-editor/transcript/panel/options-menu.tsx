@@ -1,5 +1,5 @@
 import { AudioLines, Captions, CaptionsOff, ChevronDown, MessageSquareOff, Trash2 } from 'lucide-react';
-import { segmentsKeepAudio } from '../../document/derived';
+import { isRecordingHeard } from '../../document/derived';
 import type { Editor } from '../../editor/editor';
 import { useDocument } from '../../editor/use-editor-state';
 import type { CleanupKind } from '../text/cleanup-targets';
@@ -22,7 +22,7 @@ interface OptionsMenuProps {
 export function OptionsMenu({ editor, onPreview, onCleanup }: OptionsMenuProps) {
   const actions = getTranscriptActions(editor);
   const targets = useDocument(editor, getCleanupTargets);
-  const subtitlesAvailable = useDocument(editor, segmentsKeepAudio);
+  const subtitlesAvailable = useDocument(editor, isRecordingHeard);
   const showsSubtitles = useDocument(editor, areSubtitlesShown);
   return (
     <FloatingMenu

@@ -1,7 +1,7 @@
 /* What follows from a project's transcript. Each gives the same object for as long as its inputs stay the same. */
 import type { SubtitleCaption } from '#contracts/project/subtitles';
 import { mergeTimelineRanges } from '#render-model/timeline/timeline-spans';
-import { derive, segmentsKeepAudio } from '../../document/derived';
+import { derive, isRecordingHeard } from '../../document/derived';
 import { isSameList } from '../../document/pieces';
 import type { RecordingProjectState } from '../../document/recording-project';
 import { findTranscriptCleanupTargets } from './cleanup-targets';
@@ -43,7 +43,7 @@ export const getMutedWordIds = derive([...VIEW_PIECES, 'removedVideoAudioSegment
 );
 
 export const areSubtitlesShown = (document: RecordingProjectState): boolean =>
-  document.showSubtitles && segmentsKeepAudio(document);
+  document.showSubtitles && isRecordingHeard(document);
 
 let last: { inputs: unknown[]; captions: readonly SubtitleCaption[] } | undefined;
 
