@@ -66,6 +66,13 @@ test('projects lie in the folder that the user has chosen', async () => {
   expect(await isManagedReadPath(project)).toBe(true);
 });
 
+test('without the disk of the chosen folder, files go to the usual one', async () => {
+  writeFileSync(path.join(home, 'no disk'), '');
+  appState.preferences.recordingProjectFolder = path.join(home, 'no disk/Videos');
+  expect(await exportPath('mp4')).toBe(path.join(home, 'Lumarek', `${STEM}.mp4`));
+  expect(await projectPath('Recording')).toBe(path.join(home, 'Lumarek', `${STEM}.lumarek`));
+});
+
 test('a reserved path is given to nobody else until it is released', () => {
   const first = reserveUniquePath(home, 'shot.png');
   expect(path.basename(reserveUniquePath(home, 'shot.png').filePath)).toBe('shot-2.png');

@@ -18,10 +18,14 @@ export const getHomeProjectFolder = () => path.join(app.getPath('home'), 'Lumare
 
 export const getDefaultRecordingRoot = () => appState.preferences.recordingProjectFolder ?? getHomeProjectFolder();
 
+/** The chosen folder may lie on a disk that isn't connected now. */
 async function ensureDefaultRecordingRoot(): Promise<string> {
   const folder = getDefaultRecordingRoot();
-  await mkdir(folder, { recursive: true });
-  return folder;
+  const home = getHomeProjectFolder();
+  return mkdir(folder, { recursive: true }).then(
+    () => folder,
+    () => mkdir(home, { recursive: true }).then(() => home),
+  );
 }
 
 /** The name that the user gave an exported file, for the project beside it. Null when it can't name a file. */
