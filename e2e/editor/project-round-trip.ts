@@ -19,6 +19,7 @@ import { makeNumberedVideo } from '../support/numbered-video';
 import { expectEditor, openEditor, recordingPath, untilLoaded } from '../support/open-editor';
 import { untilFrameShows } from '../support/preview';
 import { scenario } from '../support/scenario';
+import { openLibrary } from '../support/shares';
 
 const WALLPAPER = { r: 250, g: 0, b: 250 };
 
@@ -74,6 +75,11 @@ await scenario('project-round-trip', async (machine) => {
   const copied = await saveAs(lumarek, editor, copy);
   assert.deepEqual(contentOf(copied), { ...contentOf(second), projectName: 'Copy' });
   assert.notEqual(copied.projectId, second.projectId);
+  // Nothing of the first one is in use any more.
+  const library = await openLibrary(lumarek);
+  const renaming = await library.request('dashboardRenameProject', walk, 'First walk');
+  assert.ok(renaming.ok, JSON.stringify(renaming));
+  await library.close();
 
   // What is saved closes without a question, and the recording's temporary files go with it.
   await editor.close();
@@ -107,11 +113,11 @@ await scenario('project-round-trip', async (machine) => {
 
   // Another project as a clip, which then needs nothing of the bundle that it came from.
   await editor.click({ role: 'button', name: 'Add new asset' });
-  await choosingPath(lumarek, walk, () => editor.click({ role: 'button', name: 'Video Clip' }));
+  await choosingPath(lumarek, renaming.project.path, () => editor.click({ role: 'button', name: 'Video Clip' }));
   await untilBlocks(editor, 'Video segment', 4);
   const joined = await save(editor, moved);
   assert.deepEqual(joined.videoSourceFilenames, [digests[0], digests[0]]);
-  rmSync(walk, { recursive: true });
+  rmSync(renaming.project.path, { recursive: true });
   await lumarek.quit();
 
   // From the command line.

@@ -107,7 +107,9 @@ await scenario('export-video', async (machine) => {
   const inFolder = (name: string) => path.join(folder, name);
   mkdirSync(folder);
   const lumarek = await machine.start();
-  await lumarek.window('/dock');
+  const dock = await lumarek.window('/dock');
+  writeFileSync(inFolder('no disk'), '');
+  await dock.request('updateAppPreferences', { recordingProjectFolder: inFolder('no disk/Recordings') });
   const videoPath = await makeNumberedVideo(recordingPath(machine, 'screen.mp4'), {
     seconds: 6,
     width: 640,
@@ -205,13 +207,15 @@ await scenario('export-video', async (machine) => {
 
   // Only a Mac has the helper.
   const elsewhere = await machine.start({ environment: { LUMAREK_PLATFORM: 'linux' } });
+  // This editor plays a copy of the video, which may be replaced.
+  await openEditor(elsewhere, { videoPath: cropped, hasMicAudio: false });
   const reopened = await openEditor(elsewhere, { projectDir: saved });
   await startExport(elsewhere, reopened, inFolder('Refused.gif'), 'GIF');
   await reopened.waitFor({ text: 'GIF export requires the native exporter (native_helper_requires_macos).' });
   machine.keep('refused.png', await reopened.picture());
   await reopened.click(button('Continue'));
-  await exportTo(elsewhere, reopened, inFolder('Runner.mp4'), 'MP4', '720p');
-  await assertShowsTheRecording(inFolder('Runner.mp4'), 180);
-  assert.equal(toneAt(await readSound(inFolder('Runner.mp4')), 4.25)?.sourceSeconds, 4);
+  await exportTo(elsewhere, reopened, cropped, 'MP4', '720p');
+  await assertShowsTheRecording(cropped, 180);
+  assert.equal(toneAt(await readSound(cropped), 4.25)?.sourceSeconds, 4);
   assert.ok(!existsSync(inFolder('Refused.gif')));
 });

@@ -182,6 +182,17 @@ test('work that is being opened again when its day ends is not deleted', async (
   expect(existsSync(recording)).toBe(true);
 });
 
+test('an editor uses the files that it plays, not those that it was opened or saved from', async () => {
+  const launchPayload = JSON.stringify({ videoFilePath: '/tmp/copy.mp4', sourcePath: '/Videos/Old.mp4' });
+  const id = await manager.createSession({ kind: 'recording', title: '', launchPayload });
+  const [one, two] = ['/One.lumarek/assets/clip.mp4', '/Two.lumarek/assets/clip.mp4'] as const;
+  await manager.writeCheckpoint(id, checkpoint(1, { media: { originalPaths: { [two]: one } }, mediaPaths: [two] }));
+  const uses = ['/Videos/Old.mp4', '/One.lumarek', '/tmp/copy.mp4', '/Two.lumarek'].map((each) =>
+    manager.findUseOfPath(each),
+  );
+  expect(await Promise.all(uses)).toEqual([null, null, 'open', 'open']);
+});
+
 test('an editor that was left open for days is still offered after a kill', async () => {
   const id = await begin();
   vi.setSystemTime(Date.now() + 72 * HOUR_MS);

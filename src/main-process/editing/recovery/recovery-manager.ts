@@ -58,6 +58,16 @@ export interface RecoveryLaunch {
 /** For writes that only record what memory already holds: a full disk must not keep anybody from their work. */
 const warnOfFailedWrite = (error: unknown) => console.warn('[editor-recovery] failed to write a session:', error);
 
+/**
+ * The files that an editor plays, as text. It also names what it was opened from, and what stands in for its project when
+ * that is gone: these may be replaced, renamed or deleted.
+ */
+function describePlayed({ launchPayload, checkpointJson }: RecoveryLaunch): string {
+  const { sourcePath: _source, ...launch } = JSON.parse(launchPayload);
+  const checkpoint = JSON.parse(checkpointJson ?? '{}');
+  return JSON.stringify([launch, { ...checkpoint, media: { ...checkpoint.media, originalPaths: null } }]);
+}
+
 const keepTemporaryPaths = (paths: string[]) => [...new Set(paths.filter(isLumarekTemporaryPath).map(resolveEntry))];
 
 /** Keeps a copy of each open editor's document on disk, and offers it for a day when the editor was lost. */
@@ -195,14 +205,14 @@ export class EditorRecoveryManager {
     return new Set([...leasedPaths, ...[...this.deletions].flat()]);
   }
 
-  /** Goes by the texts of launch data and checkpoints, which name every file that their editor plays. */
+  /** Goes by launch data and checkpoints, which name every file that their editor plays. */
   async findUseOfPath(entryPath: string, exceptSessionId?: string): Promise<'open' | 'recoverable' | null> {
     const spellings = [entryPath, await realpath(entryPath).catch(() => entryPath)];
     const mentions = spellings.flatMap((each) => [JSON.stringify(each), JSON.stringify(each + path.sep).slice(0, -1)]);
     for (const { manifest } of [...this.withStatus('active'), ...this.withStatus('recoverable')]) {
       if (manifest.sessionId === exceptSessionId) continue;
       const launch = await this.readLaunch(manifest.sessionId);
-      const text = `${launch?.launchPayload} ${launch?.checkpointJson}`;
+      const text = launch ? describePlayed(launch) : '';
       if (mentions.some((mention) => text.includes(mention)))
         return manifest.status === 'active' ? 'open' : 'recoverable';
     }
