@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
@@ -87,7 +87,11 @@ test('an export that replaces an older one takes its place among the recents', a
     return makeReceipt('video.mp4', { id, thumbnailPath });
   };
   mkdirSync(at('receipt-thumbnails'));
-  for (const receipt of [madeFor('first'), makeReceipt('other.mp4'), madeFor('second')]) receipts.add(receipt);
+  const second = madeFor('second');
+  // As a save dialog may spell it.
+  symlinkSync(folder, at('alias'));
+  const filePath = at('alias/video.mp4');
+  for (const receipt of [madeFor('first'), makeReceipt('other.mp4'), { ...second, filePath }]) receipts.add(receipt);
   expect(stored()).toMatchObject([
     { id: 'first', thumbnailPath: at('receipt-thumbnails/second.jpg'), thumbnailRevision: 1 },
     { id: 'other.mp4' },

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, realpathSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { app } from 'electron';
@@ -27,6 +27,20 @@ function isReceipt(value: unknown): value is DashboardReceipt {
     (thumbnailPath === null || isText(thumbnailPath)) &&
     (durationMs === undefined || durationMs === null || typeof durationMs === 'number')
   );
+}
+
+function resolvePlace(filePath: string): string {
+  try {
+    return realpathSync.native(filePath);
+  } catch {
+    return filePath;
+  }
+}
+
+/** Save dialogs of macOS may spell the name of a file in another way than it was written. */
+function isOfFile(filePath: string): (receipt: DashboardReceipt) => boolean {
+  const place = resolvePlace(filePath);
+  return (receipt) => receipt.filePath === filePath || resolvePlace(receipt.filePath) === place;
 }
 
 /** The last one added comes first. */
@@ -89,7 +103,7 @@ export const receipts: ReceiptService = {
     file.items.some(({ filePath, thumbnailPath }) => filePath === absolutePath || thumbnailPath === absolutePath),
   add(receipt) {
     // An export can replace an older one. Two recents of one file would both delete it, whichever the user means.
-    const replaced = file.items.filter(({ filePath }) => filePath === receipt.filePath);
+    const replaced = file.items.filter(isOfFile(receipt.filePath));
     const [older] = replaced;
     // The same id keeps the older one's pin, and the revision tells the library to look again.
     const added = older ? { ...receipt, id: older.id, thumbnailRevision: (older.thumbnailRevision ?? 0) + 1 } : receipt;
@@ -109,8 +123,5 @@ export const receipts: ReceiptService = {
       () => names,
     ),
   touchThumbnail: (filePath) =>
-    update(
-      (receipt) => receipt.filePath === filePath,
-      ({ thumbnailRevision = 0 }) => ({ thumbnailRevision: thumbnailRevision + 1 }),
-    ),
+    update(isOfFile(filePath), ({ thumbnailRevision = 0 }) => ({ thumbnailRevision: thumbnailRevision + 1 })),
 };
