@@ -22,7 +22,7 @@ afterEach(() => void vi.useRealTimers());
 const copyTo = ({ editor, output }: ReturnType<typeof createCaptureSession>) =>
   output.onCopied(COPIED_PNG, editor.store.getDocument());
 
-const openPicture = () => sampleLaunch({ pngPath: URL.createObjectURL(new Blob(['picture'])) });
+const openPicture = (name = '') => sampleLaunch({ pngPath: URL.createObjectURL(new Blob(['picture'])) + name });
 
 async function open(preferences: Partial<AppPreferences> = {}, launch = openPicture()) {
   const stored = { ...DEFAULT_APP_PREFERENCES, askBeforeClosingUnsavedCaptures: false, ...preferences };
@@ -204,9 +204,10 @@ test('what is stored when the PNG is replaced opens with its layers over the old
 });
 
 test.each([
-  ['the preference is off', { replaceOriginalOnCopy: false }, sampleLaunch(), false],
-  ['it is inside a project', {}, sampleLaunch({ pngPath: '/Users/ada/Shot.lumarek/screenshot.png' }), false],
-  ['a Save has followed', {}, sampleLaunch(), true],
+  ['the preference is off', { replaceOriginalOnCopy: false }, openPicture(), false],
+  ['it is inside a project', {}, openPicture('#Shot.lumarek/screenshot.png'), false],
+  ['it was deleted', {}, sampleLaunch(), false],
+  ['a Save has followed', {}, openPicture(), true],
 ])('a copy leaves the file alone when %s', async (_, preferences, launch, isSaved) => {
   const { bridge, session } = await open(preferences, launch);
   copyTo(session);
@@ -241,20 +242,27 @@ test('closing waits for a copy or Save that is under way, and the window stays o
   expect(bridge.callsOf('saveCaptureImage')).toHaveLength(2);
 });
 
+const PROJECT = { projectDir: '/Users/ada/Shot.lumarek', pngPath: '/Users/ada/Shot.lumarek/screenshot.png' };
+
 test.each([
-  ['saveCaptureProject', { ok: true, projectDir: '/Users/ada/Shot.lumarek' }],
+  ['saveCaptureProject', { ok: true, ...PROJECT }],
   ['captureEditorExport', ACCEPTED],
-] as const)('closing asks nothing about edits that %s is writing', async (request, accepted) => {
-  const { bridge, edit, output } = await openWithOutput({ askBeforeClosingUnsavedCaptures: true });
-  let accept = () => {};
-  bridge.answers[request] = () => new Promise<never>((resolve) => (accept = () => resolve(accepted as never)));
-  edit();
-  void (request === 'saveCaptureProject' ? output.saveProject(false) : output.exportImage());
-  await vi.waitFor(() => expect(bridge.callsOf(request)).toHaveLength(1));
-  const closing = bridge.requestClose();
-  accept();
-  expect(await closing).toEqual([true]);
-});
+  ['saveCaptureProject', REFUSED],
+  ['captureEditorExport', REFUSED],
+] as const)(
+  'closing waits for %s, asks nothing about its edits, and goes on only after %j',
+  async (request, result) => {
+    const { bridge, edit, output } = await openWithOutput({ askBeforeClosingUnsavedCaptures: true });
+    let answer = () => {};
+    bridge.answers[request] = () => new Promise<never>((resolve) => (answer = () => resolve(result as never)));
+    edit();
+    void (request === 'saveCaptureProject' ? output.saveProject(false) : output.exportImage());
+    await vi.waitFor(() => expect(bridge.callsOf(request)).toHaveLength(1));
+    const closing = bridge.requestClose();
+    answer();
+    expect(await closing).toEqual([result.ok]);
+  },
+);
 
 test('the file gets the picture that was copied last', async () => {
   const { bridge, session, output } = await openWithOutput();

@@ -83,6 +83,8 @@ export function createCaptureSession(launch: CaptureEditorLaunchData, recoverySe
     // The copied picture lacks what was edited since. All edits are there as layers, so the file stays as it is.
     if (deferredCopy?.document !== getKept()) return true;
     const { pngData, document } = deferredCopy;
+    // Written now, a screenshot that was deleted would come back, and one that was renamed would get a twin.
+    if (!(await canReadSource(document))) return true;
     editor.view.update({ isSaving: true });
     try {
       await autosave.saveBeforeWriting(pngData);
