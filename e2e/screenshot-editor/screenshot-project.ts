@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import sharp from 'sharp';
+import type { SaveDialog } from '../../stand-ins/desktop/desktop-records';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { prepareSignIn } from '../../stand-ins/machine/prepare-sign-in';
 import { updateSystemState } from '../../stand-ins/tools/system-state';
@@ -95,6 +96,47 @@ async function saveAndReopen(machine: Machine, lumarek: Lumarek): Promise<void> 
   assert.equal(readManifest(bundle).shapeOverlays.length, 2);
 }
 
+const countShapes = (bundle: string): number => readManifest(bundle).shapeOverlays.length;
+
+async function openFromFinder(lumarek: Lumarek, bundle: string): Promise<ScreenshotEditor> {
+  await lumarek.desktop.call('openFile', bundle);
+  return ScreenshotEditor.find(lumarek);
+}
+
+/** Edits belong to the project that the screenshot was saved as last; the one before stays as it was saved. */
+async function saveUnderAnotherName(lumarek: Lumarek): Promise<void> {
+  const saveAsProposed = async (editor: ScreenshotEditor, item: string): Promise<string> => {
+    const opening = lumarek.desktop.expectDialog();
+    await editor.menu('File', item);
+    const dialog = await opening;
+    const { defaultPath } = dialog.record as SaveDialog;
+    await dialog.choosePaths(defaultPath);
+    await until('the project', () => existsSync(path.join(defaultPath, 'manifest.json')) || undefined);
+    return defaultPath;
+  };
+  const drawShape = async (editor: ScreenshotEditor, index: number, bundle: string) => {
+    await editor.draw('r', [0.2 * index, 0.3], [0.2 * index + 0.1, 0.6]);
+    await until('the autosave', () => countShapes(bundle) === index || undefined);
+  };
+  const { editor: first } = await ScreenshotEditor.take(lumarek, AREA);
+  await first.draw('r', [0.2, 0.3], [0.3, 0.6]);
+  const one = await saveAsProposed(first, 'Save Project');
+  const sibling = await saveAsProposed(first, 'Save Project As…');
+  assert.equal(path.dirname(sibling), path.dirname(one), 'no project lands in another one');
+  await close(first);
+
+  const editor = await openFromFinder(lumarek, one);
+  await drawShape(editor, 2, one);
+  const two = await saveAsProposed(editor, 'Save Project As…');
+  await until('the old project to be as it was saved', () => countShapes(one) === 1 || undefined);
+  assert.equal(countShapes(two), 2);
+  await drawShape(editor, 3, two);
+  rmSync(one, { recursive: true });
+  await copy(lumarek, editor);
+  await close(editor);
+  assert.equal(countShapes(two), 3);
+}
+
 async function makeStartupPreset(lumarek: Lumarek): Promise<void> {
   const { editor } = await ScreenshotEditor.take(lumarek);
   const { window } = editor;
@@ -133,6 +175,7 @@ async function expectStartupPreset(lumarek: Lumarek): Promise<void> {
 await scenario('screenshot-project', async (machine) => {
   const lumarek = await machine.start();
   await saveAndReopen(machine, lumarek);
+  await saveUnderAnotherName(lumarek);
   await makeStartupPreset(lumarek);
   await expectStartupPreset(lumarek);
   await lumarek.quit();

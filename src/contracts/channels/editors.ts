@@ -28,7 +28,8 @@ export const editorsIncoming = defineIncoming({
         autoSave?: boolean;
         exportedFilePath?: string;
         saveAs?: boolean;
-      }) => DialogResult<{ projectDir: string }>
+        /** With the picture that is edited from now on. */
+      }) => DialogResult<{ projectDir: string; pngPath: string }>
     >(1),
   },
   'capture-editor:open-project': {

@@ -25,8 +25,8 @@ export type CaptureFacts = Pick<
 
 /** The screenshot that is being edited. */
 export interface OpenCapture {
-  readonly data: CaptureEditorLaunchData;
-  readonly manifestPath: string;
+  data: CaptureEditorLaunchData;
+  manifestPath: string;
   /** The content of the file at `manifestPath`. */
   storedManifest: CaptureManifest | null;
   readonly recovery: RecoveredSession | null;

@@ -104,7 +104,8 @@ test('an export that is cancelled, refused or written, and the project after it'
   await button('Always save').click();
   await expect.element(page.getByText(/^The export finished, but/)).toBeVisible();
   await button('Dismiss').click();
-  bridge.answers.saveCaptureProject = () => ({ ok: true, projectDir: '/out/a.lumarek' });
+  const { pngPath } = store.getDocument();
+  bridge.answers.saveCaptureProject = () => ({ ok: true, projectDir: '/out/a.lumarek', pngPath });
   await button('Save project').click();
   await expect.element(button('Saved')).toBeVisible();
   const { manifestJson, ...place } = bridge.callsOf('saveCaptureProject')[1]![0];
@@ -133,7 +134,7 @@ test('an edit made while the project is written still counts as unsaved', async 
   const { bridge, events, store } = await openEditor();
   bridge.answers.saveCaptureProject = () => {
     if (bridge.callsOf('saveCaptureProject').length === 1) store.edit(addShapeOverlay('circle', box));
-    return { ok: true, projectDir: '/a.lumarek' };
+    return { ok: true, projectDir: '/a.lumarek', pngPath: '/a.lumarek/screenshot.png' };
   };
   await chooseFromFileMenu('Save Project');
   await chooseFromFileMenu('Save Project As…');

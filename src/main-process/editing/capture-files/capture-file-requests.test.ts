@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
@@ -97,7 +97,7 @@ test('a project is asked for once, and again with Save As; autosaves stay in the
   dialog.answers.push({ canceled: false, filePath: projectDir }, { canceled: true });
   await ask('save-project', { manifestJson: '{"turn": 1}' });
   expect(dialog.shown.at(-1)).toMatchObject({ defaultPath: path.join(folder, 'Documents/shot.lumarek') });
-  expect(await ask('save-project', { manifestJson: '{"turn": 2}' })).toEqual({ ok: true, projectDir });
+  expect(await ask('save-project', { manifestJson: '{"turn": 2}' })).toEqual({ ok: true, projectDir, pngPath });
   expect(await ask('save-project', { manifestJson: '{"turn": 3}', saveAs: true })).toEqual({
     ok: false,
     cancelled: true,
@@ -151,6 +151,15 @@ test('an export starts in the preferred folder, whatever name the page suggests'
   expect(dialog.shown.at(-1)).toMatchObject({ defaultPath: '/exports/a.jpg', filters: [{ extensions: ['jpg'] }] });
   expect(read(filePath)).toBe('bytes');
   expect(shell.revealed).toEqual([filePath]);
+});
+
+test('an export over the screenshot itself is told as such, however the dialog spells its path', async () => {
+  await createCaptureEditorWindow(pngPath);
+  symlinkSync(path.dirname(pngPath), path.join(folder, 'Schreibtisch'));
+  dialog.answers.push({ canceled: false, filePath: path.join(folder, 'Schreibtisch/shot.png') });
+  const imageData = await makePicture(10, 10);
+  expect(await ask('export', { imageData, format: 'png' })).toEqual({ ok: true, path: pngPath });
+  expect(readFileSync(pngPath)).toEqual(imageData);
 });
 
 test('an export that replaces another screenshot leaves it none of the edits of that one', async () => {

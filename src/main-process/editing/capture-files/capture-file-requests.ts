@@ -23,7 +23,7 @@ import { registerIpc, sendToAllWindows } from '../../shell/ipc/register-ipc';
 import { isActiveCaptureEditorSender } from '../../shell/ipc/sender-windows';
 import { choosePathToSave } from '../../shell/windows/file-panels';
 import { getOpenCapture, type OpenCapture } from '../capture-editor';
-import { forgetStoredEdits, writeStoredEdits } from '../capture-manifests';
+import { forgetStoredEdits, getBundleOfPng, restoreSavedEdits, writeStoredEdits } from '../capture-manifests';
 import { openScreenshot } from '../open-screenshot';
 import {
   BUNDLE_MANIFEST_NAME,
@@ -35,7 +35,7 @@ import {
   resolvePlace,
 } from '../project-paths';
 import { showOpenProjectDialog, showSaveProjectDialog } from '../projects/project-dialogs';
-import { keepEditsSavedByPage, rebaseSessionOfPage } from '../recovery/page-sessions';
+import { keepEditsSavedByPage, readEditsSavedBefore, rebaseSessionOfPage } from '../recovery/page-sessions';
 import { tellOfLostWork } from '../recovery/reopen-editor';
 import { writeCaptureBundle } from './capture-bundle';
 
@@ -77,10 +77,12 @@ const announceNewPixels = (pngPath: string) =>
     if (receipt) sendToAllWindows('dashboard:receipt-updated', receipt);
   });
 
-const writeManagedFile = (filePath: string, label: string, write: () => Promise<void>) =>
+/** The place is asked for in its turn: a project save before it may have moved the screenshot. */
+const writeManagedFile = (getPath: () => string, label: string, write: (filePath: string) => Promise<void>) =>
   enqueueWrite(async () => {
+    const filePath = getPath();
     await assertManagedWritePath(filePath, label);
-    await write();
+    await write(filePath);
   });
 
 /** Names the picture over which recovery lays the page's edits after a crash. */
@@ -97,27 +99,34 @@ async function leaveProjectOutOfRecovery(capture: OpenCapture, sender: WebConten
 }
 
 async function saveManifest(capture: OpenCapture, payload: Payload) {
-  const { manifestPath } = capture;
   const manifest = readManifest(payload);
-  await writeManagedFile(manifestPath, 'manifestPath', () => writeStoredEdits(manifestPath, manifest));
-  capture.storedManifest = manifest;
-  return { ok: true, path: manifestPath } as const;
+  await writeManagedFile(
+    () => capture.manifestPath,
+    'manifestPath',
+    async (manifestPath) => {
+      await writeStoredEdits(manifestPath, manifest);
+      capture.storedManifest = manifest;
+    },
+  );
+  return { ok: true, path: capture.manifestPath } as const;
 }
 
 /** The edits are in the picture from now on. The manifest that the page has just stored names that picture. */
 async function replacePicture(capture: OpenCapture, pngData: Uint8Array, sender: WebContents): Promise<void> {
-  const { pngPath } = capture.data;
   await keepEditsSavedByPage(sender.id, capture);
-  await writeManagedFile(pngPath, 'capturePath', () => writeFileAtomic(pngPath, pngData));
+  await writeManagedFile(
+    () => capture.data.pngPath,
+    'capturePath',
+    (pngPath) => writeFileAtomic(pngPath, pngData),
+  );
   await leaveProjectOutOfRecovery(capture, sender);
 }
 
 async function saveImage(capture: OpenCapture, payload: Payload, sender: WebContents) {
-  const { pngPath } = capture.data;
   const pngData = assertUint8ArrayLike(payload.pngData, 'pngData');
   if (!hasPngSignature(pngData)) throw new Error('Save data is not a PNG image.');
   await replacePicture(capture, pngData, sender);
-  await announceNewPixels(pngPath);
+  await announceNewPixels(capture.data.pngPath);
   return { ok: true } as const;
 }
 
@@ -140,22 +149,41 @@ async function chooseProjectDir(capture: OpenCapture, { projectDir, autoSave, ex
   return isRefused ? null : chosenDir;
 }
 
+/**
+ * Each autosave of a screenshot that was opened from its project goes there too. Saved as another project, it belongs to
+ * that one, and the old one gets back the edits with which it was saved.
+ */
+async function goOnInProject(capture: OpenCapture, projectDir: string, manifest: CaptureManifest, pageId: number) {
+  const { manifestPath: oldPath } = capture;
+  const manifestPath = path.join(projectDir, BUNDLE_MANIFEST_NAME);
+  const data = { ...capture.data, pngPath: path.join(projectDir, BUNDLE_PNG_NAME) };
+  Object.assign(capture, { data, projectDir, manifestPath, storedManifest: manifest });
+  await keepEditsSavedByPage(pageId, capture);
+  if ((await resolvePlace(manifestPath)) === (await resolvePlace(oldPath))) return;
+  await logFailure('Failed to give the old project its edits back:', async () => {
+    const oldEdits = await readEditsSavedBefore(pageId, oldPath);
+    if (oldEdits) await restoreSavedEdits(oldEdits);
+  });
+}
+
 async function saveProject(capture: OpenCapture, payload: Payload, sender: WebContents) {
   const manifest = readManifest(payload);
   const projectDir = await chooseProjectDir(capture, payload);
   if (projectDir === null) return CANCELLED;
   await registerProjectRoots(projectDir);
-  await enqueueWrite(() => writeCaptureBundle(projectDir, capture.data.pngPath, manifest));
-  capture.projectDir = projectDir;
-  // A screenshot that was opened from its project is stored there by every autosave too.
-  const savedPath = path.join(projectDir, BUNDLE_MANIFEST_NAME);
-  if ((await resolvePlace(savedPath)) === (await resolvePlace(capture.manifestPath))) {
-    capture.storedManifest = manifest;
-    await keepEditsSavedByPage(sender.id, capture);
-  }
+  const isFromProject = getBundleOfPng(capture.data.pngPath) !== null;
+  // The project of an exported picture is a copy then.
+  const isCopy = isFromProject && payload.autoSave === true;
+  await enqueueWrite(async () => {
+    await writeCaptureBundle(projectDir, capture.data.pngPath, manifest);
+    if (isFromProject && !isCopy) await goOnInProject(capture, projectDir, manifest, sender.id);
+  });
   await logFailure('Failed to list the saved project:', () => services.savedProjects.record(projectDir));
-  await recoverFrom(path.join(projectDir, BUNDLE_PNG_NAME), capture, sender);
-  return { ok: true, projectDir } as const;
+  if (!isCopy) {
+    capture.projectDir = projectDir;
+    await recoverFrom(path.join(projectDir, BUNDLE_PNG_NAME), capture, sender);
+  }
+  return { ok: true, projectDir, pngPath: capture.data.pngPath } as const;
 }
 
 async function openProject(sender: WebContents) {
@@ -177,17 +205,21 @@ async function exportImage(capture: OpenCapture, payload: Payload, sender: WebCo
   const suggested = typeof payload.suggestedName === 'string' ? payload.suggestedName : '';
   const name = path.basename(suggested) || `${path.parse(pngPath).name || 'screenshot'}.${format}`;
   const folder = appState.preferences.captureEditorExportFolder;
-  const filePath = await choosePathToSave(appWindows.captureEditor, {
+  const chosenPath = await choosePathToSave(appWindows.captureEditor, {
     title: 'Export screenshot',
     defaultPath: folder ? path.join(folder, name) : name,
     filters: [EXPORT_FILTERS[format]],
   });
-  if (filePath === null || (await tellOfLostWork('capture', filePath))) return CANCELLED;
-  if (filePath === pngPath) await replacePicture(capture, imageData, sender);
+  if (chosenPath === null || (await tellOfLostWork('capture', chosenPath))) return CANCELLED;
+  // macOS may spell the name in another way than it was written.
+  const place = await resolvePlace(chosenPath);
+  const isItself = place === (await resolvePlace(pngPath));
+  const filePath = isItself ? pngPath : chosenPath;
+  if (isItself) await replacePicture(capture, imageData, sender);
   else {
     await enqueueWrite(() => writeFileAtomic(filePath, imageData));
     // It may replace another screenshot, whose edits would be drawn over this picture.
-    await forgetStoredEdits(filePath);
+    await Promise.all([filePath, place].map(forgetStoredEdits));
   }
   await announceNewPixels(filePath);
   if (appState.preferences.revealExportsAfterSave) shell.showItemInFolder(filePath);

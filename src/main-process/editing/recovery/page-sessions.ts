@@ -38,6 +38,13 @@ export async function keepEditsSavedByPage(pageId: number, edits: SavedEdits): P
   if (binding) await editorRecoveryManager.keepSavedEdits(binding.sessionId, edits, true);
 }
 
+/** The edits that a discard of the page's session would bring back there. Null when it holds none. */
+export async function readEditsSavedBefore(pageId: number, manifestPath: string): Promise<SavedEdits | null> {
+  const binding = editorRecoveryByPage.get(pageId);
+  const savedEdits = binding ? await editorRecoveryManager.readSavedEdits(binding.sessionId) : [];
+  return savedEdits.find((edits) => edits.manifestPath === manifestPath) ?? null;
+}
+
 /** After a save: the page's session is reopened from the saved project from now on. */
 export async function rebaseSessionOfPage(pageId: number, launchData: object): Promise<void> {
   const binding = editorRecoveryByPage.get(pageId);

@@ -276,11 +276,13 @@ export class EditorRecoveryManager {
     ]).catch(warnOfFailedWrite);
   }
 
+  readSavedEdits = async (sessionId: string): Promise<SavedEdits[]> =>
+    (await this.sessions.get(sessionId)?.readSavedEdits()) ?? [];
+
   /** The user gives up what the lost editor did: its autosave has stored that beside the picture, too. */
   async giveUp(sessionId: string): Promise<void> {
     try {
-      const savedEdits = await this.sessions.get(sessionId)?.readSavedEdits();
-      await Promise.all((savedEdits ?? []).map(restoreSavedEdits));
+      await Promise.all((await this.readSavedEdits(sessionId)).map(restoreSavedEdits));
     } catch (error) {
       console.warn('[editor-recovery] failed to bring the saved edits back:', error);
     }

@@ -95,3 +95,18 @@ test('nothing from before a Save can be undone onto the rewritten picture', () =
   store.redo();
   expect(store.getState()).toMatchObject({ data: { blurOverlays: [], sourceRevision: 1 }, selectedLayers: [] });
 });
+
+test('Undo and a cancelled gesture keep the picture where a save has taken it', () => {
+  const { store, edit } = openWithTwoBlurs();
+  const cancel = store.markEdits();
+  edit(0);
+  const edited = store.getDocument();
+  const saved = store.movePicture('/Two.lumarek/screenshot.png')(edited);
+  expect(store.getDocument()).toBe(saved);
+  store.undo();
+  store.redo();
+  expect(store.getDocument()).toEqual(saved);
+  cancel();
+  store.undo();
+  expect(store.getDocument()).toMatchObject({ pngPath: '/Two.lumarek/screenshot.png', blurOverlays: [{}] });
+});

@@ -47,11 +47,23 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
     historyFuture: [],
   });
   const getDocument = () => getState().data;
+  let { pngPath } = firstDocument;
+  const movedDocuments = new WeakMap<CaptureManifest, CaptureManifest>();
+
+  /** What Undo brings back may be from before the picture moved. One document always gives the same one. */
+  function locatePicture(document: CaptureManifest): CaptureManifest {
+    if (document.pngPath === pngPath) return document;
+    const known = movedDocuments.get(document);
+    const moved = known?.pngPath === pngPath ? known : { ...document, pngPath };
+    movedDocuments.set(document, moved);
+    return moved;
+  }
+
   const { endStep, addEdit, replaceSteps, undo, redo } = createUndoSteps<CaptureHistoryEntry>({
     limit: CAPTURE_HISTORY_LIMIT,
     pauseMs: HISTORY_GROUP_COMMIT_MS,
     read: () => ({ data: getDocument(), selectedLayers: getState().selectedLayers }),
-    restore: update,
+    restore: ({ data, selectedLayers }) => update({ data: locatePicture(data), selectedLayers }),
     onChange: (historyPast, historyFuture) => update({ historyPast, historyFuture }),
   });
 
@@ -86,10 +98,18 @@ export function createCaptureStore(firstDocument: CaptureManifest) {
       return (isRedoable = false) => {
         if (isRedoable) endStep();
         const { data: edited, selectedLayers, historyFuture: undone } = getState();
-        const isRedone = isRedoable && edited !== data;
+        const kept = locatePicture(data);
+        const isRedone = isRedoable && edited !== kept;
         replaceSteps(historyPast, isRedone ? [{ data: edited, selectedLayers }, ...undone] : historyFuture);
-        update({ data });
+        update({ data: kept });
       };
+    },
+
+    /** Goes on with the picture's copy in another project. Gives what a document from before it is from now on. */
+    movePicture(newPath: string) {
+      pngPath = newPath;
+      update({ data: locatePicture(getDocument()) });
+      return locatePicture;
     },
 
     /** Replaces the document and clears the undo steps. */

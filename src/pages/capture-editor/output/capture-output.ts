@@ -40,6 +40,13 @@ const trackProjectAction = (action: ProjectAction, success: boolean) =>
     project_type: 'capture',
   });
 
+class ExportWriteError extends Error {}
+
+function explainExportFailure(error: unknown): AppUiError {
+  if (error instanceof CanvasTooLargeError) return OUTPUT_FAILURES.tooLarge;
+  return error instanceof ExportWriteError ? OUTPUT_FAILURES.exportWrite : OUTPUT_FAILURES.export;
+}
+
 /** Every way in which the document leaves the editor. */
 export function createCaptureOutput(
   { store, view, flatten, hasDamagedManifest }: CaptureEditorHandle,
@@ -128,7 +135,8 @@ export function createCaptureOutput(
     const answer = await getPageBridge().saveCaptureProject({ manifestJson, ...place });
     if ('cancelled' in answer) return null;
     if (!answer.ok) throw new Error(answer.error);
-    events.onProjectSafe(document);
+    const locatePicture = store.movePicture(answer.pngPath);
+    events.onProjectSafe(locatePicture(document));
     return answer.projectDir;
   }
 
@@ -154,10 +162,7 @@ export function createCaptureOutput(
     if (format === 'png') void events.beforeWriting(image.bytes);
     const answer = await getPageBridge().captureEditorExport({ imageData: image.bytes, format, suggestedName });
     if ('cancelled' in answer) return null;
-    if (!answer.ok) {
-      state.update({ error: OUTPUT_FAILURES.exportWrite });
-      return null;
-    }
+    if (!answer.ok) throw new ExportWriteError(answer.error);
     // The suggested name is the screenshot's own, so an export into its folder replaces it.
     if (answer.path === document.pngPath) continueOnImage(image);
     else events.onProjectSafe(document);
@@ -186,7 +191,7 @@ export function createCaptureOutput(
       await writeExport();
     } catch (error) {
       console.error('[capture-editor] export failed:', error);
-      await tellFailure(error instanceof CanvasTooLargeError ? OUTPUT_FAILURES.tooLarge : OUTPUT_FAILURES.export);
+      await tellFailure(explainExportFailure(error));
     } finally {
       state.update({ isExporting: false });
     }
