@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import path from 'node:path';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import { writeSetting } from '../../stand-ins/tools/settings';
 import { scenario } from '../support/scenario';
@@ -24,7 +25,7 @@ await scenario('permissions', async (machine) => {
     camera: 'restricted',
     accessibility: false,
   });
-  await desktop.call('activate');
+  await desktop.call('openFile', path.join(machine.home, 'Walk.lumarek'));
   const onboarding = await lumarek.window('/permissions');
   await onboarding.waitUntilShown();
   assert.deepEqual(await onboarding.request('permissionsGetStatus'), {

@@ -2,6 +2,7 @@ import { app, crashReporter } from 'electron';
 import { startGpuDiagnostics } from '../shell/diagnostics/gpu-diagnostics';
 import { installLastResortErrorHandlers } from '../shell/diagnostics/last-resort-errors';
 import { registerSchemePrivileges } from '../shell/files/app-protocol';
+import { turnOffBrowserFeatures } from '../shell/launch/browser-features';
 import { registerLinkScheme } from '../shell/launch/deep-links';
 import { confineEveryPage } from '../shell/windows/window-lifecycle';
 import { listenForOutsideRequests } from './outside-requests';
@@ -13,6 +14,7 @@ import { startApplication } from './start-application';
 export function loadApplication(): void {
   // Before any page process exists, or its crashes leave no trace. Dumps stay on this machine.
   crashReporter.start({ uploadToServer: false });
+  turnOffBrowserFeatures();
   installLastResortErrorHandlers();
   startGpuDiagnostics();
   registerLinkScheme();

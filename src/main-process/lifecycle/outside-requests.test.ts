@@ -10,7 +10,10 @@ let isSignedIn = true;
 const done: string[] = [];
 
 providePartialServices({
-  account: { hasVerifiedActiveSession: () => isSignedIn },
+  account: {
+    hasVerifiedActiveSession: () => isSignedIn,
+    restoreAuthenticatedApp: async () => void done.push('sign in'),
+  },
   captureDock: { showDefaultDockViewForActivation: () => void done.push('dock'), traceDock: () => {} },
   editorWindows: { openProjectBundle: async (projectDir) => void done.push(projectDir) },
 });
@@ -34,11 +37,11 @@ test('a second launch hands over its link, then its project, and raises the sign
   expect(signIn.asked).toEqual([['show'], ['focus']]);
 });
 
-test('a project waits until the user is signed in; a later one takes its place', async () => {
+test('a project waits until the user is signed in, and asks for it; a later one takes its place', async () => {
   isSignedIn = false;
   app.emit('open-file', event, '/first.lumarek');
   app.emit('open-file', event, '/second.lumarek');
-  expect(done).toEqual([]);
+  expect(done.splice(0)).toEqual(['sign in']);
   isSignedIn = true;
   await flushPendingProjectOpen();
   await flushPendingProjectOpen();

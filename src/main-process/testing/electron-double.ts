@@ -37,6 +37,7 @@ class App extends EventEmitter {
   }
   whenReady = async () => {};
   setAsDefaultProtocolClient() {}
+  readonly commandLine = { appendSwitch() {} };
   hasSingleInstanceLock = true;
   requestSingleInstanceLock() {
     this.asked.push(['requestSingleInstanceLock']);

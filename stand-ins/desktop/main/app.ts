@@ -50,6 +50,8 @@ const isMac = () => process.env.LUMAREK_PLATFORM === 'darwin';
 class Application extends EventEmitter implements AppPart {
   readonly isPackaged = runtime().isPackaged;
   readonly dock = isMac() ? dock : undefined;
+  /** The browser runs before the application does, with switches of its own. */
+  readonly commandLine = { appendSwitch() {} };
 
   private readonly paths: ApplicationPaths;
   private applicationName: string;

@@ -34,7 +34,7 @@ function focusPreferredWindow(): boolean {
 }
 
 /** Opens the window of the gate that the user still has to pass; false when there is none. */
-function openPendingGate(): boolean {
+export function openPendingGate(): boolean {
   if (!services.account.hasVerifiedActiveSession()) {
     services.captureDock.traceDock('activation-restoring-session');
     void restoreSession();

@@ -1,5 +1,7 @@
 import { app } from 'electron';
+import { appState } from '../../app-state';
 import { services } from '../../services';
+import { openPendingGate } from './activation';
 import { isFullyAuthorized } from './authorization';
 
 /** The project that waits until the main application may open it. A later one takes its place. */
@@ -15,5 +17,6 @@ export async function flushPendingProjectOpen(): Promise<void> {
 
 export function requestProjectOpen(projectPath: string): void {
   pendingProjectPath = projectPath;
-  void flushPendingProjectOpen();
+  // The start opens the gate by itself. Whoever passes it sees the project.
+  if (!appState.hasStarted || !openPendingGate()) void flushPendingProjectOpen();
 }
