@@ -5,6 +5,7 @@ import { until } from '../../stand-ins/desktop/remote/deadline';
 import { runMediaTool } from '../support/export/export-helper';
 import type { Lumarek } from '../support/machine';
 import { openEditor, recordingPath } from '../support/open-editor';
+import { killAll } from '../support/processes-of';
 import { scenario } from '../support/scenario';
 import { openLibrary } from '../support/shares';
 
@@ -35,6 +36,14 @@ await scenario('export-without-editor', async (machine) => {
   await runMediaTool('ffmpeg', '-stream_loop', '4', '-i', first, '-c', 'copy', '-y', long);
   const inFolder = (name: string) => path.join(machine.home, 'Exports', name);
   mkdirSync(inFolder(''));
+
+  await lumarek.desktop.setPermissions({ notifications: false });
+  await exportAndGiveUp(lumarek, first, inFolder('Demo.mp4'));
+  const message = lumarek.desktop.expectDialog();
+  killAll(machine.processes().filter(({ command }) => /export-helper.* run /.test(command)));
+  assert.match((await message).text, /^Export failed\nDemo\.mp4: Native export helper exited/);
+  await (await message).choose('OK');
+  await lumarek.desktop.setPermissions({ notifications: true });
 
   await exportAndGiveUp(lumarek, first, inFolder('Demo.mp4'));
   const library = await openLibrary(lumarek);

@@ -149,6 +149,7 @@ export interface DesktopPermissions {
   /** What the running application goes on hearing about the screen until it starts anew; null for the same. */
   staleScreen: MediaAccess | null;
   accessibility: boolean;
+  notifications: boolean;
   /** The answer when the system asks for one of these; null asks the person in a dialog. */
   grantsWhenAsked: boolean | null;
 }

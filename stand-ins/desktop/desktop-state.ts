@@ -94,6 +94,7 @@ const initialState = (): DesktopState => ({
     screen: 'granted',
     staleScreen: null,
     accessibility: true,
+    notifications: true,
     grantsWhenAsked: null,
   },
   power: {

@@ -4,33 +4,43 @@ import { appState } from '../app-state';
 import type { NotificationService } from '../services/library';
 import { assertAbsolutePath } from '../shell/ipc/argument-validators';
 import { registerIpc } from '../shell/ipc/register-ipc';
+import { showMessageBox } from '../shell/windows/show-message-box';
 
 /** Keeps notifications from garbage collection, after which a click would reach no listener. */
 const openNotifications = new Set<Notification>();
 
-function notify(title: string, body: string, fileToShow: string | null = null): void {
-  if (!Notification.isSupported()) return;
+function notify(title: string, body: string, listeners: { click?: () => void; failed?: () => void }): void {
   const notification = new Notification({ title, body, silent: false });
-  if (fileToShow !== null) notification.on('click', () => shell.showItemInFolder(fileToShow));
+  const { click, failed } = listeners;
+  if (click) notification.on('click', click);
+  if (failed) notification.once('failed', failed);
   openNotifications.add(notification);
-  notification.once('close', () => openNotifications.delete(notification));
+  const forget = () => openNotifications.delete(notification);
+  notification.once('close', forget).once('failed', forget);
   notification.show();
 }
+
+/** Where notifications are refused, a message box tells it: the user believes that the work is done. */
+const announceFailure = (title: string, body: string) =>
+  notify(title, body, { failed: () => void showMessageBox({ type: 'error', message: title, detail: body }) });
 
 /** Tells the user that a video is ready. A click shows it in the Finder. */
 function showRecordingExportCompleteNotification(filePath: string | null): void {
   if (!appState.preferences.notifyWhenRecordingExportComplete) return;
-  const body = filePath === null ? 'Your export is ready.' : `${path.basename(filePath)} is ready.`;
-  notify('Recording export complete', body, filePath);
+  if (filePath === null) notify('Recording export complete', 'Your export is ready.', {});
+  else {
+    const body = `${path.basename(filePath)} is ready.`;
+    notify('Recording export complete', body, { click: () => shell.showItemInFolder(filePath) });
+  }
 }
 
 export const notifications: NotificationService = {
   announceExport({ status, outputPath, errorMessage }) {
     if (status === 'completed') showRecordingExportCompleteNotification(outputPath);
     if (status === 'failed')
-      notify('Export failed', `${path.basename(outputPath)}: ${errorMessage || 'Please try again.'}`);
+      announceFailure('Export failed', `${path.basename(outputPath)}: ${errorMessage || 'Please try again.'}`);
   },
-  announceFailure: (title, body) => notify(title, body),
+  announceFailure,
 };
 
 export function registerExportNotification(): void {

@@ -506,7 +506,6 @@ export const clipboard = {
 
 export class Notification extends EventEmitter {
   static readonly shown: Notification[] = [];
-  static isSupported = () => true;
 
   constructor(readonly options: { title?: string; body?: string }) {
     super();

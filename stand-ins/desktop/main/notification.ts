@@ -3,8 +3,6 @@ import type { Notification as ElectronNotification, NotificationConstructorOptio
 import { desktop } from '../desktop-state';
 
 export class Notification extends EventEmitter implements Pick<ElectronNotification, 'show' | 'close'> {
-  static isSupported = () => true;
-
   private readonly notificationId = desktop.nextId();
   private readonly clicked = (id: number, actionIndex: number | null) => {
     if (id !== this.notificationId) return;
@@ -29,6 +27,10 @@ export class Notification extends EventEmitter implements Pick<ElectronNotificat
 
   show(): void {
     this.close();
+    if (!desktop.state.permissions.notifications) {
+      setImmediate(() => this.emit('failed', {}, 'Notifications are not allowed for this application'));
+      return;
+    }
     const { subtitle = '', silent = false, actions = [] } = this.options;
     const record = {
       id: this.notificationId,

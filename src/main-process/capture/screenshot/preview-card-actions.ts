@@ -1,5 +1,5 @@
 import { readFile, rm } from 'node:fs/promises';
-import { Notification, nativeImage, type WebContents } from 'electron';
+import { nativeImage, type WebContents } from 'electron';
 import type { ActionResult } from '#contracts/base/action-result';
 import { isJsonObject } from '#contracts/base/json';
 import { messageOf } from '#contracts/base/message-of';
@@ -66,7 +66,7 @@ async function deleteCapture({ filePath }: PreviewedCapture): Promise<void> {
     await rm(await assertManagedWritePath(filePath, 'capturePreviewPath'), { force: true });
   } catch (error) {
     // The card is gone, and the user would believe that the file is too.
-    new Notification({ title: 'Couldn’t delete the screenshot', body: `It is still at ${filePath}.` }).show();
+    services.notifications.announceFailure('Couldn’t delete the screenshot', `It is still at ${filePath}.`);
     throw error;
   }
   // An open library lists what there is anew.

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultAppPreferences } from '#contracts/application/preferences';
 import { appState, appWindows } from '../../app-state';
 import { registerManagedRoot } from '../../shell/files/managed-paths';
-import { app, BrowserWindow, clipboard, ipcMain, Notification, screen } from '../../testing/electron-double';
+import { app, BrowserWindow, clipboard, ipcMain, screen } from '../../testing/electron-double';
 import { makePicture } from '../../testing/pictures';
 import { temporaryFolder } from '../../testing/temporary-folder';
 import { replaceNeighbours } from '../testing/replace-neighbours';
@@ -17,12 +17,15 @@ const png = await makePicture(30, 20);
 let folder: string;
 let filePath: string;
 let editor: { opened: unknown[]; isFree: boolean };
+/** What the user was told of. */
+const failures: string[] = [];
 
 registerCapturePreview();
 replaceNeighbours({
   capturePreview,
   captureDock: { clearScreenForEditor: () => void editor.opened.push('dock hidden') },
   shell: { ensureDockIcon: () => {} },
+  notifications: { announceFailure: (_title: string, body: string) => void failures.push(body) },
   receipts: {
     list: () => [{ id: 'shot', kind: 'capture', filePath, thumbnailPath: null, title: '', createdAtIso: '' }],
   },
@@ -223,7 +226,7 @@ test('deleting reports what stays on the disk, and takes a file that is gone for
     error: 'capturePreviewPath is outside managed writable roots.',
   });
   expect(existsSync(filePath)).toBe(true);
-  expect(Notification.shown.map(({ options }) => options.body)).toEqual([`It is still at ${filePath}.`]);
+  expect(failures).toEqual([`It is still at ${filePath}.`]);
 });
 
 test('a card whose file is dragged stays until its page sees the pointer again, or for a minute', async () => {
