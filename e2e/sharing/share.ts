@@ -8,7 +8,7 @@ import { makeRecording, readProjectFile, saveAs } from '../support/editor-projec
 import { runMediaTool } from '../support/export/export-helper';
 import { openEditor } from '../support/open-editor';
 import { scenario } from '../support/scenario';
-import { downloadShare, openLibrary, SHARE_BUTTON, submitShare } from '../support/shares';
+import { downloadShare, openLibrary, SHARE_BUTTON, SHARE_FORM_BUTTON, submitShare } from '../support/shares';
 
 const VIEWER = 'grace@example.org';
 const button = (name: string) => ({ role: 'button', name });
@@ -114,4 +114,17 @@ await scenario('share', async (machine) => {
     await owner.locator('video').waitFor();
     assert.deepEqual(await watch(owner), [640, 360]);
   });
+
+  // A new video for the link fails: the editor shows it. Tried again in the library, it fails where no page does.
+  const conflict = { status: 409, body: { error: { code: 'CONFLICT', message: 'Changed elsewhere.' } } };
+  shareService.intercept((name) => (name.endsWith('/complete') ? conflict : undefined));
+  await editor.click(button('More actions'));
+  await editor.click({ role: 'menuitem', name: 'Update' });
+  await editor.click(SHARE_FORM_BUTTON);
+  await editor.waitFor({ text: 'Something went wrong.' });
+  assert.deepEqual(lumarek.desktop.state.notifications, []);
+  const library = await openLibrary(lumarek);
+  await library.click({ css: '[data-scroll-area] [aria-label=Demo]' }, { button: 'right' });
+  await library.click({ role: 'menuitem', name: 'Retry' });
+  assert.match((await lumarek.desktop.notification('Sharing failed')).body, /Changed elsewhere/);
 });

@@ -17,6 +17,11 @@ export const sharingIncoming = defineIncoming({
   'share:get': { member: 'shareGet', call: signature<(jobId: string) => ShareJobSnapshot | null>(1) },
   'share:cancel': { member: 'shareCancel', call: signature<(jobId: string) => void>(1) },
   'share:retry': { member: 'shareRetry', call: signature<(jobId: string) => void>(1) },
+  'share:job-shown': {
+    member: 'tellShownShareJob',
+    oneWay: true,
+    call: signature<(jobId: string | null) => void>(1),
+  },
   'share:capabilities': { member: 'shareCapabilities', call: signature<() => LibraryResult<ShareCapabilities>>() },
   'share:account-capabilities': {
     member: 'shareAccountCapabilities',

@@ -3,6 +3,7 @@ import { TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { ShareJobSnapshot } from '#contracts/sharing/share-job';
 import { isActiveShareJob } from '#page-services/account/share-jobs';
+import { getPageBridge } from '#page-services/page-bridge';
 import { useStore } from '#page-services/store';
 import { ModalShell } from '#ui-kit/dialogs/modal-shell.tsx';
 import { useTriggerFocusReturn } from '#ui-kit/dialogs/use-focus-return.ts';
@@ -33,6 +34,12 @@ export function SharePopover({ controller, projectName, disabled }: SharePopover
   const { trigger, finalFocus } = useTriggerFocusReturn();
   const [linkAction, setLinkAction] = useState<LinkAction | null>(null);
   const job = getTrackedJob(state);
+  const jobId = job?.jobId ?? null;
+  useEffect(() => {
+    // A failure that isn't in view is told by a notification.
+    getPageBridge().tellShownShareJob(isOpen ? jobId : null);
+    return () => getPageBridge().tellShownShareJob(null);
+  }, [isOpen, jobId]);
   const liveShareId = job?.stage === 'ready' ? job.shareId : null;
   const isUnavailable = !job && !state.isPublishingAvailable;
 
