@@ -1,14 +1,18 @@
 import type { DesktopWindow, PointerInput, Rectangle } from '../desktop-records';
 import type { Desktop } from '../desktop-state';
 
-/** A page marks the parts that stand for a title bar. Takes the place in the page as a fraction of its size. */
+/**
+ * A page marks the parts that stand for a title bar. The system knows only their places: the last mark in the document
+ * counts, whatever lies on top. Takes the place in the page as a fraction of its size.
+ */
 const isTitleBar = (x: number, y: number) => `(() => {
-  let element = document.elementFromPoint(${x} * innerWidth, ${y} * innerHeight);
-  for (; element; element = element.parentElement) {
-    const region = getComputedStyle(element).getPropertyValue('-webkit-app-region');
-    if (region === 'drag' || region === 'no-drag') return region === 'drag';
-  }
-  return false;
+  const [left, top] = [${x} * innerWidth, ${y} * innerHeight];
+  const isThere = (element) => {
+    const box = element.getBoundingClientRect();
+    return left >= box.left && left < box.right && top >= box.top && top < box.bottom && element.checkVisibility({ visibilityProperty: true });
+  };
+  const regionOf = (element) => getComputedStyle(element).getPropertyValue('-webkit-app-region');
+  return [...document.body.querySelectorAll('*')].filter(isThere).map(regionOf).findLast((region) => region !== 'none') === 'drag';
 })()`;
 
 /** A page that is busy or lost gives no answer, and must not hold up the pointer. */
