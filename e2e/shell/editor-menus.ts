@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { isDeepStrictEqual } from 'node:util';
 import { until } from '../../stand-ins/desktop/remote/deadline';
 import type { RemoteWindow } from '../../stand-ins/desktop/remote/remote-window';
 import { chooseFromMenu, makeRecording, untilBlocks } from '../support/editor-projects';
@@ -88,6 +89,7 @@ async function inScreenshotEditor(lumarek: Lumarek): Promise<void> {
     choose: (entry) => editor.menu('Edit', entry),
     field: { role: 'spinbutton', name: 'Stroke' },
   };
+  await moveWindow(lumarek, editor.window);
   await undoAndRedo(lumarek, atWork);
   await editTyping(lumarek, atWork);
   await editor.click([0.2, 0.3]);
@@ -96,6 +98,7 @@ async function inScreenshotEditor(lumarek: Lumarek): Promise<void> {
 
 async function inRecordingEditor(machine: Machine, lumarek: Lumarek): Promise<void> {
   const window = await openEditor(lumarek, await makeRecording(machine, 10));
+  await moveWindow(lumarek, window);
   await window.press('ArrowRight');
   await chooseFromMenu(window, 'Edit', 'Split Clip');
   const atWork: EditorAtWork = {
@@ -112,9 +115,33 @@ async function inRecordingEditor(machine: Machine, lumarek: Lumarek): Promise<vo
   await editSelected(lumarek, (count) => untilBlocks(window, 'Title card', count));
 }
 
+/** A menu and a hand move the window, except in full screen, where the system keeps it. */
+async function moveWindow({ desktop }: Lumarek, window: RemoteWindow): Promise<void> {
+  const [first, second] = desktop.state.displays;
+  const offersDisplays = () =>
+    desktop.state.applicationMenu.flatMap(({ submenu }) => submenu).find(({ label }) => label === 'Move to Display')
+      ?.isEnabled === true;
+  await desktop.menu('View', 'Toggle Full Screen');
+  await desktop.until('no display to be offered', () => !offersDisplays());
+  await desktop.menu('View', 'Toggle Full Screen');
+  await desktop.menu('Window', 'Move to Display', second!.label);
+  await desktop.until('the window to fill the other display', () =>
+    isDeepStrictEqual(window.record.bounds, second!.workArea),
+  );
+  const { x, y } = window.record.bounds;
+  const grip = { x: x + 30, y: y + 8 };
+  await desktop.drag(grip, { x: grip.x - 200, y: grip.y + 40 });
+  assert.deepEqual([window.record.bounds.x, window.record.bounds.y], [x - 200, y + 40]);
+  await desktop.menu('Window', 'Move to Display', first!.label);
+}
+
 /** Whichever menu was used, the next key is the editor's, and "Undo" means the same everywhere. */
-await scenario('editor-menus', async (machine) => {
-  const lumarek = await machine.start();
-  await inScreenshotEditor(lumarek);
-  await inRecordingEditor(machine, lumarek);
-});
+await scenario(
+  'editor-menus',
+  async (machine) => {
+    const lumarek = await machine.start();
+    await inScreenshotEditor(lumarek);
+    await inRecordingEditor(machine, lumarek);
+  },
+  { displays: ['1600x1000', '1280x800@2'] },
+);

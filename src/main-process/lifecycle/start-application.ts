@@ -15,6 +15,7 @@ import { refreshStatusMenu } from '../shell/menus/status-menu';
 import { loadAppPreferences } from '../shell/preferences/preferences-service';
 import { initializeAppUpdater } from '../shell/updates/app-updater';
 import { reinforceDockIcon } from '../shell/windows/dock-icon';
+import { onMoveToDisplayChange } from '../shell/windows/move-to-display';
 import { installPagePermissionHandlers } from '../shell/windows/window-lifecycle';
 import { firstWindowSeen, followFirstWindow } from './first-window';
 import { background, backgroundSweep, essential, optional, runStartSteps, sweep } from './start-steps';
@@ -44,6 +45,7 @@ async function openDerivedMedia(): Promise<void> {
 function followWindowsAndDisplays(): void {
   followFirstWindow();
   app.on('browser-window-created', () => reinforceDockIcon('browser-window-created'));
+  onMoveToDisplayChange(buildApplicationMenu);
   screen.on('display-added', buildApplicationMenu);
   screen.on('display-metrics-changed', () => services.captureDock.handleDisplayChanged());
   screen.on('display-removed', (_event, display) => {

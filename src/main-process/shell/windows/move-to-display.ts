@@ -1,4 +1,4 @@
-import { BrowserWindow, type Display, type MenuItemConstructorOptions, screen } from 'electron';
+import { app, BrowserWindow, type Display, type MenuItemConstructorOptions, screen } from 'electron';
 import { appWindows, isLiveWindow } from '../../app-state';
 import { services } from '../../services';
 import { getPreferredEditorWindow } from './active-editor-window';
@@ -20,9 +20,26 @@ function moveWindowToDisplay(window: BrowserWindow, display: Display): void {
   else window.setBounds(display.workArea);
 }
 
+/** A window in full screen keeps its display. */
+const canMove = () => getMoveToDisplayTargetWindow()?.isFullScreen() !== true;
+
+/** Calls back when the item has to be enabled or disabled. */
+export function onMoveToDisplayChange(callback: () => void): void {
+  let couldMove = canMove();
+  const compare = () => {
+    if (canMove() === couldMove) return;
+    couldMove = !couldMove;
+    callback();
+  };
+  app.on('browser-window-focus', compare);
+  app.on('browser-window-created', (_event, window) => {
+    window.on('enter-full-screen', compare).on('leave-full-screen', compare).on('closed', compare);
+  });
+}
+
 export function buildMoveToDisplayMenuItem(): MenuItemConstructorOptions {
   const displays = screen.getAllDisplays();
-  if (displays.length < 2) return { label: 'Move to Display', enabled: false };
+  if (displays.length < 2 || !canMove()) return { label: 'Move to Display', enabled: false };
   return {
     label: 'Move to Display',
     submenu: displays.map((display, index) => ({
