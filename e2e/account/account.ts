@@ -26,6 +26,7 @@ await scenario('account', async (machine) => {
     await window.waitFor({ text: email });
     return window;
   };
+  await desktop.click({ x: 20, y: 100 });
   let dock = await openAccount(LOCAL_ACCOUNT.email);
 
   await dock.fill({ role: 'textbox', name: 'First name' }, 'Ada\n');

@@ -42,7 +42,8 @@ await scenario(
     );
     machine.keep('area.png', await lumarek.picture());
 
-    await dock.click({ role: 'button', name: 'Record' });
+    await overlay.press('Enter');
+    await desktop.until('the keyboard to be free', () => !overlay.record.isFocused && !dock.record.isFocused);
     await dock.waitFor({ role: 'button', name: 'Stop recording' });
     await dock.click({ role: 'button', name: 'More controls' });
     await dock.click({ role: 'button', name: 'Replay' });

@@ -25,6 +25,9 @@ await scenario(
     await desktop.until('the dock to close', () => !dock.record.isShown);
     await library.close();
 
+    // From here on the person works in another application.
+    await desktop.click({ x: 20, y: 100 });
+
     // The settings outlast a screenshot, which hides the dock.
     await desktop.pressShortcut('Alt+Shift+1');
     await dock.click(button('Options'));

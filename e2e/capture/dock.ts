@@ -59,12 +59,13 @@ await scenario(
     await dock.click({ role: 'button', name: 'Area' });
     const overlay = await lumarek.window('/area-select');
     await overlay.waitUntilShown();
-    await desktop.call('focusWindow', dock.id);
-    await desktop.menu('File', 'Close Window');
-    await dock.waitUntilClosed();
+    await dock.press('Meta+w');
+    await dock.place({ role: 'button', name: 'Area' });
+    assert.ok(overlay.record.isShown);
+    await dock.crash();
     await desktop.until('the selection to go with its dock', () => !overlay.record.isShown);
     await desktop.pressShortcut('Alt+Shift+1');
-    await (await lumarek.window('/dock')).waitUntilShown();
+    await dock.waitUntilShown();
   },
   { displays: ['1600x1000', '1280x800@2'] },
 );

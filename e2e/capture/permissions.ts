@@ -10,6 +10,8 @@ await scenario('permissions', async (machine) => {
   const dock = await lumarek.window('/dock');
   await dock.waitUntilShown();
 
+  await desktop.click({ x: 20, y: 100 });
+  await dock.click({ role: 'button', name: 'Record' });
   // Paused by the system, which goes on telling the application that it may.
   await desktop.setPermissions({ screen: 'denied', staleScreen: 'granted' });
   const warning = desktop.expectDialog();

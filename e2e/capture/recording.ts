@@ -9,6 +9,7 @@ import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 
 const PAUSE_MS = 1500;
+const CLOSE_KEYS = { key: 'w', code: 'KeyW', modifiers: { meta: true } };
 const button = (name: string) => ({ role: 'button', name });
 
 /** A person records the display from the dock, pauses, and finds the recording in the editor. */
@@ -25,6 +26,9 @@ await scenario(
     await dock.click(button('Record'));
     await dock.waitFor(button('Cancel recording countdown'));
     await dock.waitFor(button('Stop recording'));
+    await desktop.until('the keyboard to be free', () => !dock.record.isFocused);
+    // Command+W is for the recorded application, too.
+    assert.equal(await desktop.call('sendKey', { ...CLOSE_KEYS, type: 'down' }), null);
     await until('a second to be recorded', async () => (await timer()) >= '0:01' || undefined);
     await dock.click(button('More controls'));
     await dock.click(button('Pause'));
@@ -35,9 +39,12 @@ await scenario(
     assert.equal(await timer(), pausedAt);
     await dock.click(button('Resume'));
     await dock.waitFor(button('Pause'));
+    // The person shows slides, which they would leave for an ordinary window.
+    await desktop.call('patch', 'application', { isBehindFullScreen: true });
     await dock.click(button('Draw'));
     const drawing = await lumarek.window('/draw-overlay');
     await desktop.until('the pen to be ready', () => drawing.record.takesMouse);
+    assert.equal(desktop.state.application.isBehindFullScreen, true);
     await desktop.drag({ x: 200, y: 300 }, { x: 560, y: 420 });
     await sleep(300);
     machine.keep('drawing.png', await lumarek.picture());

@@ -34,6 +34,8 @@ export interface DesktopWindow {
   forwardsMoves: boolean;
   isFocusable: boolean;
   isFocused: boolean;
+  /** Also lies above another application's full screen, and leaves the application inactive when it takes the focus. */
+  isPanel: boolean;
   /** Left out of every capture of the screen. */
   isProtected: boolean;
   /** Where the close, minimise and zoom buttons lie in the window; null for a window without a frame. */
@@ -87,6 +89,8 @@ export interface MessageDialog extends DialogBase {
   cancelButton: number;
   checkboxLabel: string | null;
   isChecked: boolean;
+  /** Asked by the system itself: nothing lies above it, and it takes clicks at any time. */
+  isFromSystem?: true;
 }
 
 export interface OpenDialog extends DialogBase {
@@ -167,6 +171,8 @@ export interface DesktopPower {
 interface DesktopApplication {
   name: string;
   isActive: boolean;
+  /** Another application fills the screen. */
+  isBehindFullScreen: boolean;
   /** Null on a system without a Dock. */
   hasDockIcon: boolean | null;
   opensAtLogin: boolean;

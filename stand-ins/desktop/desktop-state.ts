@@ -14,10 +14,13 @@ import type {
   Rectangle,
   WindowPicture,
 } from './desktop-records';
-import { shownWindows } from './shown-windows';
+import { placeOfDialog, shownWindows } from './shown-windows';
 
 /** Tells a page that the pointer has left it. */
 const OUTSIDE: Point = { x: -1, y: -1 };
+
+/** The level of a dialog that belongs to no window. */
+const MODAL_LEVEL = 8;
 
 interface DesktopEvents {
   /** A section of the state was replaced. */
@@ -74,7 +77,7 @@ const includes = ({ x, y, width, height }: Rectangle, point: Point) =>
   point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
 
 const initialState = (): DesktopState => ({
-  application: { name: '', isActive: false, hasDockIcon: true, opensAtLogin: false },
+  application: { name: '', isActive: false, isBehindFullScreen: false, hasDockIcon: true, opensAtLogin: false },
   displays: [],
   pointer: { x: 0, y: 0 },
   windows: [],
@@ -172,6 +175,13 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     this.change('windows', [...windows.filter((window) => window !== raised), raised]);
   }
 
+  /** Lays the window under the others of its level. */
+  lowerWindow(id: number): void {
+    const { windows } = this.sections;
+    const lowered = windows.find((window) => window.id === id);
+    if (lowered) this.change('windows', [lowered, ...windows.filter((window) => window !== lowered)]);
+  }
+
   removeWindow(id: number): void {
     this.contents.delete(id);
     if (this.pressedWindowId === id) this.pressedWindowId = null;
@@ -185,8 +195,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
   /** The top window that takes the mouse there; null where the pointer reaches the captured screen. */
   windowAt(point: Point): DesktopWindow | null {
     return (
-      shownWindows(this.sections.windows).findLast(({ bounds, takesMouse }) => takesMouse && includes(bounds, point)) ??
-      null
+      shownWindows(this.sections).findLast(({ bounds, takesMouse }) => takesMouse && includes(bounds, point)) ?? null
     );
   }
 
@@ -214,7 +223,7 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     const local = ({ bounds }: DesktopWindow) => ({ ...input, x: input.x - bounds.x, y: input.y - bounds.y });
     const deliveries: Promise<void>[] = [];
     if (input.type === 'move') {
-      const hearers = shownWindows(this.sections.windows).filter(
+      const hearers = shownWindows(this.sections).filter(
         (window) => window !== target && !window.takesMouse && window.forwardsMoves && includes(window.bounds, input),
       );
       for (const window of hearers) deliveries.push(this.contentOf(window.id).pointer(local(window)));
@@ -242,7 +251,8 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     if (this.takesShortcut(input)) return 'shortcut';
     const focused = this.sections.windows.find(({ isFocused }) => isFocused);
     const isKept = focused ? await this.contentOf(focused.id).key(input) : false;
-    if (input.type === 'down' && !isKept && this.sections.application.isActive) this.emit('keyLeft', input);
+    if (input.type === 'down' && !isKept && (focused || this.sections.application.isActive))
+      this.emit('keyLeft', input);
     return focused?.id ?? null;
   }
 
@@ -354,21 +364,38 @@ export class Desktop extends EventEmitter<DesktopEvents> {
     });
   }
 
+  /** Why a person can't click the dialog; null when they can. */
+  private obstacleBefore(dialog: DesktopDialog): string | null {
+    if ('isFromSystem' in dialog) return null;
+    if (!this.sections.application.isActive) return 'the application is not active';
+    const place = placeOfDialog(dialog, this.sections);
+    const above = place && this.windowAt({ x: place.x + place.width / 2, y: place.y + place.height / 2 });
+    const level = this.sections.windows.find(({ id }) => id === dialog.windowId)?.level ?? MODAL_LEVEL;
+    return above && above.level > level ? `the window "${above.title}" lies above it` : null;
+  }
+
   answerDialog(dialogId: number, answer: DialogAnswer): void {
+    const dialog = this.sections.dialogs.find(({ id }) => id === dialogId);
+    if (!dialog) throw new Error(`No dialog ${dialogId} waits for an answer.`);
+    const obstacle = this.obstacleBefore(dialog);
+    if (obstacle) throw new Error(`The dialog takes no clicks: ${obstacle}.`);
+    this.settleDialog(dialogId, answer);
+  }
+
+  private settleDialog(dialogId: number, answer: DialogAnswer): void {
     const resolve = this.waitingDialogs.get(dialogId);
-    if (!resolve) throw new Error(`No dialog ${dialogId} waits for an answer.`);
     this.waitingDialogs.delete(dialogId);
     this.change(
       'dialogs',
       this.sections.dialogs.filter(({ id }) => id !== dialogId),
     );
-    resolve(answer);
+    resolve?.(answer);
   }
 
   /** For a window that is asked to close, or has closed. */
   endPanels(ofWindowId: number): void {
     const panels = this.sections.dialogs.filter(({ windowId }) => windowId === ofWindowId);
-    for (const panel of panels) this.answerDialog(panel.id, answerOfEndedPanel(panel));
+    for (const panel of panels) this.settleDialog(panel.id, answerOfEndedPanel(panel));
   }
 
   /** The next dialog that opens gets this answer at once; several answers are used in order. */

@@ -1,9 +1,27 @@
-import type { BrowserWindow } from 'electron';
+import { app, type BrowserWindow, Menu } from 'electron';
+import { isMac } from '../platform';
 import { type AppWindowOptions, createAppWindow, seeThrough } from '../shell/windows/app-window';
 
 export function showOnAllWorkspaces(window: BrowserWindow): void {
   // Changing the process type would hide the application's Dock icon.
   window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true });
+}
+
+/** The person goes on in the application that they use. */
+export function showWithoutFocus(window: BrowserWindow): void {
+  // Of a hidden application, nothing would appear. "app.show()" would take the focus.
+  if (isMac() && app.isHidden()) Menu.sendActionToFirstResponder('unhideWithoutActivation');
+  window.showInactive();
+}
+
+/** A window that has the keyboard would keep it on macOS, although it can't get it any more. */
+export function releaseKeyboard(window: BrowserWindow): void {
+  const hasKeyboard = window.isFocused();
+  window.setFocusable(false);
+  if (!hasKeyboard) return;
+  // This also lays the window below all others.
+  window.blur();
+  window.moveTop();
 }
 
 /**

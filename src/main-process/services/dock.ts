@@ -22,10 +22,8 @@ export interface CaptureDockService {
   handleDisplayRemoved(display: Display): void;
   handleDisplayChanged(): void;
   applyDockCaptureProtection(): void;
-  /** False makes the dock click-through, for a dialog that it could cover. */
-  applyDockMouseInteractive(interactive: boolean): void;
-  /** Lets the dock take the mouse again where the cursor is over its content. */
-  evaluateDockMouseInteractive(): void;
+  /** Keeps the dock from taking the clicks of a dialog, until the returned function is called. */
+  letMouseThrough(): () => void;
   startDockActivationTrace(source: string): void;
   traceDock(event: string, details?: object): void;
 }

@@ -75,6 +75,7 @@ class App extends EventEmitter {
   focus = (options?: object) => this.asked.push(['focus', options]);
   relaunch = () => this.asked.push(['relaunch']);
   hide = () => this.asked.push(['hide']);
+  isHidden = () => false;
 }
 
 export const app = new App();
@@ -365,6 +366,7 @@ export class BrowserWindow extends EventEmitter {
     this.emit('restore');
   });
   focus = this.ask('focus');
+  blur = this.ask('blur');
   moveTop = this.ask('moveTop');
   setBounds = this.ask('setBounds', (bounds: object) => {
     this.bounds = { ...this.bounds, ...bounds };
@@ -385,6 +387,7 @@ export class BrowserWindow extends EventEmitter {
   getBounds = () => this.bounds;
   isVisible = () => this.visible;
   isMinimized = () => this.minimized;
+  isFullScreen = () => false;
   async loadURL(address: string) {
     this.ask('loadURL')(address);
     this.webContents.url = address;

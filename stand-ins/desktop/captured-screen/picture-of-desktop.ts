@@ -12,7 +12,7 @@ import { grabArguments } from './grab-arguments';
 export async function pictureOfDesktop(screen: CapturedScreen, desktop: RemoteDesktop): Promise<Buffer> {
   const folder = await mkdtemp(path.join(os.tmpdir(), 'desktop-picture-'));
   try {
-    const windows = shownWindows(desktop.state.windows);
+    const windows = shownWindows(desktop.state);
     const layers = await Promise.all(
       windows.map(async ({ id, bounds }) => {
         const file = path.join(folder, `${id}.png`);

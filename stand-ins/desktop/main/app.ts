@@ -14,8 +14,9 @@ import { relaunch } from './relaunch';
 import { holdSingleInstance } from './single-instance';
 import { followBrowser } from './windows/browser-events';
 import { BrowserWindow } from './windows/browser-window';
+import { hideApplication, isApplicationHidden } from './windows/hidden-application';
 import { tellSight } from './windows/tell-sight';
-import { blurApplication, focusedWindow } from './windows/window-focus';
+import { activateApplication, blurApplication, focusedWindow } from './windows/window-focus';
 
 type AppPart = Pick<
   App,
@@ -37,6 +38,7 @@ type AppPart = Pick<
   | 'focus'
   | 'hide'
   | 'show'
+  | 'isHidden'
   | 'setActivationPolicy'
   | 'setLoginItemSettings'
   | 'getLoginItemSettings'
@@ -63,7 +65,6 @@ class Application extends EventEmitter implements AppPart {
   });
   private isQuitting = false;
   private isExiting = false;
-  private hiddenWindows: BrowserWindow[] | null = null;
   private gpuFeatures: Record<string, string> = {};
 
   constructor() {
@@ -96,7 +97,7 @@ class Application extends EventEmitter implements AppPart {
   private followDesktop(): void {
     tellSight();
     desktop.on('activated', () => {
-      desktop.patch('application', { isActive: true });
+      activateApplication();
       this.emit(
         'activate',
         {},
@@ -214,7 +215,7 @@ class Application extends EventEmitter implements AppPart {
 
   focus({ steal = false } = {}): void {
     if (!steal && !this.isActive()) return;
-    desktop.patch('application', { isActive: true });
+    activateApplication();
     const front =
       focusedWindow() ?? BrowserWindow.getAllWindows().findLast((each) => each.isVisible() && each.isFocusable());
     front?.focus();
@@ -222,14 +223,11 @@ class Application extends EventEmitter implements AppPart {
   private isActive = () => desktop.state.application.isActive;
 
   hide(): void {
-    this.hiddenWindows ??= BrowserWindow.getAllWindows().filter((window) => window.isVisible());
-    for (const window of this.hiddenWindows) window.hide();
+    hideApplication();
     blurApplication();
   }
-  show(): void {
-    for (const window of this.hiddenWindows ?? []) if (!window.isDestroyed()) window.showInactive();
-    this.hiddenWindows = null;
-  }
+  show = activateApplication;
+  isHidden = isApplicationHidden;
 
   setActivationPolicy(policy: 'regular' | 'accessory' | 'prohibited'): void {
     if (policy !== 'regular') desktop.patch('application', { hasDockIcon: false });

@@ -52,11 +52,14 @@ const ROLES: Record<string, Role> = {
     act: (window) => window?.webContents.reloadIgnoringCache(),
   },
   toggledevtools: { label: 'Toggle Developer Tools', accelerator: 'Alt+Command+I', isMissing: true },
-  togglefullscreen: { label: 'Toggle Full Screen', accelerator: 'Control+Command+F', act: zoom },
+  togglefullscreen: {
+    label: 'Toggle Full Screen',
+    accelerator: 'Control+Command+F',
+    act: (window) => window?.setFullScreen(!window.isFullScreen()),
+  },
   minimize: { label: 'Minimize', accelerator: 'CmdOrCtrl+M', act: (window) => window?.minimize() },
   zoom: { label: 'Zoom', act: zoom },
   front: { label: 'Bring All to Front', act: () => app.show() },
-  window: { label: 'Window', submenu: [item('minimize'), item('zoom'), separator, item('front')] },
   close: { label: 'Close Window', accelerator: 'CmdOrCtrl+W', act: (window) => window?.close() },
   appmenu: {
     label: () => app.name,

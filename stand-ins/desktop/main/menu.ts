@@ -3,6 +3,7 @@ import type { DesktopMenuItem, KeyInput } from '../desktop-records';
 import { desktop } from '../desktop-state';
 import { parseAccelerator, pressedKeys } from './accelerator';
 import { actInRole, roleOf } from './menu-roles';
+import { unhideApplication } from './windows/hidden-application';
 import { focusedWindow } from './windows/window-focus';
 
 /** The items that can be clicked now, by their ids on the desktop. */
@@ -48,7 +49,7 @@ export class MenuItem {
       accelerator: this.accelerator ?? null,
       isEnabled: this.enabled,
       isChecked: this.checked,
-      listsWindows: this.role?.toLowerCase() === 'window',
+      listsWindows: this.role?.toLowerCase() === 'windowmenu',
       submenu: this.submenu?.describe() ?? [],
     };
   }
@@ -65,7 +66,9 @@ export class Menu {
     return menu;
   }
   /** The dialogs of this desktop act on their keys themselves. */
-  static sendActionToFirstResponder(): void {}
+  static sendActionToFirstResponder(action: string): void {
+    if (action === 'unhideWithoutActivation') unhideApplication();
+  }
   static setApplicationMenu(menu: Menu | null): void {
     applicationMenu = menu;
     desktop.change('applicationMenu', menu?.describe() ?? []);

@@ -62,7 +62,7 @@ test('somebody who is refused and hangs up rudely causes no uncaught error', asy
 });
 
 test('a connection follows the desktop and acts on it', async () => {
-  desktop.patch('application', { name: 'Lumarek' });
+  desktop.patch('application', { name: 'Lumarek', isActive: true });
   const connection = await connect();
   expect(connection.state().application.name).toBe('Lumarek');
 

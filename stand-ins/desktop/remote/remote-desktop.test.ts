@@ -25,6 +25,8 @@ test('a dialog that was expected gets its answer', async () => {
   const dialog = await expected;
   expect(dialog.text).toBe('Keep the changes?');
   await expect(dialog.choose('Delete')).rejects.toThrow('but: Save, Cancel');
+  await expect(dialog.choose('Save')).rejects.toThrow('not active');
+  desktop.patch('application', { isActive: true });
   await dialog.choose('Save');
   await expect(answer).resolves.toEqual({ button: 0 });
 });

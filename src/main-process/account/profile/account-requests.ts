@@ -7,6 +7,7 @@ import { services } from '../../services';
 import { registerIpc } from '../../shell/ipc/register-ipc';
 import { dropActivePresetCacheStore } from '../../shell/preferences/preset-cache-service';
 import { deletePresetCacheForUser } from '../../shell/preferences/preset-cache-store';
+import { showInFront } from '../../shell/windows/show-in-front';
 import { UnreachableError } from '../../unreachable-error';
 import type { AccountGate } from '../account-gate';
 import { callBackend, messageOfAnswer } from '../call-backend';
@@ -59,10 +60,12 @@ async function updateProfile(gate: AccountGate, updates: unknown): Promise<Accou
 
 async function chooseAvatar(gate: AccountGate) {
   const userId = gate.getVerifiedUserId();
-  const { canceled, filePaths } = await dialog.showOpenDialog({
-    properties: ['openFile'],
-    filters: [{ name: 'Images', extensions: AVATAR_EXTENSIONS }],
-  });
+  const { canceled, filePaths } = await showInFront(() =>
+    dialog.showOpenDialog({
+      properties: ['openFile'],
+      filters: [{ name: 'Images', extensions: AVATAR_EXTENSIONS }],
+    }),
+  );
   const [filePath] = filePaths;
   if (canceled || !filePath) return { ok: false, canceled: true } as const;
   try {

@@ -21,8 +21,8 @@ import {
   showDefaultDockViewForActivation,
 } from './dock-commands';
 import {
-  applyDockMouseInteractive,
   evaluateDockMouseInteractive,
+  letMouseThrough,
   setDockInteractiveHold,
   setDockKeyboardFocus,
 } from './dock-mouse';
@@ -106,8 +106,7 @@ export const captureDock: CaptureDockService = {
   handleDisplayRemoved,
   handleDisplayChanged,
   applyDockCaptureProtection,
-  applyDockMouseInteractive,
-  evaluateDockMouseInteractive,
+  letMouseThrough,
   startDockActivationTrace,
   traceDock,
 };

@@ -1,4 +1,5 @@
 import { type BrowserWindow, screen } from 'electron';
+import { releaseKeyboard } from '../floating-window';
 import { dockState, getDock, getDockContentScreenRect, isInside } from './dock-state';
 import { traceDock, traceDockCursorZone } from './dock-trace';
 
@@ -13,6 +14,8 @@ const DOCK_CONTENT_EXIT_MARGIN_PX = 10;
 let cursorPoll: NodeJS.Timeout | undefined;
 let lastCursor = { x: 0, y: 0 };
 let cursorMovedAtMs = 0;
+/** They lie below the dock. */
+let openDialogCount = 0;
 
 function isCursorOverDockContent(margin: number): boolean {
   const content = getDockContentScreenRect();
@@ -23,7 +26,7 @@ function isCursorOverDockContent(margin: number): boolean {
 export const isCursorAtDock = (margin = 0): boolean => dockState.isHeldInteractive || isCursorOverDockContent(margin);
 
 /** A hidden dock never takes the mouse. */
-export function applyDockMouseInteractive(interactive: boolean): void {
+function applyDockMouseInteractive(interactive: boolean): void {
   const dock = getDock();
   if (!dock) return;
   const isInteractive = interactive && dock.isVisible();
@@ -42,8 +45,22 @@ export function evaluateDockMouseInteractive(): void {
     return;
   }
   traceDockCursorZone();
+  // The controls of a recording stay within reach, whatever was left open before it.
+  if (openDialogCount > 0 && dockState.surface !== 'bar') {
+    applyDockMouseInteractive(false);
+    return;
+  }
   const margin = dockState.isMouseInteractive ? DOCK_CONTENT_EXIT_MARGIN_PX : 0;
   applyDockMouseInteractive(isCursorAtDock(margin));
+}
+
+export function letMouseThrough(): () => void {
+  openDialogCount += 1;
+  evaluateDockMouseInteractive();
+  return () => {
+    openDialogCount -= 1;
+    evaluateDockMouseInteractive();
+  };
 }
 
 export function setDockInteractiveHold(hold: boolean): void {
@@ -86,7 +103,8 @@ export function setDockKeyboardFocus(takesKeyboard: boolean): void {
   if (!dock) return;
   traceDock('keyboard-focus-request', { takesKeyboard });
   dockState.takesKeyboard = takesKeyboard;
-  dock.setFocusable(takesKeyboard);
+  if (takesKeyboard) dock.setFocusable(true);
+  else releaseKeyboard(dock);
   if (takesKeyboard && dock.isVisible()) dock.focus();
   traceDock('keyboard-focus-applied', { takesKeyboard });
 }

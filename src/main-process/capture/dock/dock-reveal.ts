@@ -2,6 +2,7 @@ import { app, type BrowserWindow } from 'electron';
 import { appState } from '../../app-state';
 import { isMac } from '../../platform';
 import { services } from '../../services';
+import { showWithoutFocus } from '../floating-window';
 import { releaseDockInput, setDockKeyboardFocus, startDockCursorPolling } from './dock-mouse';
 import { positionDockForReveal } from './dock-placement';
 import { dockState, getDock } from './dock-state';
@@ -18,7 +19,7 @@ let isRevealDue = false;
 /** Without making the application active. */
 function showDock(dock: BrowserWindow): void {
   positionDockForReveal();
-  dock.showInactive();
+  showWithoutFocus(dock);
   // macOS sends no event for a window that was hidden only a moment before: nobody could click the dock, and its page
   // wouldn't ask for the keyboard again.
   startDockCursorPolling();

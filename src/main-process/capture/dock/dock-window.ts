@@ -51,6 +51,10 @@ function followWindow(dock: BrowserWindow): void {
     forgetDockInputRequests();
     traceDock('dock-window-hidden-input-reset');
   });
+  // Only a quit and a sign-out close it. With Command+W, a selection or a recording would go too.
+  dock.on('close', (event) => {
+    if (!appState.isAppQuitting && services.account.hasVerifiedActiveSession()) event.preventDefault();
+  });
   dock.on('focus', () => traceDock('dock-window-focus'));
   dock.on('blur', () => traceDock('dock-window-blur'));
   dock.once('closed', () => {

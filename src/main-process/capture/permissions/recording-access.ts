@@ -1,6 +1,7 @@
-import { app, dialog, systemPreferences } from 'electron';
+import { systemPreferences } from 'electron';
 import { isMac } from '../../platform';
 import { registerIpc } from '../../shell/ipc/register-ipc';
+import { showMessageBox } from '../../shell/windows/show-message-box';
 import { validateScreencaptureAccess } from '../screenshot/screencapture-access';
 import { getMediaStatus } from './permission-statuses';
 import { openSystemSettings } from './system-settings';
@@ -14,8 +15,7 @@ async function ensureMicrophoneAccess(): Promise<boolean> {
 /** To be asked right before a recording, which would otherwise fail after it has begun. */
 async function ensureScreenRecordingAccess(): Promise<boolean> {
   if (!isMac() || (getMediaStatus('screen') === 'granted' && (await validateScreencaptureAccess()))) return true;
-  app.focus({ steal: true });
-  const { response } = await dialog.showMessageBox({
+  const { response } = await showMessageBox({
     type: 'warning',
     title: 'Screen Recording permission needed',
     message: 'Lumarek does not have Screen Recording permission.',

@@ -2,7 +2,7 @@ import { type BrowserWindow, screen } from 'electron';
 import { appWindows, isLiveWindow } from '../../app-state';
 import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
 import { isSenderOf } from '../../shell/ipc/sender-windows';
-import { createFloatingWindow } from '../floating-window';
+import { createFloatingWindow, showWithoutFocus } from '../floating-window';
 
 const CAMERA_PREVIEW_SIZE = 200;
 
@@ -82,7 +82,7 @@ export function registerCameraPreview(): void {
     prepareCameraPreviewWindow(readDeviceId(deviceId));
   });
   registerIpc('show-camera-preview', (_event, deviceId) => {
-    prepareCameraPreviewWindow(readDeviceId(deviceId)).showInactive();
+    showWithoutFocus(prepareCameraPreviewWindow(readDeviceId(deviceId)));
   });
   registerIpc('hide-camera-preview', hideCameraPreviewWindow);
   registerIpcEvent('camera-preview-ready', ({ sender }) => {

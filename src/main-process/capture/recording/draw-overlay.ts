@@ -5,10 +5,9 @@ import { services } from '../../services';
 import type { DrawOverlayService } from '../../services/recording';
 import { registerIpc, registerIpcEvent, sendToPage } from '../../shell/ipc/register-ipc';
 import { isSenderOf } from '../../shell/ipc/sender-windows';
-import { createAppWindow, seeThrough } from '../../shell/windows/app-window';
 import { hasArea } from '../desktop/read-rectangle';
 import { tellDock } from '../dock/tell-dock';
-import { showOnAllWorkspaces } from '../floating-window';
+import { createFloatingWindow, showWithoutFocus } from '../floating-window';
 import { annotationRecording } from './annotation-recording';
 import { forwardInputEvent, type InputCommand, stopInputEventForwarder } from './input-event-forwarder';
 import { screenRecorder } from './native-recording';
@@ -47,20 +46,15 @@ function updateDrawOverlayBounds(): void {
 function createDrawOverlayWindow(): void {
   if (getOverlay()) return;
   phase = 'loading';
-  const overlay = createAppWindow({
+  const overlay = createFloatingWindow('floating', {
     route: '/draw-overlay',
     title: 'Draw overlay',
     ...getDrawOverlayBounds(),
-    ...seeThrough,
     movable: false,
     enableLargerThanScreen: true,
     skipTaskbar: true,
-    alwaysOnTop: true,
   });
   appWindows.drawOverlay = overlay;
-  // Above every application, and below the dock with the controls of the recording.
-  overlay.setAlwaysOnTop(true, 'floating');
-  showOnAllWorkspaces(overlay);
   overlay.setIgnoreMouseEvents(true);
   overlay.webContents.once('did-finish-load', () => {
     sendToPage(overlay.webContents, 'draw-color', color);
@@ -83,7 +77,7 @@ function showDrawOverlayWindow(): void {
   if (!overlay || phase === 'loading') return;
   phase = 'drawing';
   overlay.setIgnoreMouseEvents(false);
-  overlay.show();
+  showWithoutFocus(overlay);
   overlay.focus();
   annotationRecording.sendDrawTargetBounds();
   if (isLiveWindow(appWindows.dock)) appWindows.dock.moveTop();

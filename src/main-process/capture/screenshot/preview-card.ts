@@ -13,7 +13,7 @@ import { isMac } from '../../platform';
 import type { CapturePreviewService } from '../../services/screenshots';
 import { sendToPage } from '../../shell/ipc/register-ipc';
 import { hasVisiblePrimaryAppWindow } from '../../shell/windows/dock-icon';
-import { createFloatingWindow } from '../floating-window';
+import { createFloatingWindow, showWithoutFocus } from '../floating-window';
 import { areaSelection } from '../selection/area-selection';
 import { pickers } from '../selection/pickers';
 import { CAPTURE_PREVIEW_SIZE } from './preview-thumbnail';
@@ -176,7 +176,7 @@ export async function deliverCapturePreview(next: PreviewedCapture, token: numbe
   if (appState.isDev) {
     console.log(`[capture-preview] deliver-to-ready took ${Math.round(performance.now() - startMs)}ms`);
   }
-  card.showInactive();
+  showWithoutFocus(card);
   scheduleCapturePreviewAutoClose();
 }
 

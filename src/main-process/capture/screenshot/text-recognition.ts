@@ -9,6 +9,7 @@ import { runHelper } from '../../programs/helper-programs';
 import { assertManagedPngReadPath, copyIntoManagedTempIfNeeded } from '../../shell/files/readable-files';
 import { assertAbsolutePath } from '../../shell/ipc/argument-validators';
 import { registerIpc } from '../../shell/ipc/register-ipc';
+import { showInFront } from '../../shell/windows/show-in-front';
 
 const TIME_LIMIT_MS = 30_000;
 const LABEL = 'pngPath';
@@ -48,10 +49,9 @@ async function recognizeText(pngPath: unknown): Promise<ActionResult<{ regions: 
 
 /** Lets the user choose a picture, and makes it readable for pages. */
 async function selectOcrImage(): Promise<DialogResult<{ path: string }>> {
-  const { canceled, filePaths } = await dialog.showOpenDialog({
-    properties: ['openFile'],
-    filters: [{ name: 'PNG Images', extensions: ['png'] }],
-  });
+  const { canceled, filePaths } = await showInFront(() =>
+    dialog.showOpenDialog({ properties: ['openFile'], filters: [{ name: 'PNG Images', extensions: ['png'] }] }),
+  );
   const [chosen] = filePaths;
   if (canceled || chosen === undefined) return { ok: false, cancelled: true };
   try {

@@ -7,6 +7,7 @@ import type { PayloadOf, PushChannelName } from '#contracts/channels';
 import { appWindows, isLiveWindow } from '../../app-state';
 import { services } from '../../services';
 import { sendToPage } from '../../shell/ipc/register-ipc';
+import { showWithoutFocus } from '../floating-window';
 import { traceAreaCapture } from './area-capture-trace';
 import { createSelectionOverlay, OVERLAY_IDLE_TEARDOWN_MS, releaseInput, takeInput } from './selection-overlay';
 
@@ -100,13 +101,11 @@ export function showAreaOverlay(overlay: BrowserWindow, { isActive, traceId, tok
     }, REVEAL_FALLBACK_MS);
     stagedReveal = { token, traceId, fallback };
   }
+  showWithoutFocus(overlay);
   if (!isActive) {
-    overlay.showInactive();
     traceAreaCapture(traceId, 'overlay-shown-inactive');
     return;
   }
-  overlay.moveTop();
-  overlay.show();
   app.focus({ steal: true });
   overlay.focus();
   overlay.webContents.focus();

@@ -14,6 +14,7 @@ import { isCursorAtDock } from '../dock/dock-mouse';
 import { getCurrentDockDisplay } from '../dock/dock-placement';
 import { getDock } from '../dock/dock-state';
 import { tellDock } from '../dock/tell-dock';
+import { releaseKeyboard } from '../floating-window';
 import { areaFreeze } from '../screenshot/area-freeze';
 import { finishAreaCaptureTrace, startAreaCaptureTrace, traceAreaCapture } from './area-capture-trace';
 import {
@@ -29,6 +30,7 @@ import {
   sendToAreaOverlay,
   showAreaOverlay,
 } from './area-overlay';
+import { takeInput } from './selection-overlay';
 
 /** The overlay on which a person selects an area of the screen. */
 export interface AreaSelectionService {
@@ -264,14 +266,18 @@ export function lockAreaOverlay(): void {
   if (phase !== 'selecting') return;
   phase = 'locked';
   sendToAreaOverlay('area-message', { type: 'lock' });
-  getAreaOverlay()?.setIgnoreMouseEvents(true);
+  const overlay = getAreaOverlay();
+  if (!overlay) return;
+  overlay.setIgnoreMouseEvents(true);
+  releaseKeyboard(overlay);
 }
 
 export function unlockAreaOverlay(): void {
   if (phase !== 'locked') return;
   phase = 'selecting';
   sendToAreaOverlay('area-message', { type: 'unlock' });
-  getAreaOverlay()?.setIgnoreMouseEvents(false);
+  const overlay = getAreaOverlay();
+  if (overlay) takeInput(overlay);
 }
 
 /** The display of the area that was selected last. */

@@ -2,6 +2,7 @@ import { type BrowserWindow, type Display, screen } from 'electron';
 import { isLiveWindow } from '../../app-state';
 import { services } from '../../services';
 import { sendToPage } from '../../shell/ipc/register-ipc';
+import { showWithoutFocus } from '../floating-window';
 import { createSelectionOverlay, OVERLAY_IDLE_TEARDOWN_MS, releaseInput, takeInput } from './selection-overlay';
 
 const sendBounds = (overlay: BrowserWindow) => sendToPage(overlay.webContents, 'overlay-bounds', overlay.getBounds());
@@ -35,7 +36,7 @@ export class PickerOverlays {
     for (const overlay of this.byDisplay.values()) {
       takeInput(overlay);
       // Never with the focus: the first click arrives without it, and so does Escape, through the dock.
-      overlay.showInactive();
+      showWithoutFocus(overlay);
       if (!overlay.webContents.isLoading()) sendBounds(overlay);
     }
     services.shell.ensureDockIcon('picker-opened');

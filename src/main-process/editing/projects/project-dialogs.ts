@@ -1,11 +1,11 @@
 import path from 'node:path';
-import { app, BrowserWindow, type OpenDialogOptions, type SaveDialogOptions, type WebContents } from 'electron';
+import { BrowserWindow, type OpenDialogOptions, type SaveDialogOptions, type WebContents } from 'electron';
 import type { ChosenProject } from '#contracts/editing/project-bundle';
 import { isLiveWindow } from '../../app-state';
 import { buildUniquePath } from '../../library/unique-path';
-import { isMac } from '../../platform';
 import { isDockWindowSender } from '../../shell/ipc/sender-windows';
 import { choosePathToOpen, choosePathToSave } from '../../shell/windows/file-panels';
+import { showInFront } from '../../shell/windows/show-in-front';
 import { showMessageBox } from '../../shell/windows/show-message-box';
 import { isLumarekProjectPath, LUMAREK_PROJECT_EXTENSION, registerProjectRoots } from '../project-paths';
 
@@ -44,8 +44,7 @@ export async function showOpenProjectDialog(
   sender: WebContents,
   extra: Pick<OpenDialogOptions, 'title' | 'defaultPath'> = {},
 ): Promise<ChosenProject> {
-  if (isMac() && isDockWindowSender(sender)) app.focus({ steal: true });
   const options = { properties: PROJECT_OPEN_DIALOG_PROPERTIES, filters, ...extra };
-  const projectDir = await choosePathToOpen(getOpenProjectDialogParent(sender), options);
+  const projectDir = await showInFront(() => choosePathToOpen(getOpenProjectDialogParent(sender), options));
   return { canceled: projectDir === null, projectDir };
 }

@@ -14,7 +14,7 @@ import { registerProjectRequests } from './project-requests';
 const opened: string[] = [];
 providePartialServices({
   account: { hasVerifiedActiveSession: () => false },
-  captureDock: { makeWayForEditor: () => {} },
+  captureDock: { makeWayForEditor: () => {}, letMouseThrough: () => () => {} },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorWindows: { openProjectBundle: async (projectDir) => void opened.push(projectDir) },
 });

@@ -27,7 +27,7 @@ registerCaptureEditor();
 registerCaptureFileRequests();
 registerRecoveryRequests();
 providePartialServices({
-  captureDock: { makeWayForEditor: () => {}, clearScreenForEditor: () => {} },
+  captureDock: { makeWayForEditor: () => {}, clearScreenForEditor: () => {}, letMouseThrough: () => () => {} },
   desktopWallpaper: { warmCurrentDesktopWallpaper: () => {} },
   editorRecovery,
   exports: { isBeingExported: () => false, untilExported: async () => true },

@@ -20,8 +20,10 @@ beforeAll(() => {
   registerCrashReportChannels();
   provideServices({
     captureDock: {
-      applyDockMouseInteractive: (interactive) => void dockMouse.push(interactive),
-      evaluateDockMouseInteractive: () => void dockMouse.push('evaluated'),
+      letMouseThrough: () => {
+        dockMouse.push('through');
+        return () => void dockMouse.push('taken');
+      },
     } as typeof services.captureDock,
   });
 });
@@ -60,7 +62,7 @@ test('the dock offers the report of a lost editor until the user has saved it', 
     diagnostics: [{ event: 'recording-editor-gone', details: { reason: 'crashed' } }],
   });
   expect(dialog.shown.at(-1)?.defaultPath).toMatch(/^Lumarek Crash Report \d{4}-\d\d-\d\d\.json\.gz$/);
-  expect(dockMouse).toEqual([false, 'evaluated', false, 'evaluated', false, 'evaluated']);
+  expect(dockMouse).toEqual(['through', 'taken', 'through', 'taken', 'through', 'taken']);
   expect(editor.webContents.sent).toEqual([
     ['crash-report:status-changed', status],
     ['crash-report:status-changed', { available: false }],

@@ -1,10 +1,9 @@
-import { app, dialog } from 'electron';
+import { dialog } from 'electron';
 import type { CrashReportStatus } from '#contracts/application/diagnostics';
 import type { EditorKind } from '#contracts/editing/editor-launch';
-import { isMac } from '../../platform';
-import { services } from '../../services';
 import { registerIpc, sendToAllWindows } from '../ipc/register-ipc';
 import { isDockWindowSender } from '../ipc/sender-windows';
+import { showInFront } from '../windows/show-in-front';
 import type { CrashContext } from './crash-report-package';
 import { CrashReportStore } from './crash-report-store';
 import { latestGpuFeatureStatus } from './gpu-diagnostics';
@@ -50,31 +49,23 @@ export async function createCrashReportForRenderer(
 
 async function openCrashReportDialog(): Promise<void> {
   if (!crashReportStore.getStatus().available) return;
-  // The dock never makes the application active, and a dialog of an inactive one takes no clicks.
-  if (isMac()) app.focus({ steal: true });
-  // While the dialog is open, the dock doesn't see the cursor leave it, and would go on swallowing clicks.
-  services.captureDock.applyDockMouseInteractive(false);
-  try {
-    // With the dock as its parent, the dialog would be a sheet over that small panel.
-    const { response } = await dialog.showMessageBox({
-      type: 'info',
-      title: 'Crash Report',
-      message: 'Save a crash report',
-      detail:
-        'Contains technical crash details and may include a small native dump with fragments of app memory. Lumarek does not deliberately include media, transcripts, project files, account details, or file paths. Share the saved file if support asks for it.',
-      buttons: ['Save Copy…', 'Cancel'],
-      defaultId: 0,
-      cancelId: 1,
-    });
-    if (response !== 0) return;
-    const { canceled, filePath } = await dialog.showSaveDialog({
-      defaultPath: `Lumarek Crash Report ${new Date().toISOString().slice(0, 10)}.json.gz`,
-      filters: [{ name: 'Gzip', extensions: ['gz'] }],
-    });
-    if (!canceled && filePath) await crashReportStore.saveCopy(filePath);
-  } finally {
-    services.captureDock.evaluateDockMouseInteractive();
-  }
+  // With the dock as its parent, the dialog would be a sheet over that small panel.
+  const { response } = await dialog.showMessageBox({
+    type: 'info',
+    title: 'Crash Report',
+    message: 'Save a crash report',
+    detail:
+      'Contains technical crash details and may include a small native dump with fragments of app memory. Lumarek does not deliberately include media, transcripts, project files, account details, or file paths. Share the saved file if support asks for it.',
+    buttons: ['Save Copy…', 'Cancel'],
+    defaultId: 0,
+    cancelId: 1,
+  });
+  if (response !== 0) return;
+  const { canceled, filePath } = await dialog.showSaveDialog({
+    defaultPath: `Lumarek Crash Report ${new Date().toISOString().slice(0, 10)}.json.gz`,
+    filters: [{ name: 'Gzip', extensions: ['gz'] }],
+  });
+  if (!canceled && filePath) await crashReportStore.saveCopy(filePath);
 }
 
 /** Only the dock offers the report; every other page is told that there is none. */
@@ -84,7 +75,7 @@ export function registerCrashReportChannels(): void {
   });
   registerIpc('crash-report:open', async ({ sender }) => {
     if (!isDockWindowSender(sender)) return false;
-    await openCrashReportDialog();
+    await showInFront(openCrashReportDialog);
     return true;
   });
   registerIpc('crash-report:dismiss', async ({ sender }) => {

@@ -4,22 +4,22 @@ import type { DirectoryPickerAnswer, OpenDialogAnswer, SaveDialogAnswer } from '
 import { isJsonObject } from '#contracts/base/json';
 import { sanitizeOptionalAbsoluteDirectory } from '../ipc/argument-validators';
 import { registerIpc } from '../ipc/register-ipc';
+import { showInFront } from '../windows/show-in-front';
 import { registerOutputPath } from './managed-folders';
 
 const optionsOf = (value: unknown) => (isJsonObject(value) ? value : {});
 
 async function showOpenDialog(request: unknown): Promise<OpenDialogAnswer> {
   const { filters } = optionsOf(request) as OpenDialogOptions;
-  const { canceled, filePaths } = await dialog.showOpenDialog({
-    properties: ['openFile'],
-    ...(filters && { filters }),
-  });
+  const { canceled, filePaths } = await showInFront(() =>
+    dialog.showOpenDialog({ properties: ['openFile'], ...(filters && { filters }) }),
+  );
   const [filePath] = filePaths;
   return filePath === undefined ? { canceled } : { canceled, filePath };
 }
 
 async function showSaveDialog(request: unknown): Promise<SaveDialogAnswer> {
-  const answer = await dialog.showSaveDialog(optionsOf(request) as SaveDialogOptions);
+  const answer = await showInFront(() => dialog.showSaveDialog(optionsOf(request) as SaveDialogOptions));
   // Before the answer: the page writes the file as soon as it has the path.
   if (!answer.canceled && answer.filePath) await registerOutputPath(answer.filePath);
   return answer;
@@ -28,11 +28,13 @@ async function showSaveDialog(request: unknown): Promise<SaveDialogAnswer> {
 async function showDirectoryPicker(request: unknown): Promise<DirectoryPickerAnswer> {
   const options = optionsOf(request);
   const defaultPath = sanitizeOptionalAbsoluteDirectory(options.defaultPath);
-  const { canceled, filePaths } = await dialog.showOpenDialog({
-    title: typeof options.title === 'string' ? options.title : 'Choose folder',
-    properties: ['openDirectory', 'createDirectory'],
-    ...(defaultPath && { defaultPath }),
-  });
+  const { canceled, filePaths } = await showInFront(() =>
+    dialog.showOpenDialog({
+      title: typeof options.title === 'string' ? options.title : 'Choose folder',
+      properties: ['openDirectory', 'createDirectory'],
+      ...(defaultPath && { defaultPath }),
+    }),
+  );
   return { canceled, filePath: filePaths[0] ?? null };
 }
 

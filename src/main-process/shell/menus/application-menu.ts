@@ -84,8 +84,7 @@ const buildWindowMenu = (): MenuItemConstructorOptions => ({
     },
     separator,
     { role: 'front' },
-    separator,
-    { role: 'window' },
+    // The system adds the open windows.
   ],
 });
 

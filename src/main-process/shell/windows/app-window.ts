@@ -1,6 +1,7 @@
 import { BrowserWindow, type BrowserWindowConstructorOptions, dialog, type RenderProcessGoneDetails } from 'electron';
 import type { TrustedWindowRole } from '#contracts/channels/define';
 import { logMainError } from '../diagnostics/error-log';
+import { showInFront } from './show-in-front';
 import {
   buildAppWebPreferences,
   getAppUrl,
@@ -63,7 +64,7 @@ function tellOfBrokenWindow({ title, loadFailure }: AppWindowOptions): void {
     'Quit Lumarek and try again. If the problem continues, install the latest update.',
   ];
   // Blocks until the user has closed the box.
-  dialog.showErrorBox(heading, text);
+  void showInFront(() => dialog.showErrorBox(heading, text));
   quietUntil = Date.now() + QUIET_AFTER_BROKEN_WINDOW_MS;
 }
 

@@ -1,6 +1,7 @@
 import { dialog, type MessageBoxOptions } from 'electron';
 import { appWindows, isLiveWindow } from '../../app-state';
 import { getPreferredEditorWindow } from './active-editor-window';
+import { showInFront } from './show-in-front';
 
 /**
  * Attaches the box to an editor or the library when one is in view. On macOS a box without a parent blocks the main
@@ -9,5 +10,5 @@ import { getPreferredEditorWindow } from './active-editor-window';
 export function showMessageBox(options: MessageBoxOptions) {
   const candidates = [getPreferredEditorWindow(), appWindows.library];
   const parent = candidates.find((window) => isLiveWindow(window) && window.isVisible() && !window.isMinimized());
-  return parent ? dialog.showMessageBox(parent, options) : dialog.showMessageBox(options);
+  return showInFront(() => (parent ? dialog.showMessageBox(parent, options) : dialog.showMessageBox(options)));
 }

@@ -23,7 +23,7 @@ async function capturedColor(at: Point): Promise<number[]> {
 export async function colorAt(point: Point): Promise<string> {
   const at = { x: Math.floor(point.x), y: Math.floor(point.y) };
   let color = await capturedColor(at);
-  for (const { id, bounds, opacity } of shownWindows(desktop.state.windows)) {
+  for (const { id, bounds, opacity } of shownWindows(desktop.state)) {
     const place = { x: at.x - bounds.x, y: at.y - bounds.y, width: 1, height: 1 };
     if (place.x < 0 || place.y < 0 || place.x >= bounds.width || place.y >= bounds.height) continue;
     const picture = NativeImage.fromBuffer(Buffer.from(await desktop.takePicture(id)));

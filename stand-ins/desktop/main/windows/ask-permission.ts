@@ -22,6 +22,7 @@ async function askPerson(device: Device): Promise<boolean> {
     cancelButton: 1,
     checkboxLabel: null,
     isChecked: false,
+    isFromSystem: true,
   });
   return 'button' in answer && answer.button === 0;
 }

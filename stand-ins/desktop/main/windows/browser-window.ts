@@ -9,11 +9,12 @@ import { lifecycle, openWindows } from '../lifecycle';
 import { preventable } from '../preventable-event';
 import { displayOf } from '../screen';
 import { documentScript, workerScript } from './document-script';
+import { leaveHidden, waitForApplication } from './hidden-application';
 import { pageIdentity } from './page-identity';
 import { WebContents } from './web-contents';
 import { parseWindowColor } from './window-color';
 import { windowContent } from './window-content';
-import { blurWindow, focusedWindow, focusWindow, passFocusOn } from './window-focus';
+import { activateApplication, focusedWindow, focusWindow, passFocusOn } from './window-focus';
 import { levelNumber } from './window-levels';
 
 const TRANSPARENT = { r: 0, g: 0, b: 0, a: 0 };
@@ -37,6 +38,8 @@ type BrowserWindowPart = Pick<
   | 'maximize'
   | 'unmaximize'
   | 'isMaximized'
+  | 'setFullScreen'
+  | 'isFullScreen'
   | 'moveTop'
   | 'close'
   | 'destroy'
@@ -95,6 +98,8 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   private isClosing = false;
   /** The bounds to go back to from a maximised window. */
   private normalBounds: Rectangle | null = null;
+  /** The bounds to go back to from full screen. */
+  private windowedBounds: Rectangle | null = null;
 
   constructor(readonly options: BrowserWindowConstructorOptions = {}) {
     super();
@@ -150,6 +155,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
       forwardsMoves: false,
       isFocusable: focusable ?? true,
       isFocused: false,
+      isPanel: this.options.type === 'panel',
       isProtected: false,
       buttonsAt: hasButtons ? (this.options.trafficLightPosition ?? DEFAULT_BUTTONS) : null,
       isResizable: resizable ?? true,
@@ -202,6 +208,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   }
 
   showInactive(): void {
+    if (waitForApplication(this)) return;
     this.change({ isShown: true });
     desktop.raiseWindow(this.id);
     this.updateVisibility();
@@ -210,10 +217,16 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   show(): void {
     this.restore();
     this.showInactive();
-    if (this.isFocusable()) focusWindow(this);
+    this.takeFocus();
+  }
+
+  private takeFocus(): void {
+    if (!this.record.isPanel) activateApplication();
+    if (this.isVisible() && this.isFocusable()) focusWindow(this);
   }
 
   hide(): void {
+    leaveHidden(this);
     if (!this.record.isShown) return;
     this.change({ isShown: false });
     passFocusOn(this);
@@ -223,11 +236,13 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   focus(): void {
     if (!this.isVisible()) return;
     desktop.raiseWindow(this.id);
-    if (this.isFocusable()) focusWindow(this);
+    this.takeFocus();
   }
 
+  /** The window leaves the screen for a moment and comes back as the lowest. */
   blur(): void {
-    blurWindow(this);
+    passFocusOn(this);
+    desktop.lowerWindow(this.id);
   }
 
   minimize(): void {
@@ -259,6 +274,17 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   }
 
   isMaximized = () => this.normalBounds !== null;
+
+  setFullScreen(isFull: boolean): void {
+    if (isFull === this.isFullScreen()) return;
+    const bounds = this.windowedBounds ?? displayOf(this.getBounds()).bounds;
+    const before = this.getBounds();
+    this.windowedBounds = null;
+    this.setBounds(bounds);
+    if (isFull) this.windowedBounds = before;
+    setImmediate(() => this.emit(isFull ? 'enter-full-screen' : 'leave-full-screen'));
+  }
+  isFullScreen = () => this.windowedBounds !== null;
 
   moveTop(): void {
     desktop.raiseWindow(this.id);
@@ -300,6 +326,7 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
   getBounds = () => ({ ...this.record.bounds });
 
   setBounds(part: Partial<Rectangle>): void {
+    if (this.isFullScreen()) return;
     const before = this.record.bounds;
     const bounds = round({ ...before, ...part });
     bounds.width = Math.max(bounds.width, this.minimumSize[0], 1);
@@ -328,9 +355,9 @@ export class BrowserWindow extends EventEmitter implements BrowserWindowPart {
     this.change({ isProtected });
   }
 
+  /** A window that has the focus keeps it. */
   setFocusable(isFocusable: boolean): void {
     this.change({ isFocusable });
-    if (!isFocusable) blurWindow(this);
   }
 
   setOpacity(opacity: number): void {

@@ -18,7 +18,7 @@ const covers = ({ bounds: upper }: DesktopWindow, { bounds: lower }: DesktopWind
 /** The ids of the windows of which a person sees anything. */
 function windowsInSight(): Set<number> {
   if (desktop.state.power.isScreenLocked) return new Set();
-  const shown = shownWindows(desktop.state.windows);
+  const shown = shownWindows(desktop.state);
   const isInSight = (window: DesktopWindow, index: number) =>
     window.opacity > 0 && !shown.slice(index + 1).some((upper) => isOpaque(upper) && covers(upper, window));
   return new Set(shown.filter(isInSight).map(({ id }) => id));

@@ -1,6 +1,6 @@
 import type { PageView } from '../../chromium/page-view';
 import type { KeyInput, Point, PointerInput, Rectangle } from '../../desktop-records';
-import { desktop, type WindowContent } from '../../desktop-state';
+import type { WindowContent } from '../../desktop-state';
 import { displayOf } from '../screen';
 import type { BrowserWindow } from './browser-window';
 
@@ -56,8 +56,6 @@ export function windowContent(window: BrowserWindow): WindowContent {
     takePicture: () => view.takePicture(),
     inspect: (command, params) => view.inspect(command, params),
     focus: () => {
-      const isPanel = window.options.type === 'panel';
-      if (!isPanel) desktop.patch('application', { isActive: true });
       window.restore();
       window.focus();
     },

@@ -2,6 +2,7 @@ import { desktop } from '../../desktop-state';
 import { shownWindows } from '../../shown-windows';
 import { lifecycle, openWindows } from '../lifecycle';
 import type { BrowserWindow } from './browser-window';
+import { unhideApplication } from './hidden-application';
 
 let focused: BrowserWindow | null = null;
 
@@ -27,15 +28,25 @@ export function focusWindow(window: BrowserWindow): void {
   tell(window, true);
 }
 
-/** For a window that is going away: the highest ordinary one that is left gets its focus. */
+/** For a window that is going away: the highest ordinary one of an active application gets its focus. */
 export function passFocusOn(window: BrowserWindow): void {
   if (focused !== window) return;
   blurWindow(window);
-  const next = shownWindows(desktop.state.windows).findLast(
+  if (!desktop.state.application.isActive) return;
+  const next = shownWindows(desktop.state).findLast(
     ({ id, level, isFocusable }) => id !== window.id && level === 0 && isFocusable,
   );
   const heir = [...openWindows].find(({ id }) => id === next?.id);
   if (heir) focusWindow(heir);
+}
+
+/** The system leaves another application's full screen for one that has an ordinary window to show. */
+export function activateApplication(): void {
+  unhideApplication();
+  const hasOwnPlace = desktop.state.windows.some(
+    ({ isShown, isMinimized, isPanel }) => isShown && !isMinimized && !isPanel,
+  );
+  desktop.patch('application', { isActive: true, ...(hasOwnPlace && { isBehindFullScreen: false }) });
 }
 
 /** Another application has the focus now. */

@@ -84,7 +84,8 @@ interface DesktopDialogProps {
 export function DesktopDialogView({ dialog, connection, over }: DesktopDialogProps) {
   const layer = useContext(PopupLayer);
   const popup = useRef<HTMLDivElement>(null);
-  const answer = (given: DialogAnswer) => void connection.call('answerDialog', dialog.id, given);
+  // A click that the dialog doesn't take does nothing.
+  const answer = (given: DialogAnswer) => void connection.call('answerDialog', dialog.id, given).catch(console.warn);
   return (
     <Dialog.Root open modal="trap-focus" disablePointerDismissal onOpenChange={() => answer(refusal(dialog))}>
       <Dialog.Portal container={layer}>

@@ -7,9 +7,6 @@ import { acceleratorLabel } from './accelerator';
 /** Popups are laid into the scaled desktop, not into the browser's page. */
 export const PopupLayer = createContext<HTMLElement | null>(null);
 
-/** The open windows, for the menu that lists them. */
-export const WindowList = createContext<ReactNode>(null);
-
 interface MenuPopupProps {
   items: readonly DesktopMenuItem[];
   onClick: (itemId: number) => void;
@@ -20,7 +17,6 @@ interface MenuPopupProps {
 }
 
 function MenuItem({ item, onClick }: { item: DesktopMenuItem; onClick: (itemId: number) => void }) {
-  const windows = useContext(WindowList);
   if (item.type === 'separator') return <Menu.Separator className="menu-separator" />;
   if (item.type === 'submenu') {
     return (
@@ -30,9 +26,7 @@ function MenuItem({ item, onClick }: { item: DesktopMenuItem; onClick: (itemId: 
           {item.label}
           <ChevronRight className="menu-arrow" size={13} />
         </Menu.SubmenuTrigger>
-        <MenuPopup items={item.submenu} onClick={onClick} side="right" sideOffset={-2}>
-          {item.listsWindows && windows}
-        </MenuPopup>
+        <MenuPopup items={item.submenu} onClick={onClick} side="right" sideOffset={-2} />
       </Menu.SubmenuRoot>
     );
   }

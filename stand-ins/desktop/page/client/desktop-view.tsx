@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
-import type { DesktopDialog, DesktopDisplay, DesktopState, Rectangle } from '../../desktop-records';
-import { shownWindows } from '../../shown-windows';
+import type { DesktopDisplay, Rectangle } from '../../desktop-records';
+import { placeOfDialog, shownWindows } from '../../shown-windows';
 import { type DesktopConnection, SCREEN } from '../desktop-connection';
 import { DesktopDialogView } from './desktop-dialog';
 import { DesktopDock } from './desktop-dock';
@@ -72,11 +72,6 @@ function useInput(connection: DesktopConnection, layer: HTMLElement | null): voi
   }, [connection, layer]);
 }
 
-const placeOf = (dialog: DesktopDialog, state: DesktopState): Rectangle =>
-  state.windows.find(({ id, isShown }) => id === dialog.windowId && isShown)?.bounds ??
-  state.displays[0]?.workArea ??
-  EMPTY;
-
 export function DesktopView({ connection }: { connection: DesktopConnection }) {
   const state = useSyncExternalStore(connection.subscribe, connection.state);
   const pictures = useMemo(() => new WindowPictures(connection), [connection]);
@@ -89,7 +84,7 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
   useEffect(() => playSound(connection), [connection]);
   useEffect(() => pictures.keepOnly([SCREEN, ...state.windows.map(({ id }) => id)]), [pictures, state.windows]);
 
-  const shown = shownWindows(state.windows);
+  const shown = shownWindows(state);
   const draw = (windows: typeof shown) =>
     windows.map((window) => (
       <DesktopWindowView key={window.id} window={window} connection={connection} pictures={pictures} scale={scale} />
@@ -139,7 +134,7 @@ export function DesktopView({ connection }: { connection: DesktopConnection }) {
                 key={dialog.id}
                 dialog={dialog}
                 connection={connection}
-                over={placeOf(dialog, state)}
+                over={placeOfDialog(dialog, state) ?? EMPTY}
               />
             ))}
           </div>

@@ -4,7 +4,7 @@ import { Check, Mail } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { DesktopDisplay, DesktopState, DesktopTray } from '../../desktop-records';
 import type { DesktopConnection } from '../desktop-connection';
-import { MenuPopup, WindowList } from './desktop-menu';
+import { MenuPopup } from './desktop-menu';
 
 const clockFormat = new Intl.DateTimeFormat(undefined, {
   weekday: 'short',
@@ -62,14 +62,14 @@ export function MenuBar({ connection, state, display }: MenuBarProps) {
       className="menu-bar"
       style={{ left: bounds.x, top: bounds.y, width: bounds.width, height: workArea.y - bounds.y }}
     >
-      <WindowList value={<OpenWindows connection={connection} state={state} />}>
-        {state.applicationMenu.map((item) => (
-          <Menu.Root key={item.id} disabled={!item.isEnabled}>
-            <Menu.Trigger className="menu-title">{item.label}</Menu.Trigger>
-            <MenuPopup items={item.submenu} onClick={clickItem} />
-          </Menu.Root>
-        ))}
-      </WindowList>
+      {state.applicationMenu.map((item) => (
+        <Menu.Root key={item.id} disabled={!item.isEnabled}>
+          <Menu.Trigger className="menu-title">{item.label}</Menu.Trigger>
+          <MenuPopup items={item.submenu} onClick={clickItem}>
+            {item.listsWindows && <OpenWindows connection={connection} state={state} />}
+          </MenuPopup>
+        </Menu.Root>
+      ))}
       <span className="menu-bar-space" />
       {state.trays.map((tray) => (
         <Menu.Root key={tray.id}>
