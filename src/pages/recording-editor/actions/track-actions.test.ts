@@ -163,6 +163,19 @@ describe('overlays', () => {
     expect(sizeAfter(() => crop.setRegion(null))).toBe(14);
   });
 
+  test.each([
+    // The canvas is 1920 pixels wide, and the editor shows a blur's cells in its pixels.
+    ['an area of 480 points on a sharp display', { width: 960, height: 540 }, { width: 480, height: 270 }, 32],
+    ['a whole sharp display', { width: 3840, height: 2160 }, null, 14],
+    ['a small video from elsewhere', { width: 640, height: 360 }, null, 24],
+  ])('a new blurred area hides the words in %s', (_, video, displayDimensions, pixelSize) => {
+    const { overlays, project, editor } = createSampleEditor();
+    getActions(editor).look.updateSettings({ video: { ...project().settings.video, padding: 0 } });
+    editor.edit((document) => ({ ...document, sourceVideoDimensions: video, displayDimensions }));
+    overlays.blur.addAtPlayhead();
+    expect(project().blurOverlays[0]!.pixelSize).toBeCloseTo(pixelSize, 6);
+  });
+
   test('the cells of a blurred area follow the padding of the clip that it hides', () => {
     const { overlays, segments, look, transport, editor, project } = createSampleEditor([
       [0, 10],

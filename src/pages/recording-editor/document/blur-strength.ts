@@ -8,10 +8,12 @@ import { applyCropToCanvasReferenceDimensions } from '#render-model/frame/canvas
 import { getSegmentSourceIndex } from '#render-model/timeline/segment-sources';
 import { spansOverlap } from '#render-model/timeline/timeline-time';
 import { getCanvasDimensions, getReferenceVideoDimensions, getTimeMaps } from './derived';
-import { OVERLAY_KIND_CONFIGS } from './overlay-edits';
 import { changeEach, indexById, merge } from './pieces';
 import type { RecordingProjectState as Project } from './recording-project';
 
+export const USUAL_CELL_PX = 14;
+/** Of the screen as it was recorded. Words show through smaller cells. */
+const SMALLEST_CELL_POINTS = 8;
 const UNKNOWN_SIZE: Size = { width: 1920, height: 1080 };
 
 /** Tells how large the composition shows a pixel of what lies under a blurred area; 0 where nothing does. */
@@ -31,9 +33,16 @@ function createScaleFinder(document: Project): (overlay: BlurOverlay) => number 
   return (overlay) => Math.max(0, ...sortedSegments.filter((segment) => spansOverlap(segment, overlay)).map(getScale));
 }
 
+/** The cells of a new blurred area. Those over a small recording are larger, as it is shown enlarged. */
+export function chooseCellSize(document: Project, area: BlurOverlay): number {
+  const { displayDimensions, sourceDimensions, sourceVideoDimensions } = document;
+  const video = sourceDimensions[0] ?? sourceVideoDimensions;
+  const pixelsPerPoint = video && displayDimensions ? video.width / displayDimensions.width : 1;
+  return Math.max(USUAL_CELL_PX, SMALLEST_CELL_POINTS * pixelsPerPoint * createScaleFinder(document)(area));
+}
+
 /** Enlarges the cells of blurred areas with the video. What lies under cells of the old size could become readable. */
 export function keepBlurStrength(before: Project, after: Project): Project {
-  const { pixelSize: usual } = OVERLAY_KIND_CONFIGS.blur.defaultSettings;
   const [getScaleBefore, getScaleAfter] = [createScaleFinder(before), createScaleFinder(after)];
   const blursBefore = indexById(before.blurOverlays);
   return merge(after, {
@@ -41,7 +50,7 @@ export function keepBlurStrength(before: Project, after: Project): Project {
       const earlier = blursBefore.get(overlay.id);
       const [from, to] = [earlier ? getScaleBefore(earlier) : 0, getScaleAfter(overlay)];
       if (!from || !to || from === to) return overlay;
-      return merge(overlay, { pixelSize: (to / from) * (overlay.pixelSize ?? usual!) });
+      return merge(overlay, { pixelSize: (to / from) * (overlay.pixelSize ?? USUAL_CELL_PX) });
     }),
   });
 }

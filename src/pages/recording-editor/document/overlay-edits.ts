@@ -15,6 +15,7 @@ import {
 } from '#render-model/timeline/timeline-spans';
 import { spansOverlap, TIME_TOLERANCE_SECONDS } from '#render-model/timeline/timeline-time';
 import { clampRect, moveRectWithin, roomAround } from '#shared/boxes/unit-geometry.ts';
+import { chooseCellSize, USUAL_CELL_PX } from './blur-strength';
 import { derive, getTimeMaps, skipCut } from './derived';
 import { fitToOwnFrame, getFrameAspect, getFrameDimensions, UNKNOWN_FRAME } from './overlay-frames';
 import { changeById, changeEach, isSameList, isSameSpan, isSameTime, merge, shiftSpan } from './pieces';
@@ -39,7 +40,7 @@ interface OverlayKindConfig<Item> {
 
 export const OVERLAY_KIND_CONFIGS: { [Kind in OverlayKind]: OverlayKindConfig<OverlayOfKind[Kind]> } = {
   blur: {
-    defaultSettings: { pixelSize: 14, cornerRadius: 0, animationStyle: 'fade' },
+    defaultSettings: { pixelSize: USUAL_CELL_PX, cornerRadius: 0, animationStyle: 'fade' },
     defaultBoxSize: { width: { px: 240, min: 0.08, max: 0.7 }, height: { px: 80, min: 0.05, max: 0.5 } },
     setIsEditingAfterAdd: false,
     constrainPositionToFrame: true,
@@ -145,7 +146,8 @@ export function addOverlay(document: Project, kind: OverlayKind, id: string, pla
   };
   const [width, height] = [getFraction('width'), getFraction('height')];
   const overlay = { id, ...range, x: (1 - width) / 2, y: (1 - height) / 2, width, height, ...defaultSettings };
-  return withOverlays(document, kind, [...getOverlays(document, kind), overlay]);
+  const added = kind === 'blur' ? { ...overlay, pixelSize: chooseCellSize(document, overlay) } : overlay;
+  return withOverlays(document, kind, [...getOverlays(document, kind), added]);
 }
 
 /**
