@@ -127,9 +127,13 @@ await scenario('project-round-trip', async (machine) => {
   await untilBlocks(editor, 'Title card', 2);
   assert.deepEqual(contentOf(await saveAs(next, editor, copy)), contentOf(joined));
 
-  // A dropped video replaces unsaved work only after a yes.
+  // A dropped video replaces unsaved work only after a yes, and no key reaches that work before the answer.
   await chooseFromMenu(editor, 'Edit', 'Add Block');
   await dropFile(next, editor, ownVideo);
+  await editor.waitFor({ role: 'button', name: 'Keep Editing' });
+  const { x, y } = editor.record.bounds;
+  await next.desktop.click({ x: x + 20, y: y + 200 }, { window: editor });
+  await editor.press('Backspace');
   await editor.click({ role: 'button', name: 'Keep Editing' });
   await untilBlocks(editor, 'Title card', 3);
   await dropFile(next, editor, ownVideo);

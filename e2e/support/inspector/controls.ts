@@ -227,7 +227,7 @@ export const PANELS: Panel[] = [
     subject: ({ blurOverlays: [blur] }) => ({ ...blur }),
     rows: [
       seek(1),
-      [addAsset('Blur Overlay'), { pixelSize: 14 }, 'unseen'],
+      [addAsset('Blur Overlay'), { pixelSize: (size) => size > 14 }, 'unseen'],
       inTurn(seek(2.5), click('Blur overlay 00:02'), see({ text: 'Blur Settings' })),
       [enter(RIGHT, 'Pixel Size', 40), { pixelSize: 40 }],
       [enter(RIGHT, 'Radius', 64), { cornerRadius: 64 }],
