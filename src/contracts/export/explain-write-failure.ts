@@ -1,9 +1,10 @@
 import { findNameStart } from '../base/find-name-start';
+import { isDiskFull } from '../base/is-disk-full';
 
 /** Says in plain words why an export's temporary file could not be written. Any other message stays as it is. */
 export function explainWriteFailure(message: string, tempPath: string): string {
   const folder = tempPath.slice(0, findNameStart(tempPath) - 1);
-  if (/no space left on device/i.test(message)) {
+  if (isDiskFull(message)) {
     return `There is not enough room on the disk for the export in "${folder}".`;
   }
   const isRefused = /^(EACCES|EROFS|EPERM)/.test(message) && message.includes(tempPath);

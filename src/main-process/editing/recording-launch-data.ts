@@ -3,6 +3,7 @@
 import { realpath } from 'node:fs/promises';
 import path from 'node:path';
 import type { Size } from '#contracts/base/geometry';
+import { isDiskFull } from '#contracts/base/is-disk-full';
 import { isJsonObject } from '#contracts/base/json';
 import type { InitialFrameStyle, RecordingLaunchData } from '#contracts/editing/editor-launch';
 import { isFiniteNumber } from '#render-model/base/numbers';
@@ -93,7 +94,7 @@ async function normalizeProject(value: unknown): Promise<string | null> {
   return JSON.stringify({ projectDir });
 }
 
-/** Also accepts its own result. Null when there is nothing that can be opened. */
+/** Also accepts its own result. Null when there is nothing that can be opened. Fails when the disk is full. */
 export async function normalizePendingEditorData(text: string): Promise<string | null> {
   try {
     const payload: unknown = JSON.parse(text);
@@ -101,6 +102,7 @@ export async function normalizePendingEditorData(text: string): Promise<string |
     return await (payload.projectDir ? normalizeProject(payload.projectDir) : normalizeRecording(payload));
   } catch (error) {
     console.error('Failed to read recording files:', error);
+    if (isDiskFull(error)) throw error;
     return null;
   }
 }

@@ -1,6 +1,9 @@
 import { constants } from 'node:fs';
 import { copyFile, open } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import { isDiskFull } from '#contracts/base/is-disk-full';
+import { isMac } from '../../platform';
+import { runTool } from '../../programs/run-tool';
 
 const FLUSH_INTERVAL_MS = 50;
 
@@ -14,11 +17,27 @@ export async function flushToDisk(filePath: string): Promise<void> {
 }
 
 /**
+ * A clone, which costs neither time nor space, where the file system knows them. On macOS the runtime's own copy never is
+ * one: that of a long video would take minutes.
+ */
+export async function cloneOrCopy(sourcePath: string, filePath: string): Promise<void> {
+  if (isMac()) {
+    try {
+      await runTool('/bin/cp', ['-c', sourcePath, filePath]);
+      return;
+    } catch (error) {
+      if (isDiskFull(error)) throw error;
+    }
+  }
+  await copyFile(sourcePath, filePath, constants.COPYFILE_FICLONE);
+}
+
+/**
  * Creates a copy, and ends when the disk holds all of it. A large file is flushed again and again while it is copied:
  * the disk would otherwise stand idle until the last byte is there.
  */
 export async function copyToDisk(sourcePath: string, filePath: string): Promise<void> {
-  const copying = copyFile(sourcePath, filePath, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL).then(() => true);
+  const copying = cloneOrCopy(sourcePath, filePath).then(() => true);
   while (!(await Promise.race([copying, wait(FLUSH_INTERVAL_MS, false)]))) {
     await flushToDisk(filePath).catch((error) => {
       // The copy has yet to begin.

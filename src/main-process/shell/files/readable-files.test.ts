@@ -1,8 +1,9 @@
-import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { DashboardReceipt } from '#contracts/library/dashboard';
 import { app } from '../../testing/electron-double';
+import { provideTool } from '../../testing/provide-helper';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { sharedTemporaryFolder } from '../../testing/temporary-folder';
 import { getTempAssetRoot } from './managed-folders';
@@ -85,6 +86,26 @@ test.each(['notes.txt', 'disguised.mp4', 'folder.mp4'])('%s outside the roots is
   await expect(copyIntoManagedTempIfNeeded(at('chosen', name), 'videoPath[0]')).rejects.toThrow(
     'videoPath[0] must be a video file',
   );
+});
+
+test('on macOS a video is cloned, once for all who ask meanwhile, and copied where that fails', async () => {
+  vi.stubEnv('LUMAREK_PLATFORM', 'darwin');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const source = at('chosen/neighbour.mp4');
+  const copy = () => copyIntoManagedTempIfNeeded(source, 'videoPath[0]');
+  provideTool(home, 'cp', `echo "$1 $2" >> '${home}/clones'; /bin/cp "$2" "$3"`);
+  const [first, second] = await Promise.all([copy(), copy()]);
+  expect(second).toBe(first);
+  expect(readFileSync(at('clones'), 'utf8')).toBe(`-c ${source}\n`);
+  expect(readFileSync(first, 'utf8')).toBe('chosen/neighbour.mp4');
+
+  provideTool(home, 'cp', 'echo "clonefile failed: Operation not supported" >&2; exit 1');
+  expect(readFileSync(await copy(), 'utf8')).toBe('chosen/neighbour.mp4');
+
+  const before = readdirSync(getTempAssetRoot());
+  provideTool(home, 'cp', 'echo half > "$3"; echo "cp: $3: No space left on device" >&2; exit 1');
+  await expect(copy()).rejects.toThrow('No space left');
+  expect(readdirSync(getTempAssetRoot())).toEqual(before);
 });
 
 test("a recent's file that is gone fails with ENOENT, and the recents are looked through", async () => {

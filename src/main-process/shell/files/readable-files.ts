@@ -42,6 +42,17 @@ export async function assertDashboardReceiptReadPath(value: unknown, label: stri
   }
 }
 
+/** By the path of their source. Whoever asks again while a long video is copied waits for the same copy. */
+const copies = new Map<string, Promise<string>>();
+
+function copyOnce(sourcePath: string, name: string): Promise<string> {
+  const copy = copies.get(sourcePath) ?? copyPathToTempAsset(sourcePath, name);
+  copies.set(sourcePath, copy);
+  const forget = () => copies.delete(sourcePath);
+  copy.then(forget, forget);
+  return copy;
+}
+
 /** Gives the file's real path if pages may read it there, and else that of a copy which they may read. */
 export async function copyIntoManagedTempIfNeeded(
   value: unknown,
@@ -56,5 +67,5 @@ export async function copyIntoManagedTempIfNeeded(
       `${label} must be a ${kind === 'png' ? 'PNG' : 'video'} file (${COPIED_EXTENSIONS[kind].join(', ')}).`,
     );
   }
-  return copyPathToTempAsset(realPath, path.basename(filePath));
+  return copyOnce(realPath, path.basename(filePath));
 }

@@ -1,6 +1,6 @@
-import { constants } from 'node:fs';
-import { copyFile, mkdir, rm, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, rm, utimes, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { cloneOrCopy } from './copy-to-disk';
 import { getTempAssetRoot } from './managed-folders';
 
 /** Leaves room for the prefix: file systems end a name at 255 bytes. */
@@ -23,28 +23,32 @@ export async function createTempAssetPath(suggestedName: string): Promise<string
   return path.join(folder, `${timedRandomPrefix()}-${sanitizeFilename(suggestedName)}`);
 }
 
+/** On a full disk, half a file would take what little space there is. */
+async function writeWhole(assetPath: string, write: () => Promise<void>): Promise<string> {
+  try {
+    await write();
+    return assetPath;
+  } catch (error) {
+    await rm(assetPath, { force: true }).catch(() => {});
+    throw error;
+  }
+}
+
 export async function copyPathToTempAsset(
   sourcePath: string,
   suggestedName = path.basename(sourcePath),
 ): Promise<string> {
   const assetPath = await createTempAssetPath(suggestedName);
-  // A clone costs neither time nor space where the file system knows it.
-  await copyFile(sourcePath, assetPath, constants.COPYFILE_FICLONE);
-  // On some systems the copy is as old as its source, and an old file here is deleted at the next start.
-  const now = new Date();
-  await utimes(assetPath, now, now);
-  return assetPath;
+  return writeWhole(assetPath, async () => {
+    await cloneOrCopy(sourcePath, assetPath);
+    // On some systems the copy is as old as its source, and an old file here is deleted at the next start.
+    const now = new Date();
+    await utimes(assetPath, now, now);
+  });
 }
 
 /** Keeps what a page has made, for an export or a project that needs it as a file. */
 export async function persistTempAsset(suggestedName: string, content: Uint8Array): Promise<string> {
   const assetPath = await createTempAssetPath(suggestedName);
-  try {
-    await writeFile(assetPath, content);
-  } catch (error) {
-    // On a full disk, half a file would take what little space there is.
-    await rm(assetPath, { force: true }).catch(() => {});
-    throw error;
-  }
-  return assetPath;
+  return writeWhole(assetPath, () => writeFile(assetPath, content));
 }

@@ -1,5 +1,5 @@
+import { isDiskFull } from '#contracts/base/is-disk-full';
+import { messageOf } from '#contracts/base/message-of';
+
 /** What a person reads of a failure. */
-export function describeFailure(error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error);
-  return message.includes('ENOSPC') ? 'The disk is full.' : message;
-}
+export const describeFailure = (error: unknown): string => (isDiskFull(error) ? 'The disk is full.' : messageOf(error));

@@ -9,6 +9,12 @@ export const RECORDING_OPEN_ERROR = error(
   'Try opening it again. If it keeps failing, the recording file may be missing or unreadable.',
 );
 
+export const NO_ROOM_ERROR = error(
+  "Couldn't open recording",
+  'There is not enough room on the disk for a copy of the video.',
+  'Free some space, then open it again.',
+);
+
 export const RECOVERY_ERROR = error(
   'Recovery is unavailable',
   'Lumarek can’t preserve recent edits in the background.',

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { RECORDING_OPEN_ERROR } from '../session-errors';
+import { NO_ROOM_ERROR, RECORDING_OPEN_ERROR } from '../session-errors';
 import { SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
 import { createDelay, createSessionBench, video } from '../testing/session-bench';
 
@@ -116,10 +116,22 @@ test('the page is first rendered with its new recording, unless that is slow to 
   expect((await slow).renders).toEqual([null]);
 });
 
-test('an editor that is refused its recording says so, and can be used for another', async () => {
-  const consumePendingEditorData = () => Promise.reject(new Error('The disk is full.'));
+test('the window doesn’t wait for a long video that has yet to be copied', async () => {
+  const gate = createDelay<string>();
+  const opening = createSessionBench(SAMPLE_FILES).open(null, { consumePendingEditorData: () => gate.promise });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(opening.bridge.callsOf('showEditorWindow')).toHaveLength(1);
+  gate.resolve(JSON.stringify(SAMPLE_LAUNCH));
+  expect((await opening).editor.getDocument().videoSrc).toContain('screen');
+});
+
+test.each([
+  ['The recording is missing.', RECORDING_OPEN_ERROR],
+  ['ENOSPC: no space left on device, copyfile', NO_ROOM_ERROR],
+])('an editor that is refused its recording says so, and can be used for another: %s', async (reason, error) => {
+  const consumePendingEditorData = () => Promise.reject(new Error(reason));
   const { editor, bridge } = await createSessionBench({}).open(null, { consumePendingEditorData });
-  expect(editor.getView().error).toBe(RECORDING_OPEN_ERROR);
+  expect(editor.getView().error).toBe(error);
   expect(bridge.callsOf('beginEditorRecovery')).toHaveLength(1);
   await expect(bridge.requestClose()).resolves.toEqual([true]);
 });

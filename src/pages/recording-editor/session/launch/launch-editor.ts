@@ -1,10 +1,11 @@
+import { isDiskFull } from '#contracts/base/is-disk-full';
 import type { RecordingEditorLaunchPayload, RecordingLaunchData } from '#contracts/editing/editor-launch';
 import { offeredBridge } from '#page-services/page-bridge';
 import { loadAppPreferences } from '#page-services/preferences/preferences-store';
 import { openRecordingProject } from '../project/open-commands';
 import type { CheckpointWriter } from '../recovery/checkpoint-writer';
 import { isRecordingCheckpoint, restoreCheckpoint } from '../recovery/restore-checkpoint';
-import { LostVideoError, RECORDING_OPEN_ERROR } from '../session-errors';
+import { LostVideoError, NO_ROOM_ERROR, RECORDING_OPEN_ERROR } from '../session-errors';
 import type { Workspace } from '../workspace';
 import { takeLaunch } from './collect-launch';
 import { loadRecording } from './load-recording';
@@ -63,7 +64,7 @@ async function openNewRecording(
 /** The editor shows an error and stays empty. The main process has kept the files. */
 function reportLostPayload({ editor }: Workspace, error: unknown): null {
   console.error('Failed to collect recording:', error);
-  editor.setView({ error: RECORDING_OPEN_ERROR });
+  editor.setView({ error: isDiskFull(error) ? NO_ROOM_ERROR : RECORDING_OPEN_ERROR });
   return null;
 }
 
@@ -112,11 +113,14 @@ export async function launchEditor(launch: Launch): Promise<boolean> {
   launch.metrics.start();
   try {
     const given = takeLaunch();
+    // The main process may have a long video to copy first.
+    const waiting = setTimeout(reveal, NEW_RECORDING_WAIT_MS);
     const payload = await given.payload.catch((error) => reportLostPayload(launch.workspace, error));
     editor.setView({ recoveryMode: payload?.recoveryMode === true });
-    if (payload && 'projectDir' in payload) render();
-    else if (!payload || payload.recoveryMode) void reveal();
-    else setTimeout(reveal, NEW_RECORDING_WAIT_MS);
+    if (payload && 'projectDir' in payload) {
+      clearTimeout(waiting);
+      render();
+    } else if (!payload || payload.recoveryMode) void reveal();
     const beginning = launch.checkpoints.begin();
     // If the checkpoint crashes the page, the main process must know which session that was, so the session begins
     // first. A new recording has no checkpoint and needn't wait.
