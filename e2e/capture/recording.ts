@@ -4,7 +4,9 @@ import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { CursorData } from '../../src/contracts/capture/cursor-data';
 import { until } from '../../stand-ins/desktop/remote/deadline';
+import { updateSystemState } from '../../stand-ins/tools/system-state';
 import { playVideo } from '../../stand-ins/video';
+import { EDITOR_ROOT } from '../support/editor-handle';
 import { untilLoaded } from '../support/open-editor';
 import { scenario } from '../support/scenario';
 
@@ -74,7 +76,25 @@ await scenario(
     await editor.close();
     await editor.click(button('Discard'));
     await dock.waitUntilShown();
-    await dock.waitFor(button('Record'));
+
+    // The system's recorder finds no display, so the page records, whose pictures show the cursor.
+    updateSystemState(machine.system, { displays: [] });
+    await dock.click(button('Record'));
+    await dock.click(button('Record'));
+    await dock.waitFor(button('Stop recording'));
+    await until('a second to be recorded', async () => (await timer()) >= '0:01' || undefined);
+    await dock.click(button('More controls'));
+    await dock.click(button('Pause'));
+    await dock.waitFor(button('Resume'));
+    await dock.click(button('Stop recording'));
+    const second = await lumarek.window('/');
+    await untilLoaded(second);
+    machine.keep('page-recording.png', await lumarek.picture());
+    const opened = await second.evaluate(
+      `(({ videoSegments, cursorSettings, cursorData }) =>
+        [videoSegments.length, cursorData.positions.length > 0, cursorSettings.enabled])(${EDITOR_ROOT}.editor.getDocument())`,
+    );
+    assert.deepEqual(opened, [1, true, false]);
   },
   { displays: ['1280x800'], withWindows: true },
 );

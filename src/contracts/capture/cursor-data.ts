@@ -22,6 +22,8 @@ export interface CursorData {
   positions: readonly CursorPoint[];
   screenWidth?: number;
   screenHeight?: number;
+  /** The pictures of the video show a cursor of their own. */
+  isInVideo?: boolean;
   sliceMarkers?: readonly unknown[];
   /** Where the track jumps, at a resumed pause or a join: no motion is drawn across these. */
   discontinuityTimestamps?: readonly RecordingTimeMs[];

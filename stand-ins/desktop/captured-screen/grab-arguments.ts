@@ -1,12 +1,13 @@
 import type { Rectangle } from '../desktop-records';
 
-/** For ffmpeg: a part of an X display as its first input, without the pointer. Only a video needs a frame rate. */
+/** For ffmpeg: a part of an X display as its first input. Only a video needs a frame rate. */
 export const grabArguments = (
   display: string,
   { x, y, width, height }: Rectangle,
   framesPerSecond?: number,
+  showsPointer = false,
 ): string[] => [
-  ...['-v', 'error', '-f', 'x11grab', '-draw_mouse', '0'],
+  ...['-v', 'error', '-f', 'x11grab', '-draw_mouse', showsPointer ? '1' : '0'],
   ...(framesPerSecond === undefined ? [] : ['-framerate', String(framesPerSecond)]),
   ...['-video_size', `${width}x${height}`, '-i', `${display}+${x},${y}`],
 ];

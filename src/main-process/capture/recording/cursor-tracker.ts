@@ -1,4 +1,4 @@
-import { type BrowserWindow, screen } from 'electron';
+import { type BrowserWindow, type Display, screen } from 'electron';
 import type { Rectangle } from '#contracts/base/geometry';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
 import type { SCKStatusEvent } from '#contracts/capture/recording';
@@ -10,7 +10,7 @@ import { CursorJournal } from './cursor-journal';
 import { startCursorTypeTracking, stopCursorTypeTracking } from './cursor-type-tracker';
 import { type ButtonState, startMouseButtonTracking, stopMouseButtonTracking } from './mouse-button-tracker';
 import { screenRecorder } from './native-recording';
-import { getRecordedArea } from './recorded-area';
+import { followDisplay, getRecordedArea } from './recorded-area';
 import { RecordingClock } from './recording-clock';
 
 const POLL_INTERVAL_MS = 16;
@@ -27,6 +27,8 @@ export class CursorTracker {
   #pending: CursorPoint[] = [];
   #clock = new RecordingClock();
   #area: Rectangle = { x: 0, y: 0, width: 1, height: 1 };
+  /** The area and its display as the recording began. */
+  #first: { area: Rectangle; display: Display } | null = null;
   #marksOutside = false;
   #cursorType = 'default';
   #buttons: ButtonState = { pressed: false };
@@ -56,6 +58,7 @@ export class CursorTracker {
     this.#awaitsFirstSample = recording?.firstSampleWallClock === null;
     this.#sentUntil = Number.NEGATIVE_INFINITY;
     this.#area = captureRect ?? { x: 0, y: 0, ...screen.getPrimaryDisplay().size };
+    this.#first = { area: this.#area, display: screen.getDisplayMatching(this.#area) };
     this.#marksOutside = captureRect !== null;
     this.#journal = recording && new CursorJournal(recording.outputPath);
     this.#cursorType = 'default';
@@ -72,12 +75,18 @@ export class CursorTracker {
   }
 
   /**
-   * A video of a window shows it wherever it goes. It keeps the size that the window had when it began, which may not be
-   * the one that it was picked in.
+   * A video of a window or a display shows it wherever it goes. It keeps the size that the window had when it began, which
+   * may not be the one that it was picked in.
    */
   #getRecordedArea(): Rectangle {
     const { recordedWindowBounds: window, firstWindowBounds: first } = annotationRecording;
-    if (window && first && hasArea(window) && hasArea(first)) this.#area = getRecordedArea(window, first);
+    if (first) {
+      if (window && hasArea(window) && hasArea(first)) this.#area = getRecordedArea(window, first);
+    } else if (this.#first) {
+      const { area, display } = this.#first;
+      const present = screen.getAllDisplays().find(({ id }) => id === display.id);
+      if (present) this.#area = followDisplay(area, display.bounds, present.bounds);
+    }
     return this.#area;
   }
 

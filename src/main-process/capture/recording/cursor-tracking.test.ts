@@ -1,7 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Rectangle } from '#contracts/base/geometry';
 import type { CursorPoint } from '#contracts/capture/cursor-data';
 import { appWindows } from '../../app-state';
@@ -125,6 +125,30 @@ test('the cursor keeps its place in the video of a window that moves and gets an
   const places = (await stop()).map(({ x, y, outsideBounds = false }) => [x, y, outsideBounds]);
   const inside = [0.25, 0.25, false];
   expect(places).toEqual([inside, inside, [0, 0.25, true], [0.5, 0.25, false], [0.75, 1, false], [0.5, 0.25, false]]);
+});
+
+test.each([
+  ['a part of a display', area, [300, 150], [-1300, 150]],
+  ['a whole display', undefined, [400, 250], [-1200, 250]],
+])('the cursor keeps its place in the video of %s that is moved', async (_what, captureRect, before, after) => {
+  const { displays } = screen;
+  onTestFinished(() => {
+    screen.displays = displays;
+  });
+  const sampleAt = ([x, y]: number[]) => {
+    screen.cursor = { x: x!, y: y! };
+    vi.advanceTimersByTime(16);
+  };
+  await start(captureRect);
+  sampleAt(before);
+  const [recorded] = displays;
+  const other = { ...recorded, id: 2 };
+  screen.displays = [other, { ...recorded, bounds: { x: -1600, y: 0, width: 1600, height: 1000 } }];
+  sampleAt(after);
+  // Its cable is pulled.
+  screen.displays = [other];
+  sampleAt(after);
+  expect((await stop()).map(({ x, y }) => [x, y])).toEqual(Array(3).fill([0.25, 0.25]));
 });
 
 test('a pause leaves no gap, and a second one changes nothing', async () => {

@@ -10,3 +10,10 @@ export function getRecordedArea(window: Rectangle, firstSize: Size): Rectangle {
   const [x, y] = [window.x + (window.width - width) / 2, window.y + (window.height - height) / 2];
   return { x, y, width, height };
 }
+
+/** Where a recorded display, or a part of it, lies now: displays can be rearranged, or change their size, meanwhile. */
+export function followDisplay(area: Rectangle, firstBounds: Rectangle, bounds: Rectangle): Rectangle {
+  const isWhole = area.width === firstBounds.width && area.height === firstBounds.height;
+  if (isWhole) return getRecordedArea(bounds, firstBounds);
+  return { ...area, x: area.x + bounds.x - firstBounds.x, y: area.y + bounds.y - firstBounds.y };
+}

@@ -6,6 +6,7 @@ import type { RecordingStreamKind } from '#contracts/capture/recording';
 import { appState, appWindows, isLiveWindow } from '../../app-state';
 import { services } from '../../services';
 import { onPageEnd, type PageEnd } from '../../shell/ipc/on-page-end';
+import { DisplaySleepBlocker } from './display-sleep-blocker';
 import { createRecordingFile, holdRecording } from './recordings-folder';
 
 const MAX_ACTIVE_SESSIONS = 4;
@@ -25,6 +26,7 @@ interface RecordingStream {
   readonly file: FileHandle;
   readonly forgetPage: () => void;
   readonly letSweepsPass: () => void;
+  readonly displaySleep: DisplaySleepBlocker;
   /** Settles when everything appended so far is written, or has failed. */
   written: Promise<void>;
   /** The first write that failed. Nothing is written after it: the file would have a hole. */
@@ -49,6 +51,7 @@ function getStream(token: unknown, page: WebContents): RecordingStream {
 async function closeStream(token: string, stream: RecordingStream): Promise<void> {
   streams.delete(token);
   stream.forgetPage();
+  stream.displaySleep.allow();
   await stream.written;
   stream.letSweepsPass();
   await stream.file.close();
@@ -99,9 +102,12 @@ export async function beginRecordingStream(
       file,
       forgetPage: onPageEnd(page, (end) => dropStream(token, stream, isDock || mayMissRecording(end))),
       letSweepsPass: holdRecording(filePath),
+      displaySleep: new DisplaySleepBlocker(),
       written: Promise.resolve(),
       failure: null,
     };
+    // The page's capture ends with a display that goes to sleep, also during a pause.
+    if (kind === 'screen') stream.displaySleep.block();
     streams.set(token, stream);
     return token;
   } finally {

@@ -4,7 +4,7 @@ import { BufferTarget, EncodedPacket, EncodedVideoPacketSource, Output, WebMOutp
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { appState, appWindows } from '../../app-state';
 import { markTrustedWindow } from '../../shell/ipc/trusted-senders';
-import { app, BrowserWindow, ipcMain } from '../../testing/electron-double';
+import { app, BrowserWindow, ipcMain, powerSaveBlocker } from '../../testing/electron-double';
 import { provideHelper } from '../../testing/provide-helper';
 import { providePartialServices } from '../../testing/provide-partial-services';
 import { temporaryFolder } from '../../testing/temporary-folder';
@@ -61,6 +61,17 @@ async function failNextWrite(code: string): Promise<void> {
   vi.spyOn(Object.getPrototypeOf(handle), 'writeFile').mockRejectedValueOnce(failure);
   await handle.close();
 }
+
+test('a page that records the screen keeps the display awake until its recording ends, however it does', async () => {
+  const isAwake = () => powerSaveBlocker.held.size > 0;
+  for (const end of ['abort', 'page']) {
+    const token = await request('begin', webm);
+    expect(isAwake()).toBe(true);
+    if (end === 'page') page.destroy();
+    else await request('abort', token);
+    await vi.waitFor(() => expect(isAwake()).toBe(false));
+  }
+});
 
 test('chunks land in the order in which they were sent, whether or not the page waits', async () => {
   const token = await request('begin', webm);

@@ -14,7 +14,7 @@ import { hasHelper, spawnHelper } from '../../programs/helper-programs';
 import { readJsonLines } from '../../programs/json-lines';
 import type { ScreenRecorderService } from '../../services/recording';
 import { isCursorJournal } from './cursor-journal';
-import { allowDisplaySleep, blockDisplaySleep } from './display-sleep-blocker';
+import { DisplaySleepBlocker } from './display-sleep-blocker';
 import { discardRecording, holdRecording, listRecordingFiles } from './recordings-folder';
 
 const STOP_LIMIT_MS = 30_000;
@@ -60,6 +60,7 @@ interface Run {
   stopOutcome: Promise<NativeRecordingResult> | null;
 }
 
+const displaySleep = new DisplaySleepBlocker();
 let current: Run | null = null;
 /** The last recording, when it ended without a successful stop: the next stop gives what there is of it. */
 let unfinished: Run | null = null;
@@ -128,7 +129,7 @@ function handleEnd(run: Run): void {
   const endedByItself = run.hasStarted && !run.isSettled && !run.stopOutcome;
   giveUp(run);
   // After a stop that took too long, another recording may run already.
-  if (current === null) allowDisplaySleep();
+  if (current === null) displaySleep.allow();
   if (endedByItself) {
     reportStatus({ status: 'error', error: RECORDER_ENDED, message: 'The screen recorder has ended by itself.' });
   }
@@ -167,7 +168,7 @@ export async function startSCKRecording(config: NativeRecordingConfig & { output
     run.onLine = (line) => {
       if (line.status === 'started') {
         run.onLine = null;
-        blockDisplaySleep();
+        displaySleep.block();
         resolve();
       } else if (line.error !== undefined) {
         run.onLine = null;
@@ -288,9 +289,9 @@ export async function finishAbandonedRecording(): Promise<void> {
 }
 
 export function pauseSCKRecording(): void {
-  if (current && sendCommand(current, 'pause')) allowDisplaySleep();
+  if (current && sendCommand(current, 'pause')) displaySleep.allow();
 }
 
 export function resumeSCKRecording(): void {
-  if (current && sendCommand(current, 'resume')) blockDisplaySleep();
+  if (current && sendCommand(current, 'resume')) displaySleep.block();
 }

@@ -18,7 +18,10 @@ export async function endCursorTrack(dock: Dock): Promise<void> {
   addCursorPoints(dock, await getPageBridge().stopCursorTracking());
 }
 
-/** The system's recorder has told in time when its video begins. That of the page's own is only known at its end. */
+/**
+ * The system's recorder has told in time when its video begins, and leaves the cursor out of it. That of the page's own is
+ * only known at its end.
+ */
 export function describeCursorTrack({ fields }: Dock, videoStartedAtEpochMs?: number): CursorData {
   const { cursorPositions, captureRect, sliceMarkers, screenStartedAtEpochMs } = fields;
   const { width, height } = captureRect ?? window.screen;
@@ -31,6 +34,7 @@ export function describeCursorTrack({ fields }: Dock, videoStartedAtEpochMs?: nu
   return {
     positions: positions.filter(({ timestamp }) => timestamp >= 0),
     ...size,
+    isInVideo: true,
     sliceMarkers: sliceMarkers.map((seconds) => seconds + shiftMs / 1000),
   };
 }

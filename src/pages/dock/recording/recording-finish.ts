@@ -103,6 +103,8 @@ export function beginRecordingFinish(dock: Dock): RecordingFinish {
   const { fields, state } = dock;
   const { screenRecorder, cameraRecorder, captureRect, isRecordingAnnotations } = fields;
   const bridge = getPageBridge();
+  // Nothing follows the pause in which the recording ends.
+  if (state.dockState === 'paused') fields.sliceMarkers.pop();
   const endTrack = untilDone(() => endCursorTrack(dock));
 
   const finish: RecordingFinish = {

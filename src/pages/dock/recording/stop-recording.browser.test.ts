@@ -46,6 +46,24 @@ test('a recording goes from the display to the editor, with its cursor and its p
   expect(dock.state).toMatchObject({ view: 'controls', dockState: 'idle', recordingBackend: 'idle', elapsedMs: 0 });
 });
 
+test('a recording that is stopped in a pause isn’t divided there', async () => {
+  const { dock, main } = openRecordingDock();
+  await handleRecord(dock);
+  for (const [act, status] of [
+    [pauseRecording, 'paused'],
+    [resumeRecording, 'resumed'],
+    [pauseRecording, 'paused'],
+  ] as const) {
+    // Pauses in the same moment are one.
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    act(dock);
+    main.push('sck:status', { status });
+  }
+  expect(dock.fields.sliceMarkers).toHaveLength(2);
+  await stopRecording(dock);
+  expect(JSON.parse(main.callsOf('saveCursorData')[0]![0]).sliceMarkers).toHaveLength(1);
+});
+
 test.each(['sckStop', 'saveCursorData', 'openEditorWindow'] as const)(
   'a stop that fails at %s goes on from there when it is tried again',
   async (member) => {

@@ -27,6 +27,17 @@ const toZoomSettings = (zoom: ZoomPoint | ZoomPresetSettings, cornerRadius: numb
 export const changeSettings = (document: Project, patch: Partial<ProjectSettings>): Project =>
   keepBlurStrength(document, merge(document, { settings: merge(document.settings, patch) }));
 
+/** A cursor that the video shows already isn't drawn a second time, unless the user has asked for that. */
+export const HIDDEN_CURSOR = { enabled: false, mode: 'disable' } as const;
+
+function takeCursorSettings(
+  { cursorData, cursorSettings }: Project,
+  preset: RecordingPreset,
+): Project['cursorSettings'] {
+  const isKeptHidden = cursorData?.isInVideo && !cursorSettings.enabled;
+  return normalizeCursorSettings({ ...preset.cursorSettings, ...(isKeptHidden && HIDDEN_CURSOR) });
+}
+
 /** Applies a preset, or only those of its parts that `parts` has. Every camera segment takes its look; zooms keep theirs. */
 export function applyPreset(document: Project, preset: RecordingPreset, parts: Partial<Look> = preset): Project {
   const { settings, zoomSettings } = preset;
@@ -34,7 +45,7 @@ export function applyPreset(document: Project, preset: RecordingPreset, parts: P
   const styled = merge(document, {
     activePresetId: preset.id,
     ...(parts.settings && { settings }),
-    ...(parts.cursorSettings && { cursorSettings: normalizeCursorSettings(preset.cursorSettings) }),
+    ...(parts.cursorSettings && { cursorSettings: takeCursorSettings(document, preset) }),
     ...(parts.cameraSettings && {
       cameraPresetSettings: cameraSettings,
       cameraSettingsById: Object.fromEntries(document.cameraSegments.map(({ id }) => [id, cameraSettings])),

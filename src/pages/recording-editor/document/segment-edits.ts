@@ -61,6 +61,9 @@ export const divideTrimBaseline = (
     },
   ]);
 
+/** The shortest that a clip can be made by its length. */
+export const SHORTEST_CLIP_SECONDS = 0.1;
+
 /** The playhead may rest this near the end of a segment that it has played to or was trimmed to. */
 const EDGE_SECONDS = 0.002;
 

@@ -72,5 +72,5 @@ export async function findSource(sourceId: string): Promise<CaptureSource> {
 }
 
 /** For ffmpeg: this part of the captured screen. */
-export const grabScreenArguments = (bounds: Rectangle, framesPerSecond?: number): string[] =>
-  grabArguments(process.env.DISPLAY ?? '', bounds, framesPerSecond);
+export const grabScreenArguments = (bounds: Rectangle, framesPerSecond?: number, showsPointer = false): string[] =>
+  grabArguments(process.env.DISPLAY ?? '', bounds, framesPerSecond, showsPointer);

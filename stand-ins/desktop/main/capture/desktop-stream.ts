@@ -3,7 +3,7 @@ import type { DesktopStreamRequest } from '../../bridge/messages';
 import { pictureReader } from '../../captured-screen/picture-reader';
 import { findSource, grabScreenArguments } from './capture-sources';
 
-/** Sends a source's picture again and again, until the returned function is called. */
+/** Sends a source's picture again and again, until the returned function is called. It always shows the pointer. */
 export async function startDesktopStream(
   { sourceId, frameRate, maxWidth, maxHeight }: DesktopStreamRequest,
   receive: (jpeg: Buffer) => void,
@@ -13,7 +13,7 @@ export async function startDesktopStream(
   const grabber = startProgram(
     'ffmpeg',
     [
-      ...grabScreenArguments(bounds, frameRate),
+      ...grabScreenArguments(bounds, frameRate, true),
       ...['-vf', `scale=trunc(iw*${scale}/2)*2:trunc(ih*${scale}/2)*2`],
       ...['-pix_fmt', 'yuvj444p', '-q:v', '2', '-flush_packets', '1', '-f', 'mpjpeg', '-'],
     ],

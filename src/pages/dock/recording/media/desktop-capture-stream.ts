@@ -10,7 +10,7 @@ interface DesktopCaptureOptions {
   maxHeight?: number;
 }
 
-/** The pictures of a capture source, without the mouse cursor: the editor draws that from its own track. */
+/** The pictures of a capture source. They show the mouse cursor, which no constraint takes out of them. */
 export async function openDesktopCaptureStream(
   sourceId: string,
   { frameRate = DEFAULT_FRAME_RATE, maxWidth, maxHeight }: DesktopCaptureOptions = {},
@@ -24,13 +24,7 @@ export async function openDesktopCaptureStream(
   };
   // Chromium's own form, which the usual types lack.
   const video = { mandatory } as MediaTrackConstraints;
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: false, video });
-  const withoutCursor = { cursor: 'never' } as MediaTrackConstraints;
-  await stream
-    .getVideoTracks()[0]
-    ?.applyConstraints(withoutCursor)
-    .catch(() => {});
-  return stream;
+  return navigator.mediaDevices.getUserMedia({ audio: false, video });
 }
 
 interface CroppedStream {

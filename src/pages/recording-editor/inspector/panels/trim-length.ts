@@ -1,7 +1,6 @@
 import { clamp } from '#render-model/base/numbers';
+import { SHORTEST_CLIP_SECONDS } from '../../document/segment-edits';
 import type { PendingSegmentTrim } from '../../editor/view-state';
-
-const SHORTEST_SECONDS = 0.1;
 
 export const getFullSeconds = (trim: PendingSegmentTrim) => Math.max(0, trim.baselineEndTime - trim.baselineStartTime);
 
@@ -16,7 +15,7 @@ export function keepLengthCharacters(text: string): string {
 /** Moves the edge that was dragged, so that the clip has this length as far as its footage allows. */
 export function withTrimmedSeconds(trim: PendingSegmentTrim, seconds: number): Partial<PendingSegmentTrim> {
   const full = getFullSeconds(trim);
-  const length = Number(clamp(seconds, Math.min(SHORTEST_SECONDS, full), full).toFixed(2));
+  const length = Number(clamp(seconds, Math.min(SHORTEST_CLIP_SECONDS, full), full).toFixed(2));
   return trim.side === 'start'
     ? { draftStartTime: Math.max(trim.baselineStartTime, trim.draftEndTime - length) }
     : { draftEndTime: Math.min(trim.baselineEndTime, trim.draftStartTime + length) };

@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { applyPreset } from '../../document/look-edits';
+import { DEFAULT_RECORDING_PRESET } from '../../document/project-defaults';
 import { NO_ROOM_ERROR, RECORDING_OPEN_ERROR } from '../session-errors';
 import { SAMPLE_FILES, SAMPLE_LAUNCH } from '../testing/sample-work';
 import { createDelay, createSessionBench, video } from '../testing/session-bench';
@@ -18,7 +20,7 @@ test.each(ordersOf(['screen', 'camera', 'cursor', 'session']))(
   async (...order) => {
     const bench = createSessionBench({
       ...SAMPLE_FILES,
-      '/tmp/cursor.json': JSON.stringify({ positions: [], sliceMarkers: [3, 1, 1, 0, 12] }),
+      '/tmp/cursor.json': JSON.stringify({ positions: [], sliceMarkers: [3, 1, 1, 0, 12, 9.95] }),
     });
     const gates = new Map(order.map((name) => [name, createDelay<void>()]));
     for (const filePath of bench.disk.keys()) {
@@ -72,6 +74,18 @@ test('of several sources one that does not play keeps its index, and missing sid
       { startTime: 4, endTime: 10, sourceIndex: 2, sourceStartTime: 0, sourceTimelineStartTime: 4 },
     ],
   });
+});
+
+test('a cursor that the video shows is drawn a second time only if the user wants that', async () => {
+  const track = { positions: [{ x: 0.5, y: 0.5, timestamp: 0 }], isInVideo: true };
+  const { editor } = await createSessionBench({ ...SAMPLE_FILES, '/tmp/cursor.json': JSON.stringify(track) }).open(
+    SAMPLE_LAUNCH,
+  );
+  const opened = editor.getDocument();
+  const { cursorSettings: shown } = DEFAULT_RECORDING_PRESET;
+  const styled = applyPreset(opened, DEFAULT_RECORDING_PRESET);
+  const wanted = applyPreset({ ...opened, cursorSettings: shown }, DEFAULT_RECORDING_PRESET);
+  expect([opened, styled, wanted].map(({ cursorSettings }) => cursorSettings.enabled)).toEqual([false, false, true]);
 });
 
 test('only a fresh recording is given the start-up preset, automatic zooms and a transcript', async () => {

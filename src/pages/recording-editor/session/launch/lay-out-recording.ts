@@ -3,14 +3,18 @@ import type { CameraSegment } from '#contracts/capture/camera-bubble';
 import type { RecordingLaunchData } from '#contracts/editing/editor-launch';
 import type { VideoSegment } from '#contracts/project/video-segment';
 import { clipSegmentFrom, listPauses } from '#render-model/timeline/timeline-time';
+import { SHORTEST_CLIP_SECONDS } from '../../document/segment-edits';
 
 const SHORTEST_SEGMENT_SECONDS = 0.001;
 
-/** One file is split where it was paused. Nothing is cut out. */
+/**
+ * One file is split where it was paused. Nothing is cut out. A recorder runs on for a moment when it is stopped in a
+ * pause, and a rest that no edit could make so short is no clip.
+ */
 function layOutPauses(duration: number, pauseMarks: readonly unknown[]): VideoSegment[] {
   const segments: VideoSegment[] = [];
   let startTime = 0;
-  for (const endTime of [...listPauses(pauseMarks, duration), duration]) {
+  for (const endTime of [...listPauses(pauseMarks, duration - SHORTEST_CLIP_SECONDS), duration]) {
     if (endTime - startTime >= SHORTEST_SEGMENT_SECONDS) {
       segments.push({ id: crypto.randomUUID(), startTime, endTime, speed: 1 });
     }
@@ -23,7 +27,8 @@ function layOutPauses(duration: number, pauseMarks: readonly unknown[]): VideoSe
 function layOutSources(durations: readonly number[]): VideoSegment[] {
   const segments: VideoSegment[] = [];
   for (const [sourceIndex, duration] of durations.entries()) {
-    if (duration <= 0) continue;
+    const isRest = segments.length > 0 && duration < SHORTEST_CLIP_SECONDS && sourceIndex === durations.length - 1;
+    if (duration <= 0 || isRest) continue;
     const startTime: number = segments.at(-1)?.endTime ?? 0;
     segments.push({
       id: crypto.randomUUID(),

@@ -2,6 +2,7 @@ import { DEFAULT_CAMERA_SETTINGS } from '#contracts/capture/camera-bubble';
 import type { CursorData } from '#contracts/capture/cursor-data';
 import type { RecordingLaunchData } from '#contracts/editing/editor-launch';
 import { pickPieces } from '../../document/document-pieces';
+import { HIDDEN_CURSOR } from '../../document/look-edits';
 import { createRecordingProject, type RecordingProjectState } from '../../document/recording-project';
 import { probeMedia } from '../media/media-probes';
 import { isCursorData } from '../media/side-files';
@@ -62,11 +63,12 @@ export async function loadRecording(
     cursorData: isCursorData(cursorData) ? cursorData : null,
   });
   const cameraSegments = camera ? layOutCamera(project.videoSegments, camera.url, launch) : [];
-  const { settings } = project;
+  const { settings, cursorSettings } = project;
   return {
     ...project,
     recordingResolution: launch.recordingResolution ?? null,
     displayDimensions: launch.displayDimensions ?? null,
+    ...(project.cursorData?.isInVideo && { cursorSettings: { ...cursorSettings, ...HIDDEN_CURSOR } }),
     annotationData: isAnnotationDocument(annotationData) ? annotationData : null,
     hasRecordedAudio: launch.hasMicAudio,
     audioTrackEnabled: launch.hasMicAudio,
