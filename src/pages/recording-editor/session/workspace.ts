@@ -83,6 +83,7 @@ export function createWorkspace(editor: Editor) {
     /** For each file that a save has copied into a bundle, the file that it was copied from. */
     originalPaths: new Map<string, string>(),
     listHeldUrls,
+    hasUnsavedWork,
 
     markSecured(document: RecordingProjectState): void {
       secured = document;

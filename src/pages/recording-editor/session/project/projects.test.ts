@@ -143,14 +143,20 @@ test('closing asks exactly while there is work that no save or export holds', as
   };
   await session.save();
   expect([await mayClose(), editor.getDocument().projectName]).toEqual([false, 'Typed during the save']);
+  bridge.answers.saveProject = saveProject!;
 
-  for (const isEditedMeanwhile of [true, false]) {
+  for (const [isEditedMeanwhile, isSavedThen] of [
+    [true, false],
+    [true, true],
+    [false, false],
+  ]) {
     editor.setView({ isExporting: true });
     await Promise.resolve();
-    if (isEditedMeanwhile) change({ projectName: 'Typed during the export' });
+    if (isEditedMeanwhile) change({ projectName: `Typed during an export (${isSavedThen})` });
+    if (isSavedThen) await session.save();
     editor.setView({ isExporting: false });
     await session.resolveAfterExport('/Walk.mp4', async () => false);
-    expect(await mayClose()).toBe(!isEditedMeanwhile);
+    expect(await mayClose()).toBe(!isEditedMeanwhile || isSavedThen);
   }
   stopAnswering();
 });

@@ -88,7 +88,8 @@ export function createSaveCommands(workspace: Workspace, checkpoints: Checkpoint
       const document = editor.getDocument();
       // A video can be dropped on the editor while it exports. That is another project, and no file holds it.
       if (exported && exported.projectId !== document.projectId) return { projectSaved: false };
-      workspace.markSecured(exported ?? document);
+      // After a save that ended meanwhile, there may be nothing left that is in no file.
+      if (workspace.hasUnsavedWork()) workspace.markSecured(exported ?? document);
       const projectDir = (await shouldSave())
         ? await saveBesideExport('auto_save_after_export', exportedFilePath)
         : null;
